@@ -1,0 +1,34 @@
+import type { DesktopWindow } from '../../platform/desktop/types';
+import type { RequestChannel } from '../../shared/channel';
+
+type Handler = (window: DesktopWindow, ...args: unknown[]) => unknown;
+
+const handlers = new Map<string, Handler>();
+
+/** Registers the one handler of a channel; what it returns or throws is what the caller in the page gets. */
+export function handle<Args extends unknown[], Answer>(
+  channel: RequestChannel<Args, Answer>,
+  handler: (...args: Args) => Answer | Promise<Answer>,
+): void {
+  handleFrom(channel, (_window, ...args: Args) => handler(...args));
+}
+
+/** Like `handle`, for the few handlers that answer to the window that asked. */
+export function handleFrom<Args extends unknown[], Answer>(
+  channel: RequestChannel<Args, Answer>,
+  handler: (window: DesktopWindow, ...args: Args) => Answer | Promise<Answer>,
+): void {
+  if (handlers.has(channel)) throw new Error(`Channel "${channel}" has a handler already`);
+  handlers.set(channel, handler as Handler);
+}
+
+/** Runs the handler of a request that arrived from a page. */
+export async function answerRequest(
+  window: DesktopWindow,
+  channel: string,
+  args: unknown[],
+): Promise<unknown> {
+  const handler = handlers.get(channel);
+  if (!handler) throw new Error('This part of Marigrove is not available yet');
+  return handler(window, ...args);
+}

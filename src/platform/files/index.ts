@@ -1,0 +1,2 @@
+export { setAside } from './set-aside';
+export { writeFileAtomic, writeFileAtomicSync } from './write-file-atomic';

@@ -1,0 +1,72 @@
+import { randomUUID } from 'node:crypto';
+import {
+  closeSync,
+  fsyncSync,
+  openSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
+import { open, realpath, rename, rm, stat } from 'node:fs/promises';
+
+interface Options {
+  /** Permissions of the file, e.g. 0o600 for what only its owner may read; an existing file keeps its own. */
+  mode?: number;
+}
+
+// Beside the target, because a rename cannot cross disks.
+const temporaryFor = (path: string) => `${path}.${randomUUID()}.tmp`;
+
+/** The file holds the old content or the new one, never half of either, whatever happens on the way. */
+export async function writeFileAtomic(
+  path: string,
+  data: string | Uint8Array,
+  options: Options = {},
+): Promise<void> {
+  const target = await realpath(path).catch(() => path); // a link stays a link
+  const mode = options.mode ?? (await stat(target).catch(() => undefined))?.mode;
+  const temporary = temporaryFor(target);
+  try {
+    const file = await open(temporary, 'wx', mode);
+    try {
+      await file.writeFile(data);
+      await file.sync();
+    } finally {
+      await file.close();
+    }
+    await rename(temporary, target);
+  } catch (error) {
+    await rm(temporary, { force: true });
+    throw error;
+  }
+}
+
+/** For callers that must be done when they return, such as the settings. */
+export function writeFileAtomicSync(path: string, data: string | Uint8Array, options: Options = {}): void {
+  const target = existing(() => realpathSync(path)) ?? path;
+  const mode = options.mode ?? existing(() => statSync(target))?.mode;
+  const temporary = temporaryFor(target);
+  try {
+    const file = openSync(temporary, 'wx', mode);
+    try {
+      writeFileSync(file, data);
+      fsyncSync(file);
+    } finally {
+      closeSync(file);
+    }
+    renameSync(temporary, target);
+  } catch (error) {
+    rmSync(temporary, { force: true });
+    throw error;
+  }
+}
+
+function existing<T>(read: () => T): T | undefined {
+  try {
+    return read();
+  } catch {
+    return undefined;
+  }
+}

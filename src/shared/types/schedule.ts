@@ -1,0 +1,41 @@
+/** When a job runs; times are epoch milliseconds. */
+export type JobSchedule =
+  | { kind: 'at'; atMs: number }
+  | { kind: 'every'; everyMs: number }
+  | { kind: 'cron'; expr: string; tz?: string };
+
+export interface ExecutionResult {
+  jobId: string;
+  startedAt: number;
+  finishedAt: number;
+  success: boolean;
+  output?: string;
+  error?: string;
+}
+
+export interface ScheduleJob {
+  id: string;
+  name: string;
+  schedule: JobSchedule;
+  /** "done" is the end state of a one-time job. */
+  status: 'active' | 'paused' | 'done';
+  prompt: string;
+  /** Absent or empty means every enabled skill. */
+  skillIds?: string[];
+  startAt?: number;
+  /** Matches a model's `id` or its endpoint name; absent means the default model. */
+  modelId?: string;
+  writeToFile?: boolean;
+  notify?: boolean;
+  lastRunAt?: number;
+  nextRunAt?: number;
+  lastResult?: ExecutionResult;
+  runCount: number;
+  createdAt: number;
+  updatedAt: number;
+}
+
+export interface ScheduleStore {
+  enabled: boolean;
+  jobs: ScheduleJob[];
+}

@@ -1,0 +1,44 @@
+import { readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+
+import tailwindcss from '@tailwindcss/vite';
+import react from '@vitejs/plugin-react';
+import { defineConfig } from 'vite';
+
+const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
+const external = Object.keys(JSON.parse(readFileSync(at('package.json'), 'utf8')).dependencies);
+const output = { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' };
+
+export default defineConfig({
+  root: at('src/renderer'),
+  plugins: [react(), tailwindcss()],
+  logLevel: 'warn',
+  build: { emptyOutDir: true, reportCompressedSize: false, chunkSizeWarningLimit: 4000 },
+  builder: {}, // a plain `vite build` builds every environment
+  environments: {
+    client: { build: { outDir: at('dist/renderer'), target: 'chrome120' } },
+    main: {
+      consumer: 'server',
+      resolve: { noExternal: true, external },
+      build: {
+        outDir: at('dist/main'),
+        target: 'node20',
+        ssr: true,
+        minify: false,
+        sourcemap: true,
+        rolldownOptions: { input: { index: at('src/main/index.ts') }, output: { ...output, format: 'esm' } },
+      },
+    },
+    bridge: {
+      consumer: 'client',
+      build: {
+        outDir: at('dist/bridge'),
+        target: 'chrome120',
+        rolldownOptions: {
+          input: { index: at('src/bridge/index.ts') },
+          output: { ...output, format: 'iife' },
+        },
+      },
+    },
+  },
+});

@@ -1,0 +1,32 @@
+import react from '@vitejs/plugin-react';
+import { defineConfig } from 'vitest/config';
+
+const freshHome = './tests/support/fresh-home.ts';
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        test: {
+          name: 'node',
+          environment: 'node',
+          include: ['src/{main,platform,shared,bridge}/**/*.test.ts'],
+          setupFiles: [freshHome],
+        },
+      },
+      {
+        plugins: [react()],
+        test: {
+          name: 'dom',
+          environment: 'happy-dom',
+          globals: true, // lets the testing library unmount after each test
+          include: ['src/renderer/**/*.test.{ts,tsx}'],
+        },
+      },
+      {
+        // Whole stories through a real window; they need a build in dist/.
+        test: { name: 'stories', environment: 'node', include: ['tests/**/*.test.ts'], testTimeout: 60_000 },
+      },
+    ],
+  },
+});
