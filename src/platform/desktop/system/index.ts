@@ -1,0 +1,2 @@
+export { findBrowser } from './find-browser';
+export { userFolders, type UserFolders } from './user-folders';
