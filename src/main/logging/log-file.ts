@@ -1,0 +1,39 @@
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
+import { dirname, join } from 'node:path';
+
+import { appFolders } from '../app-folders';
+
+const MAX_BYTES = 5 * 1024 * 1024;
+const UTF8_BOM = Buffer.from([0xef, 0xbb, 0xbf]);
+
+const logFilePath = () => join(appFolders().logs, 'main.log');
+
+/** Adds a line to the log file. A full file becomes the one older file that is kept. */
+export function appendToLogFile(line: string, path = logFilePath()): void {
+  const size = statSync(path, { throwIfNoEntry: false })?.size;
+  if (size === undefined) mkdirSync(dirname(path), { recursive: true });
+  else if (size + Buffer.byteLength(line) + 1 > MAX_BYTES)
+    renameSync(path, path.replace(/\.log$/, '.old.log'));
+  appendFileSync(path, `${line}\n`);
+}
+
+/** Without this mark, editors on Windows may take the log for text in the system's own encoding. */
+export function ensureLogFileUtf8Bom(platform = process.platform): void {
+  if (platform !== 'win32') return;
+  const path = logFilePath();
+  try {
+    if (!existsSync(path)) return;
+    const content = readFileSync(path);
+    if (!content.subarray(0, 3).equals(UTF8_BOM)) writeFileSync(path, Buffer.concat([UTF8_BOM, content]));
+  } catch {
+    // The log stays readable without the mark.
+  }
+}
