@@ -8,15 +8,15 @@ const handlers = new Map<string, Handler>();
 /** Registers the one handler of a channel; what it returns or throws is what the caller in the page gets. */
 export function handle<Args extends unknown[], Answer>(
   channel: RequestChannel<Args, Answer>,
-  handler: (...args: Args) => Answer | Promise<Answer>,
+  handler: (...args: NoInfer<Args>) => NoInfer<Answer> | Promise<NoInfer<Answer>>,
 ): void {
-  handleFrom(channel, (_window, ...args: Args) => handler(...args));
+  handleFrom(channel, (_window, ...args) => handler(...args));
 }
 
 /** Like `handle`, for the few handlers that answer to the window that asked. */
 export function handleFrom<Args extends unknown[], Answer>(
   channel: RequestChannel<Args, Answer>,
-  handler: (window: DesktopWindow, ...args: Args) => Answer | Promise<Answer>,
+  handler: (window: DesktopWindow, ...args: NoInfer<Args>) => NoInfer<Answer> | Promise<NoInfer<Answer>>,
 ): void {
   if (handlers.has(channel)) throw new Error(`Channel "${channel}" has a handler already`);
   handlers.set(channel, handler as Handler);

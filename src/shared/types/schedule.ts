@@ -39,3 +39,18 @@ export interface ScheduleStore {
   enabled: boolean;
   jobs: ScheduleJob[];
 }
+
+export type CreateJobPayload = Pick<
+  ScheduleJob,
+  'name' | 'schedule' | 'prompt' | 'skillIds' | 'startAt' | 'modelId' | 'writeToFile' | 'notify'
+>;
+
+export type JobEditResult = { success: true; job: ScheduleJob } | { success: false; error: string };
+
+export interface ScheduleExecutionEvent {
+  jobId: string;
+  name: string;
+  /** At most 500 characters. */
+  summary: string;
+  success: boolean;
+}

@@ -1,3 +1,5 @@
+import type { ChannelConfigMap } from './im-channels';
+import type { McpConfig } from './mcp';
 import type { ScheduleStore } from './schedule';
 
 export type Theme = 'light' | 'dark' | 'system';
@@ -16,6 +18,9 @@ export interface ProviderConfig {
   /** Set on the endpoint that the cloud account manages. */
   isCloud?: boolean;
 }
+
+/** What it takes to ask an endpoint something before its provider is saved. */
+export type ProviderEndpoint = Pick<ProviderConfig, 'baseURL' | 'apiKey'>;
 
 export interface ModelConfig {
   id: string;
@@ -82,6 +87,8 @@ export interface ImageProviderConfig {
   defaultModel: string;
   providerType: ImageProviderType;
   active: boolean;
+  /** Only on a preset that was never saved. */
+  description?: string;
 }
 
 export interface ImageGenConfig {
@@ -210,11 +217,11 @@ export interface AppSettings {
   imageGen: ImageGenConfig;
   imageDescribeModel?: { providerId: string; modelId: string };
   search: SearchConfig;
-  mcp: { servers: unknown[]; disabledTools: string[] };
+  mcp: McpConfig;
   disabledBuiltinTools: string[];
   goal: GoalSettings;
   memorySystem: MemorySystemConfig;
-  channels: Record<string, unknown>;
+  channels: ChannelConfigMap;
   autoCompactTokenThreshold: number;
   zoomFactor: number;
   conversationPreviewLines: number;

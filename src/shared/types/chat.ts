@@ -1,0 +1,102 @@
+import type { ChatMessage, HilAnswer, HilOption, HilQuestionType, ImageRef } from './messages';
+
+/** Which model a call uses; a `ModelConfig` fits as well. */
+export interface StreamChatConfig {
+  providerId: string;
+  /** The endpoint's own name of the model. */
+  modelId: string;
+  contextWindow?: number;
+  supportsVision?: boolean;
+}
+
+export interface ModelMessage {
+  role: ChatMessage['role'];
+  content: string;
+}
+
+export interface StreamChatContext {
+  activeSkillId?: string;
+  /** Vault-relative paths of attached notes. */
+  docRefs?: string[];
+  imageRefs?: ImageRef[];
+  /** Absent or empty means every tool. */
+  selectedTools?: string[];
+  projectId?: string | null;
+}
+
+export interface StreamChatRequest {
+  messages: ModelMessage[];
+  config: StreamChatConfig;
+  context?: StreamChatContext;
+  sessionId?: string;
+  /** The empty message that the window shows already; the run's snapshots carry its id. */
+  assistantMessageId?: string;
+}
+
+export interface GenerateTextRequest {
+  system?: string;
+  prompt: string;
+  config: StreamChatConfig;
+}
+
+export interface ConnectionTestResult {
+  success: boolean;
+  /** Milliseconds. */
+  latency: number;
+  response?: string;
+  error?: string;
+}
+
+export interface ToolCatalogEntry {
+  name: string;
+  label: string;
+  description: string;
+  category: 'vault' | 'file' | 'web' | 'media' | 'agent' | 'canvas' | 'system' | 'skill';
+  isAvailable: boolean;
+}
+
+/** A question of the agent; the fields after the id are the tool's parameters as the model wrote them. */
+export interface HilRequest {
+  callId: string;
+  type: HilQuestionType;
+  title: string;
+  description?: string;
+  options?: HilOption[];
+  allow_custom?: boolean;
+  placeholder?: string;
+}
+
+export interface HilResponse {
+  callId: string;
+  answer?: HilAnswer;
+}
+
+export interface BashConfirmRequest {
+  callId: string;
+  command: string;
+  reason: string;
+}
+
+export interface BashConfirmResponse {
+  callId: string;
+  approved: boolean;
+}
+
+export interface ProjectConfirmRequest {
+  callId: string;
+  /** Null takes the conversation out of its project. */
+  project: string | null;
+  reason: string;
+}
+
+export interface ProjectConfirmResponse {
+  callId: string;
+  confirmed: boolean;
+  projectId?: string | null;
+}
+
+/** Sends the run back to an entry of the current session. */
+export interface SteerRequest {
+  entryId: string;
+  reason: string;
+}

@@ -1,0 +1,23 @@
+export interface CompactResult {
+  /** Stands in the model's context for what was cut away. */
+  summary: string;
+  entriesCompacted: number;
+  totalEntries: number;
+}
+
+/** `sessionId` names the conversation that is meant; absent means the one on screen. */
+export type CompactDonePayload = CompactResult & { sessionId?: string };
+
+export type CompactStatePayload = { sessionId?: string } & (
+  | { status: 'started' }
+  | ({ status: 'done' } & CompactResult)
+  | { status: 'error'; error: string }
+);
+
+/** The newest compaction as the session file holds it. */
+export interface StoredCompaction {
+  summary: string;
+  firstKeptEntryId: string;
+  /** Estimated tokens of the text that was summarised. */
+  tokensBefore: number;
+}

@@ -1,0 +1,112 @@
+import type { CompactResult } from './compaction';
+import type { Goal } from './goals';
+import type { ChatMessage, MessagePart } from './messages';
+
+/** The chat of an IM platform that a conversation serves. */
+export interface ChannelSessionInfo {
+  platform: string;
+  chatId: string;
+  title: string;
+  threadId?: string;
+  closedAt?: number;
+}
+
+/** What a session file remembers about its conversation; an absent field is not set. */
+export interface SessionMeta {
+  pinned?: boolean;
+  archived?: boolean;
+  folderId?: string | null;
+  /** The name of a folder among the vault's projects. */
+  projectId?: string | null;
+  tags?: string[];
+  /** True once the person has renamed the conversation. */
+  customTitle?: boolean;
+  lastModelId?: string;
+  scheduledJobId?: string;
+  channelInfo?: ChannelSessionInfo;
+  goal?: Goal;
+}
+
+/** The live answer as it is kept on disk while a run is going on. */
+export interface MessageSnapshot {
+  messageId: string;
+  role: 'assistant';
+  parts: MessagePart[];
+  createdAt: number;
+  status: 'streaming' | 'error';
+}
+
+export interface Conversation {
+  /** The session's id. */
+  id: string;
+  title: string;
+  messages: ChatMessage[];
+  createdAt: number;
+  updatedAt: number;
+  /** The fields up to `channelInfo` come together, once the session has metadata. */
+  isPinned?: boolean;
+  isArchived?: boolean;
+  folderId?: string | null;
+  tags?: string[];
+  hasCustomTitle?: boolean;
+  lastModelId?: string;
+  channelInfo?: ChannelSessionInfo | null;
+  /** A window sends the last three along when it saves. */
+  pinnedOrder?: number;
+  systemPrompt?: string;
+  compactResult?: CompactResult | null;
+}
+
+export interface ConversationSummary {
+  id: string;
+  title: string;
+  updatedAt: number;
+  messageCount: number;
+  preview: string;
+  createdAt?: number;
+  isPinned: boolean;
+  isArchived: boolean;
+  folderId?: string | null;
+  projectId?: string | null;
+  tags?: string[];
+  hasCustomTitle: boolean;
+  lastModelId?: string;
+  scheduledJobId?: string | null;
+  channelInfo?: ChannelSessionInfo | null;
+}
+
+export interface ConversationFolder {
+  id: string;
+  name: string;
+  parentId: string | null;
+  sortOrder: number;
+  createdAt: number;
+  updatedAt: number;
+}
+
+export interface ConversationSearchResult {
+  id: string;
+  title: string;
+  updatedAt: number;
+  /** At most three; the role is that of a stored message, or "title". */
+  matches: { role: string; excerpt: string }[];
+}
+
+export interface TagCount {
+  name: string;
+  count: number;
+}
+
+export interface SessionFileInfo {
+  path: string;
+  id: string;
+  /** The vault in which the session was made. */
+  cwd: string;
+  name?: string;
+  parentSessionPath?: string;
+  created: Date;
+  modified: Date;
+  messageCount: number;
+  firstMessage: string;
+  allMessagesText: string;
+}

@@ -1,0 +1,48 @@
+export type McpTransport = 'stdio' | 'sse' | 'http';
+
+export interface McpServerConfig {
+  /** The server's key, unique among the servers. */
+  name: string;
+  displayName: string;
+  enabled: boolean;
+  transport: McpTransport;
+  /** The next four serve "stdio", the two after them "sse" and "http". */
+  command?: string;
+  args: string[];
+  env: Record<string, string>;
+  cwd?: string;
+  url?: string;
+  headers?: Record<string, string>;
+  /** Milliseconds, as is `toolTimeout`. */
+  startupTimeout: number;
+  toolTimeout: number;
+}
+
+export interface McpConfig {
+  servers: McpServerConfig[];
+  /** Full tool names. */
+  disabledTools: string[];
+}
+
+export interface McpToolInfo {
+  /** The name that the model sees: "mcp__SERVER__TOOL". */
+  name: string;
+  /** The server's own name of the tool. */
+  originalName: string;
+  serverName: string;
+  description: string;
+  /** A JSON schema. */
+  inputSchema: Record<string, unknown>;
+  enabled: boolean;
+}
+
+export interface McpServerInfo {
+  name: string;
+  displayName: string;
+  status: 'disconnected' | 'connecting' | 'connected' | 'error';
+  /** Only with the status "error". */
+  error?: string;
+  toolCount: number;
+  tools: McpToolInfo[];
+  transport: McpTransport;
+}

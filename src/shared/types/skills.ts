@@ -1,0 +1,81 @@
+export type SkillStage = 'capture' | 'organize' | 'distill' | 'express';
+
+export interface SkillFrontmatter {
+  name: string;
+  description?: string;
+  stage?: SkillStage;
+  category?: string;
+  tags?: string[];
+  scenario?: string;
+  parentId?: string | null;
+  isPreset: boolean;
+  syncId?: string | null;
+  /** An ISO time. */
+  updatedAt?: string;
+}
+
+export interface SkillListItem {
+  /** A skill is known by its name. */
+  id: string;
+  name: string;
+  description: string;
+  source: 'vault';
+  stage?: SkillStage;
+  category?: string;
+  scenario?: string;
+  tags?: string[];
+  isPreset?: boolean;
+  enabled?: boolean;
+}
+
+export interface SkillDocument {
+  id: string;
+  relativePath: string;
+  meta: SkillFrontmatter;
+  promptTemplate: string;
+}
+
+/** `stage` is taken as given and not compared with the four stages. */
+export interface SkillCreateParams {
+  name: string;
+  description?: string;
+  stage?: string;
+  tags?: string[];
+  scenario?: string;
+  content?: string;
+}
+
+export type SkillUpdateParams = Partial<SkillCreateParams>;
+
+/** What a person sets for a skill on this machine, whatever the vault. */
+export interface SkillMeta {
+  enabled?: boolean;
+  category?: string;
+  scenario?: string;
+}
+
+export interface SkillVersion {
+  /** The version's file name without ".md". */
+  timestamp: string;
+  file: string;
+}
+
+/** The times are version stamps, null while there are no versions. */
+export interface IncubationProgress {
+  versionCount: number;
+  firstEvolvedAt: string | null;
+  lastEvolvedAt: string | null;
+}
+
+export interface PresetSyncResult {
+  installed: string[];
+  skipped: string[];
+  errors: { skill: string; error: string }[];
+  sourceDir: string | null;
+}
+
+export interface SkillMigrationAnswer {
+  success: boolean;
+  migratedCount: number;
+  errors: string[];
+}

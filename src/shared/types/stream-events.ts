@@ -1,0 +1,97 @@
+import type { SteerRequest } from './chat';
+import type { ChatMessage, ClassifiedAIError } from './messages';
+
+/** What a run reports carries its session, numbered in order; what a sub-agent reports carries the sub-agent. */
+export type StreamSource =
+  | { sessionId: string; seq: number; subagentId?: undefined }
+  | { subagentId: string; sessionId?: undefined; seq?: undefined };
+
+export type StreamChunkPayload = StreamSource & { chunk: string };
+
+export type StreamToolCallPayload = StreamSource & {
+  callId: string;
+  name: string;
+  /** JSON text. */
+  args: string;
+  /** Present while the model is still writing the arguments, absent once the tool starts. */
+  status?: 'preparing';
+};
+
+export type StreamToolResultPayload = StreamSource & {
+  callId: string;
+  name: string;
+  result: string;
+  isError: boolean;
+};
+
+export interface StreamDonePayload {
+  sessionId?: string;
+}
+
+export interface StreamErrorPayload {
+  sessionId?: string;
+  error: ClassifiedAIError;
+}
+
+export interface SnapshotUpdatePayload {
+  sessionId: string;
+  message: ChatMessage;
+  status: 'streaming' | 'done' | 'error';
+}
+
+export interface TokenUsagePayload {
+  used: number;
+  total: number;
+  /** The conversation that is meant; absent means the one on screen. */
+  sessionId?: string;
+}
+
+export interface BashOutputChunk {
+  callId: string;
+  data: string;
+  stream: 'stdout' | 'stderr';
+}
+
+export interface TaskCompletedPayload {
+  taskId: string;
+  toolCallId: string;
+  status: 'completed' | 'failed' | 'killed';
+  exitCode: number | null;
+  output: string;
+}
+
+export interface SubagentStartPayload {
+  subagentId: string;
+  agentType: string;
+  agentName: string;
+  prompt: string;
+  maxTurns: number;
+  model: string;
+}
+
+export interface SubagentProgressPayload {
+  subagentId: string;
+  agentType: string;
+  turns: number;
+  maxTurns: number;
+  toolCalls: number;
+  currentTool: string;
+}
+
+export interface TokenCounts {
+  input: number;
+  output: number;
+  total: number;
+}
+
+export interface SubagentDonePayload {
+  subagentId: string;
+  success: boolean;
+  turns: number;
+  toolCalls: number;
+  error?: string;
+  tokenUsage?: TokenCounts;
+}
+
+/** What `SteerRequest` asked for, told to the window that asked. */
+export type QueueUpdatePayload = SteerRequest;
