@@ -1,2 +1,3 @@
 export { findBrowser } from './find-browser';
 export { userFolders, type UserFolders } from './user-folders';
+export { openExternal, openPath, showItemInFolder } from './open-with-system';

@@ -1,0 +1,80 @@
+import { access } from 'node:fs/promises';
+import { basename, dirname, resolve } from 'node:path';
+import { pathToFileURL } from 'node:url';
+
+import { findProgram } from './find-program';
+import { handOver } from './hand-over';
+import { connectSessionBus } from './session-bus';
+
+const FILE_MANAGER_TIMEOUT_MS = 5_000; // it may have to start first
+
+/** Opens a web page in the person's browser. Any other kind of address could start a program, so it is refused. */
+export async function openExternal(url: string): Promise<void> {
+  const { protocol, href } = new URL(url);
+  if (protocol !== 'http:' && protocol !== 'https:') {
+    throw new Error(`Only http and https addresses can be opened, not ${protocol}`);
+  }
+  await open(href);
+}
+
+/** Opens a file or folder with the program that the person has chosen for its kind. */
+export async function openPath(path: string): Promise<void> {
+  const target = resolve(path); // an absolute path can never be taken for an option
+  await access(target);
+  await open(target);
+}
+
+/** Shows a file or folder, selected, in the file manager. */
+export async function showItemInFolder(path: string): Promise<void> {
+  const item = resolve(path);
+  await access(item);
+  if (process.platform === 'darwin') {
+    await handOver('open', ['-R', item]);
+  } else if (process.platform === 'win32') {
+    // Explorer reads its command line in its own way and answers 1 even when all went well.
+    await handOver('explorer.exe', [`/select,"${item}"`], { verbatimArguments: true, ignoreExitCode: true });
+  } else if (!(await showInFileManager(item))) {
+    await open(dirname(item));
+  }
+}
+
+/** `target` is a web address or an absolute path. */
+async function open(target: string): Promise<void> {
+  if (process.platform === 'darwin') return handOver('open', [target]);
+  if (process.platform === 'win32') {
+    const command = target.startsWith('http') ? 'Start-Process -FilePath' : 'Invoke-Item -LiteralPath';
+    return handOver(
+      'powershell.exe',
+      // The target travels beside the command, not in it: PowerShell never reads it as code.
+      ['-NoProfile', '-NonInteractive', '-Command', `${command} $env:OPEN_TARGET -ErrorAction Stop`],
+      { env: { OPEN_TARGET: target } },
+    );
+  }
+  const opener = findProgram('xdg-open', 'gio');
+  if (!opener) throw new Error('No program to open it with: please install xdg-utils');
+  return handOver(opener, basename(opener) === 'gio' ? ['open', target] : [target]);
+}
+
+/** False when no file manager answers on the session bus, as on most small desktops. */
+async function showInFileManager(item: string): Promise<boolean> {
+  const bus = await connectSessionBus();
+  if (!bus) return false;
+  try {
+    await bus.invoke(
+      {
+        destination: 'org.freedesktop.FileManager1',
+        path: '/org/freedesktop/FileManager1',
+        interface: 'org.freedesktop.FileManager1',
+        member: 'ShowItems',
+        signature: 'ass',
+        body: [[pathToFileURL(item).href], ''],
+      },
+      { timeout: FILE_MANAGER_TIMEOUT_MS },
+    );
+    return true;
+  } catch {
+    return false;
+  } finally {
+    void bus.close();
+  }
+}

@@ -1,0 +1,26 @@
+import { randomUUID } from 'node:crypto';
+import { rmSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+import { build } from 'vite';
+import { afterAll } from 'vitest';
+
+// Inside node_modules, so that the bundle finds the packages that it does not contain.
+const BUNDLES = fileURLToPath(new URL('../../node_modules/.cache/test-bundles', import.meta.url));
+
+/** Makes one script of a TypeScript file, for tests that need a second process of ours; answers its path. */
+export async function bundleForNode(entry: string): Promise<string> {
+  const outDir = join(BUNDLES, randomUUID());
+  afterAll(() => rmSync(outDir, { recursive: true, force: true }));
+  await build({
+    configFile: false,
+    logLevel: 'error',
+    build: {
+      ssr: entry,
+      outDir,
+      rolldownOptions: { output: { entryFileNames: '[name].mjs' } },
+    },
+  });
+  return join(outDir, basename(entry).replace(/\.ts$/, '.mjs'));
+}
