@@ -26,7 +26,13 @@ export default defineConfig({
         ssr: true,
         minify: false,
         sourcemap: true,
-        rolldownOptions: { input: { index: at('src/main/index.ts') }, output: { ...output, format: 'esm' } },
+        rolldownOptions: {
+          input: {
+            index: at('src/main/index.ts'),
+            'find-browser': at('src/platform/desktop/system/find-browser.ts'), // asked before the program starts
+          },
+          output: { ...output, format: 'esm' },
+        },
       },
     },
     bridge: {

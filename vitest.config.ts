@@ -25,7 +25,13 @@ export default defineConfig({
       },
       {
         // Whole stories through a real window; they need a build in dist/.
-        test: { name: 'stories', environment: 'node', include: ['tests/**/*.test.ts'], testTimeout: 60_000 },
+        test: {
+          name: 'stories',
+          environment: 'node',
+          include: ['tests/**/*.test.ts'],
+          testTimeout: 60_000,
+          sequence: { groupOrder: 1 }, // after the others, which would slow the windows down
+        },
       },
     ],
   },

@@ -1,0 +1,15 @@
+import { canInstallPackages, installPackages } from './debian.mjs';
+import { stop } from './step.mjs';
+
+/** The window is drawn by a browser of the system. */
+export async function requireBrowser() {
+  // Built from the program's own sources, so that both look in the same places.
+  const { findBrowser } = await import('../../dist/main/find-browser.js');
+  if (findBrowser()) return;
+  if (!canInstallPackages()) {
+    stop(
+      'Marigrove draws its window with Chromium, Google Chrome or Microsoft Edge: please install one of them.',
+    );
+  }
+  await installPackages('chromium');
+}

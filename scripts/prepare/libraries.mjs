@@ -1,0 +1,69 @@
+import { existsSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { delimiter, dirname, join } from 'node:path';
+
+import { readJson, root } from '../project.mjs';
+import { canInstallPackages, installPackages } from './debian.mjs';
+import { attempt, step, stop } from './step.mjs';
+
+const COMPILERS = ['python3', 'make', 'g++'];
+
+/** Installs what package-lock.json names, when something else or nothing is installed. */
+export async function installLibraries() {
+  if (!librariesAreCurrent()) {
+    // Install scripts wait for the next step, so that a missing compiler costs no second download.
+    await step('Installing the libraries', npm('ci', '--include=dev', '--ignore-scripts'));
+  }
+  if (!databaseLoads()) await installDatabase();
+}
+
+function librariesAreCurrent() {
+  const installedList = join(root, 'node_modules/.package-lock.json');
+  if (!existsSync(installedList)) return false;
+  const installed = readJson(installedList).packages;
+  const { '': _project, ...wanted } = readJson(join(root, 'package-lock.json')).packages;
+  return Object.entries(wanted).every(([path, { version, integrity, optional, devOptional }]) => {
+    const found = installed[path];
+    if (!found) return Boolean(optional || devOptional); // made for another system
+    return found.version === version && found.integrity === integrity;
+  });
+}
+
+/** The database is machine code: missing after a broken installation, useless after a change of Node's version. */
+function databaseLoads() {
+  const addon = join(root, 'node_modules/better-sqlite3/build/Release/better_sqlite3.node');
+  if (!existsSync(addon)) return false;
+  try {
+    createRequire(import.meta.url)(addon);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+async function installDatabase() {
+  // Takes a ready build where one can be fetched, and compiles otherwise.
+  const install = () =>
+    attempt('Installing the database (up to two minutes)', npm('rebuild', 'better-sqlite3'), headers());
+  if (await install()) return;
+  const missing = COMPILERS.filter((name) => !isOnPath(name));
+  if (missing.length === 0) stop('Installing the database failed; the reason stands above.');
+  if (!canInstallPackages())
+    stop(`Please install ${missing.join(', ')} to compile the database, then try again.`);
+  await installPackages(...missing);
+  if (!(await install())) stop('Installing the database failed; the reason stands above.');
+}
+
+/** Node's own headers, where they came with it, spare the compiler a download. */
+function headers() {
+  const prefix = dirname(dirname(process.execPath));
+  const found = existsSync(join(prefix, 'include/node/node.h'));
+  return { JOBS: 'max', ...(found && { npm_config_nodedir: prefix }) };
+}
+
+const isOnPath = (name) =>
+  (process.env.PATH ?? '').split(delimiter).some((folder) => existsSync(join(folder, name)));
+
+/** npm tells its own place to the scripts that it runs. */
+const npm = (...args) =>
+  process.env.npm_execpath ? [process.execPath, process.env.npm_execpath, ...args] : ['npm', ...args];
