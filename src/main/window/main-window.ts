@@ -12,7 +12,7 @@ export function setMainWindow(window: DesktopWindow): void {
 
 export function sendToMainWindow<Payload>(
   channel: EventChannel<Payload>,
-  ...payload: Payload extends void ? [] : [payload: Payload]
+  ...payload: [Payload] extends [void] ? [] : [payload: Payload]
 ): void {
   mainWindow?.send(channel, ...payload);
 }

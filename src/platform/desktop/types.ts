@@ -12,7 +12,7 @@ export interface EventSink {
   /** Dropped while the window has no page. */
   send<Payload>(
     channel: EventChannel<Payload>,
-    ...payload: Payload extends void ? [] : [payload: Payload]
+    ...payload: [Payload] extends [void] ? [] : [payload: Payload]
   ): void;
   /**
    * Like `send`, for a record that is sent again and again while a text in it grows. With `growth`, only the added
