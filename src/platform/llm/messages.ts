@@ -1,0 +1,94 @@
+/** The messages of a conversation, as a model, the agent and the session files have them. */
+export type Message = UserMessage | AssistantMessage | ToolResultMessage;
+
+export interface UserMessage {
+  role: 'user';
+  content: string | (TextBlock | ImageBlock)[];
+  /** Milliseconds since the epoch, like every timestamp here. */
+  timestamp: number;
+}
+
+export interface AssistantMessage {
+  role: 'assistant';
+  content: (TextBlock | ThinkingBlock | ToolCallBlock)[];
+  /** The protocol, the provider tag and the id of the model that answered. */
+  api: string;
+  provider: string;
+  model: string;
+  /** Absent when the endpoint reported none, as for an answer that was stopped. */
+  usage?: Usage;
+  stopReason: StopReason;
+  /** Says what went wrong, for the stop reasons "error" and "aborted". */
+  errorMessage?: string;
+  timestamp: number;
+}
+
+export interface ToolResultMessage {
+  role: 'toolResult';
+  toolCallId: string;
+  toolName: string;
+  content: (TextBlock | ImageBlock)[];
+  /** Whatever the tool wants to keep beside the text that the model reads. */
+  details?: unknown;
+  isError: boolean;
+  timestamp: number;
+}
+
+export interface TextBlock {
+  type: 'text';
+  text: string;
+}
+
+export interface ImageBlock {
+  type: 'image';
+  /** Base64. */
+  data: string;
+  mimeType: string;
+}
+
+export interface ThinkingBlock {
+  type: 'thinking';
+  thinking: string;
+  /** Set when the endpoint wants its reasoning back with the next request. */
+  returnAs?: 'reasoning_content';
+}
+
+export interface ToolCallBlock {
+  type: 'toolCall';
+  id: string;
+  name: string;
+  arguments: Record<string, unknown>;
+  /** The raw text of the arguments, while it arrives; it stays when it never became a JSON object. */
+  partialArgs?: string;
+  /** Sealed data that the endpoint wants back with this call, as it came. */
+  sealed?: { extra_content?: unknown; reasoning_details?: unknown[] };
+}
+
+/** "length": the text was cut off at the most that one answer may hold. */
+export type StopReason = 'stop' | 'toolUse' | 'length' | 'error' | 'aborted';
+
+/** Token counts of one model call. */
+export interface Usage {
+  /** The whole prompt; `cacheRead` and `cacheWrite` say how much of it met a cache. */
+  input: number;
+  output: number;
+  cacheRead: number;
+  cacheWrite: number;
+  totalTokens: number;
+  cost: { input: number; output: number; cacheRead: number; cacheWrite: number; total: number };
+}
+
+export const NO_USAGE: Usage = {
+  input: 0,
+  output: 0,
+  cacheRead: 0,
+  cacheWrite: 0,
+  totalTokens: 0,
+  cost: { input: 0, output: 0, cacheRead: 0, cacheWrite: 0, total: 0 },
+};
+
+/** The text of a message without its reasoning, calls and images. */
+export function textOfMessage(message: Message): string {
+  if (typeof message.content === 'string') return message.content;
+  return message.content.map((block) => (block.type === 'text' ? block.text : '')).join('');
+}

@@ -1,0 +1,35 @@
+import type { Message } from './messages';
+
+/** One model at an OpenAI-compatible endpoint. The key is no part of it: it goes along with each call. */
+export interface ModelRecord {
+  /** The model's name at the endpoint. */
+  id: string;
+  name: string;
+  api: 'openai-completions';
+  /** A tag of the caller's, noted on every answer. */
+  provider: string;
+  /** The address before "/chat/completions". */
+  baseUrl: string;
+  reasoning: boolean;
+  /** Images are left out of the request unless they are named here. */
+  input: ('text' | 'image')[];
+  cost: { input: number; output: number; cacheRead: number; cacheWrite: number };
+  contextWindow: number;
+  /** The most tokens one answer may hold. */
+  maxTokens: number;
+}
+
+/** What a model is told about a tool. */
+export interface ToolDeclaration {
+  name: string;
+  description: string;
+  /** A JSON schema of an object. */
+  parameters: object;
+}
+
+/** Everything a model sees of a conversation. */
+export interface ModelContext {
+  systemPrompt?: string;
+  messages: Message[];
+  tools?: ToolDeclaration[];
+}
