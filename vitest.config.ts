@@ -21,6 +21,7 @@ export default defineConfig({
           environment: 'happy-dom',
           globals: true, // lets the testing library unmount after each test
           include: ['src/renderer/**/*.test.{ts,tsx}'],
+          css: { include: [/palettes/] }, // other style sheets arrive empty
         },
       },
       {

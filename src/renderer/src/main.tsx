@@ -1,4 +1,10 @@
+import './styles/index.css';
 import { createRoot } from 'react-dom/client';
 
+import { App } from './App';
+import { initTheme } from './lib/theme';
+
 const root = document.getElementById('root');
-if (root) createRoot(root).render(<h1>Marigrove AI</h1>);
+if (!root) throw new Error('The page has no root element');
+await initTheme();
+createRoot(root).render(<App />);

@@ -1,0 +1,61 @@
+import { Component, type CSSProperties, type ErrorInfo, type ReactNode } from 'react';
+
+import { createLogger } from '../lib/logger';
+
+const log = createLogger('error-boundary');
+
+interface State {
+  failure?: { error: unknown };
+}
+
+/** Puts a fixed page in place of a screen that failed to draw, until the window is reloaded. */
+export class ErrorBoundary extends Component<{ children: ReactNode }, State> {
+  override state: State = {};
+
+  static getDerivedStateFromError(error: unknown): State {
+    return { failure: { error } };
+  }
+
+  override componentDidCatch(error: unknown, { componentStack }: ErrorInfo): void {
+    log.error('A screen failed to render:', error, componentStack);
+  }
+
+  override render() {
+    return this.state.failure ? <FailurePage error={this.state.failure.error} /> : this.props.children;
+  }
+}
+
+// Styled inline and with colours of its own: the style sheet or the theme may be what failed.
+const PAGE: CSSProperties = {
+  boxSizing: 'border-box',
+  height: '100%',
+  overflow: 'auto',
+  padding: '64px 32px',
+  background: '#fafaf8',
+  color: '#1a1a2e',
+  font: '14px/1.6 system-ui, "PingFang SC", "Microsoft YaHei", "Noto Sans CJK SC", sans-serif',
+};
+const COLUMN: CSSProperties = { maxWidth: 640, margin: '0 auto' };
+const MESSAGE: CSSProperties = {
+  margin: '24px 0 0',
+  padding: 16,
+  border: '1px solid #e5e5df',
+  borderRadius: 8,
+  background: '#fff',
+  color: '#575769',
+  font: '12px/1.6 ui-monospace, Consolas, monospace',
+  whiteSpace: 'pre-wrap',
+  overflowWrap: 'anywhere',
+};
+
+function FailurePage({ error }: { error: unknown }) {
+  return (
+    <div role="alert" lang="zh-CN" style={PAGE}>
+      <div style={COLUMN}>
+        <h1 style={{ margin: '0 0 8px', fontSize: 20, fontWeight: 600 }}>页面渲染出错</h1>
+        <p style={{ margin: 0 }}>错误已记录。重启应用通常可恢复；如反复出现请反馈日志。</p>
+        <pre style={MESSAGE}>{error instanceof Error ? error.message : String(error)}</pre>
+      </div>
+    </div>
+  );
+}

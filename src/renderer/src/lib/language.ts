@@ -1,0 +1,32 @@
+import { useSyncExternalStore } from 'react';
+
+import type { Language } from '../../../shared/types/settings';
+
+/** A component keeps its texts in one table: `const TEXT: Texts<{ save: string }> = { en: {…}, zh: {…} }`. */
+export type Texts<Table> = Record<Language, Table>;
+
+export function detectSystemLanguage(): Language {
+  return (navigator.language || 'en').startsWith('zh') ? 'zh' : 'en';
+}
+
+let current: Language = detectSystemLanguage();
+const listeners = new Set<() => void>();
+
+/** Called by the shell; also tells the browser which glyphs, quotes and line breaks to use. */
+export function setPageLanguage(language: Language): void {
+  document.documentElement.lang = language === 'zh' ? 'zh-CN' : 'en';
+  if (language === current) return;
+  current = language;
+  for (const listener of listeners) listener();
+}
+
+/** The window's language, for pieces that nobody hands it as a property. */
+export function useLanguage(): Language {
+  return useSyncExternalStore(
+    (listener) => {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    () => current,
+  );
+}

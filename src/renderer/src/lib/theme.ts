@@ -1,0 +1,67 @@
+import type { ColorTheme, ResolvedTheme, ThemeAnswer } from '../../../shared/types/settings';
+
+import darkCode from '../styles/palettes/code-dark.css?url&no-inline';
+import lightCode from '../styles/palettes/code-light.css?url&no-inline';
+
+/** What the theme needs of the bridge; a page that is opened without one has none of it. */
+interface ThemeBridge {
+  getTheme?: () => Promise<ThemeAnswer>;
+  onThemeChanged?: (listener: (resolved: ResolvedTheme) => void) => void;
+  getColorTheme?: () => Promise<ColorTheme>;
+  onColorThemeChanged?: (listener: (colorTheme: ColorTheme) => void) => void;
+}
+
+const TRANSITION_MS = 300;
+const COLOR_THEMES = ['reredorid', 'cupertino', 'gruvbox', 'aurora', 'linear'];
+const root = document.documentElement;
+
+/** Resolves when the page wears its colours and follows every later change; nothing should be drawn before that. */
+export async function initTheme(): Promise<void> {
+  const bridge: ThemeBridge = ('api' in window && window.api) || {};
+  if (!bridge.getTheme) return;
+  // The page must open whatever the settings say: a question that fails leaves the look as it is.
+  await bridge.getTheme().then(({ resolved }) => applyTheme(resolved), ignore);
+  bridge.onThemeChanged?.(applyTheme);
+  if (!bridge.getColorTheme) return;
+  await bridge.getColorTheme().then(applyColorTheme, ignore);
+  bridge.onColorThemeChanged?.(applyColorTheme);
+}
+
+const ignore = () => {};
+
+export function applyTheme(resolved: ResolvedTheme): void {
+  if (root.dataset.themeReady) {
+    root.classList.add('theme-transition');
+    setTimeout(() => root.classList.remove('theme-transition'), TRANSITION_MS);
+  }
+  root.classList.toggle('dark', resolved === 'dark');
+  loadHighlightTheme(resolved);
+  root.dataset.themeReady = '1';
+  rememberLook();
+}
+
+export function applyColorTheme(colorTheme: ColorTheme | ''): void {
+  root.classList.remove(...COLOR_THEMES.map((name) => `theme-${name}`));
+  if (colorTheme && colorTheme !== 'reredorid') root.classList.add(`theme-${colorTheme}`);
+  rememberLook();
+}
+
+/** Swaps the colours of highlighted code. */
+export function loadHighlightTheme(resolved: string): void {
+  document.getElementById('hljs-theme')?.remove();
+  const link = document.createElement('link');
+  link.id = 'hljs-theme';
+  link.rel = 'stylesheet';
+  link.href = resolved === 'dark' ? darkCode : lightCode;
+  document.head.append(link);
+}
+
+/** For first-look.js, which dresses the next window before anyone can be asked. */
+function rememberLook(): void {
+  const look = [...root.classList].filter((name) => name !== 'theme-transition').join(' ');
+  try {
+    localStorage.setItem('last_look', look);
+  } catch {
+    // A full or forbidden storage costs one frame in the wrong colour, no more.
+  }
+}

@@ -1,0 +1,3 @@
+export function DesktopShell() {
+  return null;
+}
