@@ -1,2 +1,2 @@
 export { setAside } from './set-aside';
-export { writeFileAtomic, writeFileAtomicSync } from './write-file-atomic';
+export { removeLeftovers, writeFileAtomic, writeFileAtomicSync } from './write-file-atomic';

@@ -3,6 +3,7 @@ import {
   closeSync,
   fsyncSync,
   openSync,
+  readdirSync,
   realpathSync,
   renameSync,
   rmSync,
@@ -10,6 +11,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { open, realpath, rename, rm, stat } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 
 interface Options {
   /** Permissions of the file, e.g. 0o600 for what only its owner may read; an existing file keeps its own. */
@@ -60,6 +62,18 @@ export function writeFileAtomicSync(path: string, data: string | Uint8Array, opt
   } catch (error) {
     rmSync(temporary, { force: true });
     throw error;
+  }
+}
+
+/** Removes what killed writers of this file left beside it. */
+export function removeLeftovers(path: string): void {
+  const folder = dirname(path);
+  for (const name of existing(() => readdirSync(folder)) ?? []) {
+    if (!name.startsWith(`${basename(path)}.`) || !name.endsWith('.tmp')) continue;
+    const leftover = join(folder, name);
+    const writtenAt = existing(() => statSync(leftover).mtimeMs);
+    const isAbandoned = writtenAt !== undefined && Date.now() - writtenAt > 60_000; // a younger one may be in use
+    if (isAbandoned) rmSync(leftover, { force: true });
   }
 }
 

@@ -54,3 +54,12 @@ export interface ScheduleExecutionEvent {
   summary: string;
   success: boolean;
 }
+
+export const DEFAULT_SCHEDULE_STORE: ScheduleStore = { enabled: true, jobs: [] };
+
+/** The longest delay that one timer can be given. */
+export const MAX_TIMEOUT_MS = 2 ** 31 - 1;
+/** A job that still runs after this time counts as stuck and is given up. */
+export const STUCK_RUN_MS = 2 * 60 * 60 * 1000;
+/** The shortest interval of an "every" schedule. */
+export const MIN_EVERY_MS = 60 * 1000;

@@ -6,6 +6,7 @@ export type Theme = 'light' | 'dark' | 'system';
 export type ResolvedTheme = 'light' | 'dark';
 export type ColorTheme = 'reredorid' | 'cupertino' | 'gruvbox' | 'aurora' | 'linear';
 export type Language = 'en' | 'zh';
+export type MessageDensity = 'compact' | 'default' | 'comfortable';
 
 /** An LLM endpoint that speaks the OpenAI-compatible protocol. */
 export interface ProviderConfig {
@@ -71,11 +72,13 @@ export interface TTSConfig {
   outputPath: string;
 }
 
-export type ImageProviderType =
-  | 'openai-compatible'
-  | 'openai-image2'
-  | 'volcengine-seedream'
-  | 'google-nano-banana-pro';
+export const IMAGE_PROVIDER_TYPES = [
+  'openai-compatible',
+  'openai-image2',
+  'volcengine-seedream',
+  'google-nano-banana-pro',
+] as const;
+export type ImageProviderType = (typeof IMAGE_PROVIDER_TYPES)[number];
 
 export interface ImageProviderConfig {
   id: string;
@@ -97,7 +100,8 @@ export interface ImageGenConfig {
   outputSubdir: string;
 }
 
-export type SearchProviderType = 'bocha' | 'metaso' | 'exa' | 'brave' | 'jina' | 'custom';
+export const SEARCH_PROVIDER_TYPES = ['bocha', 'metaso', 'exa', 'brave', 'jina', 'custom'] as const;
+export type SearchProviderType = (typeof SEARCH_PROVIDER_TYPES)[number];
 
 export interface SearchProviderConfig {
   id: string;
@@ -227,4 +231,12 @@ export interface AppSettings {
   conversationPreviewLines: number;
   schedule: ScheduleStore;
   pet: PetConfig;
+  /** Absent or 0 means that the conversation list archives nothing by itself. */
+  autoArchiveDays?: number;
+  /** Absolute or relative to the vault. */
+  canvasDir?: string;
+  cloudAuth?: CloudAuth;
+  /** What the cloud service last sent; null after signing out. */
+  cloudAiConfig?: unknown;
+  messageDensity?: MessageDensity;
 }

@@ -1,0 +1,109 @@
+import { copyFileSync, existsSync, linkSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { removeLeftovers, setAside, writeFileAtomicSync } from '../../platform/files';
+import { isRecord } from '../../shared/values';
+import { log } from '../logging/logger';
+import { seal, unseal } from './sealed-text';
+import { createStoreKey, readStoreKeys } from './store-key';
+
+const logger = log.scope('config-store');
+const REFUSED_KEYS = new Set(['__proto__', 'constructor', 'prototype']);
+
+type Values = Record<string, unknown>;
+
+/** Values are addressed by dotted paths, such as "settings.goal". */
+export interface Store {
+  /** A copy of what is stored there, or undefined. */
+  get(path: string): unknown;
+  /** Durable when it returns. Storing undefined removes the value. */
+  set(path: string, value: unknown): void;
+}
+
+/**
+ * One encrypted file, held in memory and written whole at each change. The file before the last change is kept
+ * beside it and serves when the newer one cannot be read. The defaults count for root keys that are not stored.
+ */
+export function openStore(folder: string, defaults: Values): Store {
+  const file = join(folder, 'settings.enc');
+  const lastGood = join(folder, 'settings.last-good.enc');
+  const keys = readStoreKeys(folder);
+  removeLeftovers(file);
+  let values: Values = { ...defaults, ...(read(file, keys) ?? read(lastGood, keys)) };
+
+  function save(next: Values) {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    const key = keys[0] ?? createStoreKey(folder);
+    keys[0] = key;
+    const sealed = seal(JSON.stringify(next), key);
+    if (existsSync(file)) keepAs(lastGood, file);
+    writeFileAtomicSync(file, sealed, { mode: 0o600 });
+    values = next; // only now: what could not be stored must not be read back
+  }
+
+  return {
+    get(path) {
+      let value: unknown = values;
+      for (const key of path.split('.')) {
+        if (typeof value !== 'object' || value === null || !Object.hasOwn(value, key)) return undefined;
+        value = (value as Values)[key];
+      }
+      return structuredClone(value);
+    },
+    set(path, value) {
+      const pathKeys = path.split('.');
+      if (pathKeys.some((key) => REFUSED_KEYS.has(key))) throw new Error(`"${path}" cannot be stored`);
+      save(withValue(values, pathKeys, asStored(value)));
+    },
+  };
+}
+
+/** Plain JSON from the first moment, so that a value reads the same before and after a restart. */
+function asStored(value: unknown): unknown {
+  const text: string | undefined = JSON.stringify(value);
+  return text === undefined ? undefined : JSON.parse(text);
+}
+
+function withValue(values: unknown, [key = '', ...rest]: string[], value: unknown): Values {
+  if (Array.isArray(values)) throw new Error('A list is stored whole, not member by member');
+  const changed: Values = isRecord(values) ? { ...values } : {};
+  if (rest.length > 0) changed[key] = withValue(changed[key], rest, value);
+  else if (value === undefined) delete changed[key];
+  else changed[key] = value;
+  return changed;
+}
+
+function read(path: string, keys: Buffer[]): Values | undefined {
+  if (!existsSync(path)) return undefined;
+  try {
+    return open(readFileSync(path), keys);
+  } catch (error) {
+    logger.error(`Settings file cannot be read, kept as ${setAside(path)}:`, error);
+    return undefined;
+  }
+}
+
+function open(sealed: Buffer, keys: Buffer[]): Values {
+  let failure: unknown = new Error('There is no key for it');
+  for (const key of keys) {
+    try {
+      return JSON.parse(unseal(sealed, key));
+    } catch (error) {
+      failure = error;
+    }
+  }
+  throw failure;
+}
+
+/** Gives a file that is about to be replaced a second name, which costs no copy. Some disks know no second names. */
+function keepAs(path: string, file: string): void {
+  const temporary = `${path}.tmp`;
+  rmSync(temporary, { force: true });
+  try {
+    linkSync(file, temporary);
+  } catch {
+    copyFileSync(file, temporary);
+  }
+  renameSync(temporary, path);
+  rmSync(temporary, { force: true }); // still there when both were names of one file already
+}
