@@ -5,7 +5,10 @@ type Handler = (window: DesktopWindow, ...args: unknown[]) => unknown;
 
 const handlers = new Map<string, Handler>();
 
-/** Registers the one handler of a channel; what it returns or throws is what the caller in the page gets. */
+/**
+ * Registers the one handler of a channel; what it returns or throws is what the caller in the page gets. `NoInfer`
+ * leaves the say to the channel's row: otherwise a handler that may return null would quietly widen the answer.
+ */
 export function handle<Args extends unknown[], Answer>(
   channel: RequestChannel<Args, Answer>,
   handler: (...args: NoInfer<Args>) => NoInfer<Answer> | Promise<NoInfer<Answer>>,

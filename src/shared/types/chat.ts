@@ -9,6 +9,9 @@ export interface StreamChatConfig {
   supportsVision?: boolean;
 }
 
+/** "submitted": sent, and nothing has arrived yet. */
+export type ChatStatus = 'ready' | 'submitted' | 'streaming' | 'error';
+
 export interface ModelMessage {
   role: ChatMessage['role'];
   content: string;

@@ -73,6 +73,8 @@ export interface ConversationSummary {
   lastModelId?: string;
   scheduledJobId?: string | null;
   channelInfo?: ChannelSessionInfo | null;
+  /** The place among the pinned ones, from 1; only the window that ordered them knows it. */
+  pinnedOrder?: number;
 }
 
 export interface ConversationFolder {

@@ -1,3 +1,4 @@
+import type { ChatStatus } from './chat';
 import type { PetConfig } from './settings';
 
 /** What one conversation is doing, as the pet's bubble shows it. */
@@ -6,7 +7,7 @@ export interface PetChatItem {
   conversationId: string;
   title?: string;
   text: string;
-  status: 'ready' | 'submitted' | 'streaming' | 'error';
+  status: ChatStatus;
   updatedAt: number;
 }
 
