@@ -42,7 +42,7 @@ export const IPC_CHANNELS = {
 export const PET_SHOW_MAIN_WINDOW = request<[], boolean>('pet:show-main-window');
 export const OPEN_QUICK_CAPTURE = event('open-quick-capture');
 
-/** Skills of the older layout are moved by hand; no window can ask for it. */
+/** For skills of the older layout. No member of the bridge object reaches these three. */
 export const SKILL_MIGRATE_CHECK = request<[], boolean>('skill:migrate-check');
 export const SKILL_MIGRATE = request<[], SkillMigrationAnswer>('skill:migrate');
 export const SKILL_CLEANUP_LEGACY = request<[], { deletedCount: number }>('skill:cleanup-legacy');
