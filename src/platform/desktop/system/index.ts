@@ -1,3 +1,4 @@
 export { findBrowser } from './find-browser';
 export { userFolders, type UserFolders } from './user-folders';
 export { openExternal, openPath, showItemInFolder } from './open-with-system';
+export { claimSingleInstance, type InstanceClaim } from './single-instance';

@@ -1,0 +1,119 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  realpathSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+
+import { bundleForNode } from '../../../../tests/support/bundle-for-node';
+
+let script: string;
+beforeAll(async () => {
+  const starter = join(mkdtempSync(join(tmpdir(), 'starter-')), 'starter.ts');
+  writeFileSync(
+    starter,
+    `import { claimSingleInstance } from ${JSON.stringify(join(import.meta.dirname, 'single-instance.ts'))};
+     const claim = await claimSingleInstance(process.env.DATA, (args) => console.log('told', JSON.stringify(args)));
+     console.log(claim ? 'owner' : 'second');
+     if (claim) setInterval(() => {}, 1000);
+     process.on('SIGTERM', () => { claim.release(); process.exit(); });`,
+  );
+  script = await bundleForNode(starter);
+});
+
+let folder: string;
+let started: Started[] = [];
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'claims-'));
+  started = [];
+});
+afterEach(() => started.forEach(({ child }) => child.kill('SIGKILL')));
+
+interface Started {
+  child: ChildProcess;
+  lines: string[];
+  role(): string | undefined;
+}
+
+function start(...args: string[]): Started {
+  const child = spawn(process.execPath, [script, ...args], {
+    env: { ...process.env, DATA: folder },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  const lines: string[] = [];
+  child.stdout.setEncoding('utf8').on('data', (text: string) => lines.push(...text.trimEnd().split('\n')));
+  const one = { child, lines, role: () => lines.find((line) => line === 'owner' || line === 'second') };
+  started.push(one);
+  return one;
+}
+
+async function startAndSettle(...args: string[]) {
+  const one = start(...args);
+  await vi.waitFor(() => expect(one.role()).toBeDefined(), 10_000);
+  return one;
+}
+
+test('a second start hands its arguments to the first and ends', async () => {
+  const owner = await startAndSettle();
+  const second = await startAndSettle('--quick-capture', 'a "b"\n日本');
+  expect([owner.role(), second.role()]).toEqual(['owner', 'second']);
+  expect(await once(second.child, 'exit')).toEqual([0, null]);
+  expect(owner.lines).toEqual(['owner', `told ${JSON.stringify(['--quick-capture', 'a "b"\n日本'])}`]);
+
+  owner.child.kill('SIGTERM');
+  await once(owner.child, 'exit');
+  expect((await startAndSettle()).role()).toBe('owner');
+});
+
+test('of many starts at once exactly one becomes the owner, also over what a killed one left', async () => {
+  for (let round = 0; round < 3; round++) {
+    const before = started.length;
+    for (let n = 0; n < 8; n++) start(String(n));
+    const fresh = started.slice(before);
+    await vi.waitFor(() => expect(fresh.every((one) => one.role())).toBe(true), 20_000);
+    const owners = fresh.filter((one) => one.role() === 'owner');
+    expect(owners).toHaveLength(1);
+    await vi.waitFor(() => expect(owners[0]?.lines).toHaveLength(8), 5_000); // each of the others was heard once
+    owners[0]?.child.kill('SIGKILL');
+    await once(owners[0]!.child, 'exit');
+    expect(existsSync(join(folder, 'instance', 'socket'))).toBe(true);
+  }
+}, 60_000);
+
+test('an owner that does not answer keeps the folder, and the second start still ends in time', async () => {
+  const owner = await startAndSettle();
+  owner.child.kill('SIGSTOP');
+  const began = Date.now();
+  const second = await startAndSettle('late');
+  await once(second.child, 'exit');
+  expect(Date.now() - began).toBeLessThan(3_000);
+  expect(second.role()).toBe('second');
+  owner.child.kill('SIGCONT');
+  await vi.waitFor(() => expect(owner.lines).toContain('told ["late"]'));
+});
+
+test('a data folder with a very long name works, and only its user gets to the socket', async () => {
+  folder = join(folder, 'ä'.repeat(100), 'data');
+  mkdirSync(folder, { recursive: true });
+  const owner = await startAndSettle();
+  await startAndSettle('hello');
+  expect(owner.lines).toEqual(['owner', 'told ["hello"]']);
+  expect(statSync(join(folder, 'instance')).mode & 0o777).toBe(0o700);
+  expect(statSync(join(folder, 'instance', 'socket')).isSocket()).toBe(true);
+  const links = readdirSync('/tmp').filter((name) => name.startsWith('instance-'));
+  const leadHere = links.filter(
+    (name) =>
+      existsSync(join('/tmp', name, 'f', 'socket')) &&
+      realpathSync(join('/tmp', name, 'f')).startsWith(folder),
+  );
+  expect(leadHere).toEqual([]);
+});
