@@ -1,0 +1,97 @@
+import { TriangleAlert } from 'lucide-react';
+import { DismissableLayer, FocusScope } from 'radix-ui/internal';
+import { useId } from 'react';
+import { createPortal } from 'react-dom';
+
+import { classNames } from '../../lib/class-names';
+import { Button } from './Button';
+
+export interface ConfirmDialogProps {
+  open: boolean;
+  title: string;
+  description?: string;
+  confirmLabel?: string;
+  cancelLabel?: string;
+  variant?: 'default' | 'destructive' | 'warning';
+  onConfirm: () => void;
+  onCancel: () => void;
+}
+
+/** Asks before something happens. The parent closes it, whatever the answer was. */
+export function ConfirmDialog({ open, ...question }: ConfirmDialogProps) {
+  return open ? createPortal(<Question {...question} />, document.body) : null;
+}
+
+function Question({
+  title,
+  description,
+  confirmLabel = '确认',
+  cancelLabel = '取消',
+  variant = 'default',
+  onConfirm,
+  onCancel,
+}: Omit<ConfirmDialogProps, 'open'>) {
+  const id = useId();
+  return (
+    // Escape is only listened to here, not used up: a sheet underneath closes with its question.
+    <DismissableLayer.Root disableOutsidePointerEvents onEscapeKeyDown={onCancel}>
+      <div className="fixed inset-0 z-overlay grid place-items-center p-4">
+        <div className="ui-veil animate-fade-in" onClick={onCancel} aria-hidden />
+        <FocusScope.Root asChild trapped loop>
+          <div
+            role="alertdialog"
+            aria-modal
+            aria-labelledby={`${id}title`}
+            aria-describedby={description && `${id}description`}
+            className="ui-dialog z-overlay max-w-sm animate-pop-in overflow-y-auto p-5"
+          >
+            <div className="flex items-start gap-3.5">
+              {variant !== 'default' && (
+                <span
+                  className={classNames(
+                    'grid size-9 shrink-0 place-items-center rounded-full',
+                    variant === 'destructive'
+                      ? 'bg-destructive/10 text-destructive'
+                      : 'bg-warning/10 text-warning',
+                  )}
+                >
+                  <TriangleAlert className="size-4.5" aria-hidden />
+                </span>
+              )}
+              <div
+                className={classNames(
+                  'min-w-0 flex-1',
+                  variant !== 'default' && !description && 'self-center',
+                )}
+              >
+                <h2 id={`${id}title`} className="text-base font-semibold">
+                  {title}
+                </h2>
+                {description && (
+                  <p
+                    id={`${id}description`}
+                    className="mt-1 text-sm whitespace-pre-line text-muted-foreground"
+                  >
+                    {description}
+                  </p>
+                )}
+              </div>
+            </div>
+            <div className="mt-5 flex flex-wrap justify-end gap-2">
+              <Button variant="outline" size="sm" onClick={onCancel}>
+                {cancelLabel}
+              </Button>
+              <Button
+                variant={variant === 'destructive' ? 'destructive' : 'default'}
+                size="sm"
+                onClick={onConfirm}
+              >
+                {confirmLabel}
+              </Button>
+            </div>
+          </div>
+        </FocusScope.Root>
+      </div>
+    </DismissableLayer.Root>
+  );
+}

@@ -1,0 +1,94 @@
+import { X } from 'lucide-react';
+import { Dialog as Radix } from 'radix-ui';
+import type { ReactNode } from 'react';
+
+import { classNames } from '../../lib/class-names';
+import { type Texts, useLanguage } from '../../lib/language';
+import { IconButton } from './Button';
+
+const TEXT: Texts<{ close: string }> = { en: { close: 'Close' }, zh: { close: '关闭' } };
+
+interface DialogProps {
+  open: boolean;
+  /** The person asked to close: by the close button, Escape or a click beside the dialog. */
+  onClose: () => void;
+  title: string;
+  description?: ReactNode;
+  children?: ReactNode;
+  /** Buttons at the bottom right; they stay in view while the content scrolls. */
+  footer?: ReactNode;
+  /** The greatest width in pixels. */
+  width?: number;
+  /** False: only the dialog's own buttons close it, so that a slip does not lose what was typed. */
+  dismissable?: boolean;
+  /** No header, no padding: the content draws everything; the title is still read out. */
+  bare?: boolean;
+  className?: string;
+}
+
+/** A modal dialog: holds the focus while it is open and gives it back afterwards. */
+export function Dialog({
+  open,
+  onClose,
+  title,
+  description,
+  children,
+  footer,
+  width = 480,
+  dismissable = true,
+  bare = false,
+  className,
+}: DialogProps) {
+  const text = TEXT[useLanguage()];
+  const keepOpen = (event: Event) => event.preventDefault();
+  return (
+    <Radix.Root open={open} onOpenChange={(next) => next || onClose()}>
+      <Radix.Portal>
+        <Radix.Overlay className="ui-veil grid place-items-center p-4 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in">
+          <Radix.Content
+            className={classNames(
+              'ui-dialog data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in',
+              className,
+            )}
+            style={{ maxWidth: width }}
+            onEscapeKeyDown={dismissable ? undefined : keepOpen}
+            onInteractOutside={(event) => {
+              if (!dismissable || isToast(event.target)) event.preventDefault();
+            }}
+            {...(description ? {} : { 'aria-describedby': undefined })}
+          >
+            {bare ? (
+              <Radix.Title className="sr-only">{title}</Radix.Title>
+            ) : (
+              <header className="flex items-start gap-3 px-5 pt-4 pb-3">
+                <div className="min-w-0 flex-1">
+                  <Radix.Title className="text-lg font-semibold">{title}</Radix.Title>
+                  {description && (
+                    <Radix.Description className="mt-0.5 text-sm text-muted-foreground">
+                      {description}
+                    </Radix.Description>
+                  )}
+                </div>
+                <IconButton label={text.close} onClick={onClose} className="-mr-2 size-7">
+                  <X />
+                </IconButton>
+              </header>
+            )}
+            <div className={classNames('min-h-0 flex-1 overflow-y-auto', !bare && 'px-5 pt-1 pb-5')}>
+              {children}
+            </div>
+            {footer && (
+              <footer className="flex flex-wrap items-center justify-end gap-2 border-t px-5 py-3">
+                {footer}
+              </footer>
+            )}
+          </Radix.Content>
+        </Radix.Overlay>
+      </Radix.Portal>
+    </Radix.Root>
+  );
+}
+
+/** Toasts lie beside every dialog; dismissing one must not dismiss the dialog too. */
+const isToast = (target: EventTarget | null) =>
+  target instanceof Element && !!target.closest('[data-sonner-toaster]');

@@ -1,0 +1,41 @@
+import { LoaderCircle } from 'lucide-react';
+import type { ReactNode } from 'react';
+
+import { classNames } from '../../lib/class-names';
+
+interface EmptyStateProps {
+  icon?: ReactNode;
+  title: string;
+  description?: ReactNode;
+  /** What can be done about it. */
+  action?: ReactNode;
+  className?: string;
+}
+
+/** In the place of a list that has nothing to show. */
+export function EmptyState({ icon, title, description, action, className }: EmptyStateProps) {
+  return (
+    <div className={classNames('flex flex-col items-center justify-center gap-1 p-8 text-center', className)}>
+      {icon && (
+        <span className="mb-3 grid size-11 place-items-center rounded-full bg-muted text-muted-foreground [&>svg]:size-5">
+          {icon}
+        </span>
+      )}
+      <p className="text-base font-medium">{title}</p>
+      {description && <p className="max-w-sm text-sm text-balance text-muted-foreground">{description}</p>}
+      {action && <div className="mt-4">{action}</div>}
+    </div>
+  );
+}
+
+/** Something is going on; the text beside it, or `label`, says what. */
+export function Spinner({ label, className }: { label?: string; className?: string }) {
+  return (
+    <LoaderCircle
+      role={label && 'status'}
+      aria-label={label}
+      aria-hidden={!label}
+      className={classNames('size-4 shrink-0 animate-spin text-muted-foreground', className)}
+    />
+  );
+}

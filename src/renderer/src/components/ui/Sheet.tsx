@@ -1,0 +1,73 @@
+import { FocusScope } from 'radix-ui/internal';
+import { type ReactNode, useEffect, useState } from 'react';
+import { createPortal } from 'react-dom';
+
+import { classNames } from '../../lib/class-names';
+
+const SLIDE_MS = 300;
+
+interface SheetProps {
+  open: boolean;
+  /** Called with false when the person asks to close; the parent then sets `open`. */
+  onOpenChange: (open: boolean) => void;
+  children?: ReactNode;
+  className?: string;
+  width?: number | string;
+  /** What the sheet shows, for assistive technology. */
+  label?: string;
+}
+
+/** A panel that slides in over the right edge of the window. */
+export function Sheet({ open, onOpenChange, children, className, width = 480, label }: SheetProps) {
+  const { mounted, visible } = useSlide(open);
+
+  useEffect(() => {
+    if (!mounted) return;
+    const closeOnEscape = (event: KeyboardEvent) => {
+      // A menu or a dialog that lies over the sheet uses the key up for itself.
+      if (event.key === 'Escape' && !event.defaultPrevented) onOpenChange(false);
+    };
+    window.addEventListener('keydown', closeOnEscape);
+    return () => window.removeEventListener('keydown', closeOnEscape);
+  }, [mounted, onOpenChange]);
+
+  if (!mounted) return null;
+  return createPortal(
+    <>
+      <div
+        className={classNames('ui-veil transition-opacity duration-slow', !visible && 'opacity-0')}
+        onClick={() => onOpenChange(false)}
+        aria-hidden
+      />
+      <FocusScope.Root asChild trapped={open} loop>
+        <div
+          role="dialog"
+          aria-modal
+          aria-label={label}
+          className={classNames('ui-sheet', className)}
+          data-visible={visible}
+          style={{ width }}
+        >
+          {children}
+        </div>
+      </FocusScope.Root>
+    </>,
+    document.body,
+  );
+}
+
+/** The sheet must be drawn once outside the window before it can slide in, and stay while it slides out. */
+function useSlide(open: boolean): { mounted: boolean; visible: boolean } {
+  const [drawn, setDrawn] = useState(false);
+  useEffect(() => {
+    if (open) {
+      let frame = requestAnimationFrame(() => {
+        frame = requestAnimationFrame(() => setDrawn(true));
+      });
+      return () => cancelAnimationFrame(frame);
+    }
+    const timer = setTimeout(() => setDrawn(false), SLIDE_MS);
+    return () => clearTimeout(timer);
+  }, [open]);
+  return { mounted: open || drawn, visible: open && drawn };
+}

@@ -1,0 +1,50 @@
+import type { ComponentProps } from 'react';
+
+import { classNames } from '../../lib/class-names';
+
+/** A pulsing block in the place of something that is still loading. */
+export function Skeleton({ className, ...rest }: ComponentProps<'div'>) {
+  return (
+    <div
+      className={classNames('animate-pulse rounded-md bg-muted-foreground/15', className)}
+      aria-hidden
+      {...rest}
+    />
+  );
+}
+
+/** The navigation rail while the window loads. */
+export function SidebarSkeleton() {
+  return (
+    <div className="flex flex-col items-center gap-2 py-2">
+      <Skeleton className="mb-4 size-5 rounded-xs" />
+      {[1, 2, 3, 4, 5, 6].map((button) => (
+        <Skeleton key={button} className="size-9" />
+      ))}
+    </div>
+  );
+}
+
+/** The chat area while the window loads: two answers and a question between them. */
+export function ChatSkeleton() {
+  return (
+    <div className="mx-auto flex h-full w-full max-w-3xl flex-col justify-end gap-8 overflow-hidden p-6">
+      <MessageSkeleton lines={['w-3/4', 'w-1/2']} />
+      <MessageSkeleton lines={['w-full', 'w-2/3']} outgoing />
+      <MessageSkeleton lines={['w-full', 'w-5/6', 'w-3/4']} />
+    </div>
+  );
+}
+
+function MessageSkeleton({ lines, outgoing = false }: { lines: string[]; outgoing?: boolean }) {
+  return (
+    <div className={classNames('flex gap-3', outgoing && 'flex-row-reverse')}>
+      <Skeleton className="size-8 shrink-0 rounded-full" />
+      <div className={classNames('flex w-2/3 flex-col gap-2.5 pt-1', outgoing && 'items-end')}>
+        {lines.map((width) => (
+          <Skeleton key={width} className={classNames('h-3.5 rounded-xs', width)} />
+        ))}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,105 @@
+import { type ReactNode, useState } from 'react';
+import { createRoot } from 'react-dom/client';
+
+import { type Texts, useLanguage } from '../../lib/language';
+import { Button } from './Button';
+import { ConfirmDialog, type ConfirmDialogProps } from './ConfirmDialog';
+import { Dialog } from './Dialog';
+import { Input } from './Input';
+
+const TEXT: Texts<{ ok: string; cancel: string }> = {
+  en: { ok: 'OK', cancel: 'Cancel' },
+  zh: { ok: '确认', cancel: '取消' },
+};
+
+interface TextQuestion {
+  title: string;
+  description?: string;
+  /** What the field holds at first; it is selected, so that typing replaces it. */
+  value?: string;
+  placeholder?: string;
+  confirmLabel?: string;
+  cancelLabel?: string;
+}
+
+/** Asks for one line of text, in place of the browser's own prompt. Answers null when the person cancelled. */
+export function askText(question: TextQuestion): Promise<string | null> {
+  return ask((answer) => <TextDialog {...question} onAnswer={answer} />);
+}
+
+type YesNoQuestion = Pick<
+  ConfirmDialogProps,
+  'title' | 'description' | 'confirmLabel' | 'cancelLabel' | 'variant'
+>;
+
+/** Asks yes or no, in place of the browser's own question. */
+export function askConfirm(question: YesNoQuestion): Promise<boolean> {
+  return ask((answer) => <YesNoDialog {...question} onAnswer={answer} />);
+}
+
+/** Draws a question in a place of its own, so that any code can ask and no screen has to hold the dialog. */
+function ask<Answer>(draw: (answer: (value: Answer) => void) => ReactNode): Promise<Answer> {
+  const root = createRoot(document.createElement('div'));
+  return new Promise((resolve) => {
+    root.render(
+      draw((value) => {
+        root.unmount();
+        resolve(value);
+      }),
+    );
+  });
+}
+
+function YesNoDialog({ onAnswer, ...question }: YesNoQuestion & { onAnswer: (yes: boolean) => void }) {
+  const text = TEXT[useLanguage()];
+  return (
+    <ConfirmDialog
+      open
+      {...question}
+      confirmLabel={question.confirmLabel ?? text.ok}
+      cancelLabel={question.cancelLabel ?? text.cancel}
+      onConfirm={() => onAnswer(true)}
+      onCancel={() => onAnswer(false)}
+    />
+  );
+}
+
+function TextDialog({
+  title,
+  description,
+  value = '',
+  placeholder,
+  confirmLabel,
+  cancelLabel,
+  onAnswer,
+}: TextQuestion & { onAnswer: (text: string | null) => void }) {
+  const text = TEXT[useLanguage()];
+  const [typed, setTyped] = useState(value);
+  return (
+    <Dialog open onClose={() => onAnswer(null)} title={title} description={description} width={400}>
+      <form
+        onSubmit={(event) => {
+          event.preventDefault();
+          onAnswer(typed);
+        }}
+      >
+        <Input
+          autoFocus
+          aria-label={title}
+          value={typed}
+          placeholder={placeholder}
+          onFocus={(event) => event.target.select()}
+          onChange={(event) => setTyped(event.target.value)}
+        />
+        <div className="mt-4 flex flex-wrap justify-end gap-2">
+          <Button variant="outline" size="sm" onClick={() => onAnswer(null)}>
+            {cancelLabel ?? text.cancel}
+          </Button>
+          <Button type="submit" size="sm">
+            {confirmLabel ?? text.ok}
+          </Button>
+        </div>
+      </form>
+    </Dialog>
+  );
+}

@@ -1,0 +1,68 @@
+const SHOW_AFTER_MS = 500;
+/** Whoever has just read one tooltip is looking for another and need not wait again. */
+const STAYS_AWAKE_MS = 300;
+const GAP = 6;
+const MARGIN = 8;
+
+/**
+ * One tooltip for the whole window: any element says `data-tip="…"`, and `data-tip-side` when it should not appear
+ * below. That costs a long list nothing, where a component for each button would.
+ */
+export function startTooltips(): void {
+  const tip = document.createElement('div');
+  tip.className = 'ui-tip';
+  tip.setAttribute('role', 'tooltip');
+  let owner: Element | null = null;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let hiddenAt = -Infinity;
+
+  const show = () => {
+    const text = owner?.getAttribute('data-tip');
+    if (!owner?.isConnected || !text) return;
+    tip.textContent = text;
+    document.body.append(tip);
+    place(tip, owner);
+  };
+  const hide = () => {
+    clearTimeout(timer);
+    if (tip.isConnected) hiddenAt = performance.now();
+    tip.remove();
+    owner = null;
+  };
+  const watch = (target: EventTarget | null, waitMs: number) => {
+    const next = target instanceof Element ? target.closest('[data-tip]') : null;
+    if (next === owner) return;
+    hide();
+    owner = next;
+    if (next) timer = setTimeout(show, performance.now() - hiddenAt < STAYS_AWAKE_MS ? 0 : waitMs);
+  };
+
+  document.addEventListener('pointerover', (event) => {
+    if (event.pointerType !== 'touch') watch(event.target, SHOW_AFTER_MS);
+  });
+  document.addEventListener('focusin', ({ target }) => {
+    if (target instanceof Element && target.matches(':focus-visible')) watch(target, 0);
+  });
+  for (const away of ['pointerdown', 'keydown', 'focusout', 'wheel']) {
+    document.addEventListener(away, hide, { capture: true, passive: true });
+  }
+  document.documentElement.addEventListener('pointerleave', hide);
+}
+
+function place(tip: HTMLElement, owner: Element): void {
+  const at = owner.getBoundingClientRect();
+  const { width, height } = tip.getBoundingClientRect();
+  const side = owner.getAttribute('data-tip-side') ?? 'bottom';
+  const middle = { x: at.left + (at.width - width) / 2, y: at.top + (at.height - height) / 2 };
+  const places: Record<string, { x: number; y: number }> = {
+    top: { x: middle.x, y: at.top - height - GAP },
+    bottom: { x: middle.x, y: at.bottom + GAP },
+    left: { x: at.left - width - GAP, y: middle.y },
+    right: { x: at.right + GAP, y: middle.y },
+  };
+  let { x, y } = places[side] ?? middle;
+  if (y + height > innerHeight - MARGIN) y = at.top - height - GAP;
+  if (y < MARGIN) y = at.bottom + GAP;
+  x = Math.max(MARGIN, Math.min(x, innerWidth - width - MARGIN));
+  tip.style.translate = `${Math.round(x)}px ${Math.round(y)}px`;
+}
