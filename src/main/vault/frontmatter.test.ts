@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest';
+
+import { countWords, editFrontmatter, parseFrontmatter, readTags, serializeFrontmatter } from './frontmatter';
+
+test.each([
+  [
+    '---\r\ntitle: "A: b"\r\ntags: [x, \'y\', "z]\r\n---\r\nBody\n',
+    { title: '"A: b"', tags: ['x', 'y', 'z'] },
+    'Body\n',
+  ],
+  ['---\na: 1\nno colon\na: 2\ntags:\n  - x\n---\n', { a: '2', tags: '' }, ''],
+  ['---\ntags: []\n---\n', { tags: [''] }, ''],
+  ['---\n\n---\nBody', {}, 'Body'],
+  ['---\ntitle: A\n---', {}, '---\ntitle: A\n---'],
+  ['---\n---\na: b\n---\n', {}, '---\n---\na: b\n---\n'],
+  ['Text\n---\na: 1\n---\n', {}, 'Text\n---\na: 1\n---\n'],
+])('%j is read line by line', (raw, frontmatter, body) => {
+  expect(parseFrontmatter(raw)).toEqual({ frontmatter, body });
+});
+
+test('values are written one to a line, and cannot break out of theirs', () => {
+  expect(serializeFrontmatter({ a: 1, b: true, c: ['x', 'y'], gone: null, absent: undefined }, 'Body')).toBe(
+    '---\na: 1\nb: true\nc: ["x", "y"]\n---\nBody',
+  );
+  expect(serializeFrontmatter({ a: undefined }, 'Body')).toBe('Body');
+
+  const hostile = serializeFrontmatter({ title: 'A\n---\r\nowner: me', tags: ['x"\n---\ny', 'z'] }, 'Body');
+  expect(parseFrontmatter(hostile)).toEqual({
+    frontmatter: { title: 'A --- owner: me', tags: ["x' --- y", 'z'] },
+    body: 'Body',
+  });
+});
+
+const HAND_WRITTEN = `---
+# mine
+tags:
+- home
+
+  # the garden too
+  - "garden"
+related: [[Home]]
+summary: >
+  Two lines,
+
+  folded.
+status: open   # soon
+---
+Body
+`;
+
+test.each([
+  ['nothing named', HAND_WRITTEN, {}, HAND_WRITTEN],
+  [
+    'a text, a list and a new property',
+    HAND_WRITTEN,
+    { status: 'done', tags: ['home', 'new'], area: 'Work' },
+    '---\n# mine\ntags: ["home", "new"]\nrelated: [[Home]]\nsummary: >\n  Two lines,\n\n  folded.\nstatus: done\narea: Work\n---\nBody\n',
+  ],
+  [
+    'a folded text that goes',
+    HAND_WRITTEN,
+    { summary: undefined, status: null },
+    '---\n# mine\ntags:\n- home\n\n  # the garden too\n  - "garden"\nrelated: [[Home]]\n---\nBody\n',
+  ],
+  ['Windows line ends', '---\r\na: 1\r\n---\r\nx\r\n', { b: 2 }, '---\r\na: 1\r\nb: 2\r\n---\r\nx\r\n'],
+  ['a note without a block', 'Body\n', { a: 1 }, '---\na: 1\n---\nBody\n'],
+  ['a closing line that ends the file', '---\na: 1\n---', { b: 2 }, '---\na: 1\nb: 2\n---\n'],
+  ['the last property gone', '---\na: 1\n---\nBody', { a: null }, 'Body'],
+  ['a byte-order mark', '\uFEFFBody', { a: 1 }, '\uFEFF---\na: 1\n---\nBody'],
+  ['a repeated line', '---\na: 1\na: 2\n---\n', { a: 3 }, '---\na: 1\na: 3\n---\n'],
+])('an edit changes only the named lines: %s', (_, raw, changes, expected) => {
+  expect(editFrontmatter(raw, changes)).toBe(expected);
+});
+
+test.each([
+  ['tags: [a, "b c"] # two', ['a', 'b c']],
+  ['tags: [\n  a,\n  b\n]', ['a', 'b']],
+  ['tags:\n- a\n  # why\n- "#work"\n- #home', ['a', '#work', '#home']],
+  ['tags: a', ['a']],
+  ['tags:\nother: b', []],
+  ['tags: []', []],
+])('tags are found in %j', (lines, tags) => {
+  expect(readTags(`---\n${lines}\n---\n`)).toEqual(tags);
+});
+
+test.each([
+  ['你好 world', 3],
+  ['---\ntitle: not counted\n---\nwell-known `code` words', 2],
+  ['```\nonly code\n```', 0],
+  ['[a] b ![c](d e) f', 1], // everything from the first bracket to the end of the link goes
+  ['- [ ] open task\n[link](x)', 4],
+])('%j has %i words', (text, words) => expect(countWords(text)).toBe(words));

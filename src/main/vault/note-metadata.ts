@@ -1,0 +1,88 @@
+import { type Frontmatter, parseFrontmatter, removeCode } from './frontmatter';
+
+/** What lists and trees show of a note; a field is there only when it has something to show. */
+export interface NoteMetadata {
+  title?: string;
+  tags?: string[];
+  /** A picture as the note names it: a wiki target, a path or an address. */
+  coverRef?: string;
+  preview?: string;
+}
+
+/** Properties that may name the cover, in the order in which they are asked. */
+export const COVER_PROPERTIES = ['thumbnail', 'cover', 'image', 'feature-image', 'feature', 'header-image'];
+
+// Each pattern has a last choice that takes in one step the text in which the others have just failed. Without it a
+// page full of "[[[[" would keep them busy for minutes.
+export const WIKI_IMAGE_RE = /!\[\[([^\]]+)\]\]|!\[\[[^\]]*/g;
+export const MD_IMAGE_RE = /!\[[^\]]*\]\(([^\s)]+)(?:\s+"[^"]*")?\)|!\[[^\]]*(?:\]\([^\s)]*)?/g;
+const MD_IMAGE = /!\[[^\]]*\]\([^)]*\)|(!\[[^\]]*(?:\]\([^)]*)?)/g;
+const MD_LINK = /\[([^\]]*)\]\([^)]*\)|(\[[^\]]*(?:\]\([^)]*)?)/g;
+const WIKI_LINK = /\[\[([^\]]+)\]\]|(\[\[[^\]]*)/g;
+const HTML_TAG = /<[^>]+>|(<[^>]*)/g;
+const LINE_START = /^(?:#{1,6}\s+)?(?:[^\S\r\n]*>\s?)?(?:[^\S\r\n]*[-*+]\s+)?/gm;
+
+const IMAGE_FILE = /\.(?:png|jpe?g|gif|webp|svg|avif|bmp|heic|heif)$/i;
+const PREVIEW_LENGTH = 110;
+
+export function extractNoteMetadata(raw: string): NoteMetadata {
+  const { frontmatter, body } = parseFrontmatter(raw);
+  const title = nonBlank(frontmatter.title);
+  const tags = extractTags(frontmatter.tags);
+  const coverRef = extractCoverRef(frontmatter, body);
+  const preview = extractPreview(body);
+  return {
+    ...(title && { title }),
+    ...(tags.length > 0 && { tags }),
+    ...(coverRef && { coverRef }),
+    ...(preview && { preview }),
+  };
+}
+
+/** Tags as they are shown: commas part them in every form, and repeats stay. The index has a rule of its own. */
+export function extractTags(value: string | string[] | undefined): string[] {
+  return [value ?? []]
+    .flat()
+    .flatMap((text) => text.split(','))
+    .map((tag) => tag.trim())
+    .filter((tag) => tag !== '');
+}
+
+export function extractCoverRef(frontmatter: Frontmatter, body: string): string | undefined {
+  for (const property of COVER_PROPERTIES) {
+    const named = nonBlank(frontmatter[property]);
+    if (named) return named;
+  }
+  const embed = firstGroup(body, WIKI_IMAGE_RE);
+  return (embed === undefined ? firstGroup(body, MD_IMAGE_RE) : beforeBar(embed)) || undefined;
+}
+
+/** The beginning of a note as one line of plain text. */
+export function extractPreview(body: string): string | undefined {
+  const text = removeCode(body)
+    .replace(MD_IMAGE, '$1')
+    .replace(WIKI_IMAGE_RE, (embed, inner?: string) => {
+      if (inner === undefined) return embed;
+      return IMAGE_FILE.test(beforeBar(inner)) ? '' : inner;
+    })
+    .replace(MD_LINK, '$1$2')
+    .replace(LINE_START, '')
+    .replace(/[*_~]+/g, '')
+    .replace(WIKI_LINK, '$1$2')
+    .replace(HTML_TAG, '$1')
+    .replace(/\s+/g, ' ')
+    .trim();
+  if (text.length <= PREVIEW_LENGTH) return text || undefined;
+  const cut = text.slice(0, PREVIEW_LENGTH);
+  return `${cut.replace(/[\uD800-\uDBFF]$/, '')}…`; // never half of an emoji
+}
+
+const nonBlank = (value: string | string[] | undefined): string | undefined =>
+  typeof value === 'string' ? value.trim() || undefined : undefined;
+
+const beforeBar = (inner: string): string => (inner.split('|', 1)[0] ?? '').trim();
+
+function firstGroup(text: string, pattern: RegExp): string | undefined {
+  for (const match of text.matchAll(pattern)) if (match[1] !== undefined) return match[1];
+  return undefined;
+}
