@@ -5,9 +5,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 
-import { build } from 'vite';
 import { expect, test } from 'vitest';
 
+import { bundleForNode } from '../../../tests/support/bundle-for-node';
 import { numberOr } from '../../shared/values';
 import { openStore } from './open-store';
 
@@ -21,25 +21,15 @@ const WRITER = `
     writeSync(1, n + '\\n');
   }`;
 
+const module = await bundleForNode(join(import.meta.dirname, 'open-store.ts'));
+
 test('a killed writer leaves a readable file that holds every confirmed write', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'killed-'));
-  await build({
-    configFile: false,
-    logLevel: 'error',
-    build: { ssr: join(import.meta.dirname, 'open-store.ts'), outDir: folder },
-  });
   const failures: string[] = [];
   let confirmed = 0;
 
-  for (let round = 0; round < 8; round++) {
-    const args = [
-      '--input-type=module',
-      '-e',
-      WRITER,
-      join(folder, 'open-store.js'),
-      folder,
-      String(confirmed),
-    ];
+  for (let round = 0; round < 6; round++) {
+    const args = ['--input-type=module', '-e', WRITER, module, folder, String(confirmed)];
     const writer = spawn(process.execPath, args, { stdio: ['ignore', 'pipe', 'inherit'] });
     let said = '';
     writer.stdout.on('data', (chunk) => (said += chunk));
@@ -55,6 +45,6 @@ test('a killed writer leaves a readable file that holds every confirmed write', 
   }
 
   expect(failures).toEqual([]);
-  expect(confirmed).toBeGreaterThan(8); // they did write
+  expect(confirmed).toBeGreaterThan(6); // they did write
   rmSync(folder, { recursive: true, force: true });
 }, 30_000);

@@ -1,0 +1,54 @@
+import type { ModelRecord } from '../../platform/llm';
+import type { ModelConfig } from '../../shared/types/settings';
+import { numberOr } from '../../shared/values';
+import { getDefaultModelId, getModels, getProviderById } from '../settings/config-store';
+
+/** What is needed of a model's settings to call it; a whole `ModelConfig` will do. */
+export type ModelSetting = Pick<ModelConfig, 'providerId' | 'modelId' | 'contextWindow' | 'supportsVision'>;
+
+export interface ProviderAccess {
+  /** Empty when the provider is gone or has none; the call then fails. */
+  apiKey: string;
+  baseURL: string;
+  modelName: string;
+}
+
+const ROUTER_URL = 'https://openrouter.ai/api/v1';
+const DEFAULT_CONTEXT_WINDOW = 128_000;
+const MAX_ANSWER_TOKENS = 16_000;
+
+/** The key goes along with each call to the model that `buildCustomModel` makes of the same setting. */
+export function resolveProviderConfig(setting: ModelSetting): ProviderAccess {
+  const provider = getProviderById(setting.providerId);
+  return {
+    apiKey: provider?.apiKey || '',
+    baseURL: provider?.baseURL || ROUTER_URL,
+    modelName: setting.modelId,
+  };
+}
+
+export function buildCustomModel(setting: ModelSetting): ModelRecord {
+  return {
+    id: setting.modelId,
+    name: setting.modelId,
+    api: 'openai-completions',
+    provider: 'marigrove-custom',
+    baseUrl: resolveProviderConfig(setting).baseURL.replace(/\/+$/, ''),
+    reasoning: false,
+    input: modelSupportsVision(setting) ? ['text', 'image'] : ['text'],
+    cost: { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 },
+    contextWindow: numberOr(setting.contextWindow, 0) || DEFAULT_CONTEXT_WINDOW,
+    maxTokens: MAX_ANSWER_TOKENS,
+  };
+}
+
+/** Stored lists are read as they are, so the value may be anything. */
+export const modelSupportsVision = (setting: ModelSetting): boolean => setting.supportsVision === true;
+
+/** The chat model that consolidates memories in the background: the default model, else the first one. */
+export function resolveDreamChatModel(): ModelRecord | null {
+  const models = getModels();
+  const defaultModelId = getDefaultModelId();
+  const model = models.find(({ id }) => id === defaultModelId) ?? models[0];
+  return model?.providerId && model.modelId ? buildCustomModel(model) : null;
+}

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+
+import { DEFAULT_MEMORY_SYSTEM_CONFIG as DEFAULTS } from '../../shared/default-settings';
+import { setConfig } from '../settings/config-store';
+import { getActiveEmbeddingModelId, getMemorySystemConfig, setMemorySystemConfig } from './memory-settings';
+
+test.each([undefined, 'text', {}])('%j stored gives the defaults', (stored) => {
+  setConfig('memorySystem', stored);
+  expect(getMemorySystemConfig()).toEqual(DEFAULTS);
+});
+
+test('each stored block is laid over its own defaults', () => {
+  setConfig('memorySystem', { enabled: true, memoryDirName: null, dream: { rem: { enabled: true } } });
+  expect(getMemorySystemConfig()).toEqual({
+    ...DEFAULTS,
+    enabled: true,
+    dream: { ...DEFAULTS.dream, rem: { ...DEFAULTS.dream.rem, enabled: true } },
+  });
+});
+
+test('entries are embedded only while the memory is on and has a model', () => {
+  const withModel = { ...DEFAULTS, embeddingModelId: 'm' };
+  setMemorySystemConfig(withModel);
+  expect(getActiveEmbeddingModelId(getMemorySystemConfig())).toBeNull();
+  expect(getActiveEmbeddingModelId({ ...withModel, enabled: true })).toBe('m');
+  expect(getActiveEmbeddingModelId({ ...DEFAULTS, enabled: true })).toBeNull();
+});

@@ -1,0 +1,48 @@
+import { CLOUD_BASE_URL } from '../../shared/cloud';
+import type { CloudFetchRequest, CloudFetchResponse } from '../../shared/types/settings';
+import { failureMessage } from './failure-message';
+
+/** The windows' only way to the cloud service. Their requests carry the account's token, so nobody else gets them. */
+export async function relayToCloud(
+  { url, method, headers, body }: CloudFetchRequest,
+  baseUrl = CLOUD_BASE_URL,
+): Promise<CloudFetchResponse> {
+  if (!isBelow(baseUrl, url)) return unanswered('This address does not belong to the cloud service');
+  try {
+    const response = await fetch(url, {
+      method,
+      headers,
+      body: body === undefined ? undefined : JSON.stringify(body),
+    });
+    const text = await response.text();
+    const isJson = response.headers.get('content-type')?.includes('application/json');
+    return { ok: response.ok, status: response.status, data: isJson ? parsedOr(text) : text };
+  } catch (error) {
+    return unanswered(failureMessage(error));
+  }
+}
+
+const unanswered = (error: string): CloudFetchResponse => ({ ok: false, status: 0, data: null, error });
+
+/** Compares the parts of both addresses: "https://cloud.test.evil.org" begins with "https://cloud.test" as well. */
+export function isBelow(baseUrl: string, address: string): boolean {
+  if (!URL.canParse(baseUrl) || !URL.canParse(address)) return false;
+  const base = new URL(baseUrl);
+  const url = new URL(address);
+  return (
+    (url.protocol === 'https:' || url.protocol === 'http:') &&
+    url.protocol === base.protocol &&
+    url.host === base.host &&
+    !url.username &&
+    !url.password &&
+    `${url.pathname}/`.startsWith(base.pathname.replace(/\/*$/, '/'))
+  );
+}
+
+function parsedOr(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+}

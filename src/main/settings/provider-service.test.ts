@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+
+import { playServer } from '../../../tests/support/played-server';
+import { fetchModels, testProvider } from './provider-service';
+
+const connected = {
+  success: true,
+  latencyMs: expect.any(Number),
+  message: expect.stringMatching(/^Connected \(\d+ms\)$/),
+};
+
+test('the probe is one small chat request below the base address', async () => {
+  const { address, requests } = await playServer({ status: 404, body: '{"error":"no such model"}' });
+
+  expect(await testProvider(` ${address}/v1// `, 'key')).toEqual(connected);
+
+  expect(requests).toHaveLength(1);
+  expect(requests[0]).toMatchObject({
+    method: 'POST',
+    url: '/v1/chat/completions',
+    headers: { authorization: 'Bearer key', 'content-type': 'application/json' },
+  });
+  expect(JSON.parse(requests[0]?.body ?? '')).toEqual({
+    model: 'test',
+    messages: [{ role: 'user', content: 'hi' }],
+    max_tokens: 1,
+  });
+});
+
+test.each([401, 403])('an endpoint that answers %i refuses the key', async (status) => {
+  const { address } = await playServer({ status, body: 'x'.repeat(500) });
+  expect(await testProvider(address, 'key')).toEqual({
+    success: false,
+    message: `Auth failed (HTTP ${status}): ${'x'.repeat(200)}`,
+  });
+});
+
+test('a probe that gets no answer tells why', async () => {
+  const { address, close } = await playServer();
+  close();
+  const port = new URL(address).port;
+  expect(await testProvider(address, 'key')).toEqual({
+    success: false,
+    message: `connect ECONNREFUSED 127.0.0.1:${port}`,
+  });
+  expect(await testProvider('no address', 'key')).toEqual({ success: false, message: 'Invalid URL' });
+  expect(await fetchModels(address, 'key')).toEqual([]);
+});
+
+test('models are listed by name, each with what its endpoint tells of it', async () => {
+  const data = [
+    { id: 'z', name: '', context_length: 0, context_window: 8192, architecture: { modality: 'text+image' } },
+    {
+      id: 'b',
+      name: 'B',
+      context_length: 5,
+      architecture: { input_modalities: ['text'], modality: 'image' },
+    },
+    { id: '', name: 'nameless' },
+    { id: 'a', architecture: {} },
+    'text',
+  ];
+  const { address, requests } = await playServer({ body: JSON.stringify({ data }) });
+
+  expect(await fetchModels(`${address}/`, 'key')).toStrictEqual([
+    { id: 'a' },
+    { id: 'b', name: 'B', contextLength: 5, supportsVision: false },
+    { id: 'z', contextLength: 8192, supportsVision: true },
+  ]);
+  expect(requests[0]).toMatchObject({ url: '/models', headers: { authorization: 'Bearer key' } });
+});
+
+test.each([
+  [{ body: '[{"id":"a"}]' }, [{ id: 'a' }]], // a bare list
+  [{ body: '{"data":{}}' }, []],
+  [{ body: '[{"id":"a"},null]' }, []],
+  [{ body: '<html>' }, []],
+  [{ status: 500, body: '[{"id":"a"}]' }, []],
+])('the answer %j lists %j', async (answer, models) => {
+  const { address } = await playServer(answer);
+  expect(await fetchModels(address, 'key')).toEqual(models);
+});

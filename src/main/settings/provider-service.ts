@@ -1,0 +1,83 @@
+import type { FetchedModelInfo, ProviderTestResult } from '../../shared/types/settings';
+import { isRecord } from '../../shared/values';
+import { log } from '../logging/logger';
+import { failureMessage } from './failure-message';
+
+const logger = log.scope('provider-service');
+const TIMEOUT_MS = 15_000;
+
+/** Tells whether an endpoint answers and takes the key. An error about the made-up model proves both. */
+export async function testProvider(baseURL: string, apiKey: string): Promise<ProviderTestResult> {
+  const startedAt = Date.now();
+  try {
+    const response = await fetch(endpoint(baseURL, 'chat/completions'), {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${apiKey}` },
+      body: JSON.stringify({ model: 'test', messages: [{ role: 'user', content: 'hi' }], max_tokens: 1 }),
+      signal: AbortSignal.timeout(TIMEOUT_MS),
+    });
+    const latencyMs = Date.now() - startedAt;
+    if (response.status === 401 || response.status === 403) {
+      const body = await response.text().catch(() => '');
+      return { success: false, message: `Auth failed (HTTP ${response.status}): ${body.slice(0, 200)}` };
+    }
+    discardBody(response);
+    return { success: true, message: `Connected (${latencyMs}ms)`, latencyMs };
+  } catch (error) {
+    return { success: false, message: failureMessage(error) };
+  }
+}
+
+/** The models that an endpoint lists; many endpoints list none. */
+export async function fetchModels(baseURL: string, apiKey: string): Promise<FetchedModelInfo[]> {
+  try {
+    const response = await fetch(endpoint(baseURL, 'models'), {
+      headers: { Authorization: `Bearer ${apiKey}` },
+      signal: AbortSignal.timeout(TIMEOUT_MS),
+    });
+    if (!response.ok) {
+      discardBody(response);
+      logger.warn(`fetchModels: endpoint returned ${response.status}, provider may not support /models`);
+      return [];
+    }
+    const body: unknown = await response.json();
+    const entries: unknown = isRecord(body) && 'data' in body ? body.data : body;
+    if (!Array.isArray(entries)) return [];
+    const models = entries.map(modelInfo).filter((model) => model.id);
+    return models.sort((a, b) => a.id.localeCompare(b.id));
+  } catch (error) {
+    logger.warn('fetchModels failed, provider may not support model listing:', error);
+    return [];
+  }
+}
+
+const endpoint = (baseURL: string, path: string) => `${baseURL.trim().replace(/\/+$/, '')}/${path}`;
+
+/** An answer that nobody reads would hold its connection. */
+function discardBody(response: Response): void {
+  response.body?.cancel().catch(() => undefined);
+}
+
+function modelInfo(entry: Record<string, unknown>): FetchedModelInfo {
+  const { id, name, context_length, max_context_length, context_window, architecture } = entry;
+  const contextLength = [context_length, max_context_length, context_window].find(
+    (length): length is number => typeof length === 'number' && length > 0,
+  );
+  const supportsVision = seesImages(architecture);
+  return {
+    id: asText(id),
+    ...(asText(name) && { name: asText(name) }),
+    ...(contextLength !== undefined && { contextLength }),
+    ...(supportsVision !== undefined && { supportsVision }),
+  };
+}
+
+const asText = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+
+function seesImages(architecture: unknown): boolean | undefined {
+  if (!isRecord(architecture)) return undefined;
+  const { input_modalities: inputs, modality } = architecture;
+  if (Array.isArray(inputs)) return inputs.includes('image');
+  return typeof modality === 'string' && modality.includes('image') ? true : undefined;
+}
