@@ -1,0 +1,13 @@
+import { resolveVaultPath } from './vault-path';
+
+let currentVault = '';
+
+/** The vault that file operations work in; empty until one is chosen. */
+export const getVaultPath = (): string => currentVault;
+
+export function setVaultPath(path: string): void {
+  currentVault = path;
+}
+
+/** The absolute path of something in the current vault; throws when there is no vault or the path leaves it. */
+export const resolve = (path: string): string => resolveVaultPath(currentVault, path);
