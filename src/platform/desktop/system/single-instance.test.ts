@@ -16,6 +16,8 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
 import { bundleForNode } from '../../../../tests/support/bundle-for-node';
 
+vi.setConfig({ testTimeout: 20_000 }); // each start is a process, and the machine may be busy
+
 let script: string;
 beforeAll(async () => {
   const starter = join(mkdtempSync(join(tmpdir(), 'starter-')), 'starter.ts');
@@ -42,6 +44,7 @@ interface Started {
   child: ChildProcess;
   lines: string[];
   role(): string | undefined;
+  exit: Promise<unknown[]>;
 }
 
 function start(...args: string[]): Started {
@@ -51,7 +54,12 @@ function start(...args: string[]): Started {
   });
   const lines: string[] = [];
   child.stdout.setEncoding('utf8').on('data', (text: string) => lines.push(...text.trimEnd().split('\n')));
-  const one = { child, lines, role: () => lines.find((line) => line === 'owner' || line === 'second') };
+  const one = {
+    child,
+    lines,
+    role: () => lines.find((line) => line === 'owner' || line === 'second'),
+    exit: once(child, 'exit'),
+  };
   started.push(one);
   return one;
 }
@@ -66,11 +74,11 @@ test('a second start hands its arguments to the first and ends', async () => {
   const owner = await startAndSettle();
   const second = await startAndSettle('--quick-capture', 'a "b"\n日本');
   expect([owner.role(), second.role()]).toEqual(['owner', 'second']);
-  expect(await once(second.child, 'exit')).toEqual([0, null]);
+  expect(await second.exit).toEqual([0, null]);
   expect(owner.lines).toEqual(['owner', `told ${JSON.stringify(['--quick-capture', 'a "b"\n日本'])}`]);
 
   owner.child.kill('SIGTERM');
-  await once(owner.child, 'exit');
+  await owner.exit;
   expect((await startAndSettle()).role()).toBe('owner');
 });
 
@@ -84,7 +92,7 @@ test('of many starts at once exactly one becomes the owner, also over what a kil
     expect(owners).toHaveLength(1);
     await vi.waitFor(() => expect(owners[0]?.lines).toHaveLength(8), 5_000); // each of the others was heard once
     owners[0]?.child.kill('SIGKILL');
-    await once(owners[0]!.child, 'exit');
+    await owners[0]?.exit;
     expect(existsSync(join(folder, 'instance', 'socket'))).toBe(true);
   }
 }, 60_000);
@@ -94,7 +102,7 @@ test('an owner that does not answer keeps the folder, and the second start still
   owner.child.kill('SIGSTOP');
   const began = Date.now();
   const second = await startAndSettle('late');
-  await once(second.child, 'exit');
+  await second.exit;
   expect(Date.now() - began).toBeLessThan(3_000);
   expect(second.role()).toBe('second');
   owner.child.kill('SIGCONT');

@@ -1,0 +1,149 @@
+import type { DefinedInterface, Message, MessageBus } from 'dbus-native';
+
+import { connectSessionBus } from './session-bus';
+import type { TrayMenu } from './tray-menu';
+
+export interface TrayOptions {
+  /** The bytes of a PNG picture. */
+  icon: Uint8Array;
+  tooltip: string;
+  menu: TrayMenu;
+  onClick: () => void;
+}
+
+export interface Tray {
+  setMenu(menu: TrayMenu): void;
+  setOnClick(onClick: () => void): void;
+  destroy(): void;
+}
+
+const WATCHER = 'org.kde.StatusNotifierWatcher'; // the panel's side, whatever the desktop is called
+const WATCHER_PATH = '/StatusNotifierWatcher';
+const MENU_PATH = '/MenuBar';
+const ICON_SIZES = [16, 22, 24, 32, 48]; // panels take the one that fits and scale badly
+const CALL_TIMEOUT_MS = 3_000;
+
+let traysMade = 0;
+
+/** An icon in the panel of a Linux desktop. Nothing where there is no panel that shows such icons, or no Linux. */
+export async function createTray(options: TrayOptions): Promise<Tray | undefined> {
+  const bus = await connectSessionBus();
+  if (!bus) return undefined;
+  let tray: Tray | undefined;
+  try {
+    if (await hasPanel(bus)) tray = await showIcon(bus, options);
+    return tray;
+  } finally {
+    if (!tray) void bus.close();
+  }
+}
+
+async function hasPanel(bus: MessageBus): Promise<boolean> {
+  const question = {
+    interface: 'org.freedesktop.DBus.Properties',
+    member: 'Get',
+    signature: 'ss',
+    body: [WATCHER, 'IsStatusNotifierHostRegistered'],
+  };
+  return (await askWatcher(bus, question).catch(() => false)) === true;
+}
+
+async function askWatcher(bus: MessageBus, question: Message): Promise<unknown> {
+  return bus.invoke({ destination: WATCHER, path: WATCHER_PATH, ...question }, { timeout: CALL_TIMEOUT_MS });
+}
+
+async function showIcon(bus: MessageBus, { icon, tooltip, menu, onClick }: TrayOptions): Promise<Tray> {
+  const [{ createTrayMenu }, pixmaps] = await Promise.all([import('./tray-menu'), drawIcon(icon)]);
+  let click = onClick;
+  const trayMenu = createTrayMenu(menu);
+  await bus.export(MENU_PATH, trayMenu.definition);
+  await bus.export(
+    '/StatusNotifierItem',
+    await describeItem(tooltip, pixmaps, () => setImmediate(() => click())),
+  );
+
+  const name = `org.kde.StatusNotifierItem-${process.pid}-${++traysMade}`;
+  await bus.requestName(name, 0);
+  const registration = {
+    interface: WATCHER,
+    member: 'RegisterStatusNotifierItem',
+    signature: 's',
+    body: [name],
+  };
+  // Refused or not answered: it may still be shown, and the program works without.
+  const register = () => askWatcher(bus, { ...registration }).catch(() => {});
+  await register();
+
+  // A panel that was restarted has forgotten its icons.
+  const ownerChanged = {
+    path: '/org/freedesktop/DBus',
+    interface: 'org.freedesktop.DBus',
+    member: 'NameOwnerChanged',
+  };
+  bus.signals.on(bus.mangle(ownerChanged), ([changed, , owner]: string[]) => {
+    if (changed === WATCHER && owner) void register();
+  });
+  await bus.addMatch(
+    `type='signal',sender='org.freedesktop.DBus',member='NameOwnerChanged',arg0='${WATCHER}'`,
+  );
+
+  return {
+    setMenu: (next) => {
+      if (!bus.connection.stream.destroyed) trayMenu.set(next);
+    },
+    setOnClick: (next) => {
+      click = next;
+    },
+    destroy: () => void bus.close(),
+  };
+}
+
+type Pixmap = [width: number, height: number, argb: Buffer];
+
+async function drawIcon(png: Uint8Array): Promise<Pixmap[]> {
+  const { default: sharp } = await import('sharp');
+  return Promise.all(
+    ICON_SIZES.map(async (size): Promise<Pixmap> => {
+      const background = { r: 0, g: 0, b: 0, alpha: 0 };
+      const fitted = sharp(png).resize(size, size, { fit: 'contain', background });
+      const pixels = await fitted.toColourspace('srgb').ensureAlpha().raw().toBuffer();
+      // From red, green, blue, alpha to alpha first.
+      for (let at = 0; at < pixels.length; at += 4) {
+        pixels.writeUInt32BE(((pixels.readUInt32BE(at) >>> 8) | (pixels.readUInt8(at + 3) << 24)) >>> 0, at);
+      }
+      return [size, size, pixels];
+    }),
+  );
+}
+
+async function describeItem(title: string, pixmaps: Pixmap[], click: () => void): Promise<DefinedInterface> {
+  const { defineInterface } = await import('dbus-native');
+  const constant = (type: string, value: unknown) => ({ type, access: 'read' as const, value });
+  const position = { x: 'i', y: 'i' };
+  const clicked = () => {
+    click();
+    return null;
+  };
+  return defineInterface({
+    name: 'org.kde.StatusNotifierItem',
+    properties: {
+      Category: constant('s', 'ApplicationStatus'),
+      Id: constant('s', title),
+      Title: constant('s', title),
+      Status: constant('s', 'Active'),
+      WindowId: constant('i', 0),
+      IconName: constant('s', ''),
+      IconPixmap: constant('a(iiay)', pixmaps),
+      ToolTip: constant('(sa(iiay)ss)', ['', [], title, '']),
+      ItemIsMenu: constant('b', false),
+      Menu: constant('o', MENU_PATH),
+    },
+    signals: { NewTitle: {}, NewIcon: {}, NewToolTip: {}, NewStatus: { args: { status: 's' } } },
+    methods: {
+      Activate: { in: position, handler: clicked },
+      SecondaryActivate: { in: position, handler: clicked },
+      ContextMenu: { in: position, handler: () => null }, // panels draw the menu themselves
+      Scroll: { in: { delta: 'i', orientation: 's' }, handler: () => null },
+    },
+  });
+}
