@@ -1,13 +1,5 @@
+import type { NoteMetadata } from '../../shared/types/notes';
 import { type Frontmatter, parseFrontmatter, removeCode } from './frontmatter';
-
-/** What lists and trees show of a note; a field is there only when it has something to show. */
-export interface NoteMetadata {
-  title?: string;
-  tags?: string[];
-  /** A picture as the note names it: a wiki target, a path or an address. */
-  coverRef?: string;
-  preview?: string;
-}
 
 /** Properties that may name the cover, in the order in which they are asked. */
 export const COVER_PROPERTIES = ['thumbnail', 'cover', 'image', 'feature-image', 'feature', 'header-image'];

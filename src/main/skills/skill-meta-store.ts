@@ -1,0 +1,59 @@
+import { mkdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { setAside, writeFileAtomicSync } from '../../platform/files';
+import type { SkillMeta } from '../../shared/types/skills';
+import { isRecord } from '../../shared/values';
+import { log } from '../logging/logger';
+import { getUserAgentDir } from './skill-paths';
+
+export const META_FILENAME = 'skill-meta.json';
+
+type SkillMetaById = Record<string, SkillMeta>;
+
+const logger = log.scope('skills');
+const metaPath = () => join(getUserAgentDir(), META_FILENAME);
+
+/** What the person has set for each skill, by its name. */
+export function getAllSkillMeta(): SkillMetaById {
+  try {
+    return readStore();
+  } catch (error) {
+    logger.error('Skill settings cannot be read:', error);
+    return {};
+  }
+}
+
+/** Lays the given fields over those of one skill. A field given as undefined goes. */
+export const setSkillMeta = (skillId: string, meta: SkillMeta): void =>
+  batchSetSkillMeta({ [skillId]: meta });
+
+export function batchSetSkillMeta(updates: SkillMetaById): void {
+  const stored = readStore(); // a file that is there but cannot be read fails the call rather than being replaced
+  const merged = Object.entries(updates).map(([id, meta]) => [id, { ...stored[id], ...meta }]);
+  mkdirSync(getUserAgentDir(), { recursive: true });
+  writeFileAtomicSync(metaPath(), JSON.stringify({ ...stored, ...Object.fromEntries(merged) }, null, 2));
+}
+
+function readStore(): SkillMetaById {
+  let text: string;
+  try {
+    text = readFileSync(metaPath(), 'utf8');
+  } catch (error) {
+    if (isRecord(error) && error.code === 'ENOENT') return {};
+    throw error;
+  }
+  const stored = parseRecord(text);
+  if (!stored) logger.error(`Skill settings are damaged, kept as ${setAside(metaPath())}`);
+  const isEntry = (entry: [string, unknown]): entry is [string, SkillMeta] => isRecord(entry[1]);
+  return Object.fromEntries(Object.entries(stored ?? {}).filter(isEntry));
+}
+
+function parseRecord(text: string): Record<string, unknown> | undefined {
+  try {
+    const value: unknown = JSON.parse(text);
+    return isRecord(value) ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,14 @@
+import type { Skill } from './load-skills';
+
+/** The part of a system prompt that tells the model which skills there are; empty when there are none. */
+export function formatSkillsForPrompt(skills: Pick<Skill, 'name' | 'description'>[]): string {
+  if (skills.length === 0) return '';
+  const onOneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
+  return [
+    '# Skills',
+    '',
+    'A skill holds instructions for one kind of task. When a task fits a description below, load that skill with `load_skill` before you begin, and follow it.',
+    '',
+    ...skills.map(({ name, description }) => `- \`${onOneLine(name)}\`: ${onOneLine(description)}`),
+  ].join('\n');
+}

@@ -1,0 +1,2 @@
+export { formatSkillsForPrompt } from './format-skills';
+export { loadSkills, type Skill } from './load-skills';

@@ -1,0 +1,64 @@
+import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { formatSkillsForPrompt } from './format-skills';
+import { loadSkills } from './load-skills';
+
+function makeSkills(files: Record<string, string>): string {
+  const root = mkdtempSync(join(tmpdir(), 'skills-'));
+  for (const [folder, head] of Object.entries(files)) {
+    mkdirSync(join(root, folder), { recursive: true });
+    writeFileSync(join(root, folder, 'SKILL.md'), `---\n${head}\n---\nBody`);
+  }
+  return root;
+}
+
+test('a skill is a folder with a SKILL.md that says what it is for, at any depth', () => {
+  const root = makeSkills({
+    '.': 'description: lies directly in the root',
+    'b/deep': 'name: deep one\ndescription: d',
+    'b/deep/inner': 'description: part of another skill',
+    a: 'description: a',
+    blank: 'name: blank\ndescription:',
+    '.versions/a': 'description: old',
+    'node_modules/x': 'description: x',
+  });
+  symlinkSync(join(root, 'b'), join(root, 'b/loop'));
+  expect(loadSkills(root)).toEqual([
+    { name: 'a', description: 'a', filePath: join(root, 'a/SKILL.md'), baseDir: join(root, 'a') },
+    {
+      name: 'deep one',
+      description: 'd',
+      filePath: join(root, 'b/deep/SKILL.md'),
+      baseDir: join(root, 'b/deep'),
+    },
+  ]);
+  expect(loadSkills(join(root, 'missing'))).toEqual([]);
+});
+
+test.each([
+  [
+    'description: Use when: notes grow, tags like #work pile up',
+    'Use when: notes grow, tags like #work pile up',
+  ],
+  ['description: "Use when: \\"quoted\\"" # why', 'Use when: "quoted"'],
+  ['description: >-\n  Folded,\n  two lines.\nlicense: MIT', 'Folded, two lines.'],
+  ['description:\n  on the\n  next lines', 'on the next lines'],
+  ['tags:\n  - description: no\nbroken: [a\ndescription: fine', 'fine'],
+  ['description: "half" quoted', '"half" quoted'],
+  ['description: 010', '010'],
+])('%j is read', (head, description) => {
+  expect(loadSkills(makeSkills({ a: head })).map((skill) => skill.description)).toEqual([description]);
+});
+
+test('the catalogue names every skill on a line of its own', () => {
+  const text = formatSkillsForPrompt([
+    { name: 'tidy', description: 'Sort\n\nnotes' },
+    { name: 'plan', description: 'Plan' },
+  ]);
+  expect(text.split('\n').slice(-2)).toEqual(['- `tidy`: Sort notes', '- `plan`: Plan']);
+  expect(formatSkillsForPrompt([])).toBe('');
+});

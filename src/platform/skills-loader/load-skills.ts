@@ -1,0 +1,50 @@
+import { existsSync, readdirSync, readFileSync, realpathSync, statSync } from 'node:fs';
+import { basename, join } from 'node:path';
+
+import { readSkillProperty } from './read-skill-property';
+
+export interface Skill {
+  name: string;
+  /** Never empty. */
+  description: string;
+  /** The path of its SKILL.md. */
+  filePath: string;
+  /** The folder that holds it, with whatever else the skill needs. */
+  baseDir: string;
+}
+
+/** The skills below a folder, at any depth, each a folder of its own; a missing folder holds none. */
+export const loadSkills = (skillsFolder: string): Skill[] => search(skillsFolder, new Set());
+
+function search(folder: string, seen: Set<string>): Skill[] {
+  return subfolders(folder).flatMap((path) => {
+    const place = realpathSync(path);
+    if (seen.has(place)) return []; // a link may lead back up
+    seen.add(place);
+    return existsSync(join(path, 'SKILL.md')) ? readSkill(path) : search(path, seen);
+  });
+}
+
+/** None when the file cannot be read or does not say what the skill is for. */
+function readSkill(baseDir: string): Skill[] {
+  const filePath = join(baseDir, 'SKILL.md');
+  const text = attempt(() => readFileSync(filePath, 'utf8')) ?? '';
+  const name = readSkillProperty(text, 'name') || basename(baseDir);
+  const description = readSkillProperty(text, 'description');
+  return description ? [{ name, description, filePath, baseDir }] : [];
+}
+
+const subfolders = (folder: string): string[] =>
+  (attempt(() => readdirSync(folder)) ?? [])
+    .filter((name) => !name.startsWith('.') && name !== 'node_modules')
+    .toSorted()
+    .map((name) => join(folder, name))
+    .filter((path) => attempt(() => statSync(path).isDirectory()));
+
+function attempt<T>(read: () => T): T | undefined {
+  try {
+    return read();
+  } catch {
+    return undefined;
+  }
+}
