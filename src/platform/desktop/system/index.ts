@@ -4,3 +4,5 @@ export { openExternal, openPath, showItemInFolder } from './open-with-system';
 export { claimSingleInstance, type InstanceClaim } from './single-instance';
 export { createTray, type Tray, type TrayOptions } from './tray';
 export type { TrayMenu, TrayMenuItem } from './tray-menu';
+export { listFolders, type FolderList } from './list-folders';
+export { pickFolder } from './pick-folder';

@@ -1,0 +1,28 @@
+import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { listFolders } from './list-folders';
+
+test('folders and links to them are listed in reading order, nothing else', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'list-'));
+  for (const name of ['Year 10', 'year 9', '.hidden', 'notes ']) mkdirSync(join(folder, name));
+  writeFileSync(join(folder, 'file.md'), '');
+  symlinkSync(join(folder, 'notes '), join(folder, 'a link'));
+  symlinkSync(join(folder, 'missing'), join(folder, 'broken'));
+
+  const names = ['a link', 'notes ', 'year 9', 'Year 10'];
+  expect(await listFolders(`${folder}/notes /..`)).toEqual({
+    path: folder,
+    parent: tmpdir(),
+    folders: names.map((name) => ({ name, path: join(folder, name) })),
+  });
+  expect(await listFolders(join(folder, 'missing'))).toEqual({
+    path: join(folder, 'missing'),
+    parent: folder,
+    folders: [],
+  });
+  expect(await listFolders('/')).not.toHaveProperty('parent');
+});

@@ -1,0 +1,32 @@
+import { readdir, stat } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { dirname, join, resolve } from 'node:path';
+
+export interface FolderList {
+  path: string;
+  /** Missing at the top of the disk. */
+  parent?: string;
+  folders: { name: string; path: string }[];
+}
+
+/** The folders in a folder, for a list that the window draws itself. What cannot be read looks empty. */
+export async function listFolders(path: string = homedir()): Promise<FolderList> {
+  const folder = resolve(path);
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  const inside = await Promise.all(
+    entries
+      .filter((entry) => !entry.name.startsWith('.'))
+      .map(async (entry) => {
+        const found = { name: entry.name, path: join(folder, entry.name) };
+        // A link to a folder serves as well as a folder.
+        const target = entry.isSymbolicLink() ? await stat(found.path).catch(() => undefined) : entry;
+        return target?.isDirectory() ? [found] : [];
+      }),
+  );
+  const parent = dirname(folder);
+  return {
+    path: folder,
+    ...(parent === folder ? {} : { parent }),
+    folders: inside.flat().sort((a, b) => a.name.localeCompare(b.name, undefined, { numeric: true })),
+  };
+}
