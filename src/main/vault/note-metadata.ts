@@ -1,3 +1,4 @@
+import { startOf } from '../../shared/cut-text';
 import type { NoteMetadata } from '../../shared/types/notes';
 import { type Frontmatter, parseFrontmatter, removeCode } from './frontmatter';
 
@@ -64,9 +65,7 @@ export function extractPreview(body: string): string | undefined {
     .replace(HTML_TAG, '$1')
     .replace(/\s+/g, ' ')
     .trim();
-  if (text.length <= PREVIEW_LENGTH) return text || undefined;
-  const cut = text.slice(0, PREVIEW_LENGTH);
-  return `${cut.replace(/[\uD800-\uDBFF]$/, '')}…`; // never half of an emoji
+  return text.length > PREVIEW_LENGTH ? `${startOf(text, PREVIEW_LENGTH)}…` : text || undefined;
 }
 
 const nonBlank = (value: string | string[] | undefined): string | undefined =>

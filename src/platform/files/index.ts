@@ -1,2 +1,3 @@
+export { numberedPath } from './numbered-path';
 export { setAside } from './set-aside';
 export { removeLeftovers, writeFileAtomic, writeFileAtomicSync } from './write-file-atomic';
