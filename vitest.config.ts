@@ -21,6 +21,8 @@ export default defineConfig({
           environment: 'happy-dom',
           globals: true, // lets the testing library unmount after each test
           include: ['src/renderer/**/*.test.{ts,tsx}'],
+          // Pages may link style sheets and scripts; the tests need none of them.
+          environmentOptions: { happyDOM: { settings: { handleDisabledFileLoadingAsSuccess: true } } },
           css: { include: [/palettes/] }, // other style sheets arrive empty
         },
       },

@@ -3,8 +3,11 @@ import { createRoot } from 'react-dom/client';
 
 import { App } from './App';
 import { initTheme } from './lib/theme';
+import { startTooltips } from './lib/tooltips';
 
 const root = document.getElementById('root');
 if (!root) throw new Error('The page has no root element');
+
 await initTheme();
+startTooltips();
 createRoot(root).render(<App />);

@@ -1,24 +1,17 @@
-import type { ColorTheme, ResolvedTheme, ThemeAnswer } from '../../../shared/types/settings';
+import type { ColorTheme, ResolvedTheme } from '../../../shared/types/settings';
 
 import darkCode from '../styles/palettes/code-dark.css?url&no-inline';
 import lightCode from '../styles/palettes/code-light.css?url&no-inline';
 
-/** What the theme needs of the bridge; a page that is opened without one has none of it. */
-interface ThemeBridge {
-  getTheme?: () => Promise<ThemeAnswer>;
-  onThemeChanged?: (listener: (resolved: ResolvedTheme) => void) => void;
-  getColorTheme?: () => Promise<ColorTheme>;
-  onColorThemeChanged?: (listener: (colorTheme: ColorTheme) => void) => void;
-}
-
 const TRANSITION_MS = 300;
 const COLOR_THEMES = ['reredorid', 'cupertino', 'gruvbox', 'aurora', 'linear'];
 const root = document.documentElement;
+let transition: ReturnType<typeof setTimeout> | undefined;
 
 /** Resolves when the page wears its colours and follows every later change; nothing should be drawn before that. */
 export async function initTheme(): Promise<void> {
-  const bridge: ThemeBridge = ('api' in window && window.api) || {};
-  if (!bridge.getTheme) return;
+  const bridge: Partial<Window['api']> | undefined = window.api; // a page opened in a plain browser has none
+  if (!bridge?.getTheme) return;
   // The page must open whatever the settings say: a question that fails leaves the look as it is.
   await bridge.getTheme().then(({ resolved }) => applyTheme(resolved), ignore);
   bridge.onThemeChanged?.(applyTheme);
@@ -32,7 +25,8 @@ const ignore = () => {};
 export function applyTheme(resolved: ResolvedTheme): void {
   if (root.dataset.themeReady) {
     root.classList.add('theme-transition');
-    setTimeout(() => root.classList.remove('theme-transition'), TRANSITION_MS);
+    clearTimeout(transition);
+    transition = setTimeout(() => root.classList.remove('theme-transition'), TRANSITION_MS);
   }
   root.classList.toggle('dark', resolved === 'dark');
   loadHighlightTheme(resolved);

@@ -40,8 +40,8 @@ export function startTooltips(): void {
   document.addEventListener('pointerover', (event) => {
     if (event.pointerType !== 'touch') watch(event.target, SHOW_AFTER_MS);
   });
-  document.addEventListener('focusin', ({ target }) => {
-    if (target instanceof Element && target.matches(':focus-visible')) watch(target, 0);
+  document.addEventListener('keyup', (event) => {
+    if (event.key === 'Tab') watch(document.activeElement, 0);
   });
   for (const away of ['pointerdown', 'keydown', 'focusout', 'wheel']) {
     document.addEventListener(away, hide, { capture: true, passive: true });

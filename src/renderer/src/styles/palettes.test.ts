@@ -50,66 +50,46 @@ function contrast(a: number[], b: number[]): number {
   return (light + 0.05) / (dark + 0.05);
 }
 
-/** Every pair of colours that the window draws as text on ground, with what it must reach. */
-function faintPairs(palette: Palette): string[] {
+const HUES = ['destructive', 'success', 'warning', 'info', 'indigo', 'purple', 'pink', 'cyan'];
+
+/** Names every text that the palette draws too faintly on some ground. */
+function unreadable(palette: Palette): string[] {
+  const found: string[] = [];
   const value = (token: string) => palette[`--color-${token}`] ?? '#ff00ff00';
+  const check = (text: string, groundName: string, ground: number[], least = 4.5) => {
+    const reached = contrast(over(value(text), ground), ground);
+    if (reached < least) found.push(`${text} on ${groundName}: ${reached.toFixed(2)}, needs ${least}`);
+  };
+
   const page = over(value('background'), [0, 0, 0]);
-  const glows = [1, 2, 3]
-    .filter((n) => palette[`--color-glow-${n}`])
-    .map((n) => over(value(`glow-${n}`), page));
-  const grounds: [name: string, colour: number[]][] = [
-    ['background', page],
-    ...glows.map((glow, i): [string, number[]] => [`background under glow ${i + 1}`, glow]),
-    ...['rail', 'panel'].flatMap((token) =>
-      [page, ...glows].map((below): [string, number[]] => [token, over(value(token), below)]),
-    ),
-    ...['card', 'popover', 'muted'].map((token): [string, number[]] => [token, over(value(token), page)]),
-  ];
-  const states = ['destructive', 'success', 'warning', 'info'];
-  const pairs: [text: string, ground: string, groundColour: number[], least: number][] = [
-    ...grounds.flatMap(([ground, colour]): [string, string, number[], number][] => [
-      ['foreground', ground, colour, 7],
-      ...['muted-foreground', 'faint', 'primary-text', ...states].map(
-        (text): [string, string, number[], number] => [text, ground, colour, 4.5],
-      ),
-      ['ring', ground, colour, 3],
-    ]),
-    ...['card', 'popover', 'secondary', 'accent', ...states].map(
-      (token): [string, string, number[], number] => [
-        `${token}-foreground`,
-        token,
-        over(value(token), page),
-        4.5,
-      ],
-    ),
-    ['muted-foreground', 'accent', over(value('accent'), page), 4.5],
-    ['muted-foreground', 'secondary', over(value('secondary'), page), 4.5],
-    ['primary-foreground', 'primary-solid', over(value('primary-solid'), page), 4.5],
-    ['foreground', 'selection', over(value('selection'), page), 4.5],
-    ['code', 'code-surface', over(value('code-surface'), page), 4.5],
-    ['code', 'muted', over(value('muted'), page), 4.5],
-    ...['background', 'card', 'popover'].flatMap((ground) => {
-      const below = over(value(ground), page);
-      return [
-        ...states.map((state): [string, string, number[], number] => [
-          state,
-          `its tint on ${ground}`,
-          over(value(state), below, 0.1),
-          4.5,
-        ]),
-        ['primary-text', `its tint on ${ground}`, over(value('primary-solid'), below, 0.1), 4.5] as const,
-      ] as [string, string, number[], number][];
-    }),
-  ];
-  return pairs
-    .map(([text, ground, colour, least]) => ({
-      text,
-      ground,
-      least,
-      is: contrast(over(value(text), colour), colour),
-    }))
-    .filter(({ is, least }) => is < least)
-    .map(({ text, ground, least, is }) => `${text} on ${ground}: ${is.toFixed(2)}, needs ${least}`);
+  // Where lights glow behind the page, they shine through the rail and the panels too.
+  const lights = ['glow-1', 'glow-2', 'glow-3'].filter((token) => palette[`--color-${token}`]);
+  const pages = [page, ...lights.map((light) => over(value(light), page))];
+  for (const below of pages) {
+    for (const surface of ['background', 'rail', 'panel', 'card', 'popover', 'muted']) {
+      const ground = surface === 'background' ? below : over(value(surface), below);
+      check('foreground', surface, ground, 7);
+      check('ring', surface, ground, 3);
+      for (const text of ['muted-foreground', 'faint', 'primary-text', ...HUES]) check(text, surface, ground);
+    }
+  }
+  for (const surface of ['background', 'card', 'popover']) {
+    const ground = over(value(surface), page);
+    for (const hue of HUES) check(hue, `its tint on ${surface}`, over(value(hue), ground, 0.1));
+    check('primary-text', `its tint on ${surface}`, over(value('primary-solid'), ground, 0.1));
+  }
+  const on = (text: string, fill: string) => check(text, fill, over(value(fill), page));
+  for (const fill of ['card', 'popover', 'secondary', 'accent', 'success', 'warning', 'info']) {
+    on(`${fill}-foreground`, fill);
+  }
+  on('primary-foreground', 'primary-solid');
+  on('destructive-foreground', 'destructive-solid');
+  on('muted-foreground', 'accent');
+  on('muted-foreground', 'secondary');
+  on('foreground', 'selection');
+  on('code', 'code-surface');
+  on('code', 'muted');
+  return found;
 }
 
 test('there are five palettes in light and dark, each with every token', () => {
@@ -128,7 +108,7 @@ test('there are five palettes in light and dark, each with every token', () => {
 });
 
 test.each([...palettes.keys()])('%s: all text can be read', (name) => {
-  expect(faintPairs(palettes.get(name) ?? {})).toEqual([]);
+  expect(unreadable(palettes.get(name) ?? {})).toEqual([]);
 });
 
 test.each([...palettes.keys()])('%s: highlighted code can be read', (name) => {

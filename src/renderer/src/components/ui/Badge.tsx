@@ -2,42 +2,24 @@ import type { ComponentProps } from 'react';
 
 import { classNames } from '../../lib/class-names';
 
-const TONES = {
-  neutral: 'bg-muted text-muted-foreground',
-  primary: 'bg-primary/10 text-primary',
-  success: 'bg-success/10 text-success',
-  warning: 'bg-warning/10 text-warning',
-  destructive: 'bg-destructive/10 text-destructive',
-  info: 'bg-info/10 text-info',
-};
+type Tone =
+  | 'neutral'
+  | 'primary'
+  | 'success'
+  | 'warning'
+  | 'destructive'
+  | 'info'
+  | 'indigo'
+  | 'purple'
+  | 'pink'
+  | 'cyan';
 
 /** A short mark on a thing: its state, its kind, a count. */
-export function Badge({
-  tone = 'neutral',
-  className,
-  ...rest
-}: ComponentProps<'span'> & { tone?: keyof typeof TONES }) {
-  return (
-    <span
-      className={classNames(
-        'inline-flex h-5 shrink-0 items-center gap-1 rounded-xs px-1.5 text-2xs font-medium whitespace-nowrap [&>svg]:size-3',
-        TONES[tone],
-        className,
-      )}
-      {...rest}
-    />
-  );
+export function Badge({ tone = 'neutral', className, ...rest }: ComponentProps<'span'> & { tone?: Tone }) {
+  return <span className={classNames('ui-badge', className)} data-tone={tone} {...rest} />;
 }
 
 /** One key of a shortcut. */
 export function Kbd({ className, ...rest }: ComponentProps<'kbd'>) {
-  return (
-    <kbd
-      className={classNames(
-        'inline-flex h-5 min-w-5 items-center justify-center rounded-xs border bg-muted px-1 font-sans text-2xs text-muted-foreground',
-        className,
-      )}
-      {...rest}
-    />
-  );
+  return <kbd className={classNames('ui-kbd', className)} {...rest} />;
 }

@@ -51,6 +51,7 @@ export function Dialog({
               className,
             )}
             style={{ maxWidth: width }}
+            onOpenAutoFocus={focusFirstField}
             onEscapeKeyDown={dismissable ? undefined : keepOpen}
             onInteractOutside={(event) => {
               if (!dismissable || isToast(event.target)) event.preventDefault();
@@ -87,6 +88,14 @@ export function Dialog({
       </Radix.Portal>
     </Radix.Root>
   );
+}
+
+/** The person came to fill something in, not to press the close button that stands first. */
+function focusFirstField(event: Event): void {
+  event.preventDefault();
+  const dialog = event.target as HTMLElement;
+  const field = dialog.querySelector<HTMLElement>('input:not([type="checkbox"]), textarea, select');
+  (field ?? dialog).focus({ preventScroll: true });
 }
 
 /** Toasts lie beside every dialog; dismissing one must not dismiss the dialog too. */

@@ -15,7 +15,7 @@ interface EmptyStateProps {
 /** In the place of a list that has nothing to show. */
 export function EmptyState({ icon, title, description, action, className }: EmptyStateProps) {
   return (
-    <div className={classNames('flex flex-col items-center justify-center gap-1 p-8 text-center', className)}>
+    <div className={classNames('ui-empty', className)}>
       {icon && (
         <span className="mb-3 grid size-11 place-items-center rounded-full bg-muted text-muted-foreground [&>svg]:size-5">
           {icon}
@@ -35,7 +35,7 @@ export function Spinner({ label, className }: { label?: string; className?: stri
       role={label && 'status'}
       aria-label={label}
       aria-hidden={!label}
-      className={classNames('size-4 shrink-0 animate-spin text-muted-foreground', className)}
+      className={classNames('ui-spinner', className)}
     />
   );
 }

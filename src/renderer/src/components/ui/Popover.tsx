@@ -31,7 +31,7 @@ export function Popover({
           align={align}
           sideOffset={sideOffset}
           collisionPadding={8}
-          className={classNames('ui-popup w-72 p-3 text-sm', className)}
+          className={classNames('ui-popup ui-popover', className)}
           {...content}
         />
       </Radix.Portal>

@@ -32,7 +32,7 @@ export function SegmentedControl<Value extends string | number>({
           type="button"
           aria-pressed={option.value === value}
           onClick={() => onChange(option.value)}
-          className="flex h-7 items-center gap-1.5 rounded-sm px-3 text-sm whitespace-nowrap text-muted-foreground transition-colors select-none hover:text-foreground aria-pressed:bg-popover aria-pressed:font-medium aria-pressed:text-foreground aria-pressed:shadow-raised [&>svg]:size-3.5"
+          className="flex h-7 items-center gap-1.5 rounded-sm px-3 text-sm whitespace-nowrap text-muted-foreground transition-colors select-none hover:text-foreground aria-pressed:bg-popover aria-pressed:font-medium aria-pressed:text-foreground aria-pressed:shadow-raised dark:aria-pressed:bg-secondary [&>svg]:size-3.5"
         >
           {option.icon}
           {option.label}

@@ -4,20 +4,14 @@ import { classNames } from '../../lib/class-names';
 
 /** A pulsing block in the place of something that is still loading. */
 export function Skeleton({ className, ...rest }: ComponentProps<'div'>) {
-  return (
-    <div
-      className={classNames('animate-pulse rounded-md bg-muted-foreground/15', className)}
-      aria-hidden
-      {...rest}
-    />
-  );
+  return <div className={classNames('ui-skeleton', className)} aria-hidden {...rest} />;
 }
 
 /** The navigation rail while the window loads. */
 export function SidebarSkeleton() {
   return (
     <div className="flex flex-col items-center gap-2 py-2">
-      <Skeleton className="mb-4 size-5 rounded-xs" />
+      <img src="/icon.svg" alt="" className="mb-4 size-5" />
       {[1, 2, 3, 4, 5, 6].map((button) => (
         <Skeleton key={button} className="size-9" />
       ))}
@@ -32,6 +26,23 @@ export function ChatSkeleton() {
       <MessageSkeleton lines={['w-3/4', 'w-1/2']} />
       <MessageSkeleton lines={['w-full', 'w-2/3']} outgoing />
       <MessageSkeleton lines={['w-full', 'w-5/6', 'w-3/4']} />
+    </div>
+  );
+}
+
+/**
+ * What the window shows until its settings are read. index.html holds the same markup, so that it stands there before
+ * any script has run.
+ */
+export function LoadingScreen() {
+  return (
+    <div className="loading-screen flex h-full">
+      <div className="w-14 shrink-0 border-r bg-rail">
+        <SidebarSkeleton />
+      </div>
+      <div className="min-w-0 flex-1">
+        <ChatSkeleton />
+      </div>
     </div>
   );
 }

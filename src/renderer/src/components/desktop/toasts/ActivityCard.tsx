@@ -1,0 +1,97 @@
+import { File, FilePlus2, FileText, Folder, type LucideIcon, Move, Trash2 } from 'lucide-react';
+import { type CSSProperties, useEffect, useState } from 'react';
+
+import type { VaultFileEvent } from '../../../../../shared/types/notes';
+import { classNames } from '../../../lib/class-names';
+
+const SHOWN_MS = 3200;
+const LEAVING_MS = 500;
+
+export interface Activity extends VaultFileEvent {
+  id: string;
+}
+
+/** The titles are Chinese in both languages. */
+const KINDS: Record<Activity['type'], { title: string; icon: LucideIcon; colour: string }> = {
+  create: { title: '新建', icon: FilePlus2, colour: 'text-success' },
+  change: { title: '编辑中', icon: FileText, colour: 'text-warning' },
+  delete: { title: '已移除', icon: Trash2, colour: 'text-destructive' },
+  move: { title: '空间移动', icon: Move, colour: 'text-purple' },
+};
+
+interface ActivityCardProps {
+  activity: Activity;
+  onRemove: (id: string) => void;
+}
+
+/** Tells of one change in the vault, then leaves by itself. All its movements are style sheet animations. */
+export function ActivityCard({ activity, onRemove }: ActivityCardProps) {
+  const { id, type, path, oldPath = '', itemType } = activity;
+  const { title, icon: Icon, colour } = KINDS[type];
+  const [leaving, setLeaving] = useState(false);
+
+  useEffect(() => {
+    const leave = setTimeout(() => setLeaving(true), SHOWN_MS);
+    const remove = setTimeout(() => onRemove(id), SHOWN_MS + LEAVING_MS);
+    return () => {
+      clearTimeout(leave);
+      clearTimeout(remove);
+    };
+  }, [id, onRemove]);
+
+  return (
+    <div className="activity-card" data-type={type} data-leaving={leaving}>
+      <div className="flex items-center justify-between gap-3">
+        <span className={classNames('flex items-center gap-1.5 text-xs font-medium', colour)}>
+          <span className="size-1.5 animate-pulse rounded-full bg-current" />
+          {title}
+        </span>
+        <span className="text-2xs text-faint">{itemType === 'dir' ? '文件夹' : '文件'}</span>
+      </div>
+      {type === 'move' ? (
+        <div className="mt-2 grid grid-cols-[auto_1fr] items-center gap-x-2.5 gap-y-1 text-2xs text-faint">
+          FROM
+          <Path path={oldPath} itemType={itemType} colour={colour} className="opacity-60" />
+          <span className="activity-line col-start-2" />
+          DEST
+          <Path path={path} itemType={itemType} colour={colour} />
+        </div>
+      ) : (
+        <div className="mt-2 flex items-center gap-2.5">
+          <Icon className={colour} />
+          <Path path={path} itemType={itemType} colour={colour} />
+        </div>
+      )}
+    </div>
+  );
+}
+
+interface PathProps extends Pick<Activity, 'path' | 'itemType'> {
+  colour: string;
+  className?: string;
+}
+
+function Path({ path, itemType, colour, className }: PathProps) {
+  const segments = path ? path.split('/') : [];
+  return (
+    <span
+      className={classNames('flex min-w-0 flex-wrap items-center gap-x-1 text-xs select-text', className)}
+    >
+      {segments.map((segment, i) => {
+        const last = i === segments.length - 1;
+        const isFolder = !last || itemType === 'dir';
+        return (
+          <span
+            key={i}
+            className={classNames('activity-segment', last ? 'font-semibold' : 'text-faint')}
+            style={{ '--place': i } as CSSProperties}
+          >
+            {isFolder ? <Folder className="size-3" /> : <File className={classNames('size-3', colour)} />}
+            <span className="max-w-30 truncate">{segment}</span>
+            {!last && <span className="text-faint">/</span>}
+          </span>
+        );
+      })}
+    </span>
+  );
+}

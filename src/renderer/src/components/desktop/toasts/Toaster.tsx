@@ -1,0 +1,22 @@
+import { CircleAlert, CircleCheck, Info, TriangleAlert } from 'lucide-react';
+import { createPortal } from 'react-dom';
+import { Toaster as Sonner } from 'sonner';
+
+/** The window's one toast host. Any screen shows a toast with `toast.success(text)` or `toast.error(text)` of sonner. */
+export function Toaster() {
+  // Beside the page, not in it: a toast must stay in front of the dialog that caused it.
+  return createPortal(
+    <Sonner
+      position="bottom-right"
+      gap={8}
+      icons={{
+        success: <CircleCheck className="text-success" />,
+        error: <CircleAlert className="text-destructive" />,
+        warning: <TriangleAlert className="text-warning" />,
+        info: <Info className="text-info" />,
+      }}
+      toastOptions={{ unstyled: true, classNames: { toast: 'ui-toast' } }}
+    />,
+    document.body,
+  );
+}

@@ -1,0 +1,38 @@
+import { act, render } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import type { VaultFileEvent } from '../../../../../shared/types/notes';
+import { VaultActivityNotifier } from './VaultActivityNotifier';
+
+let report: (event: VaultFileEvent) => void;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  Object.assign(window, { api: { onVaultFileEvent: (listener: typeof report) => (report = listener) } });
+  render(<VaultActivityNotifier />);
+});
+afterEach(() => vi.useRealTimers());
+
+const cards = () => [...document.querySelectorAll('.activity-card')].map((card) => card.textContent);
+const pass = (ms: number) =>
+  act(() => {
+    vi.advanceTimersByTime(ms);
+  });
+const happen = (event: VaultFileEvent) => act(() => report(event));
+
+test('the last three changes are shown, each until its time is over', () => {
+  for (const name of ['one', 'two', 'three'])
+    happen({ type: 'create', path: `Inbox/${name}.md`, itemType: 'file' });
+  pass(2000);
+  happen({ type: 'delete', path: 'Old', itemType: 'dir' });
+  expect(cards()).toEqual(['新建文件Inbox/two.md', '新建文件Inbox/three.md', '已移除文件夹Old']);
+  pass(1700);
+  expect(cards()).toEqual(['已移除文件夹Old']);
+  pass(2000);
+  expect(cards()).toEqual([]);
+});
+
+test('a move shows where from and where to', () => {
+  happen({ type: 'move', path: 'Archive/plan.md', oldPath: 'plan.md', itemType: 'file' });
+  expect(cards()).toEqual(['空间移动文件FROMplan.mdDESTArchive/plan.md']);
+});

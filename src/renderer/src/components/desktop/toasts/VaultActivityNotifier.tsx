@@ -1,0 +1,33 @@
+import { useCallback, useEffect, useState } from 'react';
+import { createPortal } from 'react-dom';
+
+import { type Activity, ActivityCard } from './ActivityCard';
+
+const MOST_CARDS = 3;
+
+/** Shows at the top right what the agent or another program does to the vault. */
+export function VaultActivityNotifier() {
+  const [activities, setActivities] = useState<Activity[]>([]);
+  const remove = useCallback((id: string) => setActivities((all) => all.filter((one) => one.id !== id)), []);
+
+  useEffect(
+    () =>
+      window.api.onVaultFileEvent((event) => {
+        const activity = { ...event, id: randomId() };
+        setActivities((all) => [...all, activity].slice(-MOST_CARDS));
+      }),
+    [],
+  );
+
+  if (activities.length === 0) return null;
+  return createPortal(
+    <div className="pointer-events-none fixed top-16 right-6 left-6 z-toast ml-auto flex max-w-[360px] flex-col gap-2">
+      {activities.map((activity) => (
+        <ActivityCard key={activity.id} activity={activity} onRemove={remove} />
+      ))}
+    </div>,
+    document.body,
+  );
+}
+
+const randomId = () => Array.from({ length: 7 }, () => Math.floor(Math.random() * 36).toString(36)).join('');

@@ -1,0 +1,117 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { askConfirm, askText } from './ask';
+import { ConfirmDialog } from './ConfirmDialog';
+import { Dialog } from './Dialog';
+import { Sheet } from './Sheet';
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+const wait = (ms: number) =>
+  act(() => {
+    vi.advanceTimersByTime(ms);
+  });
+const pressEscape = () => fireEvent.keyDown(document.body, { key: 'Escape' });
+
+test('a sheet slides in after it was drawn, and out before it goes', () => {
+  const sheet = (open: boolean) => (
+    <Sheet open={open} onOpenChange={() => {}}>
+      Details
+    </Sheet>
+  );
+  const { rerender } = render(sheet(true));
+  const panel = screen.getByRole('dialog');
+  expect(panel.dataset.visible).toBe('false');
+  wait(50);
+  expect(panel.dataset.visible).toBe('true');
+
+  rerender(sheet(false));
+  expect(panel.dataset.visible).toBe('false');
+  wait(100);
+  rerender(sheet(true)); // the same panel turns back half-way
+  expect(screen.getByRole('dialog')).toBe(panel);
+  expect(panel.dataset.visible).toBe('true');
+
+  rerender(sheet(false));
+  wait(299);
+  expect(panel.isConnected).toBe(true);
+  wait(1);
+  expect(panel.isConnected).toBe(false);
+});
+
+test('Escape reaches a question and the sheet under it, but not a sheet under a dialog', () => {
+  const onCancel = vi.fn();
+  const onOpenChange = vi.fn();
+  const onClose = vi.fn();
+  const { rerender } = render(
+    <Sheet open onOpenChange={onOpenChange}>
+      <ConfirmDialog open title="Sure?" onConfirm={() => {}} onCancel={onCancel} />
+    </Sheet>,
+  );
+  pressEscape();
+  expect(onCancel).toHaveBeenCalledTimes(1);
+  expect(onOpenChange.mock.calls).toEqual([[false]]);
+
+  rerender(
+    <Sheet open onOpenChange={onOpenChange}>
+      <Dialog open title="Form" onClose={onClose} />
+    </Sheet>,
+  );
+  pressEscape();
+  expect(onClose).toHaveBeenCalledTimes(1);
+  expect(onOpenChange).toHaveBeenCalledTimes(1);
+});
+
+test('a question over a dialog takes Escape for itself', () => {
+  const onCancel = vi.fn();
+  const onClose = vi.fn();
+  render(
+    <Dialog open title="Form" onClose={onClose}>
+      <ConfirmDialog open title="Discard?" onConfirm={() => {}} onCancel={onCancel} />
+    </Dialog>,
+  );
+  pressEscape();
+  expect(onCancel).toHaveBeenCalledOnce();
+  expect(onClose).not.toHaveBeenCalled();
+});
+
+test('a dialog that holds what was typed closes only by its buttons', () => {
+  const onClose = vi.fn();
+  render(<Dialog open dismissable={false} title="Form" onClose={onClose} />);
+  pressEscape();
+  expect(onClose).not.toHaveBeenCalled();
+  fireEvent.click(screen.getByRole('button'));
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+/** Lets the question be drawn, and hands on the promise of its answer. */
+async function ask<Answer>(question: () => Promise<Answer>): Promise<{ answer: Promise<Answer> }> {
+  vi.useRealTimers();
+  let answer: Promise<Answer> | undefined;
+  await act(async () => void (answer = question()));
+  if (!answer) throw new Error('Nothing was asked');
+  return { answer };
+}
+
+test('any code can ask for a text', async () => {
+  const { answer } = await ask(() => askText({ title: 'Rename', value: 'Old' }));
+  const field = screen.getByRole('textbox');
+  fireEvent.change(field, { target: { value: 'New' } });
+  fireEvent.submit(field);
+  await expect(answer).resolves.toBe('New');
+});
+
+test('a cancelled question for a text gives null', async () => {
+  const { answer } = await ask(() => askText({ title: 'Rename' }));
+  fireEvent.click(screen.getByRole('button', { name: 'Cancel' }));
+  await expect(answer).resolves.toBeNull();
+});
+
+test('any code can ask for a yes, and the question goes with the answer', async () => {
+  const { answer } = await ask(() => askConfirm({ title: 'Delete?', confirmLabel: 'Delete' }));
+  fireEvent.click(screen.getByRole('button', { name: 'Delete' }));
+  await expect(answer).resolves.toBe(true);
+  expect(screen.queryByRole('alertdialog')).toBeNull();
+});
