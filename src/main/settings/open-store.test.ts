@@ -111,6 +111,16 @@ test('one damaged byte in the key file locks nothing away', () => {
   expect(open().get('settings.theme')).toBe('dark');
 });
 
+test('without a usable key the settings are kept aside, and new ones are stored under a new key', () => {
+  open().set('settings.theme', 'dark');
+  writeFileSync(path('settings.key'), 'no key');
+  const store = open();
+  expect(store.get('settings.theme')).toBe('light');
+  store.set('settings.theme', 'system');
+  expect(open().get('settings.theme')).toBe('system');
+  expect(setAsideFiles()).toHaveLength(2);
+});
+
 test('a key from the environment takes over, and without it the file cannot be opened', () => {
   open().set('settings.theme', 'dark');
   vi.stubEnv('MARIGROVE_SETTINGS_KEY', 'a key of the build');

@@ -17,9 +17,12 @@ export function readStoreKeys(folder: string): Buffer[] {
 }
 
 function storedKeys(path: string): Buffer[] {
-  const text = existsSync(path) ? readFileSync(path, 'latin1') : '';
-  const lines = text.split('\n').filter((line) => /^[0-9a-f]{64}$/.test(line));
-  return lines.map((line) => Buffer.from(line, 'hex'));
+  try {
+    const lines = readFileSync(path, 'latin1').split('\n');
+    return lines.filter((line) => /^[0-9a-f]{64}$/.test(line)).map((line) => Buffer.from(line, 'hex'));
+  } catch {
+    return []; // missing, or not ours to read: the first change makes a new one
+  }
 }
 
 /** Written twice, since one damaged byte would otherwise lock every setting away. */
