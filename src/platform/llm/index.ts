@@ -1,3 +1,17 @@
+/**
+ * Models behind OpenAI-compatible endpoints.
+ *
+ *   for await (const event of streamChat(model, { systemPrompt, messages, tools }, { apiKey, signal })) {
+ *     if (event.type === 'text_delta') show(event.delta);
+ *     if (event.type === 'done') keep(event.message); // whole, failed or stopped: see its `stopReason`
+ *   }
+ *
+ *   const text = textOfMessage(await completeChat(model, { messages }, { apiKey })); // throws when there is no answer
+ *
+ * Any history may be passed on as it was stored; what an endpoint would refuse in it is put right on the way.
+ */
+export { emptyAnswer, type AnswerDelta } from './answer';
+export { completeChat, streamChat, type AnswerEvent, type CallOptions } from './chat';
 export {
   NO_USAGE,
   textOfMessage,

@@ -1,0 +1,227 @@
+import {
+  emptyAnswer,
+  type AnswerDelta,
+  type AnswerEvent,
+  type AssistantMessage,
+  type Message,
+  type ModelContext,
+  type ModelRecord,
+  type ToolCallBlock,
+  type ToolResultMessage,
+  type UserMessage,
+} from '../llm';
+import { fitArguments } from './fit-arguments';
+import type { AgentTool, AgentToolResult } from './tool';
+
+export interface AgentState {
+  model: ModelRecord;
+  systemPrompt: string;
+  tools: AgentTool[];
+  /** The whole conversation. May be replaced between two prompts. */
+  messages: Message[];
+  /** Why the last prompt failed or was stopped. */
+  errorMessage?: string;
+}
+
+export interface AgentOptions extends Omit<AgentState, 'errorMessage'> {
+  /** Makes one call of the model. It should end soon when the signal fires, as `streamChat` does. */
+  stream: (
+    model: ModelRecord,
+    context: ModelContext,
+    options: { signal: AbortSignal },
+  ) => AsyncIterable<AnswerEvent>;
+  beforeToolCall?: BeforeToolCall;
+  /** When the signals of its tools fire, counted from each prompt. The agent itself goes on. */
+  toolTimeLimitMs?: number;
+}
+
+/** Asked before a tool runs. It may take its time, and may block the call; the model then reads the reason. */
+export type BeforeToolCall = (call: {
+  id: string;
+  name: string;
+  args: Record<string, unknown>;
+}) => Promise<{ block: true; reason: string } | undefined>;
+
+export type AgentEvent =
+  | { type: 'turn_start' }
+  | { type: 'message_update'; update: AnswerDelta }
+  | {
+      type: 'tool_execution_start';
+      toolCallId: string;
+      toolName: string;
+      args: Record<string, unknown>;
+    }
+  | {
+      type: 'tool_execution_end';
+      toolCallId: string;
+      toolName: string;
+      result: AgentToolResult;
+      isError: boolean;
+    }
+  | { type: 'turn_end'; message: AssistantMessage; toolResults: ToolResultMessage[] };
+
+/** What can be stopped of a prompt under way. The tools also stop at their time limit. */
+interface Run {
+  all: AbortController;
+  tools: AbortController;
+}
+
+const ABORTED = 'Request was aborted';
+const NOT_RUN = 'Not run: the request ended before this call.';
+
+/** Time for a stopped tool to say what became of its work. One that ignores its signal is left behind. */
+const GRACE_MS = 250;
+
+export class Agent {
+  readonly state: AgentState;
+  readonly #options: AgentOptions;
+  readonly #listeners = new Set<(event: AgentEvent) => void>();
+  #run: Run | undefined;
+
+  constructor(options: AgentOptions) {
+    const { model, systemPrompt, tools, messages } = options;
+    this.state = { model, systemPrompt, tools, messages: [...messages] };
+    this.#options = options;
+  }
+
+  /** Calls the listener at once for every event; what it throws ends the prompt. Returns how to unsubscribe. */
+  subscribe(listener: (event: AgentEvent) => void): () => void {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  }
+
+  /**
+   * Runs turns until the model answers without tool calls. A failure of the model throws nothing: the last message and
+   * `state.errorMessage` tell of it.
+   */
+  async prompt(content: UserMessage['content']): Promise<void> {
+    if (this.#run) throw new Error('The agent is still busy with its last prompt');
+    const run: Run = { all: new AbortController(), tools: new AbortController() };
+    this.#run = run;
+    this.state.errorMessage = undefined;
+    this.state.messages.push({ role: 'user', content, timestamp: Date.now() });
+    const { toolTimeLimitMs } = this.#options;
+    const timer = toolTimeLimitMs && setTimeout(() => run.tools.abort(), toolTimeLimitMs);
+    try {
+      while (await this.#turn(run));
+    } finally {
+      clearTimeout(timer);
+      this.#run = undefined;
+    }
+  }
+
+  /** Stops the model and the tools, and with them soon the prompt. Does nothing while the agent is idle. */
+  abort(): void {
+    this.#run?.all.abort();
+    this.#run?.tools.abort();
+  }
+
+  /** One answer of the model and the calls it asks for. Says whether the model wants to go on. */
+  async #turn(run: Run): Promise<boolean> {
+    this.#emit({ type: 'turn_start' });
+    const message = await this.#askModel(run);
+    this.state.messages.push(message);
+    const toolResults = await this.#runCalls(message, run);
+    this.state.messages.push(...toolResults);
+    this.#emit({ type: 'turn_end', message, toolResults });
+    if (message.stopReason === 'toolUse' && run.all.signal.aborted) {
+      Object.assign(message, { stopReason: 'aborted', errorMessage: ABORTED });
+    }
+    this.state.errorMessage = message.errorMessage;
+    return message.stopReason === 'toolUse';
+  }
+
+  async #askModel(run: Run): Promise<AssistantMessage> {
+    const { model, systemPrompt, tools, messages } = this.state;
+    const { signal } = run.all;
+    if (signal.aborted) return { ...emptyAnswer(model), stopReason: 'aborted', errorMessage: ABORTED };
+    const context = { systemPrompt, tools, messages: [...messages] };
+    for await (const event of this.#options.stream(model, context, { signal })) {
+      if (event.type === 'done') return event.message;
+      this.#emit({ type: 'message_update', update: event });
+    }
+    throw new Error('The stream of the model ended without a message');
+  }
+
+  /** Every call gets a result, also one that is not run: a model refuses a history with a call left open. */
+  async #runCalls(message: AssistantMessage, run: Run): Promise<ToolResultMessage[]> {
+    const results: Promise<ToolResultMessage>[] = [];
+    for (const call of message.content.filter((block) => block.type === 'toolCall')) {
+      const tool = this.state.tools.find(({ name }) => name === call.name);
+      if (!tool?.sideBySide) await Promise.all(results);
+      const result = this.#runCall(call, tool, message.stopReason === 'toolUse', run);
+      results.push(result);
+      if (!tool?.sideBySide) await result;
+    }
+    await Promise.allSettled(results);
+    return Promise.all(results);
+  }
+
+  async #runCall(
+    call: ToolCallBlock,
+    tool: AgentTool | undefined,
+    wanted: boolean,
+    run: Run,
+  ): Promise<ToolResultMessage> {
+    const { id: toolCallId, name: toolName } = call;
+    this.#emit({ type: 'tool_execution_start', toolCallId, toolName, args: call.arguments });
+    let result: AgentToolResult;
+    let isError = false;
+    try {
+      if (!wanted || run.all.signal.aborted) throw new Error(NOT_RUN);
+      if (!tool) throw new Error(`There is no tool named ${toolName}.`);
+      result = await unlessStopped(run.all.signal, this.#execute(call, tool, run));
+    } catch (error) {
+      isError = true;
+      const text = error instanceof Error ? error.message : String(error);
+      result = { content: [{ type: 'text', text }], details: {} };
+    }
+    this.#emit({ type: 'tool_execution_end', toolCallId, toolName, result, isError });
+    const { content, details } = result;
+    return { role: 'toolResult', toolCallId, toolName, content, details, isError, timestamp: Date.now() };
+  }
+
+  async #execute(call: ToolCallBlock, tool: AgentTool, run: Run): Promise<AgentToolResult> {
+    const args = fitArguments(tool, call);
+    const verdict = await this.#options.beforeToolCall?.({ id: call.id, name: call.name, args });
+    if (verdict?.block) throw new Error(verdict.reason);
+    if (run.all.signal.aborted) throw new Error(NOT_RUN); // a consent that came too late
+
+    // A signal of its own, cut off when the call ends: what a tool leaves running in the background stays untouched.
+    const own = new AbortController();
+    const stop = () => own.abort();
+    run.tools.signal.addEventListener('abort', stop);
+    if (run.tools.signal.aborted) stop();
+    try {
+      return await tool.execute(call.id, args, own.signal);
+    } finally {
+      run.tools.signal.removeEventListener('abort', stop);
+    }
+  }
+
+  #emit(event: AgentEvent): void {
+    try {
+      for (const listener of this.#listeners) listener(event);
+    } catch (error) {
+      this.abort(); // tools may be running side by side, and nobody would hear of them any more
+      throw error;
+    }
+  }
+}
+
+/** The outcome of a tool call; after a stop, only if it comes within the grace time. */
+function unlessStopped<T>(stopped: AbortSignal, work: Promise<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    let timer: NodeJS.Timeout | undefined;
+    const leave = () => {
+      const error = new Error('Stopped before it ended. What it had begun may have taken effect.');
+      timer = setTimeout(() => reject(error), GRACE_MS);
+    };
+    stopped.addEventListener('abort', leave);
+    if (stopped.aborted) leave();
+    work.then(resolve, reject).finally(() => {
+      clearTimeout(timer);
+      stopped.removeEventListener('abort', leave);
+    });
+  });
+}

@@ -1,0 +1,77 @@
+import Type from 'typebox';
+import { expect, test } from 'vitest';
+
+import { fitArguments } from './fit-arguments';
+
+const schema = Type.Object({
+  path: Type.String(),
+  lines: Type.Optional(Type.Integer()),
+  all: Type.Optional(Type.Boolean()),
+  tags: Type.Optional(Type.Array(Type.String())),
+  tasks: Type.Optional(
+    Type.Array(Type.Object({ prompt: Type.String(), limit: Type.Optional(Type.Number()) })),
+  ),
+  mode: Type.Optional(Type.Union([Type.Literal('fast'), Type.Number()])),
+  parent: Type.Optional(Type.Union([Type.String(), Type.Null()])),
+});
+/** As a schema arrives from a server, and with what no checker can follow. */
+const plain = JSON.parse(JSON.stringify(schema)) as object;
+const unreadable = {
+  type: 'object',
+  properties: { path: { type: 'string', pattern: '(' } },
+  required: ['path'],
+};
+
+const run = (args: Record<string, unknown>, parameters: object) =>
+  fitArguments(
+    { name: 'f', description: '', parameters },
+    { type: 'toolCall', id: '', name: 'f', arguments: args },
+  );
+
+test.each([
+  [
+    { path: 'a', lines: '12', all: 'true' },
+    { path: 'a', lines: 12, all: true },
+  ],
+  [
+    { path: 2024, lines: null, parent: null },
+    { path: '2024', parent: null },
+  ],
+  [
+    { path: 'a', tags: 'x' },
+    { path: 'a', tags: ['x'] },
+  ],
+  [
+    { path: 'a', tags: '["x","y"]' },
+    { path: 'a', tags: ['x', 'y'] },
+  ],
+  [
+    { path: 'a', tasks: '[{"prompt":"p","limit":"3"}]' },
+    { path: 'a', tasks: [{ prompt: 'p', limit: 3 }] },
+  ],
+  [
+    { path: 'a', mode: '7' },
+    { path: 'a', mode: 7 },
+  ],
+  [
+    { path: '{"a":1}', extra: 1 },
+    { path: '{"a":1}', extra: 1 },
+  ],
+])('%j fits', (args, fitted) => {
+  expect(run(args, schema)).toEqual(fitted);
+  expect(run(args, plain)).toEqual(fitted);
+});
+
+test.each([
+  [{}, 'Invalid arguments for f: must have required properties path'],
+  [{ path: null }, 'Invalid arguments for f: path must be string'],
+  [{ path: 'a', lines: '3.7' }, 'Invalid arguments for f: lines must be integer'],
+  [{ path: 'a', tasks: [{}] }, 'Invalid arguments for f: tasks/0 must have required properties prompt'],
+])('%j is refused', (args, message) => {
+  expect(() => run(args, schema)).toThrow(message);
+  expect(() => run(args, plain)).toThrow(message);
+});
+
+test('a schema that cannot be read forbids nothing', () => {
+  expect(run({ path: 'a' }, unreadable)).toEqual({ path: 'a' });
+});

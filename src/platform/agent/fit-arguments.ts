@@ -1,0 +1,83 @@
+import { Value } from 'typebox/value';
+
+import { isRecord } from '../../shared/values';
+import type { ToolCallBlock, ToolDeclaration } from '../llm';
+
+const MAX_PROBLEMS = 5;
+
+/**
+ * The arguments of a call as its tool expects them. Where a model only dressed them wrongly they are put right; anything
+ * else is thrown as a text from which the model can learn.
+ */
+export function fitArguments(tool: ToolDeclaration, call: ToolCallBlock): Record<string, unknown> {
+  if (call.partialArgs !== undefined) {
+    throw new Error('The arguments are no valid JSON object. If they were cut off, send less at once.');
+  }
+  const args = fit(call.arguments, tool.parameters);
+  if (isRecord(args) && matches(args, tool.parameters)) return args;
+  const problems = Value.Errors(tool.parameters, args)
+    .slice(0, MAX_PROBLEMS)
+    .map(({ instancePath, message }) => `${instancePath.slice(1)} ${message}`.trim());
+  throw new Error(`Invalid arguments for ${tool.name}: ${problems.join('; ')}`);
+}
+
+/** A schema from outside that cannot be read forbids nothing: its server checks for itself. */
+function matches(value: unknown, schema: object): boolean {
+  try {
+    return Value.Check(schema, value);
+  } catch {
+    return true;
+  }
+}
+
+/** Models write "12" for 12, null for what they leave out, a list as JSON text, and one thing for a list of one. */
+function fit(value: unknown, schema: unknown): unknown {
+  if (!isRecord(schema) || matches(value, schema)) return value;
+  const choices = schema.anyOf ?? schema.oneOf;
+  if (Array.isArray(choices)) {
+    const fitted = choices.map((choice: unknown) => ({ choice, value: fit(value, choice) }));
+    return (fitted.find((one) => isRecord(one.choice) && matches(one.value, one.choice)) ?? { value }).value;
+  }
+  switch (schema.type) {
+    case 'object':
+      return fitObject(fromJson(value), schema);
+    case 'array': {
+      const list = fromJson(value);
+      return (Array.isArray(list) ? list : [list]).map((item: unknown) => fit(item, schema.items));
+    }
+    case 'number':
+    case 'integer':
+      return typeof value === 'string' && value.trim() ? Number(value) : value;
+    case 'boolean':
+      return value === 'true' ? true : value === 'false' ? false : value;
+    case 'string':
+      return typeof value === 'number' || typeof value === 'boolean' ? String(value) : value;
+    default:
+      return value;
+  }
+}
+
+function fitObject(value: unknown, schema: Record<string, unknown>): unknown {
+  if (!isRecord(value)) return value;
+  const properties = isRecord(schema.properties) ? schema.properties : {};
+  const required = Array.isArray(schema.required) ? schema.required : [];
+  const isLeftOut = (name: string) => {
+    const property = properties[name];
+    return value[name] === null && !required.includes(name) && isRecord(property) && !matches(null, property);
+  };
+  return Object.fromEntries(
+    Object.entries(value)
+      .filter(([name]) => !isLeftOut(name))
+      .map(([name, property]) => [name, fit(property, properties[name])]),
+  );
+}
+
+function fromJson(value: unknown): unknown {
+  if (typeof value !== 'string') return value;
+  try {
+    const parsed: unknown = JSON.parse(value);
+    return typeof parsed === 'object' && parsed !== null ? parsed : value;
+  } catch {
+    return value;
+  }
+}

@@ -1,0 +1,187 @@
+import { randomUUID } from 'node:crypto';
+
+import { isRecord, numberOr, textOr } from '../../shared/values';
+import { parseArguments } from './arguments';
+import { NO_USAGE, type AssistantMessage, type Message, type ToolCallBlock, type Usage } from './messages';
+import type { ModelContext, ModelRecord } from './model';
+import { toolNameOf } from './tool-names';
+
+/** What was added to an answer; `partial` is the answer so far and goes on growing. */
+export type AnswerDelta =
+  | { type: 'text_delta' | 'thinking_delta'; delta: string; partial: AssistantMessage }
+  | { type: 'toolcall_start'; toolCall: ToolCallBlock; partial: AssistantMessage }
+  | { type: 'toolcall_delta'; toolCall: ToolCallBlock; delta: string; partial: AssistantMessage };
+
+/** A call under construction, with the id and the number by which the endpoint refers to it. */
+interface OpenCall {
+  block: ToolCallBlock;
+  wireId: string;
+  index: unknown;
+}
+
+const NORMAL_ENDINGS = ['stop', 'tool_calls', 'function_call', 'length'];
+
+/** An answer with nothing in it yet. */
+export function emptyAnswer(model: ModelRecord): AssistantMessage {
+  const { api, provider, id } = model;
+  return {
+    role: 'assistant',
+    content: [],
+    api,
+    provider,
+    model: id,
+    stopReason: 'stop',
+    timestamp: Date.now(),
+  };
+}
+
+/** Puts an answer together from what an endpoint sends: the chunks of a stream, or one whole reply. */
+export class AnswerBuilder {
+  readonly message: AssistantMessage;
+  /** Why the model ended, once it has: an answer without it broke off. */
+  finishReason = '';
+  readonly #context: ModelContext;
+  readonly #calls: OpenCall[] = [];
+  readonly #sealedReasoning: unknown[] = [];
+
+  constructor(model: ModelRecord, context: ModelContext) {
+    this.message = emptyAnswer(model);
+    this.#context = context;
+  }
+
+  add(chunk: unknown): AnswerDelta[] {
+    if (!isRecord(chunk)) return [];
+    if (chunk.error) throw new Error(`The endpoint reported an error: ${JSON.stringify(chunk.error)}`);
+    const choice: unknown = Array.isArray(chunk.choices) ? chunk.choices[0] : undefined;
+    if (isRecord(chunk.usage)) this.message.usage = usageOf(chunk.usage);
+    if (!isRecord(choice)) return []; // the usage comes by itself
+    if (isRecord(choice.usage)) this.message.usage = usageOf(choice.usage);
+    this.finishReason = textOr(choice.finish_reason, '') || this.finishReason;
+    const piece = choice.delta ?? choice.message;
+    if (!isRecord(piece)) return [];
+    return [
+      ...this.#addThinking(piece),
+      ...this.#addText(textOr(piece.content, '')),
+      ...(Array.isArray(piece.tool_calls) ? piece.tool_calls.filter(isRecord) : []).flatMap((call) =>
+        this.#addToCall(call),
+      ),
+    ];
+  }
+
+  finish(): AssistantMessage {
+    if (this.finishReason && !NORMAL_ENDINGS.includes(this.finishReason)) {
+      return this.breakOff('error', `Provider finish_reason: ${this.finishReason}`);
+    }
+    this.#settleCalls();
+    if (this.#calls.length > 0) this.message.stopReason = 'toolUse';
+    else if (this.finishReason === 'length') this.message.stopReason = 'length';
+    return this.message;
+  }
+
+  /** Keeps what has come so far. */
+  breakOff(stopReason: 'error' | 'aborted', errorMessage: string): AssistantMessage {
+    this.#settleCalls();
+    return Object.assign(this.message, { stopReason, errorMessage });
+  }
+
+  #addText(delta: string): AnswerDelta[] {
+    if (!delta) return [];
+    const last = this.message.content.at(-1);
+    if (last?.type === 'text') last.text += delta;
+    else this.message.content.push({ type: 'text', text: delta });
+    return [{ type: 'text_delta', delta, partial: this.message }];
+  }
+
+  #addThinking(piece: Record<string, unknown>): AnswerDelta[] {
+    if (Array.isArray(piece.reasoning_details)) {
+      this.#sealedReasoning.push(...piece.reasoning_details.filter((part) => isRecord(part) && part.data));
+    }
+    const wanted = textOr(piece.reasoning_content, '');
+    const delta = wanted || textOr(piece.reasoning, '');
+    if (!delta) return [];
+    const last = this.message.content.at(-1);
+    if (last?.type === 'thinking') last.thinking += delta;
+    else {
+      const returnAs = wanted ? ('reasoning_content' as const) : undefined;
+      this.message.content.push({ type: 'thinking', thinking: delta, ...(returnAs && { returnAs }) });
+    }
+    return [{ type: 'thinking_delta', delta, partial: this.message }];
+  }
+
+  #addToCall(piece: Record<string, unknown>): AnswerDelta[] {
+    const { name, arguments: added } = isRecord(piece.function) ? piece.function : {};
+    const deltas: AnswerDelta[] = [];
+    let call = this.#callFor(piece, textOr(name, ''));
+    if (!call) {
+      call = this.#openCall(piece, textOr(name, ''));
+      deltas.push({ type: 'toolcall_start', toolCall: call.block, partial: this.message });
+    }
+    if (piece.extra_content) call.block.sealed = { extra_content: piece.extra_content };
+    const delta = isRecord(added) ? JSON.stringify(added) : textOr(added, '');
+    if (delta) {
+      call.block.partialArgs += delta;
+      deltas.push({ type: 'toolcall_delta', toolCall: call.block, delta, partial: this.message });
+    }
+    return deltas;
+  }
+
+  /**
+   * The call that a piece goes on with. The number may be missing, or the same for all calls; the id may come with the
+   * first piece only, or be a new one each time. A name with an id of its own always begins a call.
+   */
+  #callFor(piece: Record<string, unknown>, name: string): OpenCall | undefined {
+    const { id, index } = piece;
+    const last = this.#calls.findLast((call) => index === undefined || call.index === index);
+    if (!last || !name) return last;
+    return (id ? id === last.wireId : index !== undefined) ? last : undefined;
+  }
+
+  #openCall(piece: Record<string, unknown>, name: string): OpenCall {
+    const wireId = textOr(piece.id, '');
+    const block: ToolCallBlock = {
+      type: 'toolCall',
+      id: this.#isTaken(wireId) ? `call_${randomUUID().replaceAll('-', '')}` : wireId,
+      name: toolNameOf(name, this.#context.tools),
+      arguments: {},
+      partialArgs: '',
+    };
+    const call = { block, wireId, index: piece.index };
+    this.#calls.push(call);
+    this.message.content.push(block);
+    return call;
+  }
+
+  /** Some endpoints number their calls anew in every answer; here an id names one call of the whole conversation. */
+  #isTaken(id: string): boolean {
+    const holds = ({ content }: Message) =>
+      Array.isArray(content) && content.some((block) => block.type === 'toolCall' && block.id === id);
+    return !id || holds(this.message) || this.#context.messages.some(holds);
+  }
+
+  #settleCalls(): void {
+    for (const { block } of this.#calls) {
+      const parsed = parseArguments(block.partialArgs);
+      if (!parsed) continue;
+      block.arguments = parsed;
+      delete block.partialArgs;
+    }
+    const [first] = this.#calls;
+    if (first && this.#sealedReasoning.length > 0) {
+      first.block.sealed = { ...first.block.sealed, reasoning_details: this.#sealedReasoning };
+    }
+  }
+}
+
+function usageOf(usage: Record<string, unknown>): Usage {
+  const prompt = isRecord(usage.prompt_tokens_details) ? usage.prompt_tokens_details : {};
+  const input = numberOr(usage.prompt_tokens, 0);
+  const output = numberOr(usage.completion_tokens, 0);
+  return {
+    ...NO_USAGE,
+    input,
+    output,
+    cacheRead: numberOr(prompt.cached_tokens, numberOr(usage.prompt_cache_hit_tokens, 0)),
+    cacheWrite: numberOr(prompt.cache_write_tokens, 0),
+    totalTokens: numberOr(usage.total_tokens, input + output),
+  };
+}

@@ -1,0 +1,13 @@
+import { isRecord } from '../../shared/values';
+
+/** The arguments of a tool call from the text that a model wrote, or nothing when it is no JSON object. */
+export function parseArguments(text = ''): Record<string, unknown> | undefined {
+  if (!text.trim()) return {}; // a tool without parameters
+  try {
+    const value: unknown = JSON.parse(text);
+    if (typeof value === 'string') return parseArguments(value); // written as JSON twice
+    return value === null ? {} : isRecord(value) ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}

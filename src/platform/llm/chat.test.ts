@@ -1,0 +1,383 @@
+import { once } from 'node:events';
+import { createServer, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+
+import { afterEach, beforeAll, expect, test } from 'vitest';
+
+import { completeChat, streamChat, type AnswerEvent, type AssistantMessage, type ModelRecord } from './index';
+
+const KEY = 'sk-secret-1234';
+const SILENCE_MS = 300;
+
+type Body = { messages: unknown[]; [field: string]: unknown };
+
+let server: Server | undefined;
+let bodies: Body[] = [];
+let sockets = 0;
+
+beforeAll(() => import('undici')); // its loading would count as silence
+
+afterEach(() => {
+  server?.closeAllConnections();
+  server?.close();
+  bodies = [];
+  sockets = 0;
+});
+
+async function modelAt(answer: (reply: ServerResponse, body: Body) => void): Promise<ModelRecord> {
+  server = createServer((request, reply) => {
+    let text = '';
+    request.on('data', (bytes) => (text += String(bytes)));
+    request.on('end', () => {
+      const body = JSON.parse(text) as Body;
+      bodies.push(body);
+      answer(reply, body);
+    });
+  });
+  server.on('connection', () => (sockets += 1));
+  await new Promise<void>((resolve) => server?.listen(0, '127.0.0.1', resolve));
+  const { port } = server.address() as AddressInfo;
+  return {
+    id: `model-${port}`,
+    name: 'model',
+    api: 'openai-completions',
+    provider: 'test',
+    baseUrl: ` http://127.0.0.1:${port}/v1// `,
+    reasoning: false,
+    input: ['text'],
+    cost: { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 },
+    contextWindow: 128_000,
+    maxTokens: 16_000,
+  };
+}
+
+const line = (chunk: unknown) => `data: ${JSON.stringify(chunk)}\n\n`;
+const piece = (delta: object, finish_reason: string | null = null) =>
+  line({ choices: [{ index: 0, delta, finish_reason }] });
+const DONE = 'data: [DONE]\n\n';
+
+function stream(reply: ServerResponse, ...lines: string[]): void {
+  reply.writeHead(200, { 'content-type': 'text/event-stream; charset=utf-8' });
+  for (const text of lines) reply.write(text);
+}
+
+function streamWhole(reply: ServerResponse, ...lines: string[]): void {
+  stream(reply, ...lines, DONE);
+  reply.end();
+}
+
+const context = { messages: [{ role: 'user' as const, content: 'Hi', timestamp: 0 }] };
+
+async function collect(
+  model: ModelRecord,
+  options: { signal?: AbortSignal; onEvent?: (event: AnswerEvent) => void } = {},
+): Promise<{ events: AnswerEvent[]; message: AssistantMessage; text: string }> {
+  const events: AnswerEvent[] = [];
+  const call = { apiKey: KEY, silenceLimitMs: SILENCE_MS, signal: options.signal };
+  for await (const event of streamChat(model, context, call)) {
+    events.push(event);
+    options.onEvent?.(event);
+  }
+  const last = events.at(-1);
+  if (last?.type !== 'done') throw new Error('no message');
+  const text = last.message.content.map((block) => (block.type === 'text' ? block.text : '')).join('');
+  return { events, message: last.message, text };
+}
+
+const brokenEndpoints: [name: string, told: RegExp, text: string, act: (reply: ServerResponse) => void][] = [
+  ['falls silent', /^Network silence: the endpoint sent nothing for 0.3 s$/, 'Hello', () => {}],
+  [
+    'sends only keep-alives',
+    /^Network silence/,
+    'Hello',
+    (reply) => {
+      const timer = setInterval(() => reply.write(': still here\n\n'), 20);
+      reply.on('close', () => clearInterval(timer));
+    },
+  ],
+  [
+    'resets the connection',
+    /^Network connection lost: .*other side closed/,
+    'Hello',
+    (reply) => setTimeout(() => reply.destroy(), 20),
+  ],
+  ['ends too early', /^Network connection closed before/, 'Hello', (reply) => reply.end()],
+  [
+    'sends half a line',
+    /broken JSON: {"choices":\[{"delta"$/,
+    'Hello',
+    (reply) => reply.end('data: {"choices":[{"delta"'),
+  ],
+  [
+    'reports an error',
+    /reported an error: .*overloaded/,
+    'Hello',
+    (reply) => reply.end(line({ error: { message: 'overloaded' } })),
+  ],
+  [
+    'sends an error event',
+    /reported an error: busy/,
+    'Hello',
+    (reply) => reply.end('event: error\ndata: busy\n\n'),
+  ],
+  [
+    'sends an endless line',
+    /event without end/,
+    'Hello',
+    (reply) => reply.end(`data: ${'x'.repeat(5_000_000)}`),
+  ],
+  [
+    'filters the answer',
+    /^Provider finish_reason: content_filter$/,
+    'Hello',
+    (reply) => reply.end(piece({}, 'content_filter')),
+  ],
+];
+
+test.each(brokenEndpoints)('an endpoint that %s is told rightly', async (_name, told, text, act) => {
+  const model = await modelAt((reply) => {
+    stream(reply, piece({ content: 'Hel' }), piece({ content: 'lo' }));
+    act(reply);
+  });
+  const answer = await collect(model);
+  expect(answer.message).toMatchObject({ stopReason: 'error', errorMessage: expect.stringMatching(told) });
+  expect(answer.text).toBe(text);
+});
+
+const refusals: [name: string, told: string, act: (reply: ServerResponse) => void][] = [
+  [
+    'a refused key, never quoted',
+    '401 Unauthorized: {"error":"Incorrect API key provided: [API key]"}',
+    (reply) => reply.writeHead(401).end(`{"error":"Incorrect API key provided: ${KEY}"}`),
+  ],
+  [
+    'a login page',
+    'The endpoint sent text/html in place of an event stream: <html> Please sign in </html>',
+    (reply) => reply.writeHead(200, { 'content-type': 'text/html' }).end('<html>\n  Please sign in\n</html>'),
+  ],
+  ['a status without a body', '503 Service Unavailable', (reply) => reply.writeHead(503).end()],
+];
+
+test.each(refusals)('%s', async (_name, told, act) => {
+  const model = await modelAt(act);
+  expect((await collect(model)).message).toMatchObject({
+    stopReason: 'error',
+    errorMessage: told,
+    content: [],
+  });
+  if (!told.includes('event stream'))
+    await expect(completeChat(model, context, { apiKey: KEY })).rejects.toThrow(told);
+});
+
+test('a network error names its cause', async () => {
+  const model = await modelAt(() => {});
+  server?.close();
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect((await collect(model)).message.errorMessage).toMatch(/fetch failed: .*ECONNREFUSED/);
+});
+
+test('without a key no request leaves', async () => {
+  const model = await modelAt(() => {});
+  await expect(completeChat(model, context, { apiKey: ' ' })).rejects.toThrow(
+    'No API key is set for this model',
+  );
+  expect(bodies).toEqual([]);
+});
+
+test('an answer with reasoning, text, calls and usage', async () => {
+  const model = await modelAt((reply) =>
+    stream(
+      reply,
+      piece({ role: 'assistant', content: '', reasoning_content: 'Let me ' }),
+      piece({ reasoning_content: 'see.' }),
+      piece({ content: '好' }),
+      piece({ content: '的' }),
+      piece({ tool_calls: [{ index: 0, id: 'a', function: { name: 'read', arguments: '' } }] }),
+      piece({ tool_calls: [{ index: 0, function: { arguments: '{"path":' } }] }),
+      piece({ tool_calls: [{ index: 0, function: { arguments: '"x.md"}' } }] }),
+      piece({ tool_calls: [{ index: 1, id: 'b', function: { name: 'list', arguments: '' } }] }, 'tool_calls'),
+      line({
+        choices: [],
+        usage: { prompt_tokens: 90, completion_tokens: 10, prompt_tokens_details: { cached_tokens: 64 } },
+      }),
+      DONE, // and the connection stays open
+    ),
+  );
+  const { events, message } = await collect(model);
+  expect(message).toEqual({
+    role: 'assistant',
+    api: 'openai-completions',
+    provider: 'test',
+    model: model.id,
+    content: [
+      { type: 'thinking', thinking: 'Let me see.', returnAs: 'reasoning_content' },
+      { type: 'text', text: '好的' },
+      { type: 'toolCall', id: 'a', name: 'read', arguments: { path: 'x.md' } },
+      { type: 'toolCall', id: 'b', name: 'list', arguments: {} },
+    ],
+    usage: expect.objectContaining({ input: 90, output: 10, cacheRead: 64, totalTokens: 100 }),
+    stopReason: 'toolUse',
+    timestamp: expect.any(Number),
+  });
+  expect(events.map((event) => ('delta' in event ? `${event.type} ${event.delta}` : event.type))).toEqual([
+    'thinking_delta Let me ',
+    'thinking_delta see.',
+    'text_delta 好',
+    'text_delta 的',
+    'toolcall_start',
+    'toolcall_delta {"path":',
+    'toolcall_delta "x.md"}',
+    'toolcall_start',
+    'done',
+  ]);
+  expect(bodies[0]).toMatchObject({ max_tokens: 16_000, stream_options: { include_usage: true } });
+  expect(bodies[0]).not.toHaveProperty('temperature');
+});
+
+test('a stop closes the connection and keeps the text so far', async () => {
+  let closed: Promise<unknown> | undefined;
+  const model = await modelAt((reply) => {
+    closed = once(reply, 'close');
+    stream(reply, piece({ content: 'one' }) + piece({ content: 'two' }));
+  });
+  const stopping = new AbortController();
+  const answer = await collect(model, { signal: stopping.signal, onEvent: () => stopping.abort() });
+  expect(answer.message).toMatchObject({ stopReason: 'aborted', errorMessage: 'Request was aborted' });
+  expect(answer.text).toBe('one');
+  await closed;
+});
+
+test('a listener that walks away closes the connection', async () => {
+  let closed: Promise<unknown> | undefined;
+  const model = await modelAt((reply) => {
+    closed = once(reply, 'close');
+    stream(reply, piece({ content: 'one' }));
+  });
+  for await (const _ of streamChat(model, context, { apiKey: KEY })) break;
+  await closed;
+});
+
+test('the next calls use the same connection', async () => {
+  const model = await modelAt((reply) => {
+    streamWhole(reply, piece({ content: 'Hello' }, 'stop'));
+  });
+  for (let calls = 0; calls < 5; calls += 1) await collect(model);
+  expect(sockets).toBeLessThan(3); // the second call may come before the first connection is free
+});
+
+test('a field that an endpoint refuses is left out, from then on', async () => {
+  const model = await modelAt((reply, body) => {
+    const refused = ['stream_options', 'max_tokens'].find((field) => field in body);
+    const hint = refused === 'max_tokens' ? 'use max_completion_tokens' : '';
+    if (refused) reply.writeHead(400).end(`{"error":"Unknown field ${refused}: ${hint}"}`);
+    else streamWhole(reply, piece({ content: 'Hello' }, 'stop'));
+  });
+  expect((await collect(model)).text).toBe('Hello');
+  expect(bodies).toHaveLength(3);
+  expect(bodies.at(-1)).toMatchObject({ max_completion_tokens: 16_000 });
+  expect((await collect(model)).text).toBe('Hello');
+  expect(bodies).toHaveLength(4);
+});
+
+test('a refusal that has another reason is told at once', async () => {
+  const model = await modelAt((reply) => reply.writeHead(400).end('no such model'));
+  expect((await collect(model)).message.errorMessage).toBe('400 Bad Request: no such model');
+  expect(bodies).toHaveLength(1);
+});
+
+const call = (
+  id: string | undefined,
+  index: number | undefined,
+  name: string | undefined,
+  args: unknown,
+) => ({
+  tool_calls: [{ id, index, function: { name, arguments: args } }],
+});
+
+test.each([
+  [
+    'the number is missing',
+    [
+      call('a', undefined, 'f', '{"n":'),
+      call(undefined, undefined, undefined, '1}'),
+      call('b', undefined, 'g', '{}'),
+    ],
+  ],
+  ['every call has the number 0', [call('a', 0, 'f', '{"n":1}'), call('b', 0, 'g', '{}')]],
+  [
+    'the id is a new one each time',
+    [call('a', 0, 'f', '{"n":'), call('x', 0, undefined, '1}'), call('b', 1, 'g', '')],
+  ],
+  [
+    'the name comes each time',
+    [call('a', 0, 'f', '{"n":'), call('a', 0, 'f', '1}'), call('b', 1, 'g', 'null')],
+  ],
+  ['the arguments are no text', [call('a', 0, 'f', { n: 1 }), call('b', 1, 'g', '"{}"')]],
+])('calls are told apart when %s', async (_name, deltas) => {
+  const model = await modelAt((reply) =>
+    streamWhole(reply, ...deltas.map((delta) => piece(delta)), piece({}, 'stop')),
+  );
+  const { message } = await collect(model);
+  expect(message.stopReason).toBe('toolUse');
+  expect(message.content).toEqual([
+    { type: 'toolCall', id: 'a', name: 'f', arguments: { n: 1 } },
+    { type: 'toolCall', id: 'b', name: 'g', arguments: {} },
+  ]);
+});
+
+test('ids that are missing or were used before are replaced, and cut arguments are kept as text', async () => {
+  const model = await modelAt((reply) =>
+    streamWhole(
+      reply,
+      piece(call('a', 0, 'f', '{}')),
+      piece(call(undefined, 1, 'f', '{}')),
+      piece(call('c', 2, 'f', '{"text":"half')),
+      piece({}, 'length'),
+    ),
+  );
+  const used = { type: 'toolCall' as const, id: 'a', name: 'f', arguments: {} };
+  const earlier: AssistantMessage = {
+    role: 'assistant',
+    content: [used],
+    api: '',
+    provider: '',
+    model: '',
+    stopReason: 'toolUse',
+    timestamp: 0,
+  };
+  const events: AnswerEvent[] = [];
+  for await (const event of streamChat(model, { messages: [earlier] }, { apiKey: KEY })) events.push(event);
+  const last = events.at(-1);
+  const calls =
+    last?.type === 'done' ? last.message.content.filter((block) => block.type === 'toolCall') : [];
+  expect(new Set(['a', ...calls.map(({ id }) => id)]).size).toBe(4);
+  expect(calls.every(({ id }) => id)).toBe(true);
+  expect(calls[2]).toMatchObject({ id: 'c', arguments: {}, partialArgs: '{"text":"half' });
+});
+
+test('one whole reply', async () => {
+  const usage = { prompt_tokens: 5, completion_tokens: 1, total_tokens: 6 };
+  const model = await modelAt((reply) =>
+    reply.end(JSON.stringify({ choices: [{ message: { content: 'OK' }, finish_reason: 'stop' }], usage })),
+  );
+  const message = await completeChat(model, context, { apiKey: KEY, headers: { 'X-Title': 'Test' } });
+  expect(message).toMatchObject({
+    content: [{ type: 'text', text: 'OK' }],
+    usage: { input: 5, totalTokens: 6 },
+  });
+  expect(bodies[0]).toMatchObject({ stream: false });
+});
+
+test('a long answer costs no more per piece than a short one', async () => {
+  const text = 'x'.repeat(40);
+  const pieces = piece({ content: text }).repeat(50);
+  const model = await modelAt((reply) => {
+    stream(reply);
+    for (let sent = 0; sent < 5000; sent += 50) reply.write(pieces);
+    reply.end(piece({}, 'stop') + DONE);
+  });
+  const start = performance.now();
+  const answer = await collect(model);
+  expect(answer.text).toHaveLength(200_000);
+  expect(performance.now() - start).toBeLessThan(1000); // about 100 ms; quadratic work takes seconds
+});

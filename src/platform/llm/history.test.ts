@@ -1,0 +1,172 @@
+import { expect, test } from 'vitest';
+
+import { toWireMessages, type ReasoningReturn } from './history';
+import type { AssistantMessage, Message, ToolResultMessage } from './messages';
+import type { ModelRecord } from './model';
+
+const model: ModelRecord = {
+  id: 'model-a',
+  name: 'model-a',
+  api: 'openai-completions',
+  provider: 'test',
+  baseUrl: '',
+  reasoning: false,
+  input: ['text', 'image'],
+  cost: { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 },
+  contextWindow: 1,
+  maxTokens: 1,
+};
+const textOnly: ModelRecord = { ...model, input: ['text'] };
+
+const user = (content: string): Message => ({ role: 'user', content, timestamp: 0 });
+/** Stored answers hold blocks of older and other shapes as well. */
+const assistant = (...content: object[]): AssistantMessage => ({
+  role: 'assistant',
+  content: content as AssistantMessage['content'],
+  api: '',
+  provider: '',
+  model: 'model-a',
+  stopReason: 'stop',
+  timestamp: 0,
+});
+const text = (words: string) => ({ type: 'text' as const, text: words });
+const call = (id: string, more: object = {}) => ({
+  type: 'toolCall',
+  id,
+  name: 'f',
+  arguments: { n: 1 },
+  ...more,
+});
+const result = (toolCallId: string, words: string): ToolResultMessage => ({
+  role: 'toolResult',
+  toolCallId,
+  toolName: 'f',
+  content: [text(words)],
+  isError: false,
+  timestamp: 0,
+});
+
+/** One line for each message: "a: words > id f {args}" for calls, "t id: words" for results. */
+function outline(messages: Message[], target = model, reasoning?: ReasoningReturn): string[] {
+  return toWireMessages(messages, target, reasoning).map((message) => {
+    if (message.role === 'tool') return `t ${message.tool_call_id}: ${message.content}`;
+    if (message.role !== 'assistant') return `u: ${JSON.stringify(message.content)}`;
+    const calls = message.tool_calls ?? [];
+    return [
+      `a: ${message.content}`,
+      ...calls.map(({ id, function: { name, arguments: args } }) => `> ${id} ${name} ${args}`),
+    ].join(' ');
+  });
+}
+
+const cases: [name: string, messages: Message[], wire: string[], target?: ModelRecord][] = [
+  [
+    'an ordinary turn',
+    [user('q'), assistant(text('I look.'), call('x')), result('x', 'found'), assistant(text('Here.'))],
+    ['u: "q"', 'a: I look. > x f {"n":1}', 't x: found', 'a: Here.'],
+  ],
+  [
+    'an empty answer goes, and the questions around it become one',
+    [user('q'), assistant(), assistant({ type: 'thinking', thinking: 'hm' }), user('again')],
+    ['u: "q\n\nagain"'.replaceAll('\n', '\\n')],
+  ],
+  [
+    'a call without a result',
+    [user('q'), assistant(call('x'), call('y')), result('y', 'found'), user('next')],
+    [
+      'u: "q"',
+      'a: null > x f {"n":1} > y f {"n":1}',
+      't x: No result: the call was interrupted.',
+      't y: found',
+      'u: "next"',
+    ],
+  ],
+  [
+    'results without a call',
+    [result('z', 'lost'), user('q'), assistant(text('a')), result('x', 'lost'), user('next')],
+    ['u: "q"', 'a: a', 'u: "next"'],
+  ],
+  [
+    'a result behind a question follows its call',
+    [user('q'), assistant(call('x')), user('next'), result('x', 'found')],
+    ['u: "q"', 'a: null > x f {"n":1}', 't x: found', 'u: "next"'],
+  ],
+  [
+    'ids that repeat or are missing',
+    [
+      user('q'),
+      assistant(call('x')),
+      result('x', 'one'),
+      assistant(call('x'), call('')),
+      result('x', 'two'),
+      result('', 'three'),
+    ],
+    [
+      'u: "q"',
+      'a: null > x f {"n":1}',
+      't x: one',
+      'a: null > call00001 f {"n":1} > call00002 f {"n":1}',
+      't call00001: two',
+      't call00002: three',
+    ],
+  ],
+  [
+    "another model's ids",
+    [user('q'), assistant(call('toolu_01-x')), result('toolu_01-x', 'found')],
+    ['u: "q"', 'a: null > call00000 f {"n":1}', 't call00000: found'],
+    { ...model, id: 'model-b' },
+  ],
+  [
+    'calls as the window saves them',
+    [
+      user('q'),
+      assistant({ type: 'thinking', text: 'hm' }, { type: 'tool_use', id: 'x', name: 'f', input: '{"n":2}' }),
+      result('x', ''),
+      assistant({ type: 'tool_use', id: 'y', name: 'ein Name', input: 'broken {', result: 'done' }),
+    ],
+    ['u: "q"', 'a: null > x f {"n":2}', 't x: (no output)', 'a: null > y ein_Name {}', 't y: done'],
+  ],
+  [
+    'images, for a model that sees',
+    [
+      {
+        role: 'user',
+        content: [text('what?'), { type: 'image', data: 'QQ==', mimeType: 'image/jpeg' }],
+        timestamp: 0,
+      },
+    ],
+    [
+      'u: [{"type":"text","text":"what?"},{"type":"image_url","image_url":{"url":"data:image/jpeg;base64,QQ=="}}]',
+    ],
+  ],
+  [
+    'images, for one that does not',
+    [{ role: 'user', content: [{ type: 'image', data: 'QQ==', mimeType: 'image/jpeg' }], timestamp: 0 }],
+    ['u: "(empty message)"'],
+    textOnly,
+  ],
+];
+
+test.each(cases)('%s', (_name, messages, wire, target) => expect(outline(messages, target)).toEqual(wire));
+
+const thinking = { type: 'thinking', thinking: 'hm', returnAs: 'reasoning_content' };
+const sealed = { sealed: { extra_content: { mark: 1 }, reasoning_details: [{ data: 'abc' }] } };
+
+test.each<[id: string, reasoning: ReasoningReturn, blocks: object[], expected: object]>([
+  [
+    'model-a',
+    'as received',
+    [thinking, call('x', sealed)],
+    { reasoning_content: 'hm', reasoning_details: [{ data: 'abc' }], extra: { mark: 1 } },
+  ],
+  ['model-b', 'as received', [thinking, call('x', sealed)], {}],
+  ['model-b', 'always', [thinking, call('x')], { reasoning_content: 'hm' }],
+  ['model-a', 'always', [call('x')], { reasoning_content: ' ' }],
+  ['model-a', 'never', [thinking, call('x')], {}],
+  ['model-a', 'as received', [thinking, text('no call')], {}],
+])('to %s reasoning goes back %s', (id, reasoning, blocks, expected) => {
+  const [message] = toWireMessages([assistant(...blocks)], { ...model, id }, reasoning);
+  if (message?.role !== 'assistant') throw new Error('no answer');
+  const { reasoning_content, reasoning_details, tool_calls } = message;
+  expect({ reasoning_content, reasoning_details, extra: tool_calls?.[0]?.extra_content }).toEqual(expected);
+});

@@ -1,0 +1,183 @@
+import { isRecord, textOr } from '../../shared/values';
+import { parseArguments } from './arguments';
+import {
+  textOfMessage,
+  type AssistantMessage,
+  type Message,
+  type ToolResultMessage,
+  type UserMessage,
+} from './messages';
+import type { ModelRecord } from './model';
+import { wireToolName } from './tool-names';
+
+export type WireMessage =
+  | { role: 'system'; content: string }
+  | { role: 'user'; content: string | WirePart[] }
+  | {
+      role: 'assistant';
+      content: string | null;
+      tool_calls?: WireToolCall[];
+      reasoning_content?: string;
+      reasoning_details?: unknown[];
+    }
+  | { role: 'tool'; tool_call_id: string; content: string };
+
+type WirePart = { type: 'text'; text: string } | { type: 'image_url'; image_url: { url: string } };
+
+interface WireToolCall {
+  id: string;
+  type: 'function';
+  function: { name: string; arguments: string };
+  extra_content?: unknown;
+}
+
+/**
+ * When `reasoning_content` goes back with the calls that it led to. Some endpoints insist on what they sent, some on
+ * having it with every call, some refuse it.
+ */
+export type ReasoningReturn = 'as received' | 'always' | 'never';
+
+/**
+ * Writes a history as every endpoint accepts it, whatever a stop, a crash or another model left behind: each call is
+ * followed by its one result, no id comes twice, no message is empty. A single message that breaks these rules would
+ * have every later request of the conversation refused.
+ */
+export function toWireMessages(
+  messages: Message[],
+  model: ModelRecord,
+  reasoning: ReasoningReturn = 'as received',
+): WireMessage[] {
+  const wire: WireMessage[] = [];
+  const results = resultsByAnswer(messages);
+  const ids = new Set<string>();
+  let asked: UserMessage[] = [];
+  const endQuestion = () => {
+    if (asked.length > 0) wire.push({ role: 'user', content: userContent(asked, model) });
+    asked = [];
+  };
+  for (const message of messages) {
+    // Questions with no answer between them become one: some models insist on taking turns.
+    if (message.role === 'user') asked.push(message);
+    if (message.role === 'assistant') {
+      const answer = assistantTurn(message, results.get(message) ?? [], model, ids, reasoning);
+      if (answer.length > 0) endQuestion();
+      wire.push(...answer);
+    }
+  }
+  endQuestion();
+  return wire;
+}
+
+/** A result belongs to the last answer before it: the ids of some models begin anew with every answer. */
+function resultsByAnswer(messages: Message[]): Map<AssistantMessage, ToolResultMessage[]> {
+  const results = new Map<AssistantMessage, ToolResultMessage[]>();
+  let current: ToolResultMessage[] = []; // whatever comes before the first answer has lost its call
+  for (const message of messages) {
+    if (message.role === 'assistant') results.set(message, (current = []));
+    if (message.role === 'toolResult') current.push(message);
+  }
+  return results;
+}
+
+function userContent(messages: UserMessage[], model: ModelRecord): string | WirePart[] {
+  const text = messages
+    .map(textOfMessage)
+    .filter((part) => part.trim())
+    .join('\n\n');
+  const images = messages
+    .flatMap(({ content }) => (typeof content === 'string' ? [] : content))
+    .filter((block) => block.type === 'image');
+  if (images.length === 0 || !model.input.includes('image')) return text || '(empty message)';
+  const pictures = images.map(({ data, mimeType }): WirePart => ({
+    type: 'image_url',
+    image_url: { url: `data:${mimeType};base64,${data}` },
+  }));
+  return text ? [{ type: 'text', text }, ...pictures] : pictures;
+}
+
+/** An answer with the results of its calls; nothing for an answer that was stopped before its first word. */
+function assistantTurn(
+  message: AssistantMessage,
+  results: ToolResultMessage[],
+  model: ModelRecord,
+  ids: Set<string>,
+  reasoning: ReasoningReturn,
+): WireMessage[] {
+  const blocks = blocksOf(message.content);
+  const text = blocks.map((block) => (block.type === 'text' ? textOr(block.text, '') : '')).join('');
+  const calls = blocks.filter((block) => CALL_TYPES.has(block.type));
+  if (calls.length === 0) return text.trim() ? [{ role: 'assistant', content: text }] : [];
+
+  // Ids, reasoning and sealed data mean something to the model they came from; another one may refuse them.
+  const own = message.model === model.id;
+  const unanswered = [...results];
+  const toolCalls: WireToolCall[] = [];
+  const answers: WireMessage[] = [];
+  const details: unknown[] = [];
+  for (const call of calls) {
+    const storedId = textOr(call.id, textOr(call.toolCallId, ''));
+    const id = own && storedId && !ids.has(storedId) ? storedId : freshId(ids);
+    ids.add(id);
+    const sealed = own && isRecord(call.sealed) ? call.sealed : {};
+    toolCalls.push({
+      id,
+      type: 'function',
+      function: { name: wireToolName(textOr(call.name, '')), arguments: argumentsText(call) },
+      extra_content: sealed.extra_content,
+    });
+    if (Array.isArray(sealed.reasoning_details)) details.push(...sealed.reasoning_details);
+    const at = unanswered.findIndex((result) => result.toolCallId === storedId);
+    const [result] = at < 0 ? [] : unanswered.splice(at, 1);
+    const answer = result
+      ? textOfMessage(result)
+      : textOr(call.result, 'No result: the call was interrupted.');
+    answers.push({ role: 'tool', tool_call_id: id, content: answer.trim() ? answer : '(no output)' });
+  }
+  return [
+    {
+      role: 'assistant',
+      content: text.trim() ? text : null,
+      tool_calls: toolCalls,
+      reasoning_content: reasoningOf(blocks, own, reasoning),
+      reasoning_details: details.length > 0 ? details : undefined,
+    },
+    ...answers,
+  ];
+}
+
+/** The last two were written by the window, with the arguments as JSON text. */
+const CALL_TYPES = new Set<unknown>(['toolCall', 'tool_use', 'toolUse']);
+
+/** Stored answers come as text or with blocks of several shapes. */
+function blocksOf(content: unknown): Record<string, unknown>[] {
+  if (typeof content === 'string') return [{ type: 'text', text: content }];
+  return Array.isArray(content) ? content.filter(isRecord) : [];
+}
+
+function argumentsText(call: Record<string, unknown>): string {
+  const value = call.input ?? call.arguments ?? call.args;
+  return JSON.stringify(parseArguments(typeof value === 'string' ? value : JSON.stringify(value)) ?? {});
+}
+
+function reasoningOf(
+  blocks: Record<string, unknown>[],
+  own: boolean,
+  reasoning: ReasoningReturn,
+): string | undefined {
+  if (reasoning === 'never') return undefined;
+  const wanted = blocks.filter(
+    ({ type, returnAs }) =>
+      type === 'thinking' && (reasoning === 'always' || (own && returnAs === 'reasoning_content')),
+  );
+  const text = wanted.map((block) => textOr(block.thinking, textOr(block.text, ''))).join('');
+  return text || (reasoning === 'always' ? ' ' : undefined);
+}
+
+/** Nine letters and digits, which the strictest endpoints ask for; the same ones in the next request, for its cache. */
+function freshId(ids: Set<string>): string {
+  let number = ids.size;
+  while (ids.has(idOf(number))) number += 1;
+  return idOf(number);
+}
+
+const idOf = (number: number) => `call${String(number).padStart(5, '0')}`;

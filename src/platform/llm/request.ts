@@ -1,0 +1,71 @@
+import { toWireMessages, type ReasoningReturn } from './history';
+import type { ModelContext, ModelRecord } from './model';
+import { toWireTools } from './tool-names';
+
+/** How an endpoint wants the fields on which endpoints differ. */
+export interface Dialect {
+  asksForUsage: boolean;
+  outputLimit: 'max_tokens' | 'max_completion_tokens' | 'none';
+  reasoning: ReasoningReturn;
+}
+
+const COMMON: Dialect = { asksForUsage: true, outputLimit: 'max_tokens', reasoning: 'as received' };
+
+/** Learnt from refusals, so that an endpoint has to refuse a field only once. */
+const dialects = new Map<string, Dialect>();
+
+const keyOf = (model: ModelRecord) => `${model.id} ${model.baseUrl}`;
+
+export const dialectOf = (model: ModelRecord): Dialect => dialects.get(keyOf(model)) ?? COMMON;
+
+export function rememberDialect(model: ModelRecord, dialect: Dialect): void {
+  dialects.set(keyOf(model), dialect);
+}
+
+/**
+ * The dialect to try after a refusal, or nothing when the refusal has another reason. Every change goes one way, so that
+ * the tries come to an end.
+ */
+export function dialectAfter(refusal: string, dialect: Dialect): Dialect | undefined {
+  const { asksForUsage, outputLimit, reasoning } = dialect;
+  if (asksForUsage && /stream_options|include_usage/.test(refusal)) {
+    return { ...dialect, asksForUsage: false };
+  }
+  if (reasoning !== 'never' && refusal.includes('reasoning_content')) {
+    return { ...dialect, reasoning: reasoning === 'always' ? 'never' : 'always' };
+  }
+  if (outputLimit === 'max_tokens' && refusal.includes('max_completion_tokens')) {
+    return { ...dialect, outputLimit: 'max_completion_tokens' };
+  }
+  // Prompt and longest answer together may exceed the model's window; without a limit the answer takes what is left.
+  if (outputLimit !== 'none' && /max_tokens|max_completion_tokens|maximum context length/.test(refusal)) {
+    return { ...dialect, outputLimit: 'none' };
+  }
+  return undefined;
+}
+
+export function requestBody(
+  model: ModelRecord,
+  context: ModelContext,
+  stream: boolean,
+  dialect: Dialect,
+): string {
+  const { systemPrompt, messages, tools = [] } = context;
+  const body = {
+    model: model.id,
+    messages: [
+      ...(systemPrompt ? [{ role: 'system', content: systemPrompt }] : []),
+      ...toWireMessages(messages, model, dialect.reasoning),
+    ],
+    tools: tools.length > 0 ? toWireTools(tools) : undefined,
+    [dialect.outputLimit]: dialect.outputLimit === 'none' ? undefined : model.maxTokens,
+    stream,
+    stream_options: stream && dialect.asksForUsage ? { include_usage: true } : undefined,
+  };
+  return JSON.stringify(body, (_key, value: unknown) =>
+    typeof value === 'string' ? wellFormed(value) : value,
+  );
+}
+
+/** A text cut in the middle of an emoji ends in half a character, at which some endpoints fail. */
+const wellFormed = (text: string) => text.replace(/\p{Surrogate}/gu, '\ufffd');
