@@ -1,0 +1,30 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { projectService } from './project-service';
+
+test('the folders among the projects are the projects, and no name leads out of them', () => {
+  const vault = mkdtempSync(join(tmpdir(), 'projects-'));
+  expect(projectService.listProjects(vault)).toEqual([]);
+  for (const name of ['beta', 'Alpha', 'alpha/inner']) {
+    mkdirSync(join(vault, '1. Project', name), { recursive: true });
+  }
+  writeFileSync(join(vault, '1. Project', 'notes.md'), '');
+  for (const folder of ['.', '1. Project', '1. Project/alpha', '1. Project/alpha/inner']) {
+    writeFileSync(join(vault, folder, 'MOC.md'), folder);
+  }
+
+  expect(projectService.listProjects(vault)).toEqual(['Alpha', 'alpha', 'beta']);
+  const found = (name: string) => [
+    projectService.projectExists(vault, name),
+    projectService.readProjectMoc(vault, name),
+  ];
+  expect(found('alpha')).toEqual([true, '1. Project/alpha']);
+  expect(found('beta')).toEqual([true, undefined]);
+  for (const name of ['', '.', '..', '../1. Project', 'alpha/inner', 'alpha\\inner', 'alpha\0', 'gamma']) {
+    expect([name, ...found(name)]).toEqual([name, false, undefined]);
+  }
+});

@@ -1,0 +1,38 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+/** Every folder directly inside this one is a project. */
+export const PROJECT_PARA_DIR = '1. Project';
+
+/** A name comes from windows and models: it must be one folder's name, so that it cannot lead anywhere else. */
+const isProjectName = (name: string): boolean =>
+  name !== '' && name !== '.' && name !== '..' && !/[/\\\0]/.test(name);
+
+function listProjects(vaultPath: string): string[] {
+  const folder = join(vaultPath, PROJECT_PARA_DIR);
+  if (!existsSync(folder)) return [];
+  const entries = readdirSync(folder, { withFileTypes: true });
+  return entries
+    .filter((entry) => entry.isDirectory())
+    .map((entry) => entry.name)
+    .sort();
+}
+
+/** Only joins the parts: for names that one of the others has confirmed. */
+const resolveProjectPath = (vaultPath: string, name: string): string =>
+  join(vaultPath, PROJECT_PARA_DIR, name);
+
+const projectExists = (vaultPath: string, name: string): boolean =>
+  isProjectName(name) && existsSync(resolveProjectPath(vaultPath, name));
+
+/** The project's index note, whole; undefined when there is none. */
+function readProjectMoc(vaultPath: string, name: string): string | undefined {
+  if (!isProjectName(name)) return undefined;
+  try {
+    return readFileSync(join(resolveProjectPath(vaultPath, name), 'MOC.md'), 'utf8');
+  } catch {
+    return undefined;
+  }
+}
+
+export const projectService = { listProjects, projectExists, resolveProjectPath, readProjectMoc };

@@ -1,0 +1,26 @@
+import { basename } from 'node:path';
+
+import { deleteSession, sessionPaths } from '../../platform/session-files';
+import { activeChatRuns } from '../ai/active-chat-runs';
+import { getSessionsDir } from './data-folders';
+import { sessionStore } from './session-store';
+
+/**
+ * Deletes a conversation and stops its run, which can write nothing any more. Takes the whole id: a part of one could
+ * mean many conversations. Answers whether there was one.
+ */
+export async function deleteConversation(sessionId: string): Promise<boolean> {
+  const cached = sessionStore.get(sessionId);
+  const paths = cached ? [cached.getSessionFile()] : pathsOf(sessionId);
+  for (const path of paths) await deleteSession(path);
+  sessionStore.unregister(sessionId);
+  activeChatRuns.abort(sessionId);
+  return paths.length > 0;
+}
+
+function pathsOf(sessionId: string): string[] {
+  if (!sessionId) return [];
+  return sessionPaths(getSessionsDir()).filter(
+    (path) => basename(path, '.jsonl').split('_').at(-1) === sessionId,
+  );
+}

@@ -1,0 +1,151 @@
+import type { SessionEntry, SessionHeaderEntry, SessionMessageEntry } from '../../platform/session-files';
+import type { Conversation } from '../../shared/types/conversations';
+import type { ChatMessage, MessagePart, ToolCallPart } from '../../shared/types/messages';
+import { isRecord, textOr } from '../../shared/values';
+import { isMessageSnapshot } from './session-records';
+
+/** Turns what a session file holds into what a window shows. */
+export function mapSessionToConversation(
+  entries: readonly SessionEntry[],
+  header: SessionHeaderEntry | undefined,
+  sessionId: string,
+  sessionName?: string,
+  title?: string,
+): Conversation {
+  const messages: ChatMessage[] = [];
+  for (const entry of entries) {
+    if (entry.type === 'message') addMessage(messages, entry);
+  }
+  const unfinished = unfinishedAnswer(entries, messages);
+  if (unfinished) messages.push(unfinished);
+  return {
+    id: header?.id ?? sessionId,
+    title: title || sessionName || 'New Session',
+    messages,
+    createdAt: Date.parse(header?.timestamp ?? '') || Date.now(),
+    updatedAt: Date.now(),
+  };
+}
+
+function addMessage(messages: ChatMessage[], entry: SessionMessageEntry): void {
+  const { message } = entry;
+  if (message.role === 'toolResult') {
+    const parts = foldResult(messages, {
+      callId: textOr(message.toolCallId, ''),
+      name: textOr(message.toolName, 'tool'),
+      result: textFromContentBlocks(message.content),
+      status: message.isError === true ? 'error' : 'done',
+    });
+    if (parts.length > 0) messages.push(toChatMessage(entry, 'assistant', parts));
+    return;
+  }
+  const parts = partsOf(message.content, messages); // also of a role that is not shown: its results belong to calls
+  if (parts.length === 0) return;
+  if (message.role === 'user' || message.role === 'assistant' || message.role === 'system') {
+    messages.push(toChatMessage(entry, message.role, parts));
+  }
+}
+
+const toChatMessage = (
+  entry: SessionMessageEntry,
+  role: ChatMessage['role'],
+  parts: MessagePart[],
+): ChatMessage => ({ id: entry.id, role, parts, createdAt: Date.parse(entry.timestamp) });
+
+function partsOf(content: unknown, earlier: ChatMessage[]): MessagePart[] {
+  if (typeof content === 'string') return [{ type: 'text', text: content }];
+  if (!Array.isArray(content)) return [];
+  return content.flatMap((block: unknown) => (isRecord(block) ? partsOfBlock(block, earlier) : []));
+}
+
+/** Every form that a version of the program, or its window, has stored. */
+function partsOfBlock(block: Record<string, unknown>, earlier: ChatMessage[]): MessagePart[] {
+  const status = block.isError === true ? 'error' : 'done';
+  switch (block.type) {
+    case 'text':
+      return typeof block.text === 'string' && block.text ? [{ type: 'text', text: block.text }] : [];
+    case 'thinking':
+      return [{ type: 'reasoning', text: textOr(block.text, textOr(block.thinking, '')) }];
+    case 'tool_use':
+    case 'toolUse':
+    case 'toolCall': {
+      const call: ToolCallPart = {
+        type: 'tool_call',
+        name: textOr(block.name, 'tool'),
+        args: stringifyToolArgs(block.input ?? block.arguments ?? block.args),
+        callId: textOr(block.id, textOr(block.toolCallId, '')),
+        status,
+      };
+      return [typeof block.result === 'string' ? { ...call, result: block.result } : call];
+    }
+    case 'tool_result':
+      return foldResult(earlier, {
+        callId: textOr(block.toolCallId, textOr(block.id, '')),
+        name: textOr(block.name, textOr(block.toolName, 'tool')),
+        result: textFromContentBlocks(block.content),
+        status,
+      });
+    default:
+      return [];
+  }
+}
+
+/** Puts a result into the call that it answers; a result without a call becomes a call of its own. */
+function foldResult(
+  messages: ChatMessage[],
+  outcome: Pick<ToolCallPart, 'callId' | 'name' | 'result' | 'status'>,
+): MessagePart[] {
+  const call = findToolPart(messages, outcome.callId);
+  if (!call) return [{ type: 'tool_call', args: '{}', ...outcome }];
+  call.result = outcome.result;
+  call.status = outcome.status;
+  return [];
+}
+
+/** The newest call with that id; without an id, the newest call of all. */
+export function findToolPart(messages: ChatMessage[], callId: string | undefined): ToolCallPart | null {
+  for (let m = messages.length - 1; m >= 0; m--) {
+    const call = messages[m]?.parts.findLast(
+      (part) => part.type === 'tool_call' && (!callId || part.callId === callId),
+    );
+    if (call?.type === 'tool_call') return call;
+  }
+  return null;
+}
+
+export function textFromContentBlocks(content: unknown): string {
+  if (typeof content === 'string') return content;
+  if (!Array.isArray(content)) return JSON.stringify(content) ?? '';
+  return content.map(textOfBlock).filter(Boolean).join('\n');
+}
+
+function textOfBlock(block: unknown): string {
+  if (typeof block === 'string') return block;
+  if (block === null || block === undefined) return '';
+  if (isRecord(block) && block.type === 'text') return textOr(block.text, '');
+  return JSON.stringify(block);
+}
+
+export function stringifyToolArgs(value: unknown): string {
+  if (typeof value === 'string') return value;
+  return value === undefined || value === null ? '{}' : JSON.stringify(value);
+}
+
+/** The answer that was still being written when the session was last stored. */
+function unfinishedAnswer(
+  entries: readonly SessionEntry[],
+  messages: ChatMessage[],
+): ChatMessage | undefined {
+  const answeredAt = messages.findLast((message) => message.role === 'assistant')?.createdAt ?? -Infinity;
+  let newest: ChatMessage | undefined;
+  let newestTime = answeredAt;
+  for (const entry of entries) {
+    if (entry.type !== 'custom' || entry.customType !== 'message_snapshot') continue;
+    const time = Date.parse(entry.timestamp);
+    if (!(time > newestTime) || !isMessageSnapshot(entry.data)) continue;
+    const { messageId, role, parts, createdAt } = entry.data;
+    newest = { id: messageId, role, parts, createdAt };
+    newestTime = time;
+  }
+  return newest && newest.parts.length > 0 ? newest : undefined;
+}

@@ -1,0 +1,332 @@
+import { mkdirSync, statSync } from 'node:fs';
+import { dirname } from 'node:path';
+
+import {
+  createSession,
+  listSessions,
+  openSession,
+  sessionPaths,
+  type SessionCustomEntry,
+  type SessionEntry,
+  type SessionFile,
+  type StoredMessage,
+  type StoredRole,
+} from '../../platform/session-files';
+import type { StoredCompaction } from '../../shared/types/compaction';
+import type {
+  Conversation,
+  MessageSnapshot,
+  SessionFileInfo,
+  SessionMeta,
+} from '../../shared/types/conversations';
+import { isRecord, numberOr, textOr } from '../../shared/values';
+import { sessionsDirOf } from './data-folders';
+import { mapSessionToConversation } from './restore-conversation';
+import {
+  isSessionMeta,
+  isSteer,
+  type LastRealUsage,
+  type SessionMetaEntry,
+  type SteerEntry,
+} from './session-records';
+import { countSessionMessages, readLastSessionMeta, readSessionHeader } from './session-scans';
+import { LARGE_FILE_THRESHOLD, readSessionSummary } from './session-summary';
+
+/** Summaries read only the end of a large file: a title or metadata further away than this is written again. */
+const STATE_STAYS_WITHIN = 48 * 1024;
+
+const FLAT_ROLES = ['user', 'assistant', 'system', 'tool'] as const;
+
+export interface FlatMessage {
+  id: string;
+  role: (typeof FLAT_ROLES)[number];
+  content: string;
+  timestamp: number;
+  toolName?: string;
+  toolCallId?: string;
+}
+
+/**
+ * One conversation. What it appends is on disk when the call returns, except for a compaction, whose caller persists.
+ * It keeps nothing of its own, so that all managers of one file agree.
+ */
+export class MarigroveSessionManager {
+  private constructor(
+    private readonly session: SessionFile,
+    private readonly vaultPath: string,
+  ) {}
+
+  /** The file appears with the first change, or with `persist`. */
+  static async create(vaultPath: string): Promise<MarigroveSessionManager> {
+    const folder = sessionsDirOf(vaultPath);
+    mkdirSync(folder, { recursive: true });
+    return new MarigroveSessionManager(createSession(folder, vaultPath), vaultPath);
+  }
+
+  static async open(path: string, vaultPath: string): Promise<MarigroveSessionManager> {
+    return new MarigroveSessionManager(await openSession(path, vaultPath), vaultPath);
+  }
+
+  /** The session that changed last, or a new one. */
+  static async continueRecent(vaultPath: string): Promise<MarigroveSessionManager> {
+    const sessions = sessionPaths(sessionsDirOf(vaultPath)).map((path) => ({
+      path,
+      changedAt: statSync(path).mtimeMs,
+    }));
+    sessions.sort((a, b) => b.changedAt - a.changedAt);
+    const newest = sessions.find(({ path }) => readSessionSummary(path));
+    return newest ? this.open(newest.path, vaultPath) : this.create(vaultPath);
+  }
+
+  /** Reads every file whole. `listSessionsFromJsonl` answers what a list shows much sooner. */
+  static list(vaultPath: string): Promise<SessionFileInfo[]> {
+    return listSessions(sessionsDirOf(vaultPath));
+  }
+
+  static readonly readSessionSummary = readSessionSummary;
+  static readonly readSessionHeader = readSessionHeader;
+  static readonly readLastSessionMeta = readLastSessionMeta;
+  static readonly countMessages = countSessionMessages;
+
+  getVaultPath(): string {
+    return this.vaultPath;
+  }
+
+  getSessionFile(): string {
+    return this.session.path;
+  }
+
+  getSessionDir(): string {
+    return dirname(this.session.path);
+  }
+
+  getCwd(): string {
+    return this.session.cwd;
+  }
+
+  getSessionId(): string {
+    return this.session.id;
+  }
+
+  getLeafId(): string | null {
+    return this.session.getLeafId();
+  }
+
+  getEntry(id: string): SessionEntry | undefined {
+    return this.session.getEntry(id);
+  }
+
+  getEntries(): readonly SessionEntry[] {
+    return this.session.getEntries();
+  }
+
+  getSessionName(): string | undefined {
+    return this.session.getName();
+  }
+
+  /** Messages of every role, tool results included. */
+  getMessageCount(): number {
+    return this.getEntries().filter((entry) => entry.type === 'message').length;
+  }
+
+  getHeader() {
+    const { version = 1, id, timestamp, cwd } = this.session.header;
+    return { type: 'session' as const, version, id, timestamp, parentId: null, vaultPath: cwd };
+  }
+
+  getFirstMessage(): string | null {
+    const first = this.getEntries().find(
+      (entry) => entry.type === 'message' && entry.message.role === 'user',
+    );
+    if (first?.type !== 'message') return null;
+    const { content } = first.message;
+    return typeof content === 'string' ? content : (JSON.stringify(content) ?? null);
+  }
+
+  /** The conversation as plain texts: tool results and summaries are left out, blocks count as no text. */
+  getMessages(): FlatMessage[] {
+    return this.getEntries().flatMap((entry) => {
+      if (entry.type !== 'message') return [];
+      const { content, toolName, toolCallId } = entry.message;
+      const role = FLAT_ROLES.find((flat) => flat === entry.message.role);
+      if (!role) return [];
+      const timestamp = Date.parse(entry.timestamp);
+      return { id: entry.id, role, content: textOr(content, ''), timestamp, toolName, toolCallId };
+    });
+  }
+
+  getLatestCompaction(): StoredCompaction | null {
+    const newest = this.getEntries().findLast((entry) => entry.type === 'compaction');
+    if (newest?.type !== 'compaction') return null;
+    const { summary, firstKeptEntryId, tokensBefore } = newest;
+    return { summary, firstKeptEntryId, tokensBefore };
+  }
+
+  /** Null after a compaction until the next answer: what was counted before it says nothing about the context now. */
+  getLastRealUsage(): LastRealUsage | null {
+    const newest = this.getEntries().findLast(
+      (entry) =>
+        entry.type === 'compaction' ||
+        (isCustom(entry, 'last_real_usage') &&
+          isRecord(entry.data) &&
+          typeof entry.data.inputTokens === 'number'),
+    );
+    if (newest?.type !== 'custom' || !isRecord(newest.data)) return null;
+    const { inputTokens, totalTokens, modelId, timestamp } = newest.data;
+    const input = numberOr(inputTokens, 0);
+    return {
+      inputTokens: input,
+      totalTokens: numberOr(totalTokens, input),
+      modelId: textOr(modelId, ''),
+      timestamp: textOr(timestamp, newest.timestamp),
+    };
+  }
+
+  getLastSessionMeta(): SessionMetaEntry | null {
+    const data = this.newestMeta()?.data;
+    return isSessionMeta(data) ? data : null;
+  }
+
+  getSteerEntries(): SteerEntry[] {
+    return this.getEntries().flatMap((entry) =>
+      isCustom(entry, 'steer') && isSteer(entry.data) ? [entry.data] : [],
+    );
+  }
+
+  toConversation(title?: string): Conversation {
+    const { header, id } = this.session;
+    return mapSessionToConversation(this.getEntries(), header, id, this.getSessionName(), title);
+  }
+
+  /** What a model gets to see; after a compaction a message of role "compactionSummary" stands first. */
+  buildSessionContext(): { messages: StoredMessage[] } {
+    return { messages: this.session.buildContext() };
+  }
+
+  appendUserMessage(content: string): string {
+    return this.appendStored({ role: 'user', content });
+  }
+
+  appendAssistantMessage(
+    content: readonly object[],
+    usage?: StoredMessage['usage'],
+    model?: { provider?: string; modelId?: string },
+  ): string {
+    const { provider = '', modelId = '' } = model ?? {};
+    return this.appendStored({
+      role: 'assistant',
+      content,
+      ...(usage && { usage }),
+      ...(model && { api: provider, provider, model: modelId }),
+    });
+  }
+
+  appendToolResult(
+    toolCallId: string,
+    toolName: string,
+    content: string | readonly object[],
+    isError = false,
+    details?: unknown,
+  ): string {
+    const blocks = typeof content === 'string' ? [{ type: 'text', text: content }] : content;
+    return this.appendStored({ role: 'toolResult', toolCallId, toolName, content: blocks, details, isError });
+  }
+
+  appendMessage(role: StoredRole, content: unknown, toolName?: string, toolCallId?: string): string {
+    return this.appendStored({ role, content, toolName, toolCallId });
+  }
+
+  setSessionName(name: string): string {
+    return this.saved(this.session.appendName(name));
+  }
+
+  /** Every record holds all metadata: the fields given replace earlier ones, and one given as undefined goes away. */
+  appendSessionMeta(changes: SessionMeta): string {
+    return this.saved(this.addMeta(changes));
+  }
+
+  appendMessageSnapshot(snapshot: MessageSnapshot): string {
+    return this.saved(this.addRecord('message_snapshot', snapshot));
+  }
+
+  appendSteer(fromEntryId: string, reason: string): string {
+    return this.saved(this.addRecord('steer', { fromEntryId, reason }));
+  }
+
+  appendRealUsage(usage: Omit<LastRealUsage, 'timestamp'>): string {
+    const record: LastRealUsage = { ...usage, timestamp: new Date().toISOString() };
+    return this.saved(this.session.appendCustom('last_real_usage', record));
+  }
+
+  /** To be followed by `persist`. */
+  appendCompaction(
+    summary: string,
+    firstKeptEntryId: string,
+    tokensBefore: number,
+    details?: unknown,
+  ): string {
+    return this.session.appendCompaction({ summary, firstKeptEntryId, tokensBefore, details });
+  }
+
+  branch(entryId: string): void {
+    this.session.moveLeaf(entryId);
+  }
+
+  resetLeaf(): void {
+    this.session.moveLeaf(null);
+  }
+
+  /** Writes what is not on disk yet. After the conversation was deleted it does nothing. */
+  persist(): void {
+    this.keepStateNearEnd();
+    this.session.persist();
+  }
+
+  private appendStored(message: StoredMessage): string {
+    return this.saved(this.session.appendMessage({ ...message, timestamp: Date.now() }));
+  }
+
+  private saved(entryId: string): string {
+    this.persist();
+    return entryId;
+  }
+
+  private addRecord(type: string, fields: object): string {
+    const record = {
+      type,
+      id: this.session.newEntryId(),
+      parentId: this.session.getLeafId(),
+      timestamp: new Date().toISOString(),
+    };
+    return this.session.appendCustom(type, { ...record, ...fields });
+  }
+
+  private addMeta(changes: SessionMeta): string {
+    const {
+      type: _type,
+      id: _id,
+      parentId: _parentId,
+      timestamp: _timestamp,
+      ...earlier
+    } = this.getLastSessionMeta() ?? {};
+    return this.addRecord('session_meta', { ...earlier, ...changes });
+  }
+
+  private newestMeta(): SessionCustomEntry | undefined {
+    return this.getEntries().findLast(
+      (entry): entry is SessionCustomEntry => isCustom(entry, 'session_meta') && isSessionMeta(entry.data),
+    );
+  }
+
+  private keepStateNearEnd(): void {
+    if (this.session.size <= LARGE_FILE_THRESHOLD) return;
+    const isFar = (entry: SessionEntry) => this.session.bytesAfter(entry.id) > STATE_STAYS_WITHIN;
+    const title = this.getEntries().findLast((entry) => entry.type === 'session_info');
+    if (title && isFar(title)) this.session.appendName(title.name);
+    const meta = this.newestMeta();
+    if (meta && isFar(meta)) this.addMeta({});
+  }
+}
+
+const isCustom = (entry: SessionEntry, customType: string): entry is SessionCustomEntry =>
+  entry.type === 'custom' && entry.customType === customType;

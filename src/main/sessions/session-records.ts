@@ -1,0 +1,47 @@
+import type { MessageSnapshot, SessionMeta } from '../../shared/types/conversations';
+import { isRecord } from '../../shared/values';
+
+interface RecordEnvelope {
+  id: string;
+  parentId: string | null;
+  timestamp: string;
+}
+
+/** The newest one holds everything that is known of the conversation. */
+export interface SessionMetaEntry extends RecordEnvelope, SessionMeta {
+  type: 'session_meta';
+}
+
+export interface MessageSnapshotEntry extends RecordEnvelope, MessageSnapshot {
+  type: 'message_snapshot';
+}
+
+/** The person sent the conversation back to an earlier entry. */
+export interface SteerEntry extends RecordEnvelope {
+  type: 'steer';
+  fromEntryId: string;
+  reason: string;
+}
+
+/** What the endpoint counted for the newest answer. */
+export interface LastRealUsage {
+  inputTokens: number;
+  totalTokens: number;
+  modelId: string;
+  timestamp: string;
+}
+
+export const isSessionMeta = (data: unknown): data is SessionMetaEntry =>
+  isRecord(data) && data.type === 'session_meta';
+
+export const isMessageSnapshot = (data: unknown): data is MessageSnapshotEntry =>
+  isRecord(data) &&
+  data.type === 'message_snapshot' &&
+  typeof data.messageId === 'string' &&
+  data.role === 'assistant' &&
+  Array.isArray(data.parts) &&
+  typeof data.createdAt === 'number' &&
+  (data.status === 'streaming' || data.status === 'error');
+
+export const isSteer = (data: unknown): data is SteerEntry =>
+  isRecord(data) && data.type === 'steer' && typeof data.fromEntryId === 'string';

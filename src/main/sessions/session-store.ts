@@ -1,0 +1,45 @@
+import { basename } from 'node:path';
+
+import { sessionPaths } from '../../platform/session-files';
+import { sessionsDirOf } from './data-folders';
+import { MarigroveSessionManager } from './session-manager';
+
+/** The open conversations by id. */
+export class SessionStore {
+  private readonly managers = new Map<string, MarigroveSessionManager>();
+
+  get(sessionId: string): MarigroveSessionManager | undefined {
+    return this.managers.get(sessionId);
+  }
+
+  register(sessionId: string, manager: MarigroveSessionManager): void {
+    this.managers.set(sessionId, manager);
+  }
+
+  unregister(sessionId: string): void {
+    this.managers.delete(sessionId);
+  }
+
+  /** Finds the conversation by its id or a part of it, and fails with "Session not found: …". */
+  async getOrOpen(sessionId: string, vaultPath: string): Promise<MarigroveSessionManager> {
+    const cached = this.managers.get(sessionId);
+    for (const path of cached ? [cached.getSessionFile()] : pathsWith(sessionId, vaultPath)) {
+      const manager = await MarigroveSessionManager.open(path, vaultPath).catch(() => undefined);
+      if (!manager) continue;
+      // Kept under its whole id, whatever it was asked for by; whoever came first has put it there already.
+      const id = manager.getSessionId();
+      const shared = this.managers.get(id) ?? manager;
+      this.managers.set(id, shared);
+      return shared;
+    }
+    this.managers.delete(sessionId);
+    throw new Error(`Session not found: ${sessionId}`);
+  }
+}
+
+export const sessionStore = new SessionStore();
+
+function pathsWith(sessionId: string, vaultPath: string): string[] {
+  if (!sessionId) return [];
+  return sessionPaths(sessionsDirOf(vaultPath)).filter((path) => basename(path).includes(sessionId));
+}

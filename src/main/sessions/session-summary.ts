@@ -1,0 +1,153 @@
+import { closeSync, openSync, readFileSync, readSync, statSync } from 'node:fs';
+
+import { lineRanges, parseLine, roleAtGlance } from '../../platform/session-files';
+import { isRecord, textOr } from '../../shared/values';
+import type { SessionMetaEntry } from './session-records';
+
+export const LARGE_FILE_THRESHOLD = 1024 * 1024;
+const HEAD_SIZE = 16 * 1024;
+const TAIL_SIZE = 64 * 1024;
+const PREVIEW_LENGTH = 80;
+const BYTES_PER_MESSAGE = 1000;
+
+export interface SessionSummary {
+  id: string;
+  timestamp: string;
+  name?: string;
+  /** Messages of the person; of a large file an estimate. */
+  messageCount: number;
+  meta: SessionMetaEntry | null;
+  preview: string;
+}
+
+interface KnownFile {
+  size: number;
+  modifiedAt: number;
+  summary: SessionSummary | null;
+}
+
+const known = new Map<string, KnownFile>();
+
+/** What a list needs to know of a conversation; null when the file is none or cannot be read. */
+export function readSessionSummary(path: string): SessionSummary | null {
+  return readSummaryAndTime(path)?.summary ?? null;
+}
+
+/** A file that has not changed is not read again. */
+export function readSummaryAndTime(path: string): KnownFile | undefined {
+  try {
+    const { size, mtimeMs } = statSync(path);
+    const earlier = known.get(path);
+    if (earlier?.size === size && earlier.modifiedAt === mtimeMs) return earlier;
+    const summary =
+      size > LARGE_FILE_THRESHOLD ? summarizeEnds(path, size) : summarizeWhole(readFileSync(path));
+    const read = { size, modifiedAt: mtimeMs, summary };
+    known.set(path, read);
+    return read;
+  } catch {
+    known.delete(path);
+    return undefined;
+  }
+}
+
+function summarizeWhole(bytes: Buffer): SessionSummary | null {
+  const found = scan(bytes);
+  return toSummary(found.header, found, found.userMessages);
+}
+
+/** Only the header and the first title stand at the beginning; everything else that counts is near the end. */
+function summarizeEnds(path: string, size: number): SessionSummary | null {
+  const head = scanHead(readPart(path, 0, HEAD_SIZE));
+  const tailStart = Math.max(HEAD_SIZE, size - TAIL_SIZE);
+  const tail = scan(readPart(path, tailStart, size - tailStart));
+  return toSummary(
+    head.header,
+    { name: head.name, ...tail },
+    Math.max(1, Math.round(size / BYTES_PER_MESSAGE)),
+  );
+}
+
+function toSummary(
+  header: Line | undefined,
+  { name, meta, preview }: Pick<Findings, 'name' | 'meta' | 'preview'>,
+  messageCount: number,
+): SessionSummary | null {
+  if (!header) return null;
+  return {
+    id: textOr(header.id, ''),
+    timestamp: textOr(header.timestamp, ''),
+    ...(name !== undefined && { name }),
+    messageCount,
+    meta,
+    preview: formatPreview(preview),
+  };
+}
+
+type Line = Record<string, unknown>;
+
+interface Findings {
+  header?: Line;
+  name?: string;
+  meta: SessionMetaEntry | null;
+  userMessages: number;
+  preview: string;
+}
+
+function scan(bytes: Buffer): Findings {
+  const found: Findings = { meta: null, userMessages: 0, preview: '' };
+  const spoken: [start: number, end: number][] = [];
+  for (const [start, end] of lineRanges(bytes)) {
+    let role: unknown = roleAtGlance(bytes, start, end);
+    if (!role) {
+      const line = parseLine(bytes.toString('utf8', start, end)) ?? {};
+      if (line.type === 'session') found.header = line;
+      if (line.type === 'session_info') found.name = textOr(line.name, '');
+      if (line.type === 'custom' && line.customType === 'session_meta') {
+        found.meta = isMeta(line.data) ? line.data : null;
+      }
+      if (line.type === 'message' && isRecord(line.message)) role = line.message.role;
+    }
+    if (role === 'user') found.userMessages++;
+    if (role === 'user' || role === 'assistant') spoken.push([start, end]);
+  }
+  for (let range = spoken.pop(); range && !found.preview; range = spoken.pop()) {
+    const message = parseLine(bytes.toString('utf8', ...range))?.message;
+    found.preview = (isRecord(message) && previewText(message.content)) || '';
+  }
+  return found;
+}
+
+/** Stops where the piece cuts a line. */
+function scanHead(bytes: Buffer): Pick<Findings, 'header' | 'name'> {
+  const found: Pick<Findings, 'header' | 'name'> = {};
+  for (const [start, end] of lineRanges(bytes)) {
+    const line = parseLine(bytes.toString('utf8', start, end));
+    if (!line) break;
+    if (line.type === 'session') found.header = line;
+    if (line.type === 'session_info') found.name = textOr(line.name, '');
+  }
+  return found;
+}
+
+function readPart(path: string, position: number, length: number): Buffer {
+  const part = Buffer.alloc(length);
+  const file = openSync(path, 'r');
+  try {
+    return part.subarray(0, readSync(file, part, 0, length, position));
+  } finally {
+    closeSync(file);
+  }
+}
+
+const isMeta = (data: unknown): data is SessionMetaEntry => isRecord(data);
+
+/** The text of a message that can stand for it in a list, or null. */
+export function previewText(content: unknown): string | null {
+  const texts = Array.isArray(content)
+    ? content.map((block: unknown) => (isRecord(block) && block.type === 'text' ? block.text : undefined))
+    : [content];
+  return texts.find((text): text is string => typeof text === 'string' && text.trim() !== '') ?? null;
+}
+
+export const formatPreview = (text: string): string =>
+  text.replaceAll('\n', ' ').trim().slice(0, PREVIEW_LENGTH);

@@ -1,0 +1,16 @@
+export type {
+  Compaction,
+  CompactionEntry,
+  SessionCustomEntry,
+  SessionEntry,
+  SessionHeaderEntry,
+  SessionInfoEntry,
+  SessionMessageEntry,
+  StoredMessage,
+  StoredRole,
+} from './entries';
+export { lineRanges, parseLine, roleAtGlance } from './lines';
+export { listSessions, readSessionInfo, sessionPaths } from './list-sessions';
+export { createPacer } from './pacer';
+export { createSession, deleteSession, openSession } from './open-sessions';
+export type { SessionFile } from './session-file';

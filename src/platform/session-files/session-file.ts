@@ -1,0 +1,172 @@
+import { existsSync, mkdirSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+
+import { writeFileAtomicSync } from '../files';
+import { appendDurably } from './append-durably';
+import { buildContext } from './context';
+import type {
+  Compaction,
+  SessionEntry,
+  SessionHeaderEntry,
+  SessionInfoEntry,
+  StoredMessage,
+} from './entries';
+import { newSessionId } from './ids';
+import { readSessionContent, readSessionContentSync, SessionContent } from './session-content';
+
+const FORMAT_VERSION = 3;
+
+type NewEntry = SessionEntry extends infer Entry
+  ? Entry extends SessionEntry
+    ? Omit<Entry, 'id' | 'parentId' | 'timestamp'>
+    : never
+  : never;
+
+/**
+ * One session on disk. Entries are only ever added: `append…` does so in memory, and `persist` writes what is new to
+ * the end of the file.
+ */
+export class SessionFile {
+  /** Its file has been deleted, and nothing brings it back. */
+  isRemoved = false;
+  private unsaved = '';
+  private leafId: string | null;
+
+  private constructor(
+    readonly path: string,
+    /** The folder that the session works in now; the header keeps the one it was made in. */
+    readonly cwd: string,
+    readonly header: SessionHeaderEntry,
+    private content: SessionContent | undefined,
+  ) {
+    this.leafId = content?.entries.at(-1)?.id ?? null;
+  }
+
+  /** Nothing is written before the first `persist`. */
+  static create(folder: string, cwd: string): SessionFile {
+    const now = new Date();
+    const timestamp = now.toISOString();
+    const id = newSessionId(now);
+    const header: SessionHeaderEntry = { type: 'session', version: FORMAT_VERSION, id, timestamp, cwd };
+    const path = join(folder, `${timestamp.replace(/[:.]/g, '-')}_${id}.jsonl`);
+    const content = new SessionContent();
+    const session = new SessionFile(path, cwd, header, content);
+    session.unsaved = content.append(header);
+    return session;
+  }
+
+  static async open(path: string, cwd: string): Promise<SessionFile> {
+    const content = await readSessionContent(path);
+    if (!content.header) throw new Error(`Not a session file: ${path}`);
+    return new SessionFile(path, cwd, content.header, content);
+  }
+
+  get id(): string {
+    return this.header.id;
+  }
+
+  getEntries(): readonly SessionEntry[] {
+    return this.loaded.entries;
+  }
+
+  getEntry(id: string): SessionEntry | undefined {
+    return this.loaded.getEntry(id);
+  }
+
+  getLeafId(): string | null {
+    return this.leafId;
+  }
+
+  getName(): string | undefined {
+    return this.newestTitle()?.name;
+  }
+
+  buildContext(): StoredMessage[] {
+    return buildContext(this.loaded.entries, this.leafId);
+  }
+
+  newEntryId(): string {
+    return this.loaded.newEntryId();
+  }
+
+  appendMessage(message: StoredMessage): string {
+    return this.append({ type: 'message', message });
+  }
+
+  appendName(name: string): string {
+    return this.append({ type: 'session_info', name });
+  }
+
+  appendCompaction(compaction: Compaction): string {
+    return this.append({ type: 'compaction', ...compaction });
+  }
+
+  appendCustom(customType: string, data: unknown): string {
+    return this.append({ type: 'custom', customType, data });
+  }
+
+  /** The next entry will hang under that one; null: it will be a first one. */
+  moveLeaf(entryId: string | null): void {
+    this.leafId = entryId;
+  }
+
+  /** Where the file ends, once everything is written; and how far before that an entry's line ends. */
+  get size(): number {
+    return this.loaded.size;
+  }
+
+  bytesAfter(entryId: string): number {
+    return this.loaded.bytesAfter(entryId);
+  }
+
+  /** Everything that was appended is on disk when this returns. When it fails, the next call tries again. */
+  persist(): void {
+    if (this.isRemoved) return;
+    if (!appendDurably(this.path, this.unsaved)) this.writeWhole();
+    this.unsaved = '';
+  }
+
+  /** Reads the entries again after `rest`, without holding up the program. */
+  async load(): Promise<void> {
+    if (this.content) return;
+    const content = await readSessionContent(this.path);
+    this.content ??= content; // whoever could not wait was faster, and may have appended since
+  }
+
+  /** Lets go of the entries in memory; they are read again when somebody asks for them. */
+  rest(): void {
+    const isWhollyOnDisk = !this.unsaved && this.leafId === (this.content?.entries.at(-1)?.id ?? null);
+    if (isWhollyOnDisk) this.content = undefined;
+  }
+
+  /** From now on the session lives in memory only, for whoever still holds it. */
+  stopWriting(): void {
+    this.content ??= new SessionContent();
+    this.isRemoved = true;
+  }
+
+  private get loaded(): SessionContent {
+    return (this.content ??= readSessionContentSync(this.path));
+  }
+
+  private newestTitle(): SessionInfoEntry | undefined {
+    return this.loaded.entries.findLast((entry) => entry.type === 'session_info');
+  }
+
+  private append(entry: NewEntry): string {
+    const id = this.newEntryId();
+    const { type, ...fields } = entry;
+    // In this order, since readers tell a line's kind by how it begins.
+    const envelope = { type, id, parentId: this.leafId, timestamp: new Date().toISOString() };
+    this.unsaved += this.loaded.append({ ...envelope, ...fields } as SessionEntry);
+    this.leafId = id;
+    return id;
+  }
+
+  /** For a session that has no file yet, or whose file has been lost. */
+  private writeWhole(): void {
+    // A folder on a disk that was taken out must not be made anew in its place.
+    if (existsSync(this.cwd)) mkdirSync(dirname(this.path), { recursive: true });
+    writeFileAtomicSync(this.path, this.loaded.lines.map((line) => `${JSON.stringify(line)}\n`).join(''));
+  }
+}

@@ -1,0 +1,73 @@
+import { appendFileSync, existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { createSession, openSession } from '.';
+import { SessionFile } from './session-file';
+
+const newFolder = () => mkdtempSync(join(tmpdir(), 'sessions-'));
+const say = (session: SessionFile, content: string) => {
+  const id = session.appendMessage({ role: 'user', content });
+  session.persist();
+  return id;
+};
+/** As another start of the program would see it. */
+const reopen = (session: SessionFile) => SessionFile.open(session.path, session.cwd);
+const textsOf = (session: SessionFile) =>
+  session.buildContext().map((message) => message.content ?? message.summary);
+
+test('a session becomes a file with its first persist, and every entry hangs under the one before', async () => {
+  const folder = newFolder();
+  const session = createSession(folder, folder);
+  expect(existsSync(session.path)).toBe(false);
+  session.appendName('Plans');
+  session.persist();
+  const firstId = say(session, 'hello');
+  session.appendCustom('note', { tags: ['a'], goal: undefined });
+  session.persist();
+
+  const { id, timestamp } = session.header;
+  expect(basename(session.path)).toBe(`${timestamp.replace(/[:.]/g, '-')}_${id}.jsonl`);
+  expect(id).toMatch(/^[0-9a-f]{8}-[0-9a-f]{4}-7[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/);
+  expect(parseInt(id.replace('-', '').slice(0, 12), 16)).toBe(Date.parse(timestamp));
+  const lines = readFileSync(session.path, 'utf8').trimEnd().split('\n');
+  const written = lines.map((line) => JSON.parse(line));
+  expect(written).toEqual([session.header, ...session.getEntries()]);
+  expect(written.slice(1).map((entry) => entry.parentId)).toEqual([null, written[1].id, firstId]);
+  expect(written[3].data).toEqual({ tags: ['a'] });
+  expect((await reopen(session)).getEntries()).toEqual(session.getEntries());
+});
+
+test('damage costs no more than the damaged lines', async () => {
+  const folder = newFolder();
+  const session = createSession(folder, folder);
+  say(session, 'one');
+  appendFileSync(session.path, '{"type":"message","id":"broken\n{"type":"future","id":"f"}\n\0\0\0');
+  say(session, 'two'); // ends the line that was cut short
+  appendFileSync(
+    session.path,
+    `\0\0${JSON.stringify({ type: 'message', message: { role: 'user', content: 'three' } })}`,
+  );
+
+  const reopened = await reopen(session);
+  expect(textsOf(reopened)).toEqual(['one', 'two', 'three']);
+
+  // A lost file is written again, with the lines that nobody here understands.
+  rmSync(session.path);
+  say(reopened, 'four');
+  expect(readFileSync(session.path, 'utf8')).toContain('{"type":"future","id":"f"}\n');
+  expect(textsOf(await reopen(session))).toEqual(['one', 'two', 'three', 'four']);
+});
+
+test('two sessions over one file are one', async () => {
+  const folder = newFolder();
+  const session = createSession(folder, folder);
+  say(session, 'one');
+  expect(await openSession(session.path, folder)).toBe(session);
+  const other = await reopen(session);
+  const [a, b] = await Promise.all([openSession(session.path, folder), openSession(session.path, folder)]);
+  expect(a).toBe(b);
+  expect(other).not.toBe(a);
+});
