@@ -1,3 +1,4 @@
 export { numberedPath } from './numbered-path';
+export { readUtf8 } from './read-utf8';
 export { setAside } from './set-aside';
 export { removeLeftovers, writeFileAtomic, writeFileAtomicSync } from './write-file-atomic';

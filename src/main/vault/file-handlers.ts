@@ -1,0 +1,48 @@
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { log } from '../logging/logger';
+import { handle } from '../window/handle';
+import { getVaultPath, resolve } from './file-service';
+import { loadInboxFiles, moveFile, readFileContent, writeVaultFile } from './note-files';
+import type { NoteLookup } from './note-index-types';
+import { buildNoteTree, buildNoteTreeFromRows } from './note-tree';
+import { resolveObsidianImagePath } from './obsidian-image-resolver';
+import { updateFrontmatter } from './update-frontmatter';
+import { getAllTags, getFileTypeStats, getVaultStats } from './vault-stats';
+import { buildFolderTree, scanFolders } from './vault-walk';
+
+/** What the file channels need from elsewhere. */
+export interface FileSystemParts {
+  /** Opens a file with the program that the person has chosen for its kind. */
+  openPath(path: string): Promise<void>;
+  /** None while the index of the vault is not open. */
+  getIndexer(): NoteLookup | undefined;
+}
+
+const logger = log.scope('vault');
+
+export function registerFileHandlers(system: FileSystemParts): void {
+  handle(IPC_CHANNELS.LOAD_INBOX_FILES, loadInboxFiles);
+  handle(IPC_CHANNELS.MOVE_FILE, moveFile);
+  handle(IPC_CHANNELS.UPDATE_FRONTMATTER, updateFrontmatter);
+  handle(IPC_CHANNELS.GET_ALL_TAGS, () => getAllTags(getVaultPath()));
+  handle(IPC_CHANNELS.GET_FOLDER_TREE, () => buildFolderTree(getVaultPath()));
+  handle(IPC_CHANNELS.GET_NOTE_TREE, async () => {
+    const rows = await system.getIndexer()?.getNotesForTree();
+    return rows?.length ? buildNoteTreeFromRows(rows) : buildNoteTree(getVaultPath());
+  });
+  handle(IPC_CHANNELS.RESOLVE_NOTE_PATH, async (target: unknown) =>
+    typeof target === 'string' ? ((await system.getIndexer()?.resolveNotePath(target)) ?? null) : null,
+  );
+  handle(IPC_CHANNELS.GET_ALL_FOLDERS, () => scanFolders(getVaultPath()));
+  handle(IPC_CHANNELS.OPEN_FILE, (path) => {
+    system.openPath(resolve(path)).catch((error) => logger.warn('Opening a file failed:', error));
+  });
+  handle(IPC_CHANNELS.WRITE_FILE, writeVaultFile);
+  handle(IPC_CHANNELS.FS_READ_FILE_CONTENT, readFileContent);
+  handle(IPC_CHANNELS.GET_VAULT_STATS, () => getVaultStats(getVaultPath()));
+  handle(IPC_CHANNELS.GET_FILE_TYPE_STATS, () => getFileTypeStats(getVaultPath()));
+  handle(
+    IPC_CHANNELS.RESOLVE_OBSIDIAN_IMAGE,
+    async (notePath, link) => (await resolveObsidianImagePath(getVaultPath(), notePath, link)) ?? null,
+  );
+}

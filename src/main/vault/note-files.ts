@@ -1,0 +1,49 @@
+import { lstatSync, renameSync } from 'node:fs';
+import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+
+import { writeFileAtomic } from '../../platform/files';
+import type { FileContent, InboxFile } from '../../shared/types/notes';
+import { resolve } from './file-service';
+
+/** The notes that lie directly in the inbox; none when anything about them cannot be read. */
+export async function loadInboxFiles(inboxPath: string): Promise<InboxFile[]> {
+  const folder = resolve(inboxPath);
+  try {
+    const files: InboxFile[] = [];
+    for (const entry of await readdir(folder, { withFileTypes: true })) {
+      if (!entry.isFile() || !entry.name.endsWith('.md')) continue;
+      const content = await readFile(join(folder, entry.name), 'utf8');
+      files.push({ path: join(inboxPath, entry.name).replaceAll('\\', '/'), name: entry.name, content });
+    }
+    return files;
+  } catch {
+    return [];
+  }
+}
+
+/** Never replaces what is there: the message then begins with "DUPLICATE_FILE:", which the window looks for. */
+export async function moveFile(sourcePath: string, targetPath: string): Promise<void> {
+  const source = resolve(sourcePath);
+  const target = resolve(targetPath);
+  await mkdir(dirname(target), { recursive: true });
+  // Nothing may come between the test and the move, or a second move to the same place would slip through.
+  if (lstatSync(target, { throwIfNoEntry: false })) throw new Error(`DUPLICATE_FILE:${targetPath}`);
+  renameSync(source, target);
+}
+
+export async function writeVaultFile(path: string, content: string): Promise<void> {
+  const target = resolve(path);
+  await mkdir(dirname(target), { recursive: true });
+  await writeFileAtomic(target, content);
+}
+
+/** Tells a failure in its answer, so that a preview can show it. */
+export async function readFileContent(path: string): Promise<FileContent> {
+  const file = resolve(path);
+  try {
+    return { content: await readFile(file, 'utf8') };
+  } catch (error) {
+    return { content: '', error: error instanceof Error ? error.message : String(error) };
+  }
+}
