@@ -22,6 +22,7 @@ export default defineConfig({
       resolve: { noExternal: true, external },
       build: {
         outDir: at('dist/main'),
+        copyPublicDir: false,
         target: 'node20',
         ssr: true,
         minify: false,
@@ -39,6 +40,7 @@ export default defineConfig({
       consumer: 'client',
       build: {
         outDir: at('dist/bridge'),
+        copyPublicDir: false,
         target: 'chrome120',
         rolldownOptions: {
           input: { index: at('src/bridge/index.ts') },

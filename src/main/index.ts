@@ -1,1 +1,52 @@
-export {};
+import { fileURLToPath } from 'node:url';
+
+import { startDesktop } from '../platform/desktop';
+import { claimSingleInstance, findBrowser, openExternal } from '../platform/desktop/system';
+import { IPC_CHANNELS } from '../shared/ipc-channels';
+import { APP_NAME, appFolders } from './app-folders';
+import { log } from './logging/logger';
+import { setDesktop } from './window/desktop';
+import { answerRequest } from './window/handle';
+import { sendToMainWindow } from './window/main-window';
+
+/** What a vault holds lies in files anyway; everything else may hold a key. */
+const VAULT_CONTENT =
+  /^(fs|db|conv|canvas|memory|skill|analytics):|^(ai:session-load|image:get-data|search:query|tts:get-audio)$/;
+
+const { MARIGROVE_INVISIBLE, MARIGROVE_DEBUGGING } = process.env;
+const inDist = (path: string) => fileURLToPath(new URL(`../${path}`, import.meta.url));
+const { data } = appFolders();
+
+const instance = await claimSingleInstance(
+  data,
+  (args) => void import('./start-up').then(({ wake }) => wake(args)),
+);
+if (!instance) process.exit(); // the program runs already and now shows its window
+
+const browser = findBrowser();
+if (!browser) {
+  console.error('Please install Chromium, Google Chrome or Microsoft Edge, which draws the window.');
+  process.exit(1);
+}
+
+// The browser needs half a second to start, and everything else loads in that time.
+const desktop = startDesktop({
+  name: APP_NAME,
+  browser,
+  browserArguments: MARIGROVE_DEBUGGING ? ['--remote-debugging-port=0'] : [],
+  isInvisible: MARIGROVE_INVISIBLE === '1',
+  dataFolder: data,
+  pageFolder: inDist('renderer'),
+  bridgeScript: inDist('bridge/index.js'),
+  answer: (window, channel, args) => startedUp.then(() => answerRequest(window, channel, args)),
+  mayTouchDisk: (channel) => VAULT_CONTENT.test(channel),
+  openLink(url, isEmbedded) {
+    if (isEmbedded) sendToMainWindow(IPC_CHANNELS.WEBVIEW_OPEN_URL, url);
+    else openExternal(url).catch(() => {});
+  },
+  report: log.scope('window').error,
+});
+setDesktop(desktop);
+if (!desktop.isVisible) console.log('The window is invisible: there is no display, or none is wanted.');
+
+const startedUp = import('./start-up').then(({ startUp }) => startUp(desktop));

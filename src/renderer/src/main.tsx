@@ -2,7 +2,6 @@ import './styles/index.css';
 import { createRoot } from 'react-dom/client';
 
 import { App } from './App';
-import { startGlow } from './lib/glow';
 import { initTheme } from './lib/theme';
 import { startTooltips } from './lib/tooltips';
 
@@ -10,6 +9,5 @@ const root = document.getElementById('root');
 if (!root) throw new Error('The page has no root element');
 
 await initTheme();
-startGlow();
 startTooltips();
 createRoot(root).render(<App />);

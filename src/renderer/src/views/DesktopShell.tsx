@@ -1,6 +1,3 @@
-import { LoadingScreen } from '../components/ui/Skeleton';
-
-/** The working layout is still to come. */
 export function DesktopShell() {
-  return <LoadingScreen />;
+  return null;
 }

@@ -1,0 +1,68 @@
+import type { FromPage, PageLook, PageStart, PageState } from '../shared/wire';
+
+/** How a page behaves that is a window of a program rather than a tab of a browser. */
+
+/** Links lead out of the window, and a file dropped beside its target does not replace the page. */
+export function keepToItself(openLink: (url: string) => void): void {
+  navigation.addEventListener('navigate', (event) => {
+    if (event.destination.sameDocument || event.navigationType === 'reload' || !event.cancelable) return;
+    event.preventDefault();
+    openLink(event.destination.url);
+  });
+  for (const type of ['dragover', 'drop'] as const) {
+    window.addEventListener(type, (event) => {
+      if (event.defaultPrevented) return;
+      event.preventDefault();
+      if (event.dataTransfer) event.dataTransfer.dropEffect = 'none';
+    });
+  }
+}
+
+const zoomSheet = new CSSStyleSheet(); // a fresh page has no element yet that could carry a style
+document.adoptedStyleSheets.push(zoomSheet);
+
+export function wear({ zoom, frameColor }: PageLook): void {
+  zoomSheet.replaceSync(`:root { zoom: ${zoom} }`);
+  if (!document.head)
+    return addEventListener('DOMContentLoaded', () => wear({ zoom, frameColor }), { once: true });
+  const meta =
+    document.querySelector<HTMLMetaElement>('meta[name=theme-color]') ?? document.createElement('meta');
+  document.head.append(Object.assign(meta, { name: 'theme-color', content: frameColor }));
+}
+
+/** The page does not see the keys that the main process wants for itself. */
+export function takeShortcuts(
+  { shortcutModifier, shortcutKeys }: PageStart,
+  press: (key: string) => void,
+): void {
+  const take = (event: KeyboardEvent) => {
+    if (!event[shortcutModifier] || !shortcutKeys.includes(event.key)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    press(event.key);
+  };
+  window.addEventListener('keydown', take, { capture: true });
+}
+
+export function reportState(tell: (message: FromPage) => void): void {
+  const dark = matchMedia('(prefers-color-scheme: dark)');
+  const report = () => tell(['state', readState(dark.matches)]);
+  dark.addEventListener('change', report);
+  document.addEventListener('visibilitychange', report);
+  report();
+
+  const observer = new PerformanceObserver((list) => {
+    const [paint] = list.getEntriesByName('first-contentful-paint');
+    if (!paint) return;
+    observer.disconnect();
+    tell(['painted', performance.timeOrigin + paint.startTime]);
+  });
+  observer.observe({ type: 'paint', buffered: true });
+}
+
+function readState(prefersDark: boolean): PageState {
+  const { availLeft, availTop, availWidth, availHeight } = screen as Screen &
+    Record<'availLeft' | 'availTop', number>;
+  const workArea = { x: availLeft, y: availTop, width: availWidth, height: availHeight };
+  return { prefersDark, isMinimized: document.hidden, workArea };
+}

@@ -1,0 +1,17 @@
+import type { DesktopWindow } from '../../platform/desktop';
+
+let quitting = false;
+
+export const isQuitting = (): boolean => quitting;
+
+/** From here on a closed window stays closed. */
+export function beginQuitting(): void {
+  quitting = true;
+}
+
+/** A window that the person closes is only hidden, so that runs, schedules and bots can go on reporting to it. */
+export function wireCloseToTray(window: Pick<DesktopWindow, 'onClosed' | 'close'>): void {
+  window.onClosed(() => {
+    if (isQuitting()) window.close();
+  });
+}

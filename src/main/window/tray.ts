@@ -1,0 +1,50 @@
+import { readFile } from 'node:fs/promises';
+
+import type { DesktopWindow } from '../../platform/desktop';
+import { type Tray, type TrayMenu, createTray as createSystemTray } from '../../platform/desktop/system';
+import { OPEN_QUICK_CAPTURE } from '../../shared/ipc-channels';
+import { APP_NAME } from '../app-folders';
+import { log } from '../logging/logger';
+import { getDesktop } from './desktop';
+
+const ICON = new URL('../../resources/icon.png', import.meta.url); // seen from dist/main
+
+let tray: Promise<Tray | undefined> | undefined;
+
+/** The way back to a closed window. Called again, the one icon serves the new window; where no panel shows it, nothing. */
+export function createTray(window: DesktopWindow): Promise<Tray | undefined> {
+  const menu = trayMenu(window);
+  const onClick = () => showMainWindow(window);
+  const last = tray;
+  tray = (async () => {
+    const existing = await last;
+    if (!existing) return createSystemTray({ icon: await readFile(ICON), tooltip: APP_NAME, menu, onClick });
+    existing.setMenu(menu);
+    existing.setOnClick(onClick);
+    return existing;
+  })().catch((error) => {
+    log.scope('tray').warn('No tray icon:', error);
+    return undefined;
+  });
+  return tray;
+}
+
+function trayMenu(window: DesktopWindow): TrayMenu {
+  return [
+    { label: `Show ${APP_NAME}`, click: () => showMainWindow(window) },
+    { label: 'Quick Capture', click: () => openQuickCapture(window) },
+    'separator',
+    { label: 'Quit', click: () => void getDesktop()?.quit() },
+  ];
+}
+
+export function openQuickCapture(window: DesktopWindow): void {
+  showMainWindow(window);
+  window.sendWhenHeard(OPEN_QUICK_CAPTURE);
+}
+
+export function showMainWindow(window: DesktopWindow): void {
+  if (window.isMinimized()) window.restore();
+  window.show();
+  window.focus();
+}

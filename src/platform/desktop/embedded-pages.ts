@@ -1,0 +1,123 @@
+import { EMBEDDED_PAGE_EVENT, type EmbeddedPageEvent } from '../../shared/embedded-page';
+import type { FreshPage } from './browser';
+import type { DevtoolsSession } from './devtools-pipe';
+import type { PausedRequest } from './page-files';
+
+interface Header {
+  name: string;
+  value: string;
+}
+
+export interface PausedDocument extends PausedRequest {
+  frameId: string;
+  responseStatusCode?: number;
+  responseHeaders?: Header[];
+  /** Set when the load failed, e.g. "NameNotResolved". */
+  responseErrorReason?: string;
+}
+
+/** Pauses every document that arrives, before the browser looks at it. */
+export const DOCUMENTS = { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' };
+
+const DISPATCH = `function (name, detail) { this.dispatchEvent(new CustomEvent(name, { detail })) }`;
+
+/**
+ * Lets `iframe` elements of a page show web pages, also such as forbid it, and tells the elements what happens in them.
+ * A web page gets a process of its own and nothing of ours.
+ */
+export function embedPages(
+  { pipe, session: page, targetId }: Pick<FreshPage, 'pipe' | 'session' | 'targetId'>,
+  openLink: (url: string) => void,
+): (document: PausedDocument) => void {
+  const embedded = new Set<string>();
+  let telling = Promise.resolve();
+
+  const dispatch = async (frameId: string, detail: EmbeddedPageEvent) => {
+    const { backendNodeId } = await page.send<{ backendNodeId: number }>('DOM.getFrameOwner', { frameId });
+    const node = await page.send<{ object: { objectId: string } }>('DOM.resolveNode', { backendNodeId });
+    const { objectId } = node.object;
+    const values = [{ value: EMBEDDED_PAGE_EVENT }, { value: detail }];
+    await page.send('Runtime.callFunctionOn', { objectId, functionDeclaration: DISPATCH, arguments: values });
+    page.tell('Runtime.releaseObject', { objectId });
+  };
+  const tell = (frameId: string, detail: EmbeddedPageEvent) => {
+    if (!embedded.has(frameId)) return;
+    telling = telling.then(() => dispatch(frameId, detail)).catch(() => {}); // the element was removed meanwhile
+  };
+
+  const follow = (session: DevtoolsSession) => {
+    session.on('Page.frameStartedLoading', ({ frameId }: { frameId: string }) =>
+      tell(frameId, { type: 'load-started' }),
+    );
+    session.on('Page.frameStoppedLoading', ({ frameId }: { frameId: string }) =>
+      tell(frameId, { type: 'load-stopped' }),
+    );
+    session.on('Page.frameNavigated', ({ frame }: { frame: { id: string; url: string } }) => {
+      if (/^https?:/.test(frame.url)) tell(frame.id, { type: 'navigated', url: frame.url });
+    });
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }: { frameId: string; url: string }) =>
+      tell(frameId, { type: 'navigated', url }),
+    );
+  };
+
+  const letIn = async (session: DevtoolsSession, paused: PausedDocument) => {
+    const { requestId, frameId, responseStatusCode, responseHeaders = [], responseErrorReason } = paused;
+    if (responseErrorReason && responseErrorReason !== 'Aborted') {
+      tell(frameId, { type: 'load-failed', description: describeFailure(responseErrorReason) });
+    }
+    const allowed = responseHeaders.flatMap(withoutFrameRules);
+    const changed = allowed.some((header, index) => header !== responseHeaders[index]);
+    const isShown = responseStatusCode !== undefined && responseStatusCode < 300 && embedded.has(frameId);
+    if (!isShown || (!changed && allowed.length === responseHeaders.length)) {
+      return session.tell('Fetch.continueRequest', { requestId });
+    }
+    // Headers changed in place come too late for the browser's own check: it wants an answer made anew.
+    type Body = { body: string; base64Encoded: boolean };
+    const { body, base64Encoded } = await session.send<Body>('Fetch.getResponseBody', { requestId });
+    session.tell('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: responseStatusCode,
+      responseHeaders: allowed,
+      body: base64Encoded ? body : Buffer.from(body).toString('base64'),
+    });
+  };
+
+  const letInto = (session: DevtoolsSession) => (paused: PausedDocument) =>
+    void letIn(session, paused).catch(() => {}); // the frame went elsewhere meanwhile
+
+  follow(page);
+  page.on('Page.frameAttached', ({ frameId, parentFrameId }: Record<'frameId' | 'parentFrameId', string>) => {
+    if (parentFrameId === targetId) embedded.add(frameId);
+  });
+  page.on('Page.frameDetached', ({ frameId, reason }: Record<'frameId' | 'reason', string>) => {
+    if (reason === 'remove') embedded.delete(frameId); // otherwise it only moves to another process
+  });
+  page.on('Target.attachedToTarget', ({ sessionId }: { sessionId: string }) => {
+    const frame = pipe.session(sessionId);
+    follow(frame);
+    frame.on('Page.windowOpen', ({ url }: { url: string }) => openLink(url));
+    frame.on('Fetch.requestPaused', letInto(frame));
+    frame.tell('Page.enable');
+    frame.tell('Fetch.enable', { patterns: [DOCUMENTS] });
+    frame.tell('Runtime.runIfWaitingForDebugger');
+  });
+  page.tell('Target.setAutoAttach', {
+    autoAttach: true,
+    waitForDebuggerOnStart: true, // nothing of it is missed
+    flatten: true,
+    filter: [{ type: 'iframe' }],
+  });
+  return letInto(page);
+}
+
+/** Drops what keeps a page out of frames, and leaves its other rules, which protect it. */
+function withoutFrameRules(header: Header): Header[] {
+  const name = header.name.toLowerCase();
+  if (name === 'x-frame-options') return [];
+  if (name !== 'content-security-policy' || !/frame-ancestors/i.test(header.value)) return [header];
+  const rules = header.value.split(';').filter((rule) => !/^\s*frame-ancestors\b/i.test(rule));
+  return [{ ...header, value: rules.join(';') }];
+}
+
+/** "NameNotResolved" in the words of the browser's own error page: "ERR_NAME_NOT_RESOLVED". */
+const describeFailure = (reason: string) => `ERR_${reason.replace(/\B[A-Z]/g, '_$&').toUpperCase()}`;

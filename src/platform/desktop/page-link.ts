@@ -1,0 +1,140 @@
+import { randomUUID } from 'node:crypto';
+import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+
+import { GrowingStreams, PAGE_GLOBALS, type ToPage, pack } from '../../shared/wire';
+import type { DevtoolsSession } from './devtools-pipe';
+import type { Growth } from './types';
+
+/** From this size on a file is faster than the pipe, which manages about 10 MB a second. */
+const LARGE = 40_000;
+const LARGEST_BATCH = 250_000;
+/** Above this, a page that takes nothing in gets only the latest of its growing records. */
+const PATIENCE = 20_000_000;
+
+interface Parcel {
+  text: string;
+  mayTouchDisk: boolean;
+  /** The growing record that it belongs to. */
+  stream?: string;
+}
+
+type RemoteObject = { result: { objectId: string } };
+
+/**
+ * The main process's end of the way to one loaded page. Everything arrives in the order in which it was sent. One
+ * delivery is under way at a time; what comes meanwhile travels together with the next.
+ */
+export function linkToPage(session: DevtoolsSession, contextId: number, parcelFolder: string) {
+  const waiting: Parcel[] = [];
+  const growing = new GrowingStreams<true>(); // what the page can build on
+  let waitingSize = 0;
+  let state: 'idle' | 'delivering' | 'gone' = 'idle';
+  let canTakeFiles = true; // a browser that lives in a container of its own may not see them
+
+  const receiver = session
+    .send<RemoteObject>('Runtime.evaluate', { contextId, expression: PAGE_GLOBALS.receiver })
+    .then(({ result }) => result.objectId);
+  receiver.catch(() => {}); // the page has gone: whoever needs it finds out
+
+  const callPage = async <Answer>(body: string, values: unknown[], options: object = {}) =>
+    session.send<Answer>('Runtime.callFunctionOn', {
+      objectId: await receiver,
+      functionDeclaration: `function (...values) { ${body} }`,
+      arguments: values.map((value) => ({ value })),
+      ...options,
+    });
+
+  function send(message: ToPage, { stream, mayTouchDisk = false }: Partial<Omit<Parcel, 'text'>> = {}) {
+    if (state === 'gone') return;
+    const parcel = { text: pack(message), mayTouchDisk, stream };
+    if (message[0] === 'snapshot' && waitingSize > PATIENCE) dropOlder(stream);
+    waiting.push(parcel);
+    waitingSize += parcel.text.length;
+    if (state === 'idle') void deliverAll();
+  }
+
+  function dropOlder(stream: string | undefined): void {
+    const kept = waiting.filter((parcel) => parcel.stream !== stream);
+    waiting.splice(0, waiting.length, ...kept);
+    waitingSize = kept.reduce((size, parcel) => size + parcel.text.length, 0);
+  }
+
+  async function deliverAll(): Promise<void> {
+    state = 'delivering';
+    try {
+      await Promise.resolve(); // what is sent in one go travels in one go
+      while (waiting.length > 0) await deliver(takeBatch());
+      state = 'idle';
+    } catch {
+      state = 'gone'; // only a page that has gone refuses
+      waiting.length = 0;
+    }
+  }
+
+  /** One large parcel, or as many small ones as wait before the next large one. */
+  function takeBatch(): Parcel[] {
+    let size = 0;
+    let count = 0;
+    for (const { text } of waiting) {
+      size += text.length;
+      if (count > 0 && (text.length >= LARGE || size > LARGEST_BATCH)) break;
+      count++;
+      if (text.length >= LARGE) break;
+    }
+    const batch = waiting.splice(0, count);
+    for (const { text } of batch) waitingSize -= text.length;
+    return batch;
+  }
+
+  async function deliver(batch: Parcel[]): Promise<void> {
+    const [first] = batch;
+    if (first && first.text.length >= LARGE && first.mayTouchDisk && canTakeFiles) {
+      if (await deliverAsFile(first.text)) return;
+    }
+    await callPage(
+      'for (const text of values) this.receive(text)',
+      batch.map(({ text }) => text),
+    );
+  }
+
+  async function deliverAsFile(text: string): Promise<boolean> {
+    const file = join(parcelFolder, randomUUID());
+    const write = async () => {
+      await mkdir(parcelFolder, { recursive: true, mode: 0o700 });
+      await writeFile(file, text, { mode: 0o600 });
+      return true;
+    };
+    try {
+      if (!(await write().catch(() => false))) return false; // a full disk keeps no answer from the page
+      const { result: input } = await callPage<RemoteObject>('return this.input', []);
+      await session.send('DOM.setFileInputFiles', { files: [file], objectId: input.objectId });
+      type Outcome = { exceptionDetails?: object };
+      const outcome = await callPage<Outcome>('return this.receiveFile()', [], { awaitPromise: true });
+      canTakeFiles = !outcome.exceptionDetails;
+      return canTakeFiles;
+    } finally {
+      await rm(file, { force: true });
+    }
+  }
+
+  return {
+    send,
+    sendGrowing(channel: string, stream: string, payload: unknown, growth?: Growth): void {
+      const key = `${channel} ${stream}`;
+      const canGrow = growth && growing.get(key);
+      growing.set(key, true);
+      if (canGrow) send(['growth', key, growth.path, growth.added], { stream: key });
+      else send(['snapshot', key, channel, payload], { stream: key });
+    },
+    /** Where the file lies that the page has just put down under this number; empty when it lies nowhere. */
+    async findDroppedFile(id: number): Promise<string> {
+      const { result: file } = await callPage<RemoteObject>('return this.takeDropped(values[0])', [id]);
+      const { path } = await session.send<{ path: string }>('DOM.getFileInfo', { objectId: file.objectId });
+      session.tell('Runtime.releaseObject', { objectId: file.objectId });
+      return path;
+    },
+  };
+}
+
+export type PageLink = ReturnType<typeof linkToPage>;

@@ -1,0 +1,72 @@
+import { type FromPage, PAGE_GLOBALS, PAGE_ORIGIN, type PageStart, unpack } from '../../shared/wire';
+import type { FreshPage } from './browser';
+import { DOCUMENTS, type PausedDocument, embedPages } from './embedded-pages';
+import { answerFromFiles } from './page-files';
+import { type PageLink, linkToPage } from './page-link';
+
+export interface PageOptions {
+  /** The page is the "index.html" of this folder. */
+  folder: string;
+  query: string;
+  bridgeScript: string;
+  start: PageStart;
+  /** Where large answers lie for the moment in which the page takes them. */
+  parcelFolder: string;
+  take: (message: FromPage, link: PageLink) => void;
+  /** An address that the page, or a web page embedded in it, wants to open in a window of its own. */
+  openLink: (url: string, isEmbedded: boolean) => void;
+  onCrash: () => void;
+}
+
+interface ExecutionContext {
+  id: number;
+  origin: string;
+  auxData: { frameId: string; isDefault: boolean };
+}
+
+/** Turns a fresh window into one that shows our page and gives this page, and nothing else, a way to call us. */
+export function loadPage({ pipe, targetId, session, gone }: FreshPage, options: PageOptions) {
+  let contextId: number | undefined;
+  let link: PageLink | undefined;
+
+  session.on('Runtime.executionContextCreated', ({ context }: { context: ExecutionContext }) => {
+    const { frameId, isDefault } = context.auxData;
+    if (frameId !== targetId || !isDefault) return; // a frame in the page
+    contextId = context.origin === PAGE_ORIGIN ? context.id : undefined;
+    link = undefined;
+  });
+  session.on('Runtime.bindingCalled', (call: { executionContextId: number; payload: string }) => {
+    if (call.executionContextId !== contextId) return;
+    link ??= linkToPage(session, contextId, options.parcelFolder);
+    options.take(unpack(call.payload) as FromPage, link);
+  });
+
+  const letIn = embedPages({ pipe, targetId, session }, (url) => options.openLink(url, true));
+  session.on('Fetch.requestPaused', (paused: PausedDocument) => {
+    if (!paused.request.url.startsWith(`${PAGE_ORIGIN}/`)) return letIn(paused);
+    // The page starts as soon as it has its document, and by then the browser must know what runs first in it.
+    void prepared.then(() => answerFromFiles(session, options.folder, paused));
+  });
+  session.on('Page.windowOpen', ({ url }: { url: string }) => options.openLink(url, false));
+  session.on('Inspector.targetCrashed', options.onCrash);
+
+  const load = () => session.tell('Page.navigate', { url: `${PAGE_ORIGIN}/?${options.query}` });
+  const source = `${PAGE_GLOBALS.start} = ${JSON.stringify(options.start)};\n${options.bridgeScript}`;
+  session.tell('Page.enable');
+  session.tell('Runtime.enable');
+  session.tell('Runtime.addBinding', { name: PAGE_GLOBALS.call });
+  const prepared = session.send('Page.addScriptToEvaluateOnNewDocument', { source }).catch(() => {});
+  session.tell('Fetch.enable', { patterns: [{ urlPattern: `${PAGE_ORIGIN}/*` }, DOCUMENTS] });
+  load();
+
+  return {
+    gone,
+    load,
+    bringToFront: () => session.tell('Page.bringToFront'),
+    close: () => pipe.tell('Target.closeTarget', { targetId }),
+    async setBounds(...steps: object[]): Promise<void> {
+      const { windowId } = await pipe.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId });
+      for (const bounds of steps) pipe.tell('Browser.setWindowBounds', { windowId, bounds });
+    },
+  };
+}

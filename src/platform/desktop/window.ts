@@ -1,0 +1,183 @@
+import type { FromPage, PageStart, PageState, ToPage } from '../../shared/wire';
+import type { FreshPage } from './browser';
+import { loadPage } from './page';
+import type { PageLink } from './page-link';
+import type { DesktopWindow, WindowOptions } from './types';
+
+/** What the windows of the program share. */
+export interface Shell {
+  pageFolder: string;
+  parcelFolder: string;
+  bridgeScript: Promise<string>;
+  openPage: (background: string) => Promise<FreshPage>;
+  answer: (window: DesktopWindow, channel: string, args: unknown[]) => unknown;
+  mayTouchDisk: (channel: string) => boolean;
+  openLink: (url: string, isEmbedded: boolean) => void;
+  takeState: (state: PageState) => void;
+  takePaint: (atMs: number) => void;
+  takeColor: (frameColor: string) => void;
+  forget: (window: DesktopWindow) => void;
+  report: (text: string, error: unknown) => void;
+}
+
+type Page = ReturnType<typeof loadPage>;
+
+const SECOND_CRASH_MS = 10_000;
+let windowsMade = 0;
+
+export function createDesktopWindow(options: WindowOptions, shell: Shell): DesktopWindow {
+  const start: PageStart = {
+    marks: options.marks ?? [],
+    look: { zoom: options.zoom ?? 1, frameColor: options.frameColor ?? '#ffffff' },
+    shortcutKeys: [],
+    shortcutModifier: process.platform === 'darwin' ? 'metaKey' : 'ctrlKey',
+  };
+  const closedListeners: (() => void)[] = [];
+  const shortcutListeners = new Map<string, (key: string) => void>();
+  let opening: Promise<Page> | undefined; // empty while the window is hidden
+  let link: PageLink | undefined; // to the page, once it runs
+  let waitingToBeHeard: ToPage[] = [];
+  let isMinimized = false;
+  let isDestroyed = false;
+  let crashedAt = 0;
+
+  async function open(): Promise<Page> {
+    const fresh = await shell.openPage(start.look.frameColor);
+    const page = loadPage(fresh, {
+      folder: shell.pageFolder,
+      parcelFolder: shell.parcelFolder,
+      query: options.query ?? '',
+      bridgeScript: await shell.bridgeScript,
+      start,
+      take,
+      openLink: shell.openLink,
+      onCrash: () => recover(page),
+    });
+    const { width, height, isMaximized } = options;
+    void page.setBounds({ width, height }, ...(isMaximized ? [{ windowState: 'maximized' }] : []));
+    return page;
+  }
+
+  /** Runs once the page is there; a window that is hidden has none. */
+  function onPage(act: (page: Page) => unknown): void {
+    opening?.then(act).catch(() => {}); // it was closed meanwhile
+  }
+
+  function leavePage(): void {
+    opening = undefined;
+    link = undefined;
+    isMinimized = false;
+  }
+
+  /** A crash may be bad luck. A second one soon after is not, and leaves the window closed. */
+  function recover(page: Page): void {
+    link = undefined;
+    shell.report('The page of a window crashed', undefined);
+    const isSecond = Date.now() - crashedAt < SECOND_CRASH_MS;
+    crashedAt = Date.now();
+    if (isSecond) page.close();
+    else page.load();
+  }
+
+  function take(message: FromPage, from: PageLink): void {
+    if (link !== from) {
+      link = from;
+      link.send(['look', start.look]);
+      for (const event of waitingToBeHeard) link.send(event);
+      waitingToBeHeard = [];
+    }
+    switch (message[0]) {
+      case 'request':
+        return void answer(from, message[1], message[2], message[3]);
+      case 'file path':
+        return void from
+          .findDroppedFile(message[1])
+          .catch(() => '')
+          .then((path) => from.send(['answer', message[1], path]));
+      case 'state':
+        isMinimized = message[1].isMinimized;
+        return shell.takeState(message[1]);
+      case 'shortcut':
+        return shortcutListeners.get(message[1])?.(message[1]);
+      case 'link':
+        return shell.openLink(message[1], false);
+      case 'painted':
+        return shell.takePaint(message[1]);
+    }
+  }
+
+  async function answer(from: PageLink, id: number, channel: string, args: unknown[]): Promise<void> {
+    const mayTouchDisk = shell.mayTouchDisk(channel);
+    try {
+      from.send(['answer', id, await shell.answer(window, channel, args)], { mayTouchDisk });
+    } catch (error) {
+      from.send(['failure', id, error], { mayTouchDisk });
+    }
+  }
+
+  /** Whoever reports to a window goes on with its work, even when the report cannot be sent. */
+  function trySending(channel: string, send: () => void): void {
+    try {
+      send();
+    } catch (error) {
+      shell.report(`An event cannot be sent (${channel}):`, error);
+    }
+  }
+
+  const window: DesktopWindow = {
+    id: ++windowsMade,
+    send: (channel, ...payload) => trySending(channel, () => link?.send(['event', channel, payload])),
+    sendGrowing: (channel, stream, payload, growth) =>
+      trySending(channel, () => link?.sendGrowing(channel, stream, payload, growth)),
+    sendWhenHeard(channel, ...payload) {
+      const event: ToPage = ['kept event', channel, payload];
+      if (link) trySending(channel, () => link?.send(event));
+      else waitingToBeHeard.push(event);
+    },
+    show() {
+      if (isDestroyed) return;
+      if (opening) return onPage((page) => page.bringToFront());
+      const opened = open();
+      opening = opened;
+      opened
+        .then((page) => page.gone)
+        .catch((error) => shell.report('A window cannot be opened:', error))
+        .finally(() => {
+          if (opening !== opened) return; // hidden by us, and perhaps open again
+          leavePage();
+          for (const listener of closedListeners) listener();
+        });
+    },
+    hide() {
+      onPage((page) => page.close());
+      leavePage();
+    },
+    focus: () => onPage((page) => page.bringToFront()),
+    minimize: () => onPage((page) => page.setBounds({ windowState: 'minimized' })),
+    maximize: () => onPage((page) => page.setBounds({ windowState: 'maximized' })),
+    restore: () => onPage((page) => page.bringToFront()),
+    isMinimized: () => isMinimized,
+    isVisible: () => opening !== undefined && !isMinimized,
+    close() {
+      isDestroyed = true;
+      window.hide();
+      shell.forget(window);
+    },
+    isDestroyed: () => isDestroyed,
+    onClosed: (listener) => void closedListeners.push(listener),
+    setZoom(zoom) {
+      start.look = { ...start.look, zoom };
+      link?.send(['look', start.look]);
+    },
+    onShortcut(keys, listener) {
+      for (const key of keys) shortcutListeners.set(key, listener);
+      start.shortcutKeys = [...shortcutListeners.keys()];
+    },
+    setFrameColor(frameColor) {
+      start.look = { ...start.look, frameColor };
+      shell.takeColor(frameColor);
+      link?.send(['look', start.look]);
+    },
+  };
+  return window;
+}

@@ -1,0 +1,10 @@
+/** An `iframe` that shows a web page hears of what happens in it through events of this name. */
+export const EMBEDDED_PAGE_EVENT = 'embedded-page';
+
+/** The `detail` of such an event. */
+export type EmbeddedPageEvent =
+  | { type: 'load-started' }
+  | { type: 'load-stopped' }
+  | { type: 'load-failed'; description: string }
+  /** To another page, or to another place of the same page. */
+  | { type: 'navigated'; url: string };
