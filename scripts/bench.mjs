@@ -1,0 +1,48 @@
+import { spawn } from 'node:child_process';
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { json } from 'node:stream/consumers';
+
+import { prepare } from './prepare.mjs';
+import { root } from './project.mjs';
+
+/** `npm run bench -- start` measures only what stands in files with that word in their name. */
+const [word = ''] = process.argv.slice(2);
+const folder = join(root, 'bench');
+
+await prepare();
+for (const file of readdirSync(folder).filter(
+  (name) => /\.bench\.(ts|mjs)$/.test(name) && name.includes(word),
+)) {
+  console.log(`\n${file.replace(/\.bench\.\w+$/, '')}`);
+  print(await measure(join(folder, file)));
+}
+
+/** Every file gets a process of its own, so that none pays for the memory of the one before. */
+function measure(file) {
+  const child = spawn(process.execPath, ['--expose-gc', join(root, 'scripts/bench/measure.mjs'), file], {
+    cwd: root,
+    stdio: ['inherit', 'inherit', 'inherit', 'pipe'],
+  });
+  return json(child.stdio[3]).catch(() => []); // what went wrong, it has printed itself
+}
+
+function print(measurements) {
+  const number = (value) => value.toFixed(value < 10 ? 2 : 0);
+  const rows = measurements.map(({ what, figure, unit, limit, ratio, goal, isMet }) => [
+    what,
+    `${number(figure)} ${unit}`,
+    limit === undefined ? '' : `${number(limit)} ${unit}`,
+    ratio === undefined ? '' : `×${ratio.toFixed(2)}`,
+    goal,
+    isMet ? 'met' : 'MISSED',
+  ]);
+  const table = [['', 'figure', 'limit', 'ratio', 'goal', ''], ...rows];
+  const widths = table[0].map((_, column) => Math.max(...table.map((row) => row[column].length)));
+  for (const row of table) {
+    const cells = row.map((cell, column) =>
+      column === 0 ? cell.padEnd(widths[0]) : cell.padStart(widths[column]),
+    );
+    console.log(`  ${cells.join('  ')}`);
+  }
+}
