@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 
 import { prepare } from './prepare.mjs';
-import { attempt } from './prepare/step.mjs';
+import { failureOf } from './prepare/step.mjs';
 import { root, tool } from './project.mjs';
 import { RESULTS_DESCRIPTOR } from './test-results.mjs';
 
@@ -20,10 +20,13 @@ process.exitCode = checked && passed ? 0 : 1;
 
 /** A failed check does not keep the tests from running: one run tells everything that is wrong. */
 async function check() {
-  const types = await attempt('Checking the types', tool('typescript', '-b'));
-  const code = await attempt('Checking the code', tool('oxlint'));
-  const format = await attempt('Checking the format', tool('oxfmt', '--check'));
-  return types && code && format;
+  const failures = [
+    await failureOf('Checking the types', tool('typescript', '-b')),
+    await failureOf('Checking the code', tool('oxlint')),
+    await failureOf('Checking the format', tool('oxfmt', '--check')),
+  ].filter(Boolean);
+  for (const failure of failures) console.error(failure);
+  return failures.length === 0;
 }
 
 async function runTests() {

@@ -6,10 +6,7 @@ export async function requireBrowser() {
   // Built from the program's own sources, so that both look in the same places.
   const { findBrowser } = await import('../../dist/main/find-browser.js');
   if (findBrowser()) return;
-  if (!canInstallPackages()) {
-    stop(
-      'Marigrove draws its window with Chromium, Google Chrome or Microsoft Edge: please install one of them.',
-    );
-  }
-  await installPackages('chromium');
+  if (canInstallPackages()) await installPackages('chromium');
+  if (findBrowser()) return;
+  stop('The window needs Chromium, Google Chrome or Microsoft Edge: please install one of them.');
 }

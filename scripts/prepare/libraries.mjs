@@ -4,7 +4,7 @@ import { delimiter, dirname, join } from 'node:path';
 
 import { readJson, root } from '../project.mjs';
 import { canInstallPackages, installPackages } from './debian.mjs';
-import { attempt, step, stop } from './step.mjs';
+import { failureOf, step, stop } from './step.mjs';
 
 const COMPILERS = ['python3', 'make', 'g++'];
 
@@ -43,19 +43,23 @@ function databaseLoads() {
 
 async function installDatabase() {
   // Takes a ready build where one can be fetched, and compiles otherwise.
-  const install = () =>
-    attempt('Installing the database (up to two minutes)', npm('rebuild', 'better-sqlite3'), headers());
-  if (await install()) return;
+  const install = [
+    'Installing the database (up to two minutes)',
+    npm('rebuild', 'better-sqlite3'),
+    compilerSettings(),
+  ];
   const missing = COMPILERS.filter((name) => !isOnPath(name));
-  if (missing.length === 0) stop('Installing the database failed; the reason stands above.');
-  if (!canInstallPackages())
-    stop(`Please install ${missing.join(', ')} to compile the database, then try again.`);
-  await installPackages(...missing);
-  if (!(await install())) stop('Installing the database failed; the reason stands above.');
+  if (missing.length > 0) {
+    if (!(await failureOf(...install))) return;
+    if (!canInstallPackages())
+      stop(`The database has to be compiled here: please install ${missing.join(', ')}.`);
+    await installPackages(...missing);
+  }
+  await step(...install);
 }
 
 /** Node's own headers, where they came with it, spare the compiler a download. */
-function headers() {
+function compilerSettings() {
   const prefix = dirname(dirname(process.execPath));
   const found = existsSync(join(prefix, 'include/node/node.h'));
   return { JOBS: 'max', ...(found && { npm_config_nodedir: prefix }) };

@@ -4,26 +4,26 @@ import { root } from '../project.mjs';
 
 const STILL_WORKING_EVERY_MS = 15_000;
 
-/** Runs one command of the preparation, quietly unless it takes long or fails. Answers whether it went well. */
-export async function attempt(what, [command, ...args], env = {}) {
+/** Runs one command of the preparation and says so while it takes long. Answers what it said if it failed. */
+export async function failureOf(what, [command, ...args], env = {}) {
   console.log(`${what}…`);
   const started = Date.now();
   const seconds = () => Math.round((Date.now() - started) / 1000);
   const timer = setInterval(() => console.log(`  still at it after ${seconds()} s`), STILL_WORKING_EVERY_MS);
   const { code, output } = await run(command, args, env);
   clearInterval(timer);
-  if (code !== 0) console.error(output.trimEnd());
-  return code === 0;
+  return code === 0 ? undefined : output.trim() || `${command} ended with code ${code}`;
 }
 
-/** Like `attempt`, for a command without which there is no going on. */
+/** Runs a command without which there is no going on. */
 export async function step(what, command, env) {
-  if (!(await attempt(what, command, env))) stop(`${what} failed; the reason stands above.`);
+  const failure = await failureOf(what, command, env);
+  if (failure) stop(`${failure}\n\n${what} failed; the reason stands above.`);
 }
 
-/** Ends the command with one plain line. */
-export function stop(line) {
-  console.error(line);
+/** Ends the whole command. */
+export function stop(reason) {
+  console.error(reason);
   process.exit(1);
 }
 

@@ -7,12 +7,14 @@ import { build } from 'vite';
 import { afterAll } from 'vitest';
 
 // Inside node_modules, so that the bundle finds the packages that it does not contain.
-const BUNDLES = fileURLToPath(new URL('../../node_modules/.cache/test-bundles', import.meta.url));
+const bundles = fileURLToPath(
+  new URL(`../../node_modules/.cache/test-bundles/${randomUUID()}`, import.meta.url),
+);
+afterAll(() => rmSync(bundles, { recursive: true, force: true }));
 
 /** Makes one script of a TypeScript file, for tests that need a second process of ours; answers its path. */
 export async function bundleForNode(entry: string): Promise<string> {
-  const outDir = join(BUNDLES, randomUUID());
-  afterAll(() => rmSync(outDir, { recursive: true, force: true }));
+  const outDir = join(bundles, randomUUID());
   await build({
     configFile: false,
     logLevel: 'error',

@@ -1,8 +1,12 @@
 import { closeSync, openSync, readFileSync, readSync, statSync } from 'node:fs';
+import { basename } from 'node:path';
 
 import { lineRanges, parseLine, roleAtGlance } from '../../platform/session-files';
 import { isRecord, textOr } from '../../shared/values';
+import { log } from '../logging/logger';
 import type { SessionMetaEntry } from './session-records';
+
+const logger = log.scope('session-list');
 
 export const LARGE_FILE_THRESHOLD = 1024 * 1024;
 const HEAD_SIZE = 16 * 1024;
@@ -44,7 +48,8 @@ export function readSummaryAndTime(path: string): KnownFile | undefined {
     const read = { size, modifiedAt: mtimeMs, summary };
     known.set(path, read);
     return read;
-  } catch {
+  } catch (error) {
+    logger.debug('Skipping damaged session file', basename(path), error);
     known.delete(path);
     return undefined;
   }

@@ -67,6 +67,13 @@ test.each([
   ['a closing line that ends the file', '---\na: 1\n---', { b: 2 }, '---\na: 1\nb: 2\n---\n'],
   ['the last property gone', '---\na: 1\n---\nBody', { a: null }, 'Body'],
   ['a byte-order mark', '\uFEFFBody', { a: 1 }, '\uFEFF---\na: 1\n---\nBody'],
+  ['an empty block', '---\n---\nBody', { a: 1 }, '---\na: 1\n---\nBody'],
+  [
+    'a page that begins with a rule',
+    '---\nText\n\n---\nMore',
+    { a: 1 },
+    '---\na: 1\n---\n---\nText\n\n---\nMore',
+  ],
   ['a repeated line', '---\na: 1\na: 2\n---\n', { a: 3 }, '---\na: 1\na: 3\n---\n'],
 ])('an edit changes only the named lines: %s', (_, raw, changes, expected) => {
   expect(editFrontmatter(raw, changes)).toBe(expected);

@@ -132,7 +132,9 @@ function findBlock(raw: string): Block {
   const lineBreak = /\r?\n/.exec(raw)?.[0] ?? '\n';
   const opening = find(/---[ \t]*\r?\n/y, raw, mark.length);
   const closing = opening && find(/^---[ \t]*(?:\r?\n|(?![\s\S]))/gm, raw, opening.end);
-  if (!closing) {
+  const properties = closing ? raw.slice(opening.end, closing.start) : '';
+  const isProse = properties.trim() !== '' && !properties.includes(':'); // below a rule that begins the page
+  if (!closing || isProse) {
     const line = `---${lineBreak}`;
     return { mark, lineBreak, opening: line, entries: [], closing: line, body: raw.slice(mark.length) };
   }
@@ -141,7 +143,7 @@ function findBlock(raw: string): Block {
     mark,
     lineBreak,
     opening: raw.slice(opening.start, opening.end),
-    entries: splitEntries(raw.slice(opening.end, closing.start)),
+    entries: splitEntries(properties),
     closing: closingLine.endsWith('\n') ? closingLine : closingLine + lineBreak,
     body: raw.slice(closing.end),
   };

@@ -2,6 +2,7 @@ import './styles/index.css';
 import { createRoot } from 'react-dom/client';
 
 import { App } from './App';
+import { startGlow } from './lib/glow';
 import { initTheme } from './lib/theme';
 import { startTooltips } from './lib/tooltips';
 
@@ -9,5 +10,6 @@ const root = document.getElementById('root');
 if (!root) throw new Error('The page has no root element');
 
 await initTheme();
+startGlow();
 startTooltips();
 createRoot(root).render(<App />);

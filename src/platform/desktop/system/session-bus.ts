@@ -1,4 +1,3 @@
-import { Socket } from 'node:net';
 import { join } from 'node:path';
 
 import type { MessageBus } from 'dbus-native';
@@ -19,7 +18,6 @@ export async function connectSessionBus(): Promise<MessageBus | undefined> {
     // A lost bus or a peer's malformed call costs a tray icon; without a listener it would end the program.
     connection.on('error', () => {});
     connection.on('handlerError', () => {});
-    if (connection.stream instanceof Socket) connection.stream.unref();
     const connected = await new Promise<boolean>((resolve) => {
       connection.once('connect', () => resolve(true));
       connection.once('error', () => resolve(false));

@@ -1,3 +1,5 @@
+import { Socket } from 'node:net';
+
 import type { DefinedInterface, Message, MessageBus } from 'dbus-native';
 
 import { connectSessionBus } from './session-bus';
@@ -87,6 +89,8 @@ async function showIcon(bus: MessageBus, { icon, tooltip, menu, onClick }: TrayO
     `type='signal',sender='org.freedesktop.DBus',member='NameOwnerChanged',arg0='${WATCHER}'`,
   );
 
+  // The icon is there for the program's sake and must not keep it running.
+  if (bus.connection.stream instanceof Socket) bus.connection.stream.unref();
   return {
     setMenu: (next) => {
       if (!bus.connection.stream.destroyed) trayMenu.set(next);

@@ -1,3 +1,6 @@
+import { LoadingScreen } from '../components/ui/Skeleton';
+
+/** The working layout is still to come. */
 export function DesktopShell() {
-  return null;
+  return <LoadingScreen />;
 }

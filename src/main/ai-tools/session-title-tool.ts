@@ -1,0 +1,59 @@
+import { Type } from 'typebox';
+
+import { log } from '../logging/logger';
+import type { MarigroveSessionManager } from '../sessions/session-manager';
+import { defineTool } from './define-tool';
+
+const logger = log.scope('session-title');
+
+/** A person who went back to one of these wants another title. */
+const PLACEHOLDER_TITLES = ['New Session', 'New Conversation', '新对话'];
+
+const DESCRIPTION = `Set or update the title of the current conversation.
+
+When to use:
+- The conversation has no title yet (placeholder like "新对话"/"New Conversation") and the user's topic is now clear
+- The current title no longer matches the conversation topic (topic shifted significantly)
+
+Title guidelines:
+- Chinese: concise, no more than 10 characters
+- English: 3-7 words, sentence case
+- The title should help the user quickly identify this conversation in a list
+- Do NOT add quotes, punctuation commentary, or explanations in the title
+
+When NOT to use:
+- If the user's message is too vague to determine a topic (e.g., just "hi")
+- If the conversation already has a good title that still applies`;
+
+/** Lets the agent name its conversation, unless the person has named it. */
+export const createSessionTitleTool = (getSession: () => MarigroveSessionManager | undefined) =>
+  defineTool({
+    name: 'set_session_title',
+    label: 'Set Session Title',
+    description: DESCRIPTION,
+    parameters: Type.Object({
+      title: Type.String({
+        description:
+          'The conversation title (Chinese ≤10 chars, English 3-7 words). Plain text only, no quotes.',
+      }),
+      reason: Type.String({ description: 'Brief explanation of why this title was chosen' }),
+    }),
+    run({ title: asked, reason }) {
+      const title = asked.trim();
+      if (!title) return { error: 'Title cannot be empty' };
+      const session = getSession();
+      if (!session) return { error: 'No active session' };
+      const current = session.getSessionName() ?? '';
+      if (session.getLastSessionMeta()?.customTitle && !PLACEHOLDER_TITLES.includes(current)) {
+        return { skipped: true, reason: `Conversation already has a custom title: "${current}"` };
+      }
+      try {
+        session.setSessionName(title);
+      } catch (error) {
+        logger.warn('Failed to set title', error);
+        return { error: `Failed to set title: ${error instanceof Error ? error.message : String(error)}` };
+      }
+      logger.debug('Title set via tool call', session.getSessionId(), title, reason);
+      return { success: true, title };
+    },
+  });

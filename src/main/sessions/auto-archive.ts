@@ -1,0 +1,31 @@
+import { log } from '../logging/logger';
+import { summarizeSessions } from './conversation-list';
+import { getStoredVaultPath } from './data-folders';
+import type { SessionMetaEntry } from './session-records';
+import { sessionStore } from './session-store';
+
+const logger = log.scope('auto-archive');
+const DAY_MS = 86_400_000;
+
+/** Archives the conversations that nobody has touched for so many days, unless they are pinned or in a folder. */
+export async function runAutoArchive(days: number): Promise<{ archived: number }> {
+  const vaultPath = getStoredVaultPath();
+  let archived = 0;
+  if (!(days > 0) || !vaultPath) return { archived };
+  const touchedBefore = Date.now() - days * DAY_MS;
+  for await (const { path, modifiedAt, summary } of summarizeSessions()) {
+    if (modifiedAt >= touchedBefore || isKept(summary.meta)) continue;
+    try {
+      const session = await sessionStore.getOrOpen(summary.id, vaultPath);
+      if (isKept(session.getLastSessionMeta())) continue; // the summary of a large file may have missed it
+      session.appendSessionMeta({ archived: true });
+      archived++;
+    } catch (error) {
+      logger.debug('Skipping session file during auto-archive', path, error);
+    }
+  }
+  return { archived };
+}
+
+const isKept = (meta: SessionMetaEntry | null): boolean =>
+  Boolean(meta?.archived || meta?.pinned || meta?.folderId);

@@ -1,0 +1,94 @@
+import { randomUUID } from 'node:crypto';
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { setAside, writeFileAtomicSync } from '../../platform/files';
+import type { ConversationFolder } from '../../shared/types/conversations';
+import { isRecord } from '../../shared/values';
+import { log } from '../logging/logger';
+import { summarizeSessions } from './conversation-list';
+import { getMarigroveDir, getStoredVaultPath } from './data-folders';
+import { sessionStore } from './session-store';
+
+const logger = log.scope('folders');
+
+const getFoldersPath = (): string => join(getMarigroveDir(), 'folders.json');
+
+/** For showing: a list that cannot be read is empty. */
+export function readFolders(): ConversationFolder[] {
+  try {
+    const path = getFoldersPath();
+    return existsSync(path) ? (parseFolders(readFileSync(path, 'utf8')) ?? []) : [];
+  } catch (error) {
+    logger.debug('Failed to read folders.json', error);
+    return [];
+  }
+}
+
+export function createFolder(name: string, parentId: string | null = null): ConversationFolder {
+  const now = Date.now();
+  const folder = { id: randomUUID(), name, parentId, sortOrder: 0, createdAt: now, updatedAt: now };
+  changeFolders((folders) => {
+    folder.sortOrder = folders.length;
+    return [...folders, folder];
+  });
+  return folder;
+}
+
+export function renameFolder(id: string, name: string): void {
+  changeFolders((folders) =>
+    folders.map((folder) => (folder.id === id ? { ...folder, name, updatedAt: Date.now() } : folder)),
+  );
+}
+
+export function reorderFolders(orderedIds: string[]): void {
+  changeFolders((folders) =>
+    folders.map((folder) => {
+      const position = orderedIds.indexOf(folder.id);
+      return position < 0 ? folder : { ...folder, sortOrder: position };
+    }),
+  );
+}
+
+/** Its conversations come out of it first: one that names a missing folder would show nowhere. */
+export async function deleteFolder(id: string): Promise<void> {
+  foldersToChange(); // fails before anything has changed when the list cannot be written back
+  for await (const { path, summary } of summarizeSessions()) {
+    if (summary.meta?.folderId !== id) continue;
+    try {
+      const session = await sessionStore.getOrOpen(summary.id, getStoredVaultPath());
+      session.appendSessionMeta({ folderId: null });
+    } catch (error) {
+      log.scope('folder-delete').debug('Failed to reset folderId for session', path, error);
+    }
+  }
+  changeFolders((folders) => folders.filter((folder) => folder.id !== id));
+}
+
+/** Reads, changes and writes in one go, so that no change made in between gets lost. */
+function changeFolders(change: (folders: ConversationFolder[]) => ConversationFolder[]): void {
+  const folders = change(foldersToChange());
+  writeFileAtomicSync(getFoldersPath(), JSON.stringify({ folders }, null, 2));
+}
+
+/** Fails when the list cannot be read; one that says nothing sensible is kept under another name. */
+function foldersToChange(): ConversationFolder[] {
+  const path = getFoldersPath();
+  if (!existsSync(path)) return [];
+  const folders = parseFolders(readFileSync(path, 'utf8'));
+  if (!folders) logger.error(`Conversation folders cannot be read, kept as ${setAside(path)}`);
+  return folders ?? [];
+}
+
+function parseFolders(text: string): ConversationFolder[] | undefined {
+  try {
+    const stored: unknown = JSON.parse(text);
+    const folders = isRecord(stored) ? (stored.folders ?? []) : undefined;
+    return Array.isArray(folders) ? folders.filter(isFolder) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+const isFolder = (value: unknown): value is ConversationFolder =>
+  isRecord(value) && typeof value.id === 'string' && typeof value.name === 'string';

@@ -1,0 +1,60 @@
+import { createPacer, sessionPaths } from '../../platform/session-files';
+import type { ConversationSummary, TagCount } from '../../shared/types/conversations';
+import { textList } from '../../shared/values';
+import { getSessionsDir } from './data-folders';
+import { readSummaryAndTime, type SessionSummary } from './session-summary';
+
+export interface SummarizedSession {
+  path: string;
+  /** Milliseconds since the epoch. */
+  modifiedAt: number;
+  summary: SessionSummary;
+}
+
+/** Every conversation of a folder, in the folder's order, without opening one. */
+export async function* summarizeSessions(folder = getSessionsDir()): AsyncGenerator<SummarizedSession> {
+  const pause = createPacer();
+  for (const path of sessionPaths(folder)) {
+    await pause();
+    const file = readSummaryAndTime(path);
+    if (file?.summary) yield { path, modifiedAt: file.modifiedAt, summary: file.summary };
+  }
+}
+
+/** The rows of the conversation list, the newest first. */
+export async function listSessionsFromJsonl(folder?: string): Promise<ConversationSummary[]> {
+  const rows: ConversationSummary[] = [];
+  for await (const session of summarizeSessions(folder)) rows.push(toRow(session));
+  return rows.sort((a, b) => b.updatedAt - a.updatedAt);
+}
+
+function toRow({ modifiedAt, summary }: SummarizedSession): ConversationSummary {
+  const { id, name, timestamp, messageCount, preview, meta } = summary;
+  const createdAt = Date.parse(timestamp);
+  return {
+    id,
+    title: name || 'New Session',
+    updatedAt: modifiedAt,
+    messageCount,
+    preview,
+    ...(!Number.isNaN(createdAt) && { createdAt }),
+    isPinned: meta?.pinned ?? false,
+    isArchived: meta?.archived ?? false,
+    folderId: meta?.folderId ?? null,
+    projectId: meta?.projectId ?? null,
+    tags: textList(meta?.tags),
+    hasCustomTitle: meta?.customTitle ?? false,
+    ...(meta?.lastModelId !== undefined && { lastModelId: meta.lastModelId }),
+    scheduledJobId: meta?.scheduledJobId ?? null,
+    channelInfo: meta?.channelInfo ?? null,
+  };
+}
+
+/** The most used tags first. */
+export async function listTags(): Promise<TagCount[]> {
+  const counts = new Map<string, number>();
+  for await (const { summary } of summarizeSessions()) {
+    for (const tag of new Set(textList(summary.meta?.tags))) counts.set(tag, (counts.get(tag) ?? 0) + 1);
+  }
+  return [...counts].map(([name, count]) => ({ name, count })).sort((a, b) => b.count - a.count);
+}

@@ -1,0 +1,246 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { beforeEach, expect, test } from 'vitest';
+
+import type { DesktopWindow } from '../../platform/desktop/types';
+import type { RequestChannel } from '../../shared/channel';
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import type { Conversation } from '../../shared/types/conversations';
+import type { ChatMessage, MessagePart } from '../../shared/types/messages';
+import { activeChatRuns, runInSession } from '../ai/active-chat-runs';
+import { setConfig } from '../settings/config-store';
+import { answerRequest } from '../window/handle';
+import { registerConversationHandlers } from './handlers';
+import { MarigroveSessionManager } from './session-manager';
+import { sessionStore } from './session-store';
+
+registerConversationHandlers();
+
+const window = {} as DesktopWindow; // none of these channels speaks to the window that asks
+const ask = <Args extends unknown[], Answer>(
+  channel: RequestChannel<Args, Answer>,
+  ...args: NoInfer<Args>
+): Promise<Answer> => answerRequest(window, channel, args) as Promise<Answer>;
+
+let vault = '';
+let sessions = '';
+
+beforeEach(() => {
+  vault = mkdtempSync(join(tmpdir(), 'vault-'));
+  sessions = join(vault, '.marigrove', 'sessions');
+  setConfig('vaultPath', vault);
+});
+
+async function newSession(name?: string, ...said: string[]): Promise<MarigroveSessionManager> {
+  const session = await MarigroveSessionManager.create(vault);
+  if (name) session.setSessionName(name);
+  for (const text of said) session.appendUserMessage(text);
+  session.persist();
+  return session;
+}
+
+const message = (role: ChatMessage['role'], ...parts: MessagePart[]): ChatMessage => ({
+  id: crypto.randomUUID(),
+  role,
+  parts,
+  createdAt: 1,
+});
+const text = (value: string): MessagePart => ({ type: 'text', text: value });
+const asConversation = (id: string, title: string, ...messages: ChatMessage[]): Conversation => ({
+  id,
+  title,
+  messages,
+  createdAt: 1,
+  updatedAt: 1,
+});
+
+test('what a person does to a conversation shows in the list and in the conversation', async () => {
+  const session = await newSession('New Conversation', 'What is\nAI?');
+  const id = session.getSessionId();
+  await ask(IPC_CHANNELS.CONVERSATION_RENAME, id, 'On machines');
+  await ask(IPC_CHANNELS.CONVERSATION_PIN, id);
+  await ask(IPC_CHANNELS.CONVERSATION_ADD_TAG, id, 'work');
+  await ask(IPC_CHANNELS.CONVERSATION_ADD_TAG, id, 'work');
+  await ask(IPC_CHANNELS.CONVERSATION_ADD_TAG, id, 'later');
+  await ask(IPC_CHANNELS.CONVERSATION_REMOVE_TAG, id, 'later');
+  await ask(IPC_CHANNELS.CONVERSATION_ARCHIVE, id);
+  await ask(IPC_CHANNELS.CONVERSATION_UNARCHIVE, id);
+  await ask(IPC_CHANNELS.PROJECT_SET, id, 'Garden');
+  const folder = await ask(IPC_CHANNELS.FOLDER_CREATE, 'Ideas');
+  await ask(IPC_CHANNELS.CONVERSATION_MOVE_TO_FOLDER, id, folder.id);
+  const older = await newSession('Another');
+  utimesSync(older.getSessionFile(), 1, 1);
+
+  const shown = {
+    isPinned: true,
+    isArchived: false,
+    folderId: folder.id,
+    tags: ['work'],
+    hasCustomTitle: true,
+  };
+  const rows = await ask(IPC_CHANNELS.CONVERSATION_LIST);
+  expect(rows.map((row) => row.title)).toEqual(['On machines', 'Another']);
+  expect(rows[0]).toMatchObject({
+    id,
+    ...shown,
+    projectId: 'Garden',
+    messageCount: 1,
+    preview: 'What is AI?',
+  });
+  expect(await ask(IPC_CHANNELS.CONVERSATION_GET, id)).toMatchObject({ id, title: 'On machines', ...shown });
+  expect(await ask(IPC_CHANNELS.TAG_LIST)).toEqual([{ name: 'work', count: 1 }]);
+
+  await ask(IPC_CHANNELS.FOLDER_DELETE, folder.id);
+  expect(await ask(IPC_CHANNELS.FOLDER_LIST)).toEqual([]);
+  expect(session.getLastSessionMeta()).toMatchObject({ folderId: null, pinned: true });
+});
+
+test('a window never overwrites a title or stores what a run stores itself', async () => {
+  const session = await newSession('New Session');
+  const id = session.getSessionId();
+  const save = (title: string, ...messages: ChatMessage[]) =>
+    ask(IPC_CHANNELS.CONVERSATION_SAVE, asConversation(id, title, ...messages));
+  const stored = () => session.toConversation().messages.map(({ parts }) => parts);
+  const question = message('user', text('one'), text('two'));
+  const answer = message('assistant', text('half an ans'));
+
+  await runInSession(id, async () => {
+    activeChatRuns.updateLiveMessage(id, answer);
+    expect((await ask(IPC_CHANNELS.CONVERSATION_GET, id))?.messages).toEqual([answer]);
+    await save('Generated', question, answer);
+  });
+  expect([session.getSessionName(), stored()]).toEqual(['Generated', []]);
+
+  const failed = message('assistant', { type: 'error', text: 'No', hint: '', category: 'auth', raw: '' });
+  await save('Generated again', question, failed);
+  await save('正在命名...', question, failed, message('user', text('three')));
+  expect(session.getSessionName()).toBe('Generated');
+  expect(stored()).toEqual([[text('one\ntwo')], [text('three')]]);
+
+  expect(await ask(IPC_CHANNELS.CONVERSATION_SAVE, asConversation('nobody', 'x'))).toEqual({
+    success: false,
+    error: 'Session not found: nobody',
+  });
+});
+
+test('a deleted conversation stays deleted, whoever still writes to it', async () => {
+  const session = await newSession('Doomed', 'one');
+  const other = await newSession('Kept');
+  const id = session.getSessionId();
+  const run = runInSession(id, async ({ signal }) => {
+    await new Promise((resolve) => signal.addEventListener('abort', resolve));
+    session.appendAssistantMessage([{ type: 'text', text: 'too late' }]);
+  });
+
+  for (const part of ['-', '', id.slice(0, 20), id.slice(1)])
+    await ask(IPC_CHANNELS.CONVERSATION_DELETE, part);
+  expect(readdirSync(sessions)).toHaveLength(2);
+  await ask(IPC_CHANNELS.CONVERSATION_DELETE, id);
+  await run;
+  expect(readdirSync(sessions)).toEqual([other.getSessionFile().slice(sessions.length + 1)]);
+  await expect(sessionStore.getOrOpen(id, vault)).rejects.toThrow(`Session not found: ${id}`);
+});
+
+test('one conversation has one owner, however it is opened', async () => {
+  const session = await newSession('Shared', 'one');
+  const id = session.getSessionId();
+  const [a, b, recent] = await Promise.all([
+    sessionStore.getOrOpen(id, vault),
+    sessionStore.getOrOpen(id.slice(0, 13), vault),
+    MarigroveSessionManager.continueRecent(vault),
+  ]);
+  expect(a).toBe(b);
+  a.appendUserMessage('two');
+  recent.appendUserMessage('three');
+  session.appendUserMessage('four');
+  const file = readFileSync(session.getSessionFile(), 'utf8').trimEnd().split('\n');
+  expect(file.slice(2).map((line) => JSON.parse(line).message.content)).toEqual([
+    'one',
+    'two',
+    'three',
+    'four',
+  ]);
+  expect(b.buildSessionContext().messages).toHaveLength(4);
+});
+
+const HOSTILE = [
+  '../',
+  '/',
+  '..\\',
+  '..',
+  '../../secret',
+  '../secret.jsonl',
+  '%2e%2e/secret',
+  'secret',
+  'a\0b',
+  '*',
+  '',
+];
+
+test('no id or name reaches a file outside the conversations', async () => {
+  const session = await newSession('Mine', 'hello');
+  const secret = JSON.stringify({ type: 'session', id: 'secret', timestamp: '2026-01-01T00:00:00.000Z' });
+  const outside = [join(vault, 'secret.jsonl'), join(vault, '.marigrove', 'secret.jsonl')];
+  for (const path of outside) writeFileSync(path, secret);
+  symlinkSync(join(vault, 'secret.jsonl'), join(sessions, '2026_secret.jsonl'));
+
+  const attempts = HOSTILE.flatMap((id) => [
+    ask(IPC_CHANNELS.CONVERSATION_GET, id),
+    ask(IPC_CHANNELS.CONVERSATION_SAVE, asConversation(id, 'x', message('user', text('x')))),
+    ask(IPC_CHANNELS.CONVERSATION_DELETE, id),
+    ask(IPC_CHANNELS.CONVERSATION_RENAME, id, 'x'),
+    ask(IPC_CHANNELS.CONVERSATION_PIN, id),
+    ask(IPC_CHANNELS.CONVERSATION_MOVE_TO_FOLDER, id, id),
+    ask(IPC_CHANNELS.CONVERSATION_ARCHIVE, id),
+    ask(IPC_CHANNELS.CONVERSATION_SEARCH_FULL, id),
+    ask(IPC_CHANNELS.CONVERSATION_ADD_TAG, id, id),
+    ask(IPC_CHANNELS.PROJECT_SET, id, id),
+    ask(IPC_CHANNELS.FOLDER_CREATE, id, id),
+    ask(IPC_CHANNELS.FOLDER_RENAME, id, id),
+    ask(IPC_CHANNELS.FOLDER_DELETE, id),
+    ask(IPC_CHANNELS.FOLDER_REORDER, [id]),
+  ]);
+  await Promise.allSettled(attempts);
+
+  expect(outside.map((path) => readFileSync(path, 'utf8'))).toEqual([secret, secret]);
+  expect(readdirSync(join(vault, '.marigrove')).sort()).toEqual(['folders.json', 'secret.jsonl', 'sessions']);
+  expect(existsSync(session.getSessionFile())).toBe(true);
+  expect(session.getMessageCount()).toBe(1);
+});
+
+test('a folder list that cannot be read is empty, and is kept when a folder is added', async () => {
+  await newSession();
+  const list = join(vault, '.marigrove', 'folders.json');
+  writeFileSync(list, '{"folders": [{"id": "a", "na');
+  expect(await ask(IPC_CHANNELS.FOLDER_LIST)).toEqual([]);
+  const added = await Promise.all(
+    ['One', 'Two', 'Three'].map((name) => ask(IPC_CHANNELS.FOLDER_CREATE, name)),
+  );
+  await ask(IPC_CHANNELS.FOLDER_REORDER, added.map(({ id }) => id).reverse());
+  const places = (await ask(IPC_CHANNELS.FOLDER_LIST)).map(({ name, sortOrder }) => [name, sortOrder]);
+  expect(places).toEqual([
+    ['One', 2],
+    ['Two', 1],
+    ['Three', 0],
+  ]);
+  const kept = readdirSync(join(vault, '.marigrove')).find((name) => name.startsWith('folders.json.damaged'));
+  expect(readFileSync(join(vault, '.marigrove', kept ?? ''), 'utf8')).toBe('{"folders": [{"id": "a", "na');
+
+  const later = readdirSync(join(vault, '.marigrove'));
+  renameSync(list, `${list}.away`);
+  mkdirSync(list); // there, but no file that can be read
+  await expect(ask(IPC_CHANNELS.FOLDER_CREATE, 'Four')).rejects.toThrow('EISDIR');
+  expect(readdirSync(join(vault, '.marigrove')).sort()).toEqual([...later, 'folders.json.away'].sort());
+});

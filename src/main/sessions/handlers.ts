@@ -1,0 +1,85 @@
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import type { SessionMeta } from '../../shared/types/conversations';
+import { log } from '../logging/logger';
+import { projectService } from '../projects/project-service';
+import { handle } from '../window/handle';
+import { runAutoArchive } from './auto-archive';
+import {
+  createFolder,
+  deleteFolder,
+  readFolders,
+  renameFolder,
+  reorderFolders,
+} from './conversation-folders';
+import { listSessionsFromJsonl, listTags } from './conversation-list';
+import { getStoredVaultPath } from './data-folders';
+import { deleteConversation } from './delete-conversation';
+import { readConversation } from './read-conversation';
+import { saveConversation } from './save-conversation';
+import { searchConversations } from './search-conversations';
+import type { MarigroveSessionManager } from './session-manager';
+import { sessionStore } from './session-store';
+
+export function registerConversationHandlers(): void {
+  handle(IPC_CHANNELS.CONVERSATION_LIST, () => listSessionsFromJsonl());
+  handle(IPC_CHANNELS.CONVERSATION_GET, readConversation);
+  handle(IPC_CHANNELS.CONVERSATION_SAVE, saveConversation);
+  handle(IPC_CHANNELS.CONVERSATION_DELETE, async (id) => {
+    await deleteConversation(id);
+  });
+  handle(IPC_CHANNELS.CONVERSATION_RENAME, renameConversation);
+  handle(IPC_CHANNELS.CONVERSATION_PIN, (id) => changeMeta(id, { pinned: true }));
+  handle(IPC_CHANNELS.CONVERSATION_UNPIN, (id) => changeMeta(id, { pinned: false }));
+  handle(IPC_CHANNELS.CONVERSATION_REORDER, () => {}); // the order of pinned conversations is the window's own
+  handle(IPC_CHANNELS.CONVERSATION_MOVE_TO_FOLDER, (id, folderId = null) => changeMeta(id, { folderId }));
+  handle(IPC_CHANNELS.CONVERSATION_ARCHIVE, (id) => changeMeta(id, { archived: true }));
+  handle(IPC_CHANNELS.CONVERSATION_UNARCHIVE, (id) => changeMeta(id, { archived: false }));
+  handle(IPC_CHANNELS.CONVERSATION_SEARCH_FULL, searchConversations);
+  handle(IPC_CHANNELS.CONVERSATION_ADD_TAG, (id, tag) =>
+    change(id, (session) => {
+      const tags = session.getLastSessionMeta()?.tags ?? [];
+      if (!tags.includes(tag)) session.appendSessionMeta({ tags: [...tags, tag] });
+    }),
+  );
+  handle(IPC_CHANNELS.CONVERSATION_REMOVE_TAG, (id, tag) =>
+    change(id, (session) => {
+      const tags = session.getLastSessionMeta()?.tags ?? [];
+      session.appendSessionMeta({ tags: tags.filter((other) => other !== tag) });
+    }),
+  );
+  handle(IPC_CHANNELS.CONVERSATION_AUTO_ARCHIVE, runAutoArchive);
+
+  handle(IPC_CHANNELS.FOLDER_LIST, readFolders);
+  handle(IPC_CHANNELS.FOLDER_CREATE, createFolder);
+  handle(IPC_CHANNELS.FOLDER_RENAME, renameFolder);
+  handle(IPC_CHANNELS.FOLDER_DELETE, deleteFolder);
+  handle(IPC_CHANNELS.FOLDER_REORDER, reorderFolders);
+  handle(IPC_CHANNELS.TAG_LIST, listTags);
+
+  handle(IPC_CHANNELS.PROJECT_LIST, () => {
+    const vaultPath = getStoredVaultPath();
+    return vaultPath ? projectService.listProjects(vaultPath) : [];
+  });
+  handle(IPC_CHANNELS.PROJECT_SET, (id, projectId = null) => changeMeta(id, { projectId }));
+}
+
+async function renameConversation(id: string, title: string): Promise<void> {
+  const vaultPath = getStoredVaultPath();
+  if (!vaultPath) return;
+  const session = await sessionStore.getOrOpen(id, vaultPath).catch((error: unknown) => {
+    log.scope('conversation-rename').debug('Session not found for rename', id, error);
+  });
+  session?.setSessionName(title);
+  session?.appendSessionMeta({ customTitle: true });
+}
+
+const changeMeta = (id: string, meta: SessionMeta): Promise<void> =>
+  change(id, (session) => {
+    session.appendSessionMeta(meta);
+  });
+
+/** Without a vault there is nothing to change. */
+async function change(id: string, apply: (session: MarigroveSessionManager) => void): Promise<void> {
+  const vaultPath = getStoredVaultPath();
+  if (vaultPath) apply(await sessionStore.getOrOpen(id, vaultPath));
+}

@@ -1,0 +1,42 @@
+import type { Conversation } from '../../shared/types/conversations';
+import type { ChatMessage } from '../../shared/types/messages';
+import { activeChatRuns } from '../ai/active-chat-runs';
+import { log } from '../logging/logger';
+import { getStoredVaultPath } from './data-folders';
+import type { SessionMetaEntry } from './session-records';
+import { sessionStore } from './session-store';
+
+/** The conversation as a window shows it, with the answer that is being written; null when it cannot be loaded. */
+export async function readConversation(id: string): Promise<Conversation | null> {
+  const vaultPath = getStoredVaultPath();
+  if (!vaultPath) return null;
+  try {
+    const session = await sessionStore.getOrOpen(id, vaultPath);
+    const conversation = session.toConversation();
+    const live = activeChatRuns.getLiveMessage(session.getSessionId());
+    const meta = session.getLastSessionMeta();
+    return {
+      ...conversation,
+      messages: live ? withMessage(conversation.messages, live) : conversation.messages,
+      ...(meta && shownMeta(meta)),
+    };
+  } catch (error) {
+    log.scope('conversation-get').debug('Failed to load conversation', id, error);
+    return null;
+  }
+}
+
+function withMessage(messages: ChatMessage[], live: ChatMessage): ChatMessage[] {
+  const index = messages.findIndex((message) => message.id === live.id);
+  return index < 0 ? [...messages, live] : messages.with(index, live);
+}
+
+const shownMeta = (meta: SessionMetaEntry): Partial<Conversation> => ({
+  isPinned: meta.pinned ?? false,
+  isArchived: meta.archived ?? false,
+  folderId: meta.folderId ?? null,
+  tags: meta.tags ?? [],
+  hasCustomTitle: meta.customTitle ?? false,
+  lastModelId: meta.lastModelId,
+  channelInfo: meta.channelInfo ?? null,
+});

@@ -1,0 +1,102 @@
+import { expect, test } from 'vitest';
+
+import type { SessionEntry, StoredMessage } from '../../platform/session-files';
+import { mapSessionToConversation } from './restore-conversation';
+
+const at = (second: number) => new Date(second * 1000).toISOString();
+
+/** Each entry is one second younger than the one before. */
+function restore(...stored: (StoredMessage | { snapshot: object })[]) {
+  const entries = stored.map((item, index): SessionEntry => {
+    const envelope = { id: `e${index}`, parentId: null, timestamp: at(index) };
+    return 'snapshot' in item
+      ? { ...envelope, type: 'custom', customType: 'message_snapshot', data: item.snapshot }
+      : { ...envelope, type: 'message', message: item };
+  });
+  const { messages } = mapSessionToConversation(entries, undefined, 'id');
+  return messages.map(({ id, role, parts }) => [id, role, ...parts]);
+}
+
+const call = { type: 'tool_call', name: 'read', args: '{"path":"a.md"}', callId: 'c', status: 'done' };
+const snapshot = {
+  type: 'message_snapshot',
+  messageId: 'live',
+  role: 'assistant',
+  parts: [{ type: 'text', text: 'so f' }],
+  createdAt: 5,
+  status: 'streaming',
+};
+
+test.each<[string, Parameters<typeof restore>, unknown[][]]>([
+  [
+    'a result belongs to its call, in whatever form each was stored',
+    [
+      { role: 'user', content: 'What?' },
+      {
+        role: 'assistant',
+        content: [
+          { type: 'thinking', thinking: 'Hm' },
+          { type: 'thinking', text: 'Hm!' },
+          { type: 'text', text: '' },
+          { type: 'toolCall', id: 'c', name: 'read', arguments: { path: 'a.md' } },
+          { type: 'tool_use', id: 'd', name: 'read', input: '{"path":"a.md"}', result: 'own' },
+          { type: 'text', text: 'Done' },
+          'stray',
+        ],
+      },
+      {
+        role: 'toolResult',
+        toolCallId: 'c',
+        content: [{ type: 'text', text: 'one' }, 'two', { type: 'image' }],
+      },
+      { role: 'tool', content: [{ type: 'tool_result', id: 'd', content: 'late', isError: true }] },
+    ],
+    [
+      ['e0', 'user', { type: 'text', text: 'What?' }],
+      [
+        'e1',
+        'assistant',
+        { type: 'reasoning', text: 'Hm' },
+        { type: 'reasoning', text: 'Hm!' },
+        { ...call, result: 'one\ntwo\n{"type":"image"}' },
+        { ...call, callId: 'd', result: 'late', status: 'error' },
+        { type: 'text', text: 'Done' },
+      ],
+    ],
+  ],
+  [
+    'a result without a call is a call of its own',
+    [{ role: 'toolResult', toolCallId: 'x', toolName: 'grep', content: 'found', isError: true }],
+    [
+      [
+        'e0',
+        'assistant',
+        { ...call, name: 'grep', args: '{}', callId: 'x', result: 'found', status: 'error' },
+      ],
+    ],
+  ],
+  [
+    'an unfinished answer stands last',
+    [{ role: 'user', content: 'Go' }, { snapshot }, { snapshot: { ...snapshot, parts: 'none' } }],
+    [
+      ['e0', 'user', { type: 'text', text: 'Go' }],
+      ['live', 'assistant', { type: 'text', text: 'so f' }],
+    ],
+  ],
+  [
+    'an answer that was finished later replaces it',
+    [{ snapshot }, { role: 'assistant', content: 'so far' }],
+    [['e1', 'assistant', { type: 'text', text: 'so far' }]],
+  ],
+])('%s', (_, stored, shown) => expect(restore(...stored)).toEqual(shown));
+
+test.each([
+  [undefined, undefined, 'New Session'],
+  ['Mine', undefined, 'Mine'],
+  ['Mine', 'Asked for', 'Asked for'],
+])('a session named %j, asked for as %j, is called %j', (name, title, shown) => {
+  expect(mapSessionToConversation([], undefined, 'id', name, title)).toMatchObject({
+    id: 'id',
+    title: shown,
+  });
+});

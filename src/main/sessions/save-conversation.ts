@@ -1,0 +1,66 @@
+import type { Conversation } from '../../shared/types/conversations';
+import type { ChatMessage, MessagePart } from '../../shared/types/messages';
+import { activeChatRuns } from '../ai/active-chat-runs';
+import { getStoredVaultPath } from './data-folders';
+import type { MarigroveSessionManager } from './session-manager';
+import { sessionStore } from './session-store';
+
+/** Titles that stand for none: the first real one replaces them, and none of them replaces a real one. */
+const PLACEHOLDER_TITLES = ['New Session', 'New Conversation', '新对话', '正在命名...', 'Naming...'];
+
+/**
+ * Takes from a window what the file does not hold yet. A run stores its own turns, so that is seldom more than a title
+ * and the chosen model.
+ */
+export async function saveConversation({
+  id,
+  title,
+  messages,
+  lastModelId,
+}: Pick<Conversation, 'id' | 'title' | 'messages' | 'lastModelId'>): Promise<{
+  success: boolean;
+  error?: string;
+}> {
+  try {
+    const vaultPath = getStoredVaultPath();
+    if (!vaultPath) throw new Error('Vault path not configured');
+    const session = await sessionStore.getOrOpen(id, vaultPath);
+    // While a run is going on the window also holds the half of its answer that the run will store itself.
+    if (!activeChatRuns.isActive(session.getSessionId())) appendMissing(session, messages);
+    const name = session.getSessionName();
+    const isUnnamed = !name || PLACEHOLDER_TITLES.includes(name);
+    if (isUnnamed && title && title !== name && !PLACEHOLDER_TITLES.includes(title))
+      session.setSessionName(title);
+    if (lastModelId) session.appendSessionMeta({ lastModelId });
+    return { success: true };
+  } catch (error) {
+    return { success: false, error: error instanceof Error ? error.message : String(error) };
+  }
+}
+
+/** Messages are told apart by their position alone, so those that are never stored must not count. */
+function appendMissing(session: MarigroveSessionManager, messages: ChatMessage[]): void {
+  const storable = messages
+    .map((message) => ({ ...message, parts: message.parts.filter((part) => part.type !== 'error') }))
+    .filter((message) => message.parts.length > 0);
+  for (const { role, parts } of storable.slice(session.getMessageCount())) {
+    if (role === 'user') session.appendUserMessage(textOf(parts));
+    if (role === 'assistant') session.appendAssistantMessage(parts.map(toBlock));
+  }
+}
+
+const textOf = (parts: MessagePart[]): string =>
+  parts.flatMap((part) => (part.type === 'text' ? [part.text] : [])).join('\n');
+
+function toBlock(part: MessagePart): object {
+  switch (part.type) {
+    case 'text':
+      return { type: 'text', text: part.text };
+    case 'reasoning':
+      return { type: 'thinking', text: part.text };
+    case 'tool_call':
+      return { type: 'tool_use', name: part.name, input: part.args, id: part.callId };
+    default:
+      return { type: 'text', text: JSON.stringify(part) };
+  }
+}

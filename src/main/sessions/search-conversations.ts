@@ -1,0 +1,83 @@
+import { statSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { basename } from 'node:path';
+
+import { createPacer, lineRanges, parseLine, roleAtGlance, sessionPaths } from '../../platform/session-files';
+import type { ConversationSearchResult } from '../../shared/types/conversations';
+import { isRecord, textOr } from '../../shared/values';
+import { log } from '../logging/logger';
+import { getSessionsDir } from './data-folders';
+
+const logger = log.scope('search-full');
+
+const MOST_MATCHES = 3;
+const CONTEXT_BEFORE = 30;
+const CONTEXT_AFTER = 50;
+
+type Match = ConversationSearchResult['matches'][number];
+
+/** Looks through whole conversations, the newest first, until so many hold the text; letter case does not matter. */
+export async function searchConversations(query: string, limit = 20): Promise<ConversationSearchResult[]> {
+  if (!query.trim()) return [];
+  const pause = createPacer();
+  const found: ConversationSearchResult[] = [];
+  for (const { path, modifiedAt } of newestFirst(getSessionsDir())) {
+    if (found.length >= limit) break;
+    try {
+      const result = await searchConversation(await readFile(path), query.toLowerCase(), pause);
+      if (result.matches.length > 0) found.push({ ...result, updatedAt: modifiedAt });
+    } catch (error) {
+      logger.debug('Skipping damaged session file', basename(path), error);
+    }
+  }
+  const inTitle = (result: ConversationSearchResult) => Number(result.matches[0]?.role === 'title');
+  return found.sort((a, b) => inTitle(b) - inTitle(a) || b.updatedAt - a.updatedAt);
+}
+
+function newestFirst(folder: string): { path: string; modifiedAt: number }[] {
+  const files = sessionPaths(folder).flatMap((path) => {
+    const modifiedAt = statSync(path, { throwIfNoEntry: false })?.mtimeMs;
+    return modifiedAt === undefined ? [] : [{ path, modifiedAt }];
+  });
+  return files.sort((a, b) => b.modifiedAt - a.modifiedAt);
+}
+
+async function searchConversation(
+  bytes: Buffer,
+  query: string,
+  pause: () => Promise<void> | undefined,
+): Promise<Omit<ConversationSearchResult, 'updatedAt'>> {
+  let id = '';
+  let title = 'New Session';
+  const matches: Match[] = [];
+  for (const [start, end] of lineRanges(bytes)) {
+    await pause();
+    const isMessage = roleAtGlance(bytes, start, end) !== undefined;
+    if (isMessage && matches.length === MOST_MATCHES) continue;
+    const text = bytes.toString('utf8', start, end);
+    if (isMessage && !couldHold(text, query)) continue;
+    const line = parseLine(text);
+    if (line?.type === 'session') id = textOr(line.id, '');
+    if (line?.type === 'session_info') title = textOr(line.name, '') || 'New Session';
+    if (line?.type !== 'message' || !isRecord(line.message) || matches.length === MOST_MATCHES) continue;
+    const excerpt = excerptAround(line.message.content, query);
+    if (excerpt !== undefined) matches.push({ role: textOr(line.message.role, ''), excerpt });
+  }
+  if (title.toLowerCase().includes(query)) matches.unshift({ role: 'title', excerpt: title });
+  return { id, title, matches: matches.slice(0, MOST_MATCHES) };
+}
+
+/** Spares parsing most lines: what JSON writes as it is stands in the line as well. */
+function couldHold(line: string, query: string): boolean {
+  const isWrittenAsItIs = !/["\\\p{Cc}]/u.test(query) && !line.includes('\\u');
+  return !isWrittenAsItIs || line.toLowerCase().includes(query);
+}
+
+function excerptAround(content: unknown, query: string): string | undefined {
+  const text = typeof content === 'string' ? content : (JSON.stringify(content) ?? '');
+  const position = text.toLowerCase().indexOf(query);
+  if (position < 0) return undefined;
+  const start = Math.max(0, position - CONTEXT_BEFORE);
+  const end = Math.min(text.length, position + query.length + CONTEXT_AFTER);
+  return `${start > 0 ? '...' : ''}${text.slice(start, end)}${end < text.length ? '...' : ''}`;
+}
