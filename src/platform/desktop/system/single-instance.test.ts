@@ -9,6 +9,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
+import { createConnection } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -24,9 +25,15 @@ beforeAll(async () => {
   writeFileSync(
     starter,
     `import { claimSingleInstance } from ${JSON.stringify(join(import.meta.dirname, 'single-instance.ts'))};
-     const claim = await claimSingleInstance(process.env.DATA, (args) => console.log('told', JSON.stringify(args)));
-     console.log(claim ? 'owner' : 'second');
+     let claim = await claimSingleInstance(process.env.DATA, (args) => console.log('told', JSON.stringify(args)));
+     const role = claim ? 'owner' : 'second';
      if (claim) setInterval(() => {}, 1000);
+     if (process.env.FORGET) {
+       claim = undefined;
+       await new Promise((resolve) => setTimeout(resolve, 50));
+       gc();
+     }
+     console.log(role);
      process.on('SIGTERM', () => { claim.release(); process.exit(); });`,
   );
   script = await bundleForNode(starter);
@@ -48,7 +55,7 @@ interface Started {
 }
 
 function start(...args: string[]): Started {
-  const child = spawn(process.execPath, [script, ...args], {
+  const child = spawn(process.execPath, ['--expose-gc', script, ...args], {
     env: { ...process.env, DATA: folder },
     stdio: ['ignore', 'pipe', 'inherit'],
   });
@@ -96,6 +103,19 @@ test('of many starts at once exactly one becomes the owner, also over what a kil
     expect(existsSync(join(folder, 'instance', 'socket'))).toBe(true);
   }
 }, 60_000);
+
+test('neither a forgotten claim nor half a message loosens the owner’s hold', async () => {
+  vi.stubEnv('FORGET', 'yes');
+  const owner = await startAndSettle();
+  for (const message of ['', '["--quick-cap']) {
+    const connection = createConnection(join(folder, 'instance', 'socket')).end(message); // ended while it spoke
+    await once(connection.resume(), 'close');
+  }
+  const second = await startAndSettle('whole');
+  vi.unstubAllEnvs();
+  expect(second.role()).toBe('second');
+  expect(owner.lines).toEqual(['owner', 'told ["whole"]']);
+});
 
 test('an owner that does not answer keeps the folder, and the second start still ends in time', async () => {
   const owner = await startAndSettle();

@@ -4,6 +4,8 @@ import { createConnection, createServer } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
+import { textList } from '../../../shared/values';
+
 /** A program that is started again must end within two seconds, even when the first one does not answer. */
 const GIVE_UP_AFTER_MS = 1_200;
 
@@ -41,6 +43,9 @@ export async function claimSingleInstance(
   return undefined;
 }
 
+/** Garbage collection closes a database that nobody refers to, and the lock would go with it. */
+const heldLocks = new Set<object>();
+
 /**
  * Who owns the folder is decided by a lock of the operating system, which ends with its process; a socket or a file
  * with a process id in it could not tell a dead owner from one that is just starting. Node offers no such lock, SQLite
@@ -51,7 +56,11 @@ async function lock(path: string): Promise<(() => void) | undefined> {
   const database = new Database(path, { timeout: 0 });
   try {
     database.exec('BEGIN EXCLUSIVE');
-    return () => void database.close();
+    heldLocks.add(database);
+    return () => {
+      heldLocks.delete(database);
+      database.close();
+    };
   } catch (error) {
     database.close();
     if (error instanceof Database.SqliteError && error.code.startsWith('SQLITE_BUSY')) return undefined;
@@ -69,7 +78,8 @@ async function listen(folder: string, onSecondStart: (args: string[]) => void): 
     connection.on('error', () => {}); // the other process was ended meanwhile
     connection.on('end', () => {
       connection.end('told');
-      onSecondStart(JSON.parse(message) as string[]);
+      const args = parseArgs(message);
+      if (args) onSecondStart(args);
     });
   });
   rmSync(socket, { force: true });
@@ -84,6 +94,15 @@ async function listen(folder: string, onSecondStart: (args: string[]) => void): 
     server.close();
     rmSync(socket, { force: true });
   };
+}
+
+/** Nothing when the other process was ended while it spoke. */
+function parseArgs(message: string): string[] | undefined {
+  try {
+    return textList(JSON.parse(message));
+  } catch {
+    return undefined;
+  }
 }
 
 /** False when nobody listens, or when the owner ended before it answered. */
