@@ -6,3 +6,4 @@ export { createTray, type Tray, type TrayOptions } from './tray';
 export type { TrayMenu, TrayMenuItem } from './tray-menu';
 export { listFolders, type FolderList } from './list-folders';
 export { pickFolder } from './pick-folder';
+export { loadHiddenPage, type HiddenPageOptions } from './hidden-page';

@@ -1,0 +1,139 @@
+import { spawn } from 'node:child_process';
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
+import { createServer, type RequestListener } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+
+import { bundleForNode } from '../../../../tests/support/bundle-for-node';
+import { findBrowser } from './find-browser';
+import { loadHiddenPage } from './hidden-page';
+
+vi.setConfig({ testTimeout: 60_000 });
+
+const options = { userAgent: 'Visitor/1.0', width: 1280, height: 800, timeoutMs: 20_000, settleMs: 300 };
+
+const PAGES: Record<string, string> = {
+  '/scripted': `<title>Late</title><body><script>
+      addEventListener('load', () => setTimeout(() => {
+        document.body.append([navigator.userAgent, innerWidth + 'x' + innerHeight, typeof window.api].join(' '));
+      }, 50));
+    </script>`,
+  '/moves-on': `<script>location.replace('/scripted')</script>`,
+  '/intruder': `<p id="mine">Still here</p><iframe src="file:///etc/passwd"></iframe><iframe src="/to-file"></iframe><script>
+      Object.defineProperty(Element.prototype, 'outerHTML', { get: () => 'forged' });
+      const seen = (text) => document.body.append(' [' + text + ']');
+      addEventListener('load', async () => {
+        alert('stop');
+        for (const address of ['mailto:a@example.com', 'file:///etc/passwd', 'any-app://open']) location.href = address;
+        seen('window ' + window.open('/scripted'));
+        seen('location ' + (await navigator.permissions.query({ name: 'geolocation' })).state);
+        seen('notices ' + (await Notification.requestPermission()));
+        const link = Object.assign(document.createElement('a'), { href: '/download', download: 'x' });
+        document.body.append(link);
+        link.click();
+      });
+    </script>`,
+  '/huge': `<script type="data"></script><script>document.scripts[0].append('x'.repeat(2.1e7))</script>`,
+  '/busy': `<body><script>addEventListener('load', () => setTimeout(() => { for (;;); }))</script>`,
+};
+
+const answer: RequestListener = (request, response) => {
+  const { url = '' } = request;
+  if (url === '/endless') return;
+  if (url === '/to-file') response.writeHead(302, { location: 'file:///etc/passwd' });
+  else if (url === '/to-mail') response.writeHead(302, { location: 'mailto:a@example.com' });
+  else if (url === '/refused') response.writeHead(403, { 'content-type': 'text/html' });
+  else if (url === '/download') response.writeHead(200, { 'content-disposition': 'attachment' });
+  else response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' });
+  response.end(PAGES[url] ?? `<p>${url}</p>`);
+};
+
+describe.runIf(findBrowser())('a hidden page', () => {
+  const server = createServer(answer);
+  let at: string;
+  beforeAll(async () => {
+    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+    at = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  });
+  afterAll(() => {
+    server.closeAllConnections();
+    server.close();
+  });
+
+  let temporary: string;
+  beforeEach(() => {
+    temporary = mkdtempSync(join(tmpdir(), 'hidden-'));
+    vi.stubEnv('TMPDIR', temporary);
+    return () => {
+      vi.unstubAllEnvs();
+      expect(readdirSync(temporary)).toEqual([]); // no profile is left, however it ended
+    };
+  });
+
+  test('is read after its scripts have worked, also when it has moved on or was refused', async () => {
+    const [scripted, moved, refused] = await Promise.all(
+      ['/scripted', '/moves-on', '/refused'].map((path) => loadHiddenPage(at + path, options)),
+    );
+    expect(scripted).toMatch(/^<html>.*<title>Late<\/title>.*Visitor\/1\.0 1280x800 undefined.*<\/html>$/s);
+    expect(moved).toBe(scripted);
+    expect(refused).toContain('<p>/refused</p>');
+  });
+
+  test('gets at nothing of the person’s: no files, mail, downloads, further windows or permissions', async () => {
+    const programs = mkdtempSync(join(process.env.HOME ?? '', 'programs-'));
+    for (const name of ['xdg-open', 'xdg-email', 'gio']) {
+      writeFileSync(join(programs, name), `#!/bin/sh\necho "$0 $@" >> ${programs}/started\n`);
+      chmodSync(join(programs, name), 0o755);
+    }
+    vi.stubEnv('PATH', programs + delimiter + process.env.PATH);
+    vi.stubEnv('HOME', join(programs, 'home'));
+    mkdirSync(join(programs, 'home'));
+
+    const html = await loadHiddenPage(`${at}/intruder`, { ...options, settleMs: 1_500 });
+    expect(html).toContain('<p id="mine">Still here</p>');
+    expect(html).toContain('[window null] [location denied] [notices denied]');
+    expect(html).not.toContain('root:');
+    await expect(loadHiddenPage(`${at}/to-mail`, options)).rejects.toThrow('could not be loaded');
+    expect(existsSync(join(programs, 'started'))).toBe(false);
+    expect(existsSync(join(programs, 'home', 'Downloads'))).toBe(false);
+  });
+
+  test('every failure says what went wrong', async () => {
+    const failures: Record<string, string> = {
+      'file:///etc/passwd': 'Only http and https pages can be loaded, not file:',
+      'javascript:alert(1)': 'Only http and https pages can be loaded, not javascript:',
+      '/to-file': 'The page could not be loaded: net::ERR_UNSAFE_REDIRECT',
+      '/download': 'The page could not be loaded: net::ERR_ABORTED',
+      '/endless': 'The page did not load in time',
+      '/huge': 'The page is too large',
+      '/busy': 'The page did not answer',
+    };
+    const messages = Object.keys(failures).map(async (path) => {
+      const timeoutMs = path === '/endless' ? 2_000 : options.timeoutMs;
+      const url = path.startsWith('/') ? at + path : path;
+      const outcome = loadHiddenPage(url, { ...options, timeoutMs });
+      return [path, await outcome.catch((error: Error) => error.message)];
+    });
+    expect(Object.fromEntries(await Promise.all(messages))).toEqual(failures);
+  });
+
+  test('can be given up, and goes when the program is killed', async () => {
+    const stop = new AbortController();
+    const given = loadHiddenPage(`${at}/endless`, { ...options, signal: stop.signal });
+    setTimeout(() => stop.abort(), 500);
+    await expect(given).rejects.toThrow('aborted');
+
+    const caller = join(process.env.HOME ?? '', 'caller.ts');
+    const module = JSON.stringify(join(import.meta.dirname, 'hidden-page.ts'));
+    const call = `loadHiddenPage('${at}/endless', ${JSON.stringify(options)})`;
+    writeFileSync(caller, `import { loadHiddenPage } from ${module}; await ${call};`);
+    const program = spawn(process.execPath, [await bundleForNode(caller)], { stdio: 'ignore' });
+    await vi.waitFor(() => expect(readdirSync(temporary)).toHaveLength(1), 10_000);
+    await new Promise((resolve) => setTimeout(resolve, 500)); // the browser is busy filling its profile
+    program.kill('SIGKILL');
+    await vi.waitFor(() => expect(readdirSync(temporary)).toEqual([]), 10_000);
+  });
+});

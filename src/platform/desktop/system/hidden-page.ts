@@ -1,0 +1,128 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+
+import type { DevtoolsPipe, DevtoolsSession } from '../devtools-pipe';
+import { startThrowawayBrowser } from './throwaway-browser';
+
+export interface HiddenPageOptions {
+  userAgent: string;
+  width: number;
+  height: number;
+  /** For starting the browser and loading the page. */
+  timeoutMs: number;
+  /** How long the page's scripts may work on it once it has loaded. */
+  settleMs: number;
+  signal?: AbortSignal;
+}
+
+const READ_TIMEOUT_MS = 5_000; // a page can be too busy with itself to be read
+const LONGEST_HTML = 20_000_000; // characters
+
+/** Loads a web page as its visitors see it, with its scripts at work, and answers its HTML. Nothing of it stays. */
+export async function loadHiddenPage(url: string, options: HiddenPageOptions): Promise<string> {
+  const { protocol } = new URL(url);
+  if (!isWeb(protocol)) throw new Error(`Only http and https pages can be loaded, not ${protocol}`);
+  const { timeoutMs, settleMs, signal } = options;
+  signal?.throwIfAborted();
+
+  const browser = startThrowawayBrowser(options.userAgent);
+  try {
+    const session = await within(
+      timeoutMs,
+      signal,
+      'The page did not load in time',
+      load(browser.pipe, url, options),
+    );
+    await sleep(settleMs, undefined, { signal });
+    return await within(READ_TIMEOUT_MS, signal, 'The page did not answer', readHtml(session));
+  } finally {
+    await browser.remove();
+  }
+}
+
+const isWeb = (protocol: string) => protocol === 'http:' || protocol === 'https:';
+
+async function load(
+  pipe: DevtoolsPipe,
+  url: string,
+  { width, height }: HiddenPageOptions,
+): Promise<DevtoolsSession> {
+  await pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' });
+  await pipe.send('Browser.grantPermissions', { permissions: [] }); // and refuses all others
+  const { targetId } = await pipe.send<{ targetId: string }>('Target.createTarget', { url: 'about:blank' });
+  const attachment = { targetId, flatten: true };
+  const { sessionId } = await pipe.send<{ sessionId: string }>('Target.attachToTarget', attachment);
+  const page = pipe.session(sessionId);
+
+  let hasArrived = false;
+  const loaded = new Promise<void>((resolve, reject) => {
+    page.on<{ frame: { parentId?: string } }>('Page.frameNavigated', ({ frame }) => {
+      hasArrived ||= frame.parentId === undefined;
+    });
+    page.on('Page.loadEventFired', () => hasArrived && resolve());
+    page.on('Inspector.targetCrashed', () => reject(new Error('The page crashed')));
+  });
+  page.on('Page.javascriptDialogOpening', () => page.tell('Page.handleJavaScriptDialog', { accept: false }));
+  await page.send('Page.enable');
+  await page.send('Emulation.setDeviceMetricsOverride', {
+    width,
+    height,
+    deviceScaleFactor: 1,
+    mobile: false,
+  });
+  await page.send('Page.addScriptToEvaluateOnNewDocument', {
+    source: STAY_ON_THE_WEB,
+    worldName: 'hidden-page',
+  });
+
+  const { errorText } = await page.send<{ errorText?: string }>('Page.navigate', { url });
+  if (errorText) throw new Error(`The page could not be loaded: ${errorText}`);
+  await loaded;
+  return page;
+}
+
+/** The browser refuses such addresses anyway, but it would show an error in place of the page that asked for them. */
+const STAY_ON_THE_WEB = `navigation.addEventListener('navigate', (event) => {
+  if (!/^(https?|about|blob|data):/.test(event.destination.url)) event.preventDefault();
+});`;
+
+/** In a world of its own, where the page's scripts cannot have changed what the words mean. */
+async function readHtml(page: DevtoolsSession): Promise<string> {
+  const { frameTree } = await page.send<{ frameTree: { frame: { id: string } } }>('Page.getFrameTree');
+  const world = { frameId: frameTree.frame.id };
+  const { executionContextId } = await page.send<{ executionContextId: number }>(
+    'Page.createIsolatedWorld',
+    world,
+  );
+  const { result } = await page.send<{
+    result: { value?: [protocol: string, length: number, html: string] };
+  }>('Runtime.evaluate', {
+    expression: `(() => {
+        const html = document.documentElement?.outerHTML ?? '';
+        return [location.protocol, html.length, html.length > ${LONGEST_HTML} ? '' : html];
+      })()`,
+    contextId: executionContextId,
+    returnByValue: true,
+  });
+  const [protocol = '', length = 0, html = ''] = result.value ?? [];
+  if (!isWeb(protocol)) throw new Error('The page led to an address that could not be loaded');
+  if (length > LONGEST_HTML) throw new Error('The page is too large');
+  return html;
+}
+
+async function within<Result>(
+  timeoutMs: number,
+  signal: AbortSignal | undefined,
+  complaint: string,
+  work: Promise<Result>,
+): Promise<Result> {
+  const timer = new AbortController();
+  const stop = signal ? AbortSignal.any([signal, timer.signal]) : timer.signal;
+  const late = sleep(timeoutMs, undefined, { signal: stop }).then(() => {
+    throw new Error(complaint);
+  });
+  try {
+    return await Promise.race([work, late]);
+  } finally {
+    timer.abort();
+  }
+}
