@@ -2,20 +2,18 @@ import { once } from 'node:events';
 import { createServer, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
-import { afterEach, beforeAll, expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 
 import { completeChat, streamChat, type AnswerEvent, type AssistantMessage, type ModelRecord } from './index';
 
 const KEY = 'sk-secret-1234';
-const SILENCE_MS = 300;
+const SILENCE_MS = 500;
 
 type Body = { messages: unknown[]; [field: string]: unknown };
 
 let server: Server | undefined;
 let bodies: Body[] = [];
 let sockets = 0;
-
-beforeAll(() => import('undici')); // its loading would count as silence
 
 afterEach(() => {
   server?.closeAllConnections();
@@ -70,11 +68,10 @@ const context = { messages: [{ role: 'user' as const, content: 'Hi', timestamp: 
 
 async function collect(
   model: ModelRecord,
-  options: { signal?: AbortSignal; onEvent?: (event: AnswerEvent) => void } = {},
+  options: { signal?: AbortSignal; silenceLimitMs?: number; onEvent?: (event: AnswerEvent) => void } = {},
 ): Promise<{ events: AnswerEvent[]; message: AssistantMessage; text: string }> {
   const events: AnswerEvent[] = [];
-  const call = { apiKey: KEY, silenceLimitMs: SILENCE_MS, signal: options.signal };
-  for await (const event of streamChat(model, context, call)) {
+  for await (const event of streamChat(model, context, { apiKey: KEY, ...options })) {
     events.push(event);
     options.onEvent?.(event);
   }
@@ -85,7 +82,7 @@ async function collect(
 }
 
 const brokenEndpoints: [name: string, told: RegExp, text: string, act: (reply: ServerResponse) => void][] = [
-  ['falls silent', /^Network silence: the endpoint sent nothing for 0.3 s$/, 'Hello', () => {}],
+  ['falls silent', /^Network silence: the endpoint sent nothing for 0.5 s$/, 'Hello', () => {}],
   [
     'sends only keep-alives',
     /^Network silence/,
@@ -139,7 +136,7 @@ test.each(brokenEndpoints)('an endpoint that %s is told rightly', async (_name, 
     stream(reply, piece({ content: 'Hel' }), piece({ content: 'lo' }));
     act(reply);
   });
-  const answer = await collect(model);
+  const answer = await collect(model, told.source.includes('silence') ? { silenceLimitMs: SILENCE_MS } : {});
   expect(answer.message).toMatchObject({ stopReason: 'error', errorMessage: expect.stringMatching(told) });
   expect(answer.text).toBe(text);
 });
@@ -369,15 +366,14 @@ test('one whole reply', async () => {
 });
 
 test('a long answer costs no more per piece than a short one', async () => {
-  const text = 'x'.repeat(40);
-  const pieces = piece({ content: text }).repeat(50);
+  const pieces = piece({ content: 'x'.repeat(40) }).repeat(100);
   const model = await modelAt((reply) => {
     stream(reply);
-    for (let sent = 0; sent < 5000; sent += 50) reply.write(pieces);
+    for (let sent = 0; sent < 40_000; sent += 100) reply.write(pieces);
     reply.end(piece({}, 'stop') + DONE);
   });
-  const start = performance.now();
+  const start = process.cpuUsage();
   const answer = await collect(model);
-  expect(answer.text).toHaveLength(200_000);
-  expect(performance.now() - start).toBeLessThan(1000); // about 100 ms; quadratic work takes seconds
+  expect(answer.text).toHaveLength(1_600_000);
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(3000); // half a second; work on the whole text takes 10
 });

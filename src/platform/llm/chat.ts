@@ -102,8 +102,8 @@ async function ask(
   };
   let dialect = dialectOf(model);
   for (;;) {
-    watch.allow(silenceLimit(options));
-    const response = await post(url, headers, requestBody(model, context, stream, dialect), watch.signal);
+    const body = requestBody(model, context, stream, dialect);
+    const response = await post(url, headers, body, watch, silenceLimit(options));
     const type = response.headers.get('content-type') ?? 'nothing';
     if (response.ok && (!stream || type.includes('text/event-stream'))) {
       rememberDialect(model, dialect);

@@ -47,13 +47,15 @@ export async function post(
   url: string,
   headers: Record<string, string>,
   body: string,
-  signal: AbortSignal,
+  watch: Watch,
+  silenceLimitMs: number,
 ): Promise<Response> {
   const { Agent, fetch } = await import('undici'); // only now: it would hold up the start of the program
   // By itself `fetch` gives up after five minutes of silence, in which a model may well be thinking.
   agent ??= new Agent({ bodyTimeout: 0, headersTimeout: 0 });
+  watch.allow(silenceLimitMs);
   try {
-    return await fetch(url, { method: 'POST', headers, body, signal, dispatcher: agent });
+    return await fetch(url, { method: 'POST', headers, body, signal: watch.signal, dispatcher: agent });
   } catch (error) {
     throw new Error(`Network request failed: ${withCauses(error)}`, { cause: error });
   }
