@@ -1,3 +1,12 @@
+import { afterAll } from 'vitest';
+
+import { type App, type AppOptions, openApp } from './open-app';
+
+export type { App, AppOptions };
+
+const open = new Set<App>();
+afterAll(() => Promise.all([...open].map((app) => app.close())));
+
 /**
  * The real program, from the build in dist/, with a window that nobody sees. Ended with the test file at the latest.
  *
@@ -5,170 +14,8 @@
  *   await app.api('setTheme', 'dark'); // as a page would call it
  *   await expect.poll(() => app.events('onThemeChanged')).toEqual(['dark']); // `app.page` is the page itself
  */
-import { type ChildProcess, spawn } from 'node:child_process';
-import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
-import { fileURLToPath } from 'node:url';
-
-import { uneval } from 'devalue';
-import puppeteer, { type Browser, type Page } from 'puppeteer-core';
-import { afterAll } from 'vitest';
-
-import type { BridgeApi } from '../../src/bridge/api';
-import { appFolders } from '../../src/main/app-folders';
-import { openStore } from '../../src/main/settings/open-store';
-import { DEFAULT_SETTINGS } from '../../src/shared/default-settings';
-import type { AppSettings } from '../../src/shared/types/settings';
-import { homeEnvironment } from './home-environment';
-
-export interface AppOptions {
-  /** The home folder of the played person. Unless given, a fresh one that is deleted at the end. */
-  home?: string;
-  /** The folder of notes that is open from the start. */
-  vault?: string;
-  /** Laid over what is stored, before the program starts. */
-  settings?: Partial<AppSettings>;
-  env?: NodeJS.ProcessEnv;
-}
-
-type Members = Omit<BridgeApi, 'isPetWindow'>;
-type EventMember = Extract<keyof Members, `on${Capitalize<string>}`>;
-type Payload<Member extends EventMember> = Parameters<Parameters<Members[Member]>[0]>[0];
-
-export type App = Awaited<ReturnType<typeof startApp>>;
-
-const PROGRAM = fileURLToPath(new URL('../../dist/main/index.js', import.meta.url));
-const PAGE = 'http://app.localhost/';
-const START_TIMEOUT_MS = 30_000;
-
-const closing = new Set<() => Promise<void>>();
-afterAll(() => Promise.all([...closing].map((close) => close())));
-
-export async function startApp(options: AppOptions = {}) {
-  const home = options.home ?? mkdtempSync(join(tmpdir(), 'marigrove-app-'));
-  const env = { ...process.env, ...homeEnvironment(home) };
-  const dataFolder = inEnvironment(env, () => appFolders().data);
-  storeSettings(dataFolder, { ...options.settings, ...(options.vault && { vaultPath: options.vault }) });
-
-  let program: ChildProcess;
-  let browser: Browser | undefined;
-  let page: Page;
-  let output = '';
-
-  async function start(): Promise<void> {
-    const portFile = join(dataFolder, 'profile', 'DevToolsActivePort');
-    rmSync(portFile, { force: true });
-    program = spawn(process.execPath, [PROGRAM], {
-      env: { ...env, MARIGROVE_INVISIBLE: '1', MARIGROVE_DEBUGGING: '1', ...options.env },
-      stdio: ['ignore', 'pipe', 'pipe'],
-    });
-    for (const stream of [program.stdout, program.stderr]) stream?.on('data', (text) => (output += text));
-
-    const giveUpAt = Date.now() + START_TIMEOUT_MS;
-    const until = async <Value>(look: () => Value | undefined | Promise<Value | undefined>) => {
-      for (;;) {
-        const value = await look();
-        if (value !== undefined) return value;
-        if (program.exitCode !== null || Date.now() > giveUpAt)
-          throw new Error(`No window appears.\n${output}`);
-        await sleep(10);
-      }
-    };
-    const browserWSEndpoint = await until(() => readEndpoint(portFile));
-    const connected = await puppeteer.connect({ browserWSEndpoint, defaultViewport: null });
-    browser = connected;
-    page = await until(async () => (await connected.pages()).find((open) => open.url().startsWith(PAGE)));
-    await page.evaluateOnNewDocument(recordEvents);
-    await until(() => page.evaluate(recordEvents).catch(() => undefined)); // it may be on its way to another document
-  }
-
-  async function end(signal: NodeJS.Signals): Promise<void> {
-    await browser?.disconnect();
-    if (program.exitCode !== null || program.signalCode !== null) return;
-    const exited = once(program, 'exit');
-    program.kill(signal);
-    await exited;
-  }
-
-  async function close(): Promise<void> {
-    closing.delete(close);
-    await end('SIGTERM');
-    // A browser whose program was killed still writes for a moment.
-    if (!options.home) rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
-  }
-
-  closing.add(close);
-  await start();
-  return {
-    home,
-    dataFolder,
-    get page() {
-      return page;
-    },
-    /** All that the program printed since its first start. */
-    get output() {
-      return output;
-    },
-    /** Calls a member of the bridge object inside the page. */
-    api: <Member extends keyof Members>(
-      member: Member,
-      ...args: Parameters<Members[Member]>
-    ): Promise<Awaited<ReturnType<Members[Member]>>> =>
-      page.evaluate(`api.${member}(...${uneval(args)})`) as Promise<Awaited<ReturnType<Members[Member]>>>,
-    /** What this event has brought to the page so far, in order. */
-    events: <Member extends EventMember>(member: Member): Promise<Payload<Member>[]> =>
-      page.evaluate(`recordedEvents.${member}`) as Promise<Payload<Member>[]>,
-    async restart(): Promise<void> {
-      await end('SIGTERM');
-      await start();
-    },
-    /** As when the power fails: nothing is tidied up. `restart` starts it again. */
-    kill: () => end('SIGKILL'),
-    close,
-  };
-}
-
-function inEnvironment<Answer>(env: NodeJS.ProcessEnv, ask: () => Answer): Answer {
-  const own = process.env;
-  process.env = env;
-  try {
-    return ask();
-  } finally {
-    process.env = own;
-  }
-}
-
-function storeSettings(dataFolder: string, settings: Partial<AppSettings>): void {
-  if (Object.keys(settings).length === 0) return;
-  const store = openStore(dataFolder, { settings: DEFAULT_SETTINGS });
-  store.set('settings', { ...(store.get('settings') as Partial<AppSettings>), ...settings });
-}
-
-function readEndpoint(portFile: string): string | undefined {
-  try {
-    const [port, path] = readFileSync(portFile, 'utf8').split('\n');
-    return path && `ws://127.0.0.1:${port}${path}`;
-  } catch {
-    return undefined; // the browser is still starting
-  }
-}
-
-/** Runs in the page; answers true once the bridge object is there and its events are being recorded. */
-function recordEvents(): true | undefined {
-  const page = globalThis as unknown as {
-    api?: Record<string, (callback: (payload: unknown) => void) => void>;
-    recordedEvents?: Record<string, unknown[]>;
-  };
-  if (!page.api) return undefined;
-  if (page.recordedEvents) return true;
-  page.recordedEvents = {};
-  for (const [member, subscribe] of Object.entries(page.api)) {
-    if (!/^on[A-Z]/.test(member)) continue;
-    const payloads: unknown[] = (page.recordedEvents[member] = []);
-    subscribe((payload) => payloads.push(payload));
-  }
-  return true;
+export async function startApp(options: AppOptions = {}): Promise<App> {
+  const app = await openApp(options);
+  open.add(app);
+  return app;
 }

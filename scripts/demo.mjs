@@ -1,0 +1,36 @@
+import { resolve } from 'node:path';
+import { parseArgs } from 'node:util';
+
+import { prepare } from './prepare.mjs';
+import { stop } from './prepare/step.mjs';
+import { root } from './project.mjs';
+
+const values = readOptions();
+await prepare();
+// Only now: the first preparation installs what this import needs.
+const { importTypeScript } = await import('./import-typescript.mjs');
+const { openDemo, shootDemo } = await importTypeScript(`${root}tests/support/demo.ts`);
+
+const { theme, language, 'color-theme': colorTheme } = values;
+const settings = {
+  ...(theme && { theme }),
+  ...(language && { language }),
+  ...(colorTheme && { colorTheme }),
+};
+if (values.shot) {
+  const [width, height] = (values.size ?? '1280x800').split('x').map(Number);
+  await shootDemo(settings, { file: resolve(values.shot), view: values.view, width, height });
+} else {
+  await openDemo(settings);
+}
+process.exit();
+
+function readOptions() {
+  const text = { type: 'string' };
+  const options = { shot: text, view: text, size: text, theme: text, 'color-theme': text, language: text };
+  try {
+    return parseArgs({ options }).values;
+  } catch (error) {
+    return stop(error.message);
+  }
+}

@@ -1,0 +1,81 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { rmSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+
+import type { Page } from 'puppeteer-core';
+
+import type { AppSettings } from '../../src/shared/types/settings';
+import { furnishHome } from './furnish-home';
+import { startModelEndpoint } from './model-endpoint';
+import { modelSettings } from './model-settings';
+import { openApp, PROGRAM } from './open-app';
+import { copySampleVault } from './sample-vault';
+
+const WORD_EVERY_MS = 12;
+
+/** The window on a throw-away vault with a played model, until the person closes the program. */
+export async function openDemo(settings: Partial<AppSettings>): Promise<void> {
+  await withSampleWorld(settings, async (world) => {
+    const { home, env } = furnishHome(world);
+    const program = spawn(process.execPath, [PROGRAM], { env, stdio: 'inherit' });
+    const forward = (signal: NodeJS.Signals) => program.kill(signal);
+    process.on('SIGINT', forward).on('SIGTERM', forward);
+    await once(program, 'exit');
+    rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+  });
+}
+
+export interface Shot {
+  file: string;
+  view?: string;
+  width: number;
+  height: number;
+}
+
+/** A picture of that window. */
+export async function shootDemo(settings: Partial<AppSettings>, shot: Shot): Promise<void> {
+  await withSampleWorld(settings, async (world) => {
+    const app = await openApp(world);
+    try {
+      await app.page.setViewport({ width: shot.width, height: shot.height });
+      if (shot.view) await openView(app.page, shot.view);
+      await becomesStill(app.page);
+      await app.page.screenshot({ path: shot.file as `${string}.png` });
+    } finally {
+      await app.close();
+    }
+  });
+}
+
+async function withSampleWorld(
+  settings: Partial<AppSettings>,
+  work: (world: { vault: string; settings: Partial<AppSettings> }) => Promise<void>,
+): Promise<void> {
+  const vault = copySampleVault();
+  const model = await startModelEndpoint({ delayMs: WORD_EVERY_MS });
+  try {
+    await work({ vault, settings: { ...modelSettings(model), ...settings } });
+  } finally {
+    await model.close();
+    rmSync(dirname(vault), { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+  }
+}
+
+/** The window begins with the view that its address names. */
+async function openView(page: Page, view: string): Promise<void> {
+  await page.evaluate(`location.hash = ${JSON.stringify(view)}`);
+  await page.reload();
+}
+
+/** Resolves when nothing has been added to the page for a moment. */
+async function becomesStill(page: Page): Promise<void> {
+  const countNodes = () => page.evaluate('document.querySelectorAll("*").length');
+  for (let last = await countNodes(), still = 0, tries = 0; still < 5 && tries < 100; tries++) {
+    await wait(100);
+    const now = await countNodes();
+    still = now === last ? still + 1 : 0;
+    last = now;
+  }
+}

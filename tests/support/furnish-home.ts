@@ -1,0 +1,46 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { appFolders } from '../../src/main/app-folders';
+import { openStore } from '../../src/main/settings/open-store';
+import { DEFAULT_SETTINGS } from '../../src/shared/default-settings';
+import type { AppSettings } from '../../src/shared/types/settings';
+import { homeEnvironment } from './home-environment';
+
+export interface HomeOptions {
+  /** The home folder of the played person. Unless given, a fresh one is made. */
+  home?: string;
+  /** The folder of notes that is open from the start. */
+  vault?: string;
+  /** Laid over what is stored, before the program starts. */
+  settings?: Partial<AppSettings>;
+}
+
+/** Gives a played person a home with stored settings, and the environment in which the program lives there. */
+export function furnishHome({
+  home = mkdtempSync(join(tmpdir(), 'marigrove-app-')),
+  vault,
+  settings,
+}: HomeOptions) {
+  const env: NodeJS.ProcessEnv = { ...process.env, ...homeEnvironment(home) };
+  const dataFolder = inEnvironment(env, () => appFolders().data);
+  storeSettings(dataFolder, { ...settings, ...(vault && { vaultPath: vault }) });
+  return { home, env, dataFolder };
+}
+
+function inEnvironment<Answer>(env: NodeJS.ProcessEnv, ask: () => Answer): Answer {
+  const own = process.env;
+  process.env = env;
+  try {
+    return ask();
+  } finally {
+    process.env = own;
+  }
+}
+
+function storeSettings(dataFolder: string, settings: Partial<AppSettings>): void {
+  if (Object.keys(settings).length === 0) return;
+  const store = openStore(dataFolder, { settings: DEFAULT_SETTINGS });
+  store.set('settings', { ...(store.get('settings') as Partial<AppSettings>), ...settings });
+}
