@@ -3,6 +3,7 @@ import { createRoot } from 'react-dom/client';
 
 import { App } from './App';
 import { startGlow } from './lib/glow';
+import { keepEscapeInLists } from './lib/list-escape';
 import { initTheme } from './lib/theme';
 import { startTooltips } from './lib/tooltips';
 
@@ -10,6 +11,7 @@ const root = document.getElementById('root');
 if (!root) throw new Error('The page has no root element');
 
 await initTheme();
+keepEscapeInLists();
 startGlow();
 startTooltips();
 createRoot(root).render(<App />);

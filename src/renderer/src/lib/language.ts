@@ -2,9 +2,6 @@ import { useSyncExternalStore } from 'react';
 
 import type { Language } from '../../../shared/types/settings';
 
-/** A component keeps its texts in one table: `const TEXT: Texts<{ save: string }> = { en: {…}, zh: {…} }`. */
-export type Texts<Table> = Record<Language, Table>;
-
 export function detectSystemLanguage(): Language {
   return (navigator.language || 'en').startsWith('zh') ? 'zh' : 'en';
 }

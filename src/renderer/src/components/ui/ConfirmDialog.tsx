@@ -42,7 +42,7 @@ function Question({
             role="alertdialog"
             aria-modal
             aria-labelledby={`${id}title`}
-            aria-describedby={description && `${id}description`}
+            aria-describedby={description ? `${id}description` : undefined}
             className="ui-dialog z-overlay max-w-sm animate-pop-in overflow-y-auto p-5"
           >
             <div className="flex items-start gap-3.5">

@@ -3,10 +3,10 @@ import { Dialog as Radix } from 'radix-ui';
 import type { ReactNode } from 'react';
 
 import { classNames } from '../../lib/class-names';
-import { type Texts, useLanguage } from '../../lib/language';
+import { useLanguage } from '../../lib/language';
 import { IconButton } from './Button';
 
-const TEXT: Texts<{ close: string }> = { en: { close: 'Close' }, zh: { close: '关闭' } };
+const TEXT = { en: { close: 'Close' }, zh: { close: '关闭' } };
 
 interface DialogProps {
   open: boolean;

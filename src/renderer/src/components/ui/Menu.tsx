@@ -3,6 +3,7 @@ import { ContextMenu as RadixContextMenu, DropdownMenu as RadixDropdownMenu } fr
 import { type ComponentProps, createContext, type ReactElement, type ReactNode, useContext } from 'react';
 
 import { classNames } from '../../lib/class-names';
+import { keepMovedFocus } from '../../lib/keep-moved-focus';
 
 /** Both kinds of menu hold the same items; each kind brings its own parts for them. */
 const Parts = createContext<Pick<typeof RadixDropdownMenu, PartName>>(RadixDropdownMenu);
@@ -33,6 +34,7 @@ export function DropdownMenu({
   onOpenChange,
   align = 'start',
   className,
+  onCloseAutoFocus = keepMovedFocus,
   ...content
 }: DropdownMenuProps) {
   return (
@@ -44,6 +46,7 @@ export function DropdownMenu({
           sideOffset={4}
           collisionPadding={8}
           className={classNames('ui-popup ui-menu', className)}
+          onCloseAutoFocus={onCloseAutoFocus}
           {...content}
         />
       </RadixDropdownMenu.Portal>
@@ -64,7 +67,11 @@ export function ContextMenu({ target, onOpenChange, className, children }: Conte
     <RadixContextMenu.Root onOpenChange={onOpenChange}>
       <RadixContextMenu.Trigger asChild>{target}</RadixContextMenu.Trigger>
       <RadixContextMenu.Portal>
-        <RadixContextMenu.Content collisionPadding={8} className={classNames('ui-popup ui-menu', className)}>
+        <RadixContextMenu.Content
+          collisionPadding={8}
+          className={classNames('ui-popup ui-menu', className)}
+          onCloseAutoFocus={keepMovedFocus}
+        >
           <Parts value={RadixContextMenu}>{children}</Parts>
         </RadixContextMenu.Content>
       </RadixContextMenu.Portal>

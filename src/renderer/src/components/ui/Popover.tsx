@@ -2,6 +2,7 @@ import { Popover as Radix } from 'radix-ui';
 import type { ComponentProps, ReactElement } from 'react';
 
 import { classNames } from '../../lib/class-names';
+import { keepMovedFocus } from '../../lib/keep-moved-focus';
 
 interface PopoverProps extends Pick<
   ComponentProps<typeof Radix.Content>,
@@ -21,6 +22,7 @@ export function Popover({
   align = 'start',
   sideOffset = 6,
   className,
+  onCloseAutoFocus = keepMovedFocus,
   ...content
 }: PopoverProps) {
   return (
@@ -32,6 +34,7 @@ export function Popover({
           sideOffset={sideOffset}
           collisionPadding={8}
           className={classNames('ui-popup ui-popover', className)}
+          onCloseAutoFocus={onCloseAutoFocus}
           {...content}
         />
       </Radix.Portal>

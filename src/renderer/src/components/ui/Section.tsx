@@ -52,7 +52,10 @@ interface FormRowProps {
 /** One labelled setting. */
 export function FormRow({ label, description, children }: FormRowProps) {
   const id = useId();
-  const names = { 'aria-labelledby': `${id}label`, 'aria-describedby': description && `${id}description` };
+  const names = {
+    'aria-labelledby': `${id}label`,
+    'aria-describedby': description ? `${id}description` : undefined,
+  };
   return (
     <div role="group" {...names} className="flex min-w-0 flex-col gap-1.5">
       <div>

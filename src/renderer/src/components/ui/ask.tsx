@@ -1,13 +1,13 @@
 import { type ReactNode, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 
-import { type Texts, useLanguage } from '../../lib/language';
+import { useLanguage } from '../../lib/language';
 import { Button } from './Button';
 import { ConfirmDialog, type ConfirmDialogProps } from './ConfirmDialog';
 import { Dialog } from './Dialog';
 import { Input } from './Input';
 
-const TEXT: Texts<{ ok: string; cancel: string }> = {
+const TEXT = {
   en: { ok: 'OK', cancel: 'Cancel' },
   zh: { ok: '确认', cancel: '取消' },
 };
@@ -64,6 +64,8 @@ function YesNoDialog({ onAnswer, ...question }: YesNoQuestion & { onAnswer: (yes
   );
 }
 
+const selectOnce = (field: HTMLInputElement | null) => field?.select();
+
 function TextDialog({
   title,
   description,
@@ -85,10 +87,10 @@ function TextDialog({
       >
         <Input
           autoFocus
+          ref={selectOnce}
           aria-label={title}
           value={typed}
           placeholder={placeholder}
-          onFocus={(event) => event.target.select()}
           onChange={(event) => setTyped(event.target.value)}
         />
         <div className="mt-4 flex flex-wrap justify-end gap-2">

@@ -3,6 +3,7 @@ import { type CSSProperties, useEffect, useState } from 'react';
 
 import type { VaultFileEvent } from '../../../../../shared/types/notes';
 import { classNames } from '../../../lib/class-names';
+import { Badge } from '../../ui/Badge';
 
 const SHOWN_MS = 3200;
 const LEAVING_MS = 500;
@@ -42,10 +43,10 @@ export function ActivityCard({ activity, onRemove }: ActivityCardProps) {
   return (
     <div className="activity-card" data-type={type} data-leaving={leaving}>
       <div className="flex items-center justify-between gap-3">
-        <span className={classNames('flex items-center gap-1.5 text-xs font-medium', colour)}>
+        <Badge className={classNames('bg-current/10', colour)}>
           <span className="size-1.5 animate-pulse rounded-full bg-current" />
           {title}
-        </span>
+        </Badge>
         <span className="text-2xs text-faint">{itemType === 'dir' ? '文件夹' : '文件'}</span>
       </div>
       {type === 'move' ? (
