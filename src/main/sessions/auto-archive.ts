@@ -13,7 +13,7 @@ export async function runAutoArchive(days: number): Promise<{ archived: number }
   let archived = 0;
   if (!(days > 0) || !vaultPath) return { archived };
   const touchedBefore = Date.now() - days * DAY_MS;
-  for await (const { path, modifiedAt, summary } of summarizeSessions()) {
+  for (const { path, modifiedAt, summary } of await summarizeSessions()) {
     if (modifiedAt >= touchedBefore || isKept(summary.meta)) continue;
     try {
       const session = await sessionStore.getOrOpen(summary.id, vaultPath);

@@ -53,7 +53,7 @@ export function reorderFolders(orderedIds: string[]): void {
 /** Its conversations come out of it first: one that names a missing folder would show nowhere. */
 export async function deleteFolder(id: string): Promise<void> {
   foldersToChange(); // fails before anything has changed when the list cannot be written back
-  for await (const { path, summary } of summarizeSessions()) {
+  for (const { path, summary } of await summarizeSessions()) {
     if (summary.meta?.folderId !== id) continue;
     try {
       const session = await sessionStore.getOrOpen(summary.id, getStoredVaultPath());

@@ -12,20 +12,21 @@ export interface SummarizedSession {
 }
 
 /** Every conversation of a folder, in the folder's order, without opening one. */
-export async function* summarizeSessions(folder = getSessionsDir()): AsyncGenerator<SummarizedSession> {
+export async function summarizeSessions(folder = getSessionsDir()): Promise<SummarizedSession[]> {
+  const sessions: SummarizedSession[] = [];
   const pause = createPacer();
   for (const path of sessionPaths(folder)) {
     await pause();
     const file = readSummaryAndTime(path);
-    if (file?.summary) yield { path, modifiedAt: file.modifiedAt, summary: file.summary };
+    if (file?.summary) sessions.push({ path, modifiedAt: file.modifiedAt, summary: file.summary });
   }
+  return sessions;
 }
 
 /** The rows of the conversation list, the newest first. */
 export async function listSessionsFromJsonl(folder?: string): Promise<ConversationSummary[]> {
-  const rows: ConversationSummary[] = [];
-  for await (const session of summarizeSessions(folder)) rows.push(toRow(session));
-  return rows.sort((a, b) => b.updatedAt - a.updatedAt);
+  const sessions = await summarizeSessions(folder);
+  return sessions.map(toRow).sort((a, b) => b.updatedAt - a.updatedAt);
 }
 
 function toRow({ modifiedAt, summary }: SummarizedSession): ConversationSummary {
@@ -53,7 +54,7 @@ function toRow({ modifiedAt, summary }: SummarizedSession): ConversationSummary 
 /** The most used tags first. */
 export async function listTags(): Promise<TagCount[]> {
   const counts = new Map<string, number>();
-  for await (const { summary } of summarizeSessions()) {
+  for (const { summary } of await summarizeSessions()) {
     for (const tag of new Set(textList(summary.meta?.tags))) counts.set(tag, (counts.get(tag) ?? 0) + 1);
   }
   return [...counts].map(([name, count]) => ({ name, count })).sort((a, b) => b.count - a.count);

@@ -30,7 +30,8 @@ export class SessionFile {
   /** Its file has been deleted, and nothing brings it back. */
   isRemoved = false;
   private unsaved = '';
-  private leafId: string | null;
+  /** Set from `moveLeaf` until the next entry; the leaf is the newest entry otherwise. */
+  private movedLeaf: string | null | undefined;
 
   private constructor(
     readonly path: string,
@@ -38,9 +39,7 @@ export class SessionFile {
     readonly cwd: string,
     readonly header: SessionHeaderEntry,
     private content: SessionContent | undefined,
-  ) {
-    this.leafId = content?.entries.at(-1)?.id ?? null;
-  }
+  ) {}
 
   /** Nothing is written before the first `persist`. */
   static create(folder: string, cwd: string): SessionFile {
@@ -74,7 +73,8 @@ export class SessionFile {
   }
 
   getLeafId(): string | null {
-    return this.leafId;
+    if (this.movedLeaf !== undefined) return this.movedLeaf;
+    return this.loaded.entries.at(-1)?.id ?? null;
   }
 
   getName(): string | undefined {
@@ -82,7 +82,7 @@ export class SessionFile {
   }
 
   buildContext(): StoredMessage[] {
-    return buildContext(this.loaded.entries, this.leafId);
+    return buildContext(this.loaded.entries, this.getLeafId());
   }
 
   newEntryId(): string {
@@ -107,7 +107,7 @@ export class SessionFile {
 
   /** The next entry will hang under that one; null: it will be a first one. */
   moveLeaf(entryId: string | null): void {
-    this.leafId = entryId;
+    this.movedLeaf = entryId;
   }
 
   /** Where the file ends, once everything is written; and how far before that an entry's line ends. */
@@ -135,7 +135,7 @@ export class SessionFile {
 
   /** Lets go of the entries in memory; they are read again when somebody asks for them. */
   rest(): void {
-    const isWhollyOnDisk = !this.unsaved && this.leafId === (this.content?.entries.at(-1)?.id ?? null);
+    const isWhollyOnDisk = !this.unsaved && this.movedLeaf === undefined;
     if (isWhollyOnDisk) this.content = undefined;
   }
 
@@ -157,9 +157,9 @@ export class SessionFile {
     const id = this.newEntryId();
     const { type, ...fields } = entry;
     // In this order, since readers tell a line's kind by how it begins.
-    const envelope = { type, id, parentId: this.leafId, timestamp: new Date().toISOString() };
+    const envelope = { type, id, parentId: this.getLeafId(), timestamp: new Date().toISOString() };
     this.unsaved += this.loaded.append({ ...envelope, ...fields } as SessionEntry);
-    this.leafId = id;
+    this.movedLeaf = undefined;
     return id;
   }
 

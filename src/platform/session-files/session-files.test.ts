@@ -61,13 +61,19 @@ test('damage costs no more than the damaged lines', async () => {
   expect(textsOf(await reopen(session))).toEqual(['one', 'two', 'three', 'four']);
 });
 
-test('two sessions over one file are one', async () => {
+test('whoever opens a file gets the same session, also after it has left the memory', async () => {
   const folder = newFolder();
   const session = createSession(folder, folder);
   say(session, 'one');
-  expect(await openSession(session.path, folder)).toBe(session);
-  const other = await reopen(session);
-  const [a, b] = await Promise.all([openSession(session.path, folder), openSession(session.path, folder)]);
-  expect(a).toBe(b);
-  expect(other).not.toBe(a);
+  for (let n = 0; n < 30; n++) say(createSession(folder, folder), 'another');
+  appendFileSync(
+    session.path,
+    `${JSON.stringify({ type: 'message', message: { role: 'user', content: 'two' } })}\n`,
+  );
+  say(session, 'three');
+  expect(textsOf(session)).toEqual(['one', 'two', 'three']); // it was read again
+
+  const opened = await Promise.all([openSession(session.path, folder), openSession(session.path, folder)]);
+  expect(opened).toEqual([session, session]);
+  expect(opened[0]).toBe(session);
 });

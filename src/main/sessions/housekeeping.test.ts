@@ -1,0 +1,70 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import type { SessionMeta } from '../../shared/types/conversations';
+import { setConfig } from '../settings/config-store';
+import { runAutoArchive } from './auto-archive';
+import { migrateToJSonlOnly } from './older-stores';
+import { MarigroveSessionManager } from './session-manager';
+
+function newVault(): string {
+  const vault = mkdtempSync(join(tmpdir(), 'vault-'));
+  setConfig('vaultPath', vault);
+  return vault;
+}
+
+test('a conversation is archived when it was left alone for too long, unless its person keeps it', async () => {
+  const vault = newVault();
+  const leftAlone = async (days: number, meta: SessionMeta = {}) => {
+    const session = await MarigroveSessionManager.create(vault);
+    session.appendSessionMeta(meta);
+    const then = Date.now() / 1000 - days * 86_400;
+    utimesSync(session.getSessionFile(), then, then);
+    return session;
+  };
+  const sessions = [
+    await leftAlone(31, { projectId: 'Garden' }),
+    await leftAlone(29),
+    await leftAlone(31, { pinned: true }),
+    await leftAlone(31, { folderId: 'f' }),
+    await leftAlone(31, { archived: true }),
+  ];
+  expect([await runAutoArchive(0), await runAutoArchive(-1)]).toEqual([{ archived: 0 }, { archived: 0 }]);
+  expect(await runAutoArchive(30)).toEqual({ archived: 1 });
+  expect(sessions.map((session) => session.getLastSessionMeta()?.archived ?? false)).toEqual([
+    true,
+    false,
+    false,
+    false,
+    true,
+  ]);
+});
+
+test('what earlier versions stored is kept among the backups, every time', () => {
+  const folder = join(newVault(), '.marigrove');
+  for (const content of ['first', 'second']) {
+    mkdirSync(join(folder, 'conversations'), { recursive: true });
+    writeFileSync(join(folder, 'conversations', 'a.json'), content);
+    writeFileSync(join(folder, 'sessions.db'), content);
+    migrateToJSonlOnly();
+    migrateToJSonlOnly();
+  }
+  expect(readdirSync(folder)).toEqual(['backups']);
+  const kept = readdirSync(join(folder, 'backups')).filter((name) => name.endsWith('sessions.db'));
+  expect(kept.map((name) => readFileSync(join(folder, 'backups', name), 'utf8')).sort()).toEqual([
+    'first',
+    'second',
+  ]);
+  expect(existsSync(join(folder, 'backups', 'conversations', 'a.json'))).toBe(true);
+});

@@ -1,0 +1,57 @@
+import { mkdtempSync, utimesSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { setConfig } from '../settings/config-store';
+import { searchConversations } from './search-conversations';
+import { MarigroveSessionManager } from './session-manager';
+
+const vault = mkdtempSync(join(tmpdir(), 'vault-'));
+setConfig('vaultPath', vault);
+
+/** A conversation that was changed that many seconds after the first one. */
+async function talk(second: number, title: string, ...said: string[]): Promise<void> {
+  const session = await MarigroveSessionManager.create(vault);
+  session.setSessionName(title);
+  for (const text of said) session.appendUserMessage(text);
+  session.appendAssistantMessage([{ type: 'text', text: `She said "${title}" \u001b[1m twice` }]);
+  session.appendToolResult('c', 'read', 'A hidden Lantern');
+  utimesSync(session.getSessionFile(), second, second);
+}
+
+test('a search reads the newest conversations first and shows where the text stands', async () => {
+  const long = `${'a'.repeat(40)} Garden ${'b'.repeat(60)}`;
+  await talk(1, 'Oldest garden', 'garden one', 'garden two', 'garden three');
+  await talk(2, 'Middle', '0123456789 GARDEN');
+  await talk(3, 'Newest', long);
+
+  const found = await searchConversations('garden');
+  expect(found.map(({ title, updatedAt, matches }) => [title, updatedAt, matches])).toEqual([
+    [
+      'Oldest garden',
+      1000,
+      [
+        { role: 'title', excerpt: 'Oldest garden' },
+        { role: 'user', excerpt: 'garden one' },
+        { role: 'user', excerpt: 'garden two' },
+      ],
+    ],
+    ['Newest', 3000, [{ role: 'user', excerpt: `...${'a'.repeat(29)} Garden ${'b'.repeat(49)}...` }]],
+    ['Middle', 2000, [{ role: 'user', excerpt: '0123456789 GARDEN' }]],
+  ]);
+  expect((await searchConversations('garden', 1)).map(({ title }) => title)).toEqual(['Newest']);
+});
+
+test.each([
+  ['LANTERN', 3], // in a tool result
+  ['said \\"mid', 1], // the text of blocks is their JSON
+  ['"type":"text"', 3],
+  ['twice', 3],
+  [' ', 0],
+  ["%_'; DROP", 0],
+  ['NEAR(*', 0],
+])('%j is found in %i conversations', async (query, count) => {
+  expect(await searchConversations(query)).toHaveLength(count);
+});

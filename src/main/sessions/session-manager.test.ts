@@ -1,0 +1,87 @@
+import { mkdtempSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { MarigroveSessionManager } from './session-manager';
+
+const vault = mkdtempSync(join(tmpdir(), 'vault-'));
+const newSession = () => MarigroveSessionManager.create(vault);
+
+test('a new conversation is empty and writes nothing', async () => {
+  const session = await newSession();
+  expect(session.buildSessionContext()).toEqual({ messages: [] });
+  expect([session.getMessageCount(), session.getFirstMessage(), session.getLeafId()]).toEqual([
+    0,
+    null,
+    null,
+  ]);
+  expect([session.getLastSessionMeta(), session.getLatestCompaction(), session.getLastRealUsage()]).toEqual([
+    null,
+    null,
+    null,
+  ]);
+  expect(() => readFileSync(session.getSessionFile())).toThrow('ENOENT');
+});
+
+test('metadata adds up, and a field given as undefined is gone on disk as in memory', async () => {
+  const session = await newSession();
+  session.appendSessionMeta({ pinned: true, lastModelId: 'm' });
+  session.appendSessionMeta({ tags: ['a'], lastModelId: undefined });
+  const meta = session.getLastSessionMeta();
+  const envelope = {
+    type: 'session_meta',
+    id: meta?.id,
+    parentId: expect.any(String),
+    timestamp: meta?.timestamp,
+  };
+  expect(meta).toStrictEqual({ ...envelope, pinned: true, tags: ['a'] });
+  const lines = readFileSync(session.getSessionFile(), 'utf8').trimEnd().split('\n');
+  expect(JSON.parse(lines.at(-1) ?? '').data).toStrictEqual(meta);
+});
+
+test('after a compaction the model sees the summary and what was kept, and old token counts no longer count', async () => {
+  const session = await newSession();
+  session.appendUserMessage('one');
+  session.appendAssistantMessage(
+    [{ type: 'text', text: 'two' }],
+    { input: 1 },
+    { provider: 'p', modelId: 'm' },
+  );
+  const kept = session.appendUserMessage('three');
+  session.appendToolResult('c', 'read', 'four', true);
+  session.appendRealUsage({ inputTokens: 70, totalTokens: 90, modelId: 'm' });
+  expect(session.getLastRealUsage()).toMatchObject({ inputTokens: 70, totalTokens: 90, modelId: 'm' });
+
+  session.appendCompaction('so far', kept, 12);
+  session.persist();
+  session.appendUserMessage('five');
+  expect(session.getLastRealUsage()).toBeNull();
+  expect(session.getLatestCompaction()).toEqual({
+    summary: 'so far',
+    firstKeptEntryId: kept,
+    tokensBefore: 12,
+  });
+  expect(session.buildSessionContext().messages).toMatchObject([
+    { role: 'compactionSummary', summary: 'so far', timestamp: expect.any(Number) },
+    { role: 'user', content: 'three' },
+    {
+      role: 'toolResult',
+      toolCallId: 'c',
+      toolName: 'read',
+      content: [{ type: 'text', text: 'four' }],
+      isError: true,
+    },
+    { role: 'user', content: 'five' },
+  ]);
+  expect(session.getEntries()[1]).toMatchObject({
+    message: { api: 'p', provider: 'p', model: 'm', usage: { input: 1 } },
+  });
+  expect(session.getMessages().map(({ role, content }) => [role, content])).toEqual([
+    ['user', 'one'],
+    ['assistant', ''],
+    ['user', 'three'],
+    ['user', 'five'],
+  ]);
+});
