@@ -1,0 +1,20 @@
+/** How endpoints word it; there is no common code for it. */
+const OVERFLOWS = [
+  'context_window',
+  'context window',
+  'context_length',
+  'context length',
+  'context size', // local servers
+  'model_context_window_exceeded',
+  'too many tokens',
+  'prompt is too long',
+  'maximum prompt length',
+  'maximum number of tokens allowed',
+  'exceeded model token limit',
+];
+
+/** Tells whether a model refused a request because the conversation no longer fits its window. */
+export function isContextOverflowError(error: unknown): boolean {
+  const text = (error instanceof Error ? error.message : String(error)).toLowerCase();
+  return OVERFLOWS.some((words) => text.includes(words));
+}

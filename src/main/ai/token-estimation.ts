@@ -1,0 +1,119 @@
+import { isRecord, textOr } from '../../shared/values';
+
+/**
+ * Sizes of texts and messages for a model, without a tokenizer: one pass over the letters, good enough to decide when a
+ * conversation has to be shortened.
+ */
+export const DEFAULT_CONTEXT_WINDOW = 128_000;
+export const IMAGE_TOKEN_ESTIMATE = 1500;
+/** JSON packs more tokens into its letters than prose does. */
+export const JSON_CHARS_PER_TOKEN = 2;
+export const SAFETY_MARGIN = 1.1;
+export const CONTEXT_WINDOW_USAGE_CAP = 0.85;
+
+/** A message of the agent or of a session file; what older versions stored may be anything. */
+export interface MeasuredMessage {
+  content?: unknown;
+  /** Stands in place of the content where older messages were summarised. */
+  summary?: string;
+}
+
+/** Four Latin letters make about one token; one ideograph costs more than a token by itself. */
+export function estimateTokens(text: string): number {
+  let cjk = 0;
+  for (let index = 0; index < text.length; index += 1) {
+    if (isCjk(text.charCodeAt(index))) cjk += 1;
+  }
+  return Math.ceil(cjk * 1.5 + (text.length - cjk) / 4);
+}
+
+const isCjk = (unit: number): boolean =>
+  (unit >= 0x4e00 && unit <= 0x9fff) || // ideographs
+  (unit >= 0x3040 && unit <= 0x30ff) || // kana
+  (unit >= 0xac00 && unit <= 0xd7af) || // hangul
+  (unit >= 0x3400 && unit <= 0x4dbf); // rare ideographs
+
+export const estimateJsonTokens = (json: string): number => Math.ceil(json.length / JSON_CHARS_PER_TOKEN);
+
+export function estimateToolResultTokens(content: unknown): number {
+  if (!Array.isArray(content)) return estimateContent(content);
+  return sum(content, (item: unknown) => {
+    if (!isRecord(item)) return estimateContent(item);
+    if (item.type === 'image') return IMAGE_TOKEN_ESTIMATE;
+    return item.type === 'text' ? estimateTokens(textOr(item.text, '')) : estimateTokens(jsonOf(item));
+  });
+}
+
+export const estimateMessageTokens = ({ content }: MeasuredMessage): number =>
+  Array.isArray(content) ? sum(content.filter(isRecord), estimateBlock) : estimateContent(content);
+
+export const estimateMessagesTokens = (messages: readonly MeasuredMessage[]): number =>
+  sum(messages, estimateMessageTokens);
+
+/** What a request costs before its first message. */
+export function estimateSystemOverhead({
+  systemPrompt = '',
+  skillCatalogXml = '',
+  tools = [],
+}: {
+  systemPrompt?: string;
+  skillCatalogXml?: string;
+  tools?: readonly { name: string; label?: string; description: string; parameters: object }[];
+}): number {
+  const declarations = sum(tools, ({ name, label, description, parameters }) =>
+    estimateJsonTokens(JSON.stringify({ name, label, description, parameters })),
+  );
+  return estimateTokens(systemPrompt) + estimateTokens(skillCatalogXml) + declarations;
+}
+
+/** The rough measure that the window shows after a conversation was opened or compacted. */
+export const estimateContextMessagesTokens = (messages: readonly MeasuredMessage[]): number =>
+  sum(messages, ({ content, summary }) => estimateContent(content ?? summary));
+
+/**
+ * The token count at which a conversation is compacted by itself: always below the threshold that the person set and
+ * below the model's window, where that is known (0 otherwise).
+ */
+export function resolveTriggerLine({
+  userThreshold,
+  contextWindow,
+}: {
+  userThreshold: number;
+  contextWindow: number;
+}): number {
+  const limit =
+    contextWindow > 0 ? Math.min(userThreshold, contextWindow * CONTEXT_WINDOW_USAGE_CAP) : userThreshold;
+  return Math.floor(limit / SAFETY_MARGIN);
+}
+
+function estimateBlock(block: Record<string, unknown>): number {
+  switch (block.type) {
+    case 'text':
+      return estimateTokens(textOr(block.text, ''));
+    case 'thinking':
+    case 'reasoning':
+      return estimateTokens(textOr(block.thinking, textOr(block.text, '')));
+    case 'toolCall':
+    case 'tool_use':
+      return (
+        estimateTokens(textOr(block.name, '')) +
+        estimateJsonTokens(jsonOf(block.arguments ?? block.input ?? {}))
+      );
+    case 'toolResult':
+    case 'tool_result':
+      return estimateToolResultTokens(block.content);
+    case 'image':
+      return IMAGE_TOKEN_ESTIMATE;
+    default:
+      return estimateTokens(jsonOf(block));
+  }
+}
+
+const estimateContent = (content: unknown): number =>
+  estimateTokens(typeof content === 'string' ? content : jsonOf(content));
+
+/** What is missing counts as an empty text in quotes. */
+const jsonOf = (value: unknown): string => JSON.stringify(value ?? '') ?? '';
+
+const sum = <Item>(items: readonly Item[], measure: (item: Item) => number): number =>
+  items.reduce((total, item) => total + measure(item), 0);
