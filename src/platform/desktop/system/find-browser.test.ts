@@ -1,5 +1,5 @@
 import { chmodSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
-import { homedir, tmpdir } from 'node:os';
+import { homedir } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -8,7 +8,7 @@ import { findBrowser } from './find-browser';
 
 let folder: string;
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'browsers-'));
+  folder = mkdtempSync(join(homedir(), 'browsers-'));
   vi.stubEnv('PATH', [join(folder, 'a'), join(folder, 'b')].join(delimiter));
   vi.stubEnv('CHROME_PATH', '');
 });

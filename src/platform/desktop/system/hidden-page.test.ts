@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { chmodSync, existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
 import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
+import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
 
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
@@ -65,7 +65,7 @@ describe.runIf(findBrowser())('a hidden page', () => {
 
   let temporary: string;
   beforeEach(() => {
-    temporary = mkdtempSync(join(tmpdir(), 'hidden-'));
+    temporary = mkdtempSync(join(homedir(), 'hidden-'));
     vi.stubEnv('TMPDIR', temporary);
     return () => {
       vi.unstubAllEnvs();

@@ -1,5 +1,5 @@
 import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
@@ -7,7 +7,7 @@ import { expect, test } from 'vitest';
 import { listFolders } from './list-folders';
 
 test('folders and links to them are listed in reading order, nothing else', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'list-'));
+  const folder = mkdtempSync(join(homedir(), 'list-'));
   for (const name of ['Year 10', 'year 9', '.hidden', 'notes ']) mkdirSync(join(folder, name));
   writeFileSync(join(folder, 'file.md'), '');
   symlinkSync(join(folder, 'notes '), join(folder, 'a link'));
@@ -16,7 +16,7 @@ test('folders and links to them are listed in reading order, nothing else', asyn
   const names = ['a link', 'notes ', 'year 9', 'Year 10'];
   expect(await listFolders(`${folder}/notes /..`)).toEqual({
     path: folder,
-    parent: tmpdir(),
+    parent: homedir(),
     folders: names.map((name) => ({ name, path: join(folder, name) })),
   });
   expect(await listFolders(join(folder, 'missing'))).toEqual({

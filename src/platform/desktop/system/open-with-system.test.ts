@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { chmodSync, mkdtempSync, mkdirSync, readFileSync, realpathSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
@@ -15,7 +15,7 @@ describe.runIf(process.platform === 'linux')('with an opener that writes down wh
   let folder: string;
   let log: string;
   beforeEach(() => {
-    folder = realpathSync(mkdtempSync(join(tmpdir(), 'open-')));
+    folder = realpathSync(mkdtempSync(join(homedir(), 'open-')));
     log = join(folder, 'log');
     writeFileSync(log, '');
     opener('printf "%s|" "$#" "$@" >> "$LOG"');
@@ -58,7 +58,7 @@ describe.runIf(process.platform === 'linux')('with an opener that writes down wh
   });
 
   test('a browser that the opener starts in its place neither holds us open nor ends with us', async () => {
-    opener('echo started >> "$LOG"; sleep 2.5; echo "still here" >> "$LOG"');
+    opener('echo started >> "$LOG"; sleep 4; echo "still here" >> "$LOG"');
     const caller = join(folder, 'caller.ts');
     const module = join(import.meta.dirname, 'open-with-system.ts');
     writeFileSync(

@@ -1,5 +1,5 @@
 import { chmodSync, existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
@@ -9,7 +9,7 @@ import { pickFolder } from './pick-folder';
 describe.runIf(process.platform === 'linux')('the folder dialog', () => {
   let folder: string;
   beforeEach(() => {
-    folder = mkdtempSync(join(tmpdir(), 'pick-'));
+    folder = mkdtempSync(join(homedir(), 'pick-'));
     vi.stubEnv('PATH', folder);
     vi.stubEnv('DISPLAY', ':0');
   });

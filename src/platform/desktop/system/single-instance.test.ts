@@ -10,7 +10,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { createConnection } from 'node:net';
-import { tmpdir } from 'node:os';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -21,7 +21,7 @@ vi.setConfig({ testTimeout: 20_000 }); // each start is a process, and the machi
 
 let script: string;
 beforeAll(async () => {
-  const starter = join(mkdtempSync(join(tmpdir(), 'starter-')), 'starter.ts');
+  const starter = join(mkdtempSync(join(homedir(), 'starter-')), 'starter.ts');
   writeFileSync(
     starter,
     `import { claimSingleInstance } from ${JSON.stringify(join(import.meta.dirname, 'single-instance.ts'))};
@@ -42,7 +42,7 @@ beforeAll(async () => {
 let folder: string;
 let started: Started[] = [];
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'claims-'));
+  folder = mkdtempSync(join(homedir(), 'claims-'));
   started = [];
 });
 afterEach(() => started.forEach(({ child }) => child.kill('SIGKILL')));

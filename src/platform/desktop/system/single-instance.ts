@@ -55,7 +55,7 @@ async function lock(path: string): Promise<(() => void) | undefined> {
   const { default: Database } = await import('better-sqlite3');
   const database = new Database(path, { timeout: 0 });
   try {
-    database.exec('BEGIN EXCLUSIVE');
+    database.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE'); // nothing is ever written, so no journal either
     heldLocks.add(database);
     return () => {
       heldLocks.delete(database);
