@@ -5,13 +5,15 @@ import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 
+import { workerFiles } from './scripts/worker-files.ts';
+
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 const external = Object.keys(JSON.parse(readFileSync(at('package.json'), 'utf8')).dependencies);
 const output = { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' };
 
 export default defineConfig({
   root: at('src/renderer'),
-  plugins: [react(), tailwindcss()],
+  plugins: [react(), tailwindcss(), workerFiles()],
   logLevel: 'warn',
   build: { emptyOutDir: true, reportCompressedSize: false, chunkSizeWarningLimit: 4000 },
   builder: {}, // a plain `vite build` builds every environment

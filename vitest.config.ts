@@ -1,12 +1,15 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 
+import { workerFiles } from './scripts/worker-files.ts';
+
 const freshHome = './tests/support/fresh-home.ts';
 
 export default defineConfig({
   test: {
     projects: [
       {
+        plugins: [workerFiles()],
         test: {
           name: 'node',
           environment: 'node',

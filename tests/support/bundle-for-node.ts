@@ -6,6 +6,8 @@ import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
 import { afterAll } from 'vitest';
 
+import { workerFiles } from '../../scripts/worker-files';
+
 // Inside node_modules, so that the bundle finds the packages that it does not contain.
 const bundles = fileURLToPath(
   new URL(`../../node_modules/.cache/test-bundles/${randomUUID()}`, import.meta.url),
@@ -18,6 +20,7 @@ export async function bundleForNode(entry: string): Promise<string> {
   await build({
     configFile: false,
     logLevel: 'error',
+    plugins: [workerFiles()],
     build: {
       ssr: entry,
       outDir,

@@ -36,6 +36,8 @@ test('a failure is answered, or fails the call where the tool says so', async ()
   };
   const answer = await defineTool({ ...declaration, run }).execute('7', {});
   expect(answer.content).toEqual([{ type: 'text', text: '{"error":"No such thing: 7"}' }]);
+  const named = await defineTool({ ...declaration, run, failure: 'Look-up failed' }).execute('7', {});
+  expect(named.content).toEqual([{ type: 'text', text: '{"error":"Look-up failed: No such thing: 7"}' }]);
   await expect(defineTool({ ...declaration, run, failsCall: true }).execute('7', {})).rejects.toThrow(
     'No such thing: 7',
   );

@@ -10,6 +10,8 @@ interface ToolDefinition<Properties extends TProperties> extends Omit<AgentTool,
   parameters: TObject<Properties>;
   /** Set where a failure is to fail the call itself; otherwise the model gets it as an answer `{ error }`. */
   failsCall?: boolean;
+  /** Introduces such an answer, e.g. "Write failed". */
+  failure?: string;
   /** Answers a record, which the model reads as JSON, or a finished text. */
   run: (
     params: Static<TObject<Properties>>,
@@ -22,6 +24,7 @@ interface ToolDefinition<Properties extends TProperties> extends Omit<AgentTool,
 export function defineTool<Properties extends TProperties>({
   parameters,
   failsCall = false,
+  failure,
   run,
   ...declaration
 }: ToolDefinition<Properties>): AgentTool {
@@ -34,7 +37,8 @@ export function defineTool<Properties extends TProperties>({
         return typeof answer === 'string' ? textContent(answer) : textResult(answer);
       } catch (error) {
         if (failsCall) throw error;
-        return textResult({ error: error instanceof Error ? error.message : String(error) });
+        const message = error instanceof Error ? error.message : String(error);
+        return textResult({ error: failure ? `${failure}: ${message}` : message });
       }
     },
   };

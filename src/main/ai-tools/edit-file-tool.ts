@@ -1,0 +1,70 @@
+import { Type } from 'typebox';
+
+import { readUtf8, writeFileAtomic } from '../../platform/files';
+import { defineTool } from './define-tool';
+import { backUpFile, resolveToolPath } from './path-validator';
+
+const DESCRIPTION = `Make a precise string replacement in an existing file (vault-relative or absolute path).
+Provide the exact 'old_string' to find and the 'new_string' to replace it with.
+The old_string must be unique in the file (unless replace_all is true).
+If old_string is not unique and replace_all is false, returns an error — provide more context to make it unique.
+A backup is created automatically before editing.
+Do NOT use line numbers — provide the actual text content to match.`;
+
+interface Edit {
+  path: string;
+  old_string: string;
+  new_string: string;
+  replace_all?: boolean;
+}
+
+let lastEdit: Promise<unknown> = Promise.resolve();
+
+export const editFileTool = defineTool({
+  name: 'edit_file',
+  label: 'Edit File',
+  description: DESCRIPTION,
+  parameters: Type.Object({
+    path: Type.String({ description: 'Vault-relative path or absolute path' }),
+    old_string: Type.String({ description: 'The exact text to find (must be unique unless replace_all)' }),
+    new_string: Type.String({ description: 'The replacement text' }),
+    replace_all: Type.Optional(
+      Type.Boolean({ default: false, description: 'Replace all occurrences (default false)' }),
+    ),
+  }),
+  failure: 'Edit failed',
+  run(edit) {
+    // Agents that work side by side may change the same file: each must see what the one before it wrote.
+    const result = lastEdit.then(() => editFile(edit));
+    lastEdit = result.catch(() => {});
+    return result;
+  },
+});
+
+async function editFile({ path, old_string: wanted, new_string: replacement, replace_all: all }: Edit) {
+  if (!wanted) return { error: 'old_string is empty' };
+  const { fullPath, error } = resolveToolPath(path);
+  if (error) return { error };
+
+  const text = await readUtf8(fullPath);
+  const pieces = text.split(wanted);
+  const found = pieces.length - 1;
+  if (found === 0) {
+    return {
+      error: 'old_string not found in file',
+      hint: 'Make sure the exact text exists. Check whitespace and indentation.',
+    };
+  }
+  const first = text.indexOf(wanted);
+  // Looks from the next letter on: in "aaa" there are two places for "aa", though only one fits at a time.
+  if (!all && text.includes(wanted, first + 1)) {
+    return {
+      error: `old_string is not unique (${found} occurrences)`,
+      hint: 'Provide more surrounding context to make it unique, or set replace_all to true',
+    };
+  }
+
+  await backUpFile(fullPath);
+  await writeFileAtomic(fullPath, pieces.join(replacement));
+  return { path: path.trim(), replacements: found, backedUp: true };
+}

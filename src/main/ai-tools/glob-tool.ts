@@ -1,0 +1,43 @@
+import { Type } from 'typebox';
+
+import { defineTool } from './define-tool';
+import { validateVaultPath } from './path-validator';
+import { findFiles } from './search-threads';
+import { globToRegex, shownPrefix, tryExpression } from './search-walk';
+
+const MAX_RESULTS = 200;
+
+const DESCRIPTION = `Fast file-path search across the vault by glob pattern.
+Returns file paths (relative to vault root) matching the pattern, sorted by most-recently-modified first.
+Supports: ** (any depth), * (within one dir level), ? (single char), {a,b} (alternation).
+Common patterns: "**/*.md" (all notes), "1. Project/**/*.md", "**/*.{ts,tsx}", "*.png".
+Use this to find files by name/extension before reading or editing. Read-only.`;
+
+export const globTool = defineTool({
+  name: 'glob',
+  label: 'Glob',
+  description: DESCRIPTION,
+  parameters: Type.Object({
+    pattern: Type.String({
+      description: 'Glob pattern (e.g. "**/*.md", "folder/**/*.png", "**/*.{ts,tsx}")',
+    }),
+    path: Type.Optional(
+      Type.String({
+        description: 'Restrict search to a subdirectory relative to vault root (default: whole vault)',
+      }),
+    ),
+  }),
+  sideBySide: true,
+  failure: 'glob failed',
+  async run({ pattern: sentPattern, path: sentPath = '.' }, signal) {
+    const pattern = sentPattern.trim();
+    if (!pattern) return { error: 'pattern is empty' };
+    const path = sentPath.trim();
+    const { fullPath: root, error } = validateVaultPath(path);
+    if (error) return { error };
+    const glob = tryExpression(() => globToRegex(pattern));
+    if (glob instanceof Error) return { error: `invalid glob pattern: ${glob.message}` };
+    const { paths, total } = await findFiles({ root, prefix: shownPrefix(path) }, glob, MAX_RESULTS, signal);
+    return { pattern, path, matches: paths, total, truncated: total > MAX_RESULTS };
+  },
+});

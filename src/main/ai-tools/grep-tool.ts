@@ -1,0 +1,76 @@
+import { Type } from 'typebox';
+
+import { defineTool } from './define-tool';
+import { validateVaultPath } from './path-validator';
+import { findLines } from './search-threads';
+import { globToRegex, shownPrefix, tryExpression } from './search-walk';
+import { limitToolResult } from './tool-result-limiter';
+
+const DEFAULT_MAX_RESULTS = 100;
+const MOST_RESULTS = 500;
+
+const DESCRIPTION = `Search file contents across the vault by regular expression.
+Returns matching lines as "relative/path:line: content", grouped by file.
+The pattern uses JavaScript (ECMAScript) regular expression syntax; set caseInsensitive for case-insensitive matching.
+Use glob to restrict the search to some files (e.g. "*.md").
+Use this to find where a keyword/symbol/pattern appears before reading or editing. Read-only.
+Large result sets are truncated and persisted; narrow with a tighter pattern or file glob.`;
+
+export const grepTool = defineTool({
+  name: 'grep',
+  label: 'Grep',
+  description: DESCRIPTION,
+  parameters: Type.Object({
+    pattern: Type.String({ description: 'Regular expression to search for (e.g. "TODO|FIXME", "^# ")' }),
+    path: Type.Optional(
+      Type.String({
+        description: 'Restrict search to a subdirectory relative to vault root (default: whole vault)',
+      }),
+    ),
+    glob: Type.Optional(
+      Type.String({
+        description: 'File-name glob filter (e.g. "*.md", "**/*.{ts,tsx}"; default: all files)',
+      }),
+    ),
+    caseInsensitive: Type.Optional(
+      Type.Boolean({ default: false, description: 'Case-insensitive match (default false)' }),
+    ),
+    maxResults: Type.Optional(
+      Type.Number({
+        default: DEFAULT_MAX_RESULTS,
+        description: `Maximum number of matching lines to return (default ${DEFAULT_MAX_RESULTS})`,
+      }),
+    ),
+  }),
+  sideBySide: true,
+  failure: 'grep failed',
+  async run(
+    { pattern, path: sentPath = '.', glob, caseInsensitive, maxResults = DEFAULT_MAX_RESULTS },
+    signal,
+    toolCallId,
+  ) {
+    if (!pattern) return { error: 'pattern is empty' };
+    const expression = tryExpression(() => new RegExp(pattern, caseInsensitive ? 'i' : ''));
+    if (expression instanceof Error) return { error: `invalid regex: ${expression.message}` };
+    const path = sentPath.trim();
+    const { fullPath: root, error } = validateVaultPath(path);
+    if (error) return { error };
+    const filter = glob ? tryExpression(() => globToRegex(glob)) : undefined;
+    const limit = Math.min(Math.max(Math.trunc(maxResults), 1), MOST_RESULTS);
+    const found = await findLines(
+      { root, prefix: shownPrefix(path) },
+      { pattern: expression, glob: filter instanceof RegExp ? filter : undefined, limit },
+      signal,
+    );
+    const lines = found.map(({ file, line, content }) => `${file}:${line}: ${content.trim()}`);
+    return {
+      pattern,
+      path,
+      glob: glob || null,
+      filesWithMatches: new Set(found.map(({ file }) => file)).size,
+      matchCount: found.length,
+      truncated: found.length === limit,
+      result: limitToolResult(lines.join('\n'), 'grep', toolCallId),
+    };
+  },
+});

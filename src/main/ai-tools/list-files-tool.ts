@@ -1,0 +1,89 @@
+import { readdir, realpath, stat } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+
+import { Type } from 'typebox';
+
+import { defineTool } from './define-tool';
+import { validateVaultPath } from './path-validator';
+
+const MAX_ENTRIES = 200;
+
+const DESCRIPTION = `List files and directories in a vault folder.
+Returns file names, sizes, and modification times.
+Supports glob patterns for filtering (e.g. "**/*.md", "folder/**/*.png").
+Use this to explore vault structure before reading or editing files.`;
+
+export const listFilesTool = defineTool({
+  name: 'list_files',
+  label: 'List Files',
+  description: DESCRIPTION,
+  parameters: Type.Object({
+    path: Type.String({ default: '.', description: 'Directory path relative to vault root (default ".")' }),
+    recursive: Type.Optional(
+      Type.Boolean({ default: false, description: 'List recursively (default false)' }),
+    ),
+    glob: Type.Optional(Type.String({ description: 'Glob filter for file names (e.g. "**/*.md", "*.png")' })),
+  }),
+  sideBySide: true,
+  failure: 'List failed',
+  async run({ path, recursive = false, glob }, signal) {
+    const shownPath = path.trim() || '.';
+    const { fullPath, error } = validateVaultPath(shownPath);
+    if (error) return { error };
+    if (!(await stat(fullPath)).isDirectory()) return { error: 'Path is not a directory' };
+    const found = await listDirectory(fullPath, { recursive, glob, signal });
+    return {
+      path: shownPath,
+      entries: await Promise.all(found.slice(0, MAX_ENTRIES).map(describe)),
+      total: found.length,
+      truncated: found.length > MAX_ENTRIES,
+    };
+  },
+});
+
+interface FoundEntry {
+  path: string;
+  isFolder: boolean;
+}
+
+/** Visible folders, and the visible files that match. Each folder is followed by what it holds. */
+async function listDirectory(
+  root: string,
+  { recursive, glob, signal }: { recursive: boolean; glob?: string; signal: AbortSignal },
+): Promise<FoundEntry[]> {
+  const found: FoundEntry[] = [];
+  const followed = new Set([await realpath(root)]); // links may lead round in circles
+  const visit = async (folder: string) => {
+    signal.throwIfAborted();
+    for (const entry of await readdir(folder, { withFileTypes: true })) {
+      if (entry.name.startsWith('.')) continue;
+      const path = join(folder, entry.name);
+      const target = entry.isSymbolicLink() ? await stat(path).catch(() => undefined) : entry;
+      if (!target) continue; // a link to nowhere
+      const isFolder = target.isDirectory();
+      if (isFolder || !glob || simpleGlobMatch(entry.name, glob)) found.push({ path, isFolder });
+      if (!isFolder || !recursive) continue;
+      if (entry.isSymbolicLink()) {
+        const real = await realpath(path);
+        if (followed.has(real)) continue;
+        followed.add(real);
+      }
+      await visit(path).catch(() => signal.throwIfAborted()); // a folder that is closed to us counts as empty
+    }
+  };
+  await visit(root);
+  return found;
+}
+
+async function describe({ path, isFolder }: FoundEntry) {
+  const { size, mtime } = await stat(path);
+  const modified = mtime.toISOString().slice(0, 10);
+  const name = basename(path);
+  return isFolder ? { name, type: 'dir', modified } : { name, type: 'file', size, modified };
+}
+
+/** Looks at names alone: "any depth" means nothing here, and a pattern that names folders matches no file. */
+function simpleGlobMatch(fileName: string, pattern: string): boolean {
+  const wanted = pattern.startsWith('**/') ? pattern.slice(3) : pattern;
+  return wanted.startsWith('*.') ? fileName.endsWith(wanted.slice(1)) : fileName === wanted;
+}

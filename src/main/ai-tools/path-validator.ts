@@ -1,0 +1,62 @@
+import { constants } from 'node:fs';
+import { copyFile, mkdir } from 'node:fs/promises';
+import { basename, dirname, isAbsolute, join } from 'node:path';
+
+import { numberedPath } from '../../platform/files';
+import { isRecord } from '../../shared/values';
+import { getVaultPath } from '../vault/file-service';
+import { resolveVaultPath } from '../vault/vault-path';
+
+export interface PathCheck {
+  valid: boolean;
+  /** Empty when the path is refused. */
+  fullPath: string;
+  error?: string;
+}
+
+const refused = (error: string): PathCheck => ({ valid: false, fullPath: '', error });
+
+/** For a path that a model wrote and that must lie in the vault. */
+export function validateVaultPath(relativePath: string): PathCheck {
+  const vault = getVaultPath();
+  if (!vault) return refused('Vault not configured');
+  const path = relativePath.trim();
+  if (!path) return refused('Path is empty');
+  try {
+    return { valid: true, fullPath: resolveVaultPath(vault, path) };
+  } catch (error) {
+    return refused(error instanceof Error ? error.message : String(error));
+  }
+}
+
+/** For the tools that may also work outside the vault, when the model names an absolute path. */
+export function resolveToolPath(rawPath: string): PathCheck {
+  const path = rawPath.trim();
+  if (!path) return refused('Path is empty');
+  return isAbsolute(path) ? { valid: true, fullPath: path } : validateVaultPath(path);
+}
+
+/** Where a copy of this file belongs; an earlier copy may lie there already. */
+export function getBackupPath(originalPath: string): string {
+  const vault = getVaultPath();
+  if (!vault) throw new Error('Vault not configured');
+  const stamp = new Date().toISOString().replace(/[:.]/g, '-').slice(0, 19);
+  return join(vault, '.marigrove', 'backups', `${stamp}_${basename(originalPath)}`);
+}
+
+export async function ensureDir(filePath: string): Promise<void> {
+  await mkdir(dirname(filePath), { recursive: true });
+}
+
+/** Keeps a copy of a file before it is changed, and never gives up an earlier copy for it. */
+export async function backUpFile(path: string): Promise<void> {
+  const backup = getBackupPath(path);
+  await ensureDir(backup);
+  for (let number = 1; ; number++) {
+    try {
+      return await copyFile(path, numberedPath(backup, number), constants.COPYFILE_EXCL);
+    } catch (error) {
+      if (!isRecord(error) || error.code !== 'EEXIST') throw error;
+    }
+  }
+}

@@ -1,0 +1,38 @@
+import { open } from 'node:fs/promises';
+
+import { Type } from 'typebox';
+
+import { startOf } from '../../shared/cut-text';
+import { defineTool } from './define-tool';
+import { validateVaultPath } from './path-validator';
+
+const MAX_CHARS = 10_000;
+const MAX_BYTES_PER_CHAR = 3;
+
+export const readNoteContentTool = defineTool({
+  name: 'read_note_content',
+  label: 'Read Note',
+  description: 'Read full Markdown content of a note by path (relative to vault root).',
+  parameters: Type.Object({
+    path: Type.String({ description: 'Note path relative to vault root (e.g. folder/note.md)' }),
+  }),
+  sideBySide: true,
+  failsCall: true,
+  async run({ path }) {
+    const { fullPath, error } = validateVaultPath(path);
+    if (error) return { error };
+    const text = await readStart(fullPath);
+    return { content: text.length > MAX_CHARS ? `${startOf(text, MAX_CHARS)}\n...(truncated)` : text };
+  },
+});
+
+/** A little more than is shown, whatever the size of the file. */
+async function readStart(path: string): Promise<string> {
+  const file = await open(path);
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc((MAX_CHARS + 1) * MAX_BYTES_PER_CHAR));
+    return buffer.toString('utf8', 0, bytesRead);
+  } finally {
+    await file.close();
+  }
+}

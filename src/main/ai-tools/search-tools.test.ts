@@ -1,0 +1,139 @@
+import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { monitorEventLoopDelay } from 'node:perf_hooks';
+import { setTimeout as delay } from 'node:timers/promises';
+
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { setVaultPath } from '../vault/file-service';
+import { globTool } from './glob-tool';
+import { grepTool } from './grep-tool';
+
+let vault = '';
+const write = (path: string, text: string, changedAt = 1_700_000_000) => {
+  const file = join(vault, path);
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, text);
+  utimesSync(file, changedAt, changedAt);
+};
+
+beforeEach(() => {
+  vault = mkdtempSync(join(tmpdir(), 'vault-'));
+  setVaultPath(vault);
+});
+
+async function call(tool: typeof globTool, params: Record<string, unknown>, signal?: AbortSignal) {
+  const { content } = await tool.execute('call_1', params, signal);
+  return JSON.parse(content[0]?.type === 'text' ? content[0].text : '');
+}
+
+test('glob finds files by their path from the vault root, the newest first', async () => {
+  write('old.md', '');
+  write('1. Project/a/new.md', '', 1_800_000_000);
+  write('1. Project/b.md', '', 1_750_000_000);
+  write('1. Project/b.txt', '');
+  write('1. Project/node_modules/x.md', '');
+  write('.obsidian/y.md', '');
+  symlinkSync(join(vault, 'old.md'), join(vault, 'link.md'));
+
+  expect(await call(globTool, { pattern: ' **/*.md ' })).toEqual({
+    pattern: '**/*.md',
+    path: '.',
+    matches: ['1. Project/a/new.md', '1. Project/b.md', 'old.md'],
+    total: 3,
+    truncated: false,
+  });
+  const inProject = { path: './1. Project/', total: 1, truncated: false };
+  expect(await call(globTool, { pattern: '1. Project/*.md', path: './1. Project/' })).toEqual({
+    ...inProject,
+    pattern: '1. Project/*.md',
+    matches: ['1. Project/b.md'],
+  });
+  for (let number = 0; number < 201; number++) write(`many/${number}.md`, '');
+  const { matches, total, truncated } = await call(globTool, { pattern: 'many/*' });
+  expect([matches.length, total, truncated]).toEqual([200, 201, true]);
+});
+
+test('grep answers the matching lines file by file', async () => {
+  write('a.md', '# One\n  TODO: read \r\ndone\nTODO');
+  write('sub/b.md', 'todo');
+  write('sub/.env', 'TODO=1');
+  write('build/c.md', 'TODO');
+
+  const answer = { pattern: 'TODO', path: '.', glob: null, truncated: false };
+  expect(await call(grepTool, { pattern: 'TODO' })).toEqual({
+    ...answer,
+    filesWithMatches: 2,
+    matchCount: 3,
+    result: 'a.md:2: TODO: read\na.md:4: TODO\nsub/.env:1: TODO=1',
+  });
+  expect(
+    await call(grepTool, { pattern: 'TODO', path: 'sub', glob: '**/*.md', caseInsensitive: true }),
+  ).toEqual({
+    ...answer,
+    path: 'sub',
+    glob: '**/*.md',
+    filesWithMatches: 1,
+    matchCount: 1,
+    result: 'sub/b.md:1: todo',
+  });
+  // A filter that cannot be read filters nothing, and one result is the least.
+  expect(await call(grepTool, { pattern: 'TODO', glob: '{*}', maxResults: 0 })).toMatchObject({
+    matchCount: 1,
+    truncated: true,
+    result: 'a.md:2: TODO: read',
+  });
+});
+
+test('grep keeps the order and the count over many files and long ones', async () => {
+  for (let number = 100; number < 700; number++) write(`many/${number}.md`, `no\nhit ${number}`);
+  const found = await call(grepTool, { pattern: '^hit', maxResults: 1000 });
+  const lines = Array.from({ length: 500 }, (_, index) => `many/${index + 100}.md:2: hit ${index + 100}`);
+  expect(found).toMatchObject({ filesWithMatches: 500, matchCount: 500, truncated: true });
+  expect(found.result).toBe(lines.join('\n'));
+
+  const numbered = Array.from({ length: 400_000 }, (_, index) => `${index + 1} 字`).join('\n');
+  write('long.txt', `${numbered}\n${'x'.repeat(3_000_000)} end\nlast`);
+  expect(await call(grepTool, { pattern: '^(399999|77777) 字$|^last$', glob: 'long.txt' })).toMatchObject({
+    result: 'long.txt:77777: 77777 字\nlong.txt:399999: 399999 字\nlong.txt:400002: last',
+  });
+  const drawing = await call(grepTool, { pattern: 'end$', glob: 'long.txt' });
+  expect(drawing.matchCount).toBe(1);
+  const [, stored = ''] = /文件: (.*)\]/.exec(drawing.result) ?? [];
+  expect(readFileSync(join(vault, stored), 'utf8')).toMatch(/^long\.txt:400001: x{100000}$/);
+});
+
+test.each([
+  [globTool, { pattern: ' ' }, 'pattern is empty'],
+  [globTool, { pattern: '{*}' }, /^invalid glob pattern: Invalid regular expression/],
+  [globTool, { pattern: '*', path: '../' }, 'Path outside vault'],
+  [grepTool, {}, 'pattern is empty'],
+  [grepTool, { pattern: '(' }, /^invalid regex: Invalid regular expression/],
+  [grepTool, { pattern: 'x', path: ' ' }, 'Path is empty'],
+  [grepTool, { pattern: 'x', path: '/etc' }, 'Path outside vault'],
+])('$name refuses %j', async (tool, params, error) => {
+  expect(await call(tool, params)).toEqual({ error: expect.stringMatching(error) });
+});
+
+test('an endless expression ends at its limit, leaves the program responsive and the next search alone', async () => {
+  write('trap.md', `${'a'.repeat(40)}!`);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const endless = call(grepTool, { pattern: '^(a+)+$' });
+  const next = call(grepTool, { pattern: '!$' });
+  const stalls = monitorEventLoopDelay({ resolution: 1 });
+  stalls.enable();
+  await delay(300);
+  stalls.disable();
+  vi.advanceTimersByTime(30_000);
+  vi.useRealTimers();
+
+  expect(await endless).toEqual({ error: 'grep failed: The search took longer than 30 seconds' });
+  expect(await next).toMatchObject({ matchCount: 1 });
+  expect(stalls.max / 1e6).toBeLessThan(100); // the expression alone would take hours
+
+  const stop = new AbortController();
+  const stopped = call(grepTool, { pattern: '^(a+)+$' }, stop.signal);
+  setTimeout(() => stop.abort(), 100);
+  expect(await stopped).toEqual({ error: 'grep failed: This operation was aborted' });
+});

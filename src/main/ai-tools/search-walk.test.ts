@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+
+import { globToRegex, shownPrefix } from './search-walk';
+
+test.each([
+  ['*.md', ['foo.md'], ['sub/foo.md', 'foo.md.bak']],
+  ['**/*.md', ['foo.md', 'a/b/foo.md'], ['foo.txt']],
+  ['**/*.{png,jpg}', ['a.png', 'a/b/c.jpg'], ['a.gif', 'a.{png,jpg}']],
+  ['a?c.md', ['abc.md'], ['ac.md', 'a/c.md']],
+  ['src/**/*.md', ['src/a.md', 'src/sub/a.md'], ['lib/a.md']],
+  ['src\\**\\*.md', ['src/a.md', 'src/sub/a.md'], ['lib/a.md']],
+  ['1. Project/**', ['1. Project/a/b.md'], ['1x Project/a.md']],
+  ['[abc].md', ['a.md'], ['d.md']],
+  ['a{b[.md', ['a{b[.md'], ['ab.md']],
+])('%s', (pattern, matching, others) => {
+  const glob = globToRegex(pattern);
+  expect([...matching, ...others].filter((path) => glob.test(path))).toEqual(matching);
+});
+
+test.each([
+  ['.', ''],
+  ['./', ''],
+  ['1. Project', '1. Project/'],
+  ['.//a/b//', 'a/b/'],
+])('paths found in %j begin with %j', (folder, prefix) => expect(shownPrefix(folder)).toBe(prefix));

@@ -1,0 +1,90 @@
+import { type Dirent, readdirSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+
+/** Folders of tools and builds, which hold no notes. */
+export const EXCLUDED_DIR_NAMES: ReadonlySet<string> = new Set([
+  '.marigrove',
+  '.obsidian',
+  '.git',
+  '.svn',
+  '.hg',
+  'node_modules',
+  '.next',
+  '.turbo',
+  'dist',
+  'build',
+]);
+
+export const isExcludedDir = (name: string): boolean =>
+  EXCLUDED_DIR_NAMES.has(name) || (name.startsWith('.') && name !== '.');
+
+/** Every file below a folder, in the order of the file system, with "/" on every system. Links are left out. */
+export function* walkVaultFiles(root: string, folder = ''): Generator<string> {
+  for (const entry of entriesOf(join(root, folder))) {
+    const path = folder + entry.name;
+    if (entry.isFile()) yield path;
+    else if (entry.isDirectory() && !isExcludedDir(entry.name)) yield* walkVaultFiles(root, `${path}/`);
+  }
+}
+
+function entriesOf(folder: string): Dirent[] {
+  try {
+    return readdirSync(folder, { withFileTypes: true });
+  } catch {
+    return []; // closed to us, or just deleted
+  }
+}
+
+export interface VaultFile {
+  relativePath: string;
+  absPath: string;
+  mtimeMs: number;
+}
+
+export function collectVaultFiles(
+  root: string,
+  isWanted: (path: string) => boolean = () => true,
+): VaultFile[] {
+  const files: VaultFile[] = [];
+  for (const relativePath of walkVaultFiles(root)) {
+    if (!isWanted(relativePath)) continue;
+    const absPath = join(root, relativePath);
+    const status = statSync(absPath, { throwIfNoEntry: false });
+    if (status) files.push({ relativePath, absPath, mtimeMs: status.mtimeMs });
+  }
+  return files;
+}
+
+/** What stands before the paths found in a folder, so that the model sees them from the vault root. */
+export function shownPrefix(folder: string): string {
+  const inner = folder.replace(/^\.\/+/, '').replace(/\/+$/, '');
+  return inner === '' || inner === '.' ? '' : `${inner}/`;
+}
+
+const GLOB_TOKENS = /\*\*\/|\*\*|\*|\?|\{(?<options>[^}]*)\}|\[[^\]]*\]|[^]/g;
+
+/** Matches whole paths. Throws when the pattern makes no valid expression. */
+export function globToRegex(pattern: string): RegExp {
+  const source = pattern.replaceAll('\\', '/').replace(GLOB_TOKENS, (token, options?: string) => {
+    if (options !== undefined) return `(?:${options.split(',').map(escapeRegex).join('|')})`;
+    if (token === '**/') return '(?:.*/)?';
+    if (token === '**') return '.*';
+    if (token === '*') return '[^/]*';
+    if (token === '?') return '[^/]';
+    if (token === '[') return '\\[';
+    return token.startsWith('[') ? token : escapeRegex(token);
+  });
+  return new RegExp(`^${source}$`, 's');
+}
+
+/** Leaves * ? [ ] alone. */
+export const escapeRegex = (text: string): string => text.replace(/[.+^${}()|\\]/g, '\\$&');
+
+/** Answers what is wrong with an expression that a model wrote, rather than throwing it. */
+export function tryExpression(make: () => RegExp): RegExp | Error {
+  try {
+    return make();
+  } catch (error) {
+    return error instanceof Error ? error : new Error(String(error));
+  }
+}

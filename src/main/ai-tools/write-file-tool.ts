@@ -1,0 +1,44 @@
+import { existsSync } from 'node:fs';
+
+import { Type } from 'typebox';
+
+import { writeFileAtomic } from '../../platform/files';
+import { defineTool } from './define-tool';
+import { backUpFile, ensureDir, resolveToolPath } from './path-validator';
+
+const DESCRIPTION = `Create or overwrite a file in the vault (relative path) or anywhere on disk (absolute path).
+Relative paths resolve against the vault root (e.g. folder/note.md).
+Absolute paths (e.g. C:/Users/me/Desktop/report.md) write outside the vault; use this to export deliverables to a user-chosen location.
+If the file already exists, it will be backed up to .marigrove/backups/ before overwriting.
+Automatically creates intermediate directories.
+On success the file is automatically shown as a deliverable and opened in the preview panel.
+Use this for creating new notes, scripts, config files, or exporting to the desktop.`;
+
+export const writeFileTool = defineTool({
+  name: 'write_file',
+  label: 'Write File',
+  description: DESCRIPTION,
+  parameters: Type.Object({
+    path: Type.String({
+      description:
+        'Vault-relative path (e.g. folder/note.md) or absolute path (e.g. C:/Users/me/Desktop/report.md)',
+    }),
+    content: Type.String({ description: 'Full file content to write' }),
+  }),
+  failure: 'Write failed',
+  async run({ path, content }) {
+    const { fullPath, error } = resolveToolPath(path);
+    if (error) return { error };
+    const backedUp = existsSync(fullPath) && (await isBackedUp(fullPath));
+    await ensureDir(fullPath);
+    await writeFileAtomic(fullPath, content);
+    return { path: path.trim(), bytesWritten: Buffer.byteLength(content), backedUp };
+  },
+});
+
+/** The person wants the new file either way, so a copy that cannot be made does not stop it. */
+const isBackedUp = (path: string): Promise<boolean> =>
+  backUpFile(path).then(
+    () => true,
+    () => false,
+  );
