@@ -120,6 +120,14 @@ describe.runIf(findBrowser())('a hidden page', () => {
     expect(Object.fromEntries(await Promise.all(messages))).toEqual(failures);
   });
 
+  test('a browser that cannot be run is a plain failure', async () => {
+    const broken = join(process.env.HOME ?? '', 'broken-browser');
+    writeFileSync(broken, '#!/missing/interpreter\n');
+    chmodSync(broken, 0o755);
+    vi.stubEnv('CHROME_PATH', broken);
+    await expect(loadHiddenPage(at, options)).rejects.toThrow('The browser has ended');
+  });
+
   test('can be given up, and goes when the program is killed', async () => {
     const stop = new AbortController();
     const given = loadHiddenPage(`${at}/endless`, { ...options, signal: stop.signal });

@@ -38,12 +38,12 @@ const ONLY_THE_WEB = {
 
 /**
  * Waits until we let go of its input, which also happens when we are killed. Then it ends the browser with all of its
- * processes and removes the folder.
+ * processes and removes the folder. A browser that could not be started has no number, and 0 would mean ourselves.
  */
 const CLEANER = `
   const [browser, folder] = process.argv.slice(1);
   process.stdin.resume().on('close', () => {
-    try { process.kill(Number(browser), 'SIGKILL'); } catch {}
+    try { if (browser) process.kill(Number(browser), 'SIGKILL'); } catch {}
     require('node:fs').rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
   });`;
 
