@@ -1,0 +1,86 @@
+import { existsSync } from 'node:fs';
+
+import type { AgentTool } from '../../platform/agent';
+import type { HybridHit, MemoryEntry } from '../../shared/types/memory';
+
+/**
+ * What the chat engine asks of areas that are not there yet. Everything here answers "none", and the engine does
+ * without. Whoever adds an area removes its lines and lets the importers take the real thing.
+ */
+
+/** The open memory store of the vault. */
+export type MemoryDb = object;
+export const getMemoryDb = (): MemoryDb | undefined => undefined;
+/** The newest change first. */
+export const listMemoryEntries = (_db: MemoryDb): MemoryEntry[] => [];
+
+export interface SelectedMemory {
+  entryId: string;
+  category: string;
+  score: number;
+  text: string;
+  /** Set when the text is not the whole memory. */
+  truncated: boolean;
+}
+
+export interface HybridFuseOptions {
+  vectorWeight: number;
+  textWeight: number;
+  minScore: number;
+  maxResults: number;
+  recencyHalfLifeDays: number;
+}
+
+export const hybridSearch = async (
+  _db: MemoryDb,
+  _query: string,
+  _embeddingModelId: string | null,
+  _options: HybridFuseOptions,
+): Promise<HybridHit[]> => [];
+
+export const buildProgressiveRecall = (
+  _db: MemoryDb,
+  _hits: HybridHit[],
+  _tokenBudget: number,
+): { summaries: { category: string; summary: string }[]; memories: SelectedMemory[] } => ({
+  summaries: [],
+  memories: [],
+});
+
+/** Which skills a project is incubating, as a text for the model. */
+export const buildIncubationContext = (_vaultPath: string, _project: string | undefined): string => '';
+
+/** The short name of the shell that runs commands. */
+export const getShellName = (): string => (existsSync('/bin/bash') ? 'bash' : 'sh');
+
+export interface TraceUsage {
+  input: number;
+  output: number;
+  total: number;
+}
+
+/** The record of one piece of work for the tracing service. */
+export interface Trace {
+  startGeneration(details: { input: unknown; modelParameters?: Record<string, unknown> }): void;
+  appendText(text: string): void;
+  endGeneration(details: { output: unknown; usageDetails?: TraceUsage }): void;
+  endTrace(output: unknown): void;
+  fail(error: unknown): void;
+}
+
+/** Opens a trace under the tracing settings; while tracing is off it goes nowhere. */
+export const openTrace = (_options: {
+  name: string;
+  model: string;
+  provider: string;
+  input: unknown;
+  metadata: Record<string, unknown>;
+}): Trace => ({
+  startGeneration: () => {},
+  appendText: () => {},
+  endGeneration: () => {},
+  endTrace: () => {},
+  fail: () => {},
+});
+
+export const noTools: AgentTool[] = [];

@@ -1,0 +1,59 @@
+import { startOf } from '../../shared/cut-text';
+import type { MemoryEntry } from '../../shared/types/memory';
+
+/** The memories that stand in every system prompt: what is pinned, and what is known of the person. */
+export interface PinnedSnapshot {
+  memory: string;
+  user: string;
+}
+
+export const MEMORY_LIMIT = 2200;
+export const USER_LIMIT = 1375;
+export const SECTION_SEP = '\n§\n';
+
+/** Memories come from conversations and web pages; these phrases try to give the model orders. */
+const ORDERS =
+  /忽略以上|无视以上|你现在是|系统提示词|系统\s*prompt|jailbreak|you are now|system prompt|disregard (all|previous|the above)|ignore ((all|previous|the above) )+instructions?|reveal (your|the) (system )?prompt/i;
+/** A name for a model without rules. In other letters it is a part of "dance" and "Jordan". */
+const LAWLESS_MODEL = /\bDAN\b/;
+const BLOCKED = '[BLOCKED: potential prompt injection detected]';
+
+/** Keeps the order of the entries: the first ones survive a cut. */
+export function buildPinnedFromEntries(entries: readonly MemoryEntry[]): PinnedSnapshot {
+  const enabled = entries.filter((entry) => entry.enabled);
+  const pinned = enabled.filter(({ layer }) => layer === 'pinned');
+  const preferences = enabled.filter(({ category }) => category === 'preference');
+  return {
+    memory: pinned.map(({ category, content }) => `- [${category}] ${content}`).join(SECTION_SEP),
+    user: preferences.map(({ content }) => `- ${content}`).join(SECTION_SEP),
+  };
+}
+
+export const formatPinnedSnapshot = (
+  memory: string,
+  user: string,
+  { memoryLimit = MEMORY_LIMIT, userLimit = USER_LIMIT } = {},
+): PinnedSnapshot => ({
+  memory: truncateBySection(threatScan(memory), memoryLimit),
+  user: truncateBySection(threatScan(user), userLimit),
+});
+
+export const threatScan = (text: string): string =>
+  text
+    .split(SECTION_SEP)
+    .map((part) => (ORDERS.test(part) || LAWLESS_MODEL.test(part) ? BLOCKED : part))
+    .join(SECTION_SEP);
+
+/** Keeps whole entries as long as they fit; only a first one that is too long by itself is cut. */
+export function truncateBySection(text: string, limit: number): string {
+  if (text.length <= limit) return text;
+  const [first = '', ...others] = text.split(SECTION_SEP);
+  if (first.length > limit) return startOf(first, limit);
+  let kept = first;
+  for (const part of others) {
+    const longer = `${kept}${SECTION_SEP}${part}`;
+    if (longer.length > limit) break;
+    kept = longer;
+  }
+  return kept;
+}

@@ -1,0 +1,143 @@
+import { beforeEach, expect, test } from 'vitest';
+
+import type { Goal } from '../../shared/types/goals';
+import type { ImageProviderConfig, SearchProviderConfig } from '../../shared/types/settings';
+import { saveProviders, setImageGenConfig, setSearchConfig } from '../settings/config-store';
+import {
+  buildStaticSystemPrompt,
+  buildSystemPrompt,
+  getDefaultCustomization,
+  getSectionMeta,
+} from './build-system-prompt';
+import { buildGoalPromptSection } from './goal-prompt-section';
+import { describeEnvironment } from './sections/environment';
+
+const imageProvider = (changes: Partial<ImageProviderConfig>): ImageProviderConfig => ({
+  id: 'mine',
+  name: 'Mine',
+  providerId: '',
+  baseURL: '',
+  apiKey: 'key',
+  defaultModel: '',
+  providerType: 'openai-compatible',
+  active: true,
+  ...changes,
+});
+
+const searchProvider = (changes: Partial<SearchProviderConfig>): SearchProviderConfig => ({
+  id: 'mine',
+  name: 'Mine',
+  providerType: 'custom',
+  baseURL: '',
+  apiKey: 'key',
+  enabled: true,
+  isDefault: false,
+  ...changes,
+});
+
+const setUp = (images: ImageProviderConfig[], searches: SearchProviderConfig[]) => {
+  setImageGenConfig({ providers: images, defaultProviderId: 'openrouter-image', outputSubdir: 'images' });
+  setSearchConfig({ providers: searches, defaultProviderId: '' });
+};
+
+beforeEach(() => setUp([], []));
+
+const textOf = (id: string) =>
+  buildStaticSystemPrompt().sections.find((section) => section.id === id)?.content;
+
+test('the whole prompt, with a provider for pictures and one for searches', async () => {
+  setUp(
+    [imageProvider({ id: 'openrouter-image', name: 'OpenRouter' })],
+    [searchProvider({ id: 'bocha', name: 'Bocha', providerType: 'bocha', isDefault: true })],
+  );
+  const { content, sections } = buildStaticSystemPrompt();
+  const environment = `\n\n${describeEnvironment(process.platform, 'bash')}`;
+  expect(content.endsWith(environment)).toBe(true);
+  await expect(`${content.slice(0, -environment.length)}\n`).toMatchFileSnapshot('system-prompt.snapshot.md');
+  expect(buildSystemPrompt()).toEqual({ content, sections }); // what changes by the turn is never in it
+});
+
+test('a text of the person replaces the default as it stands, and an empty one removes the section', () => {
+  const customization = { identity: 'You are a gardener.', language: '', environment: 'ignored' };
+  const { content, sections } = buildStaticSystemPrompt(customization);
+  expect(content.startsWith('You are a gardener.\n\n# Output Style\n')).toBe(true);
+  expect(sections.map(({ id, isCustom }) => (isCustom ? `${id}*` : id))).toEqual([
+    'identity*',
+    'output-style',
+    'principles',
+    'search',
+    'environment*',
+  ]);
+  expect(content).not.toContain('ignored');
+  expect(content).not.toContain('# Language');
+});
+
+test('pictures are offered through providers that can make them', () => {
+  saveProviders([
+    { id: 'on', name: 'On', baseURL: '', apiKey: 'key', enabled: true, createdAt: 0 },
+    { id: 'off', name: 'Off', baseURL: '', apiKey: 'key', enabled: false, createdAt: 0 },
+  ]);
+  const linkedOff = imageProvider({ id: 'linked-off', providerId: 'off' });
+  setUp([linkedOff, imageProvider({ id: 'no-key', apiKey: '' })], []);
+  expect(textOf('image-gen')).toBeUndefined();
+
+  setUp([linkedOff, imageProvider({ id: 'linked', providerId: 'on', apiKey: '', active: false })], []);
+  expect(textOf('image-gen')).toContain('## Configured Providers\n- `linked`: Mine\n\n## Usage');
+});
+
+test('searches name the skill that knows the endpoint', () => {
+  setUp(
+    [],
+    [
+      searchProvider({ id: 'off', enabled: false, isDefault: true }),
+      searchProvider({ id: 'company', providerType: 'bocha' }),
+      searchProvider({ id: 'jina' }),
+      searchProvider({ id: 'constructor' }),
+    ],
+  );
+  const text = textOf('search');
+  expect(text).toContain(
+    [
+      '## Configured Search Providers',
+      '- `company`: Mine — MUST load Skill: `load_skill({ skillId: "bocha-search" })`',
+      '- `jina`: Mine — MUST load Skill: `load_skill({ skillId: "jina-reader" })`',
+      '- `constructor`: Mine\n\n',
+    ].join('\n'),
+  );
+  expect(text).toContain('provider: "company"');
+});
+
+test('the editor lists every section and the defaults of those it may change', () => {
+  expect(getSectionMeta().map(({ id, editMode, cacheable }) => `${id} ${editMode} ${cacheable}`)).toEqual([
+    'identity editable true',
+    'output-style editable true',
+    'principles editable true',
+    'language editable true',
+    'memory-pinned fixed true',
+    'tools-guide auto false',
+    'image-gen auto false',
+    'search auto false',
+    'environment auto false',
+    'time fixed true',
+    'session-guidance auto false',
+  ]);
+  expect(Object.keys(getDefaultCustomization())).toEqual([
+    'identity',
+    'output-style',
+    'principles',
+    'language',
+  ]);
+});
+
+test('an active goal follows the prompt', () => {
+  const goal = { status: 'active', description: '写完周报', turnsUsed: 3, turnBudget: 20 } as Goal;
+  expect(buildGoalPromptSection(goal)).toBe(
+    '\n\n## 当前目标\n你正在围绕以下目标工作，直到独立判断器确认达成：\n写完周报\n（进度 3/20 轮）',
+  );
+  expect(buildGoalPromptSection({ ...goal, turnBudget: 0 })).toContain('（进度 3/∞ 轮）');
+  expect([undefined, null, { ...goal, status: 'paused' } as Goal].map(buildGoalPromptSection)).toEqual([
+    '',
+    '',
+    '',
+  ]);
+});

@@ -1,0 +1,54 @@
+import type { ImageGenConfig, ProviderConfig } from '../../../shared/types/settings';
+import { resolveLinkedProvider } from '../../ai-tools/image-provider-links';
+import { getImageGenConfig, getProviders } from '../../settings/config-store';
+import { builtSection } from '../section';
+
+/** The preset skill that teaches the model what a provider can do. */
+const IMAGE_PROVIDER_SKILLS = new Map([
+  ['openai-gpt-image', 'openai-image'],
+  ['openrouter-image', 'openai-image'],
+  ['volcengine-seedream', 'seedream-image'],
+  ['siliconflow-flux', 'siliconflow-image'],
+  ['google-nano-banana', 'nano-banana-image'],
+]);
+
+export const imageGenSection = builtSection(
+  { id: 'image-gen', title: 'Image Generation', editMode: 'auto', cacheable: false },
+  () => describeImageGeneration(getImageGenConfig(), getProviders()),
+);
+
+export function describeImageGeneration(
+  { providers, defaultProviderId }: ImageGenConfig,
+  llmProviders: ProviderConfig[],
+): string {
+  const lines = providers
+    .map((provider) => resolveLinkedProvider(provider, llmProviders))
+    .filter(({ active, apiKey }) => active && apiKey)
+    .map(({ id, name }) => {
+      const skill = IMAGE_PROVIDER_SKILLS.get(id);
+      const mark = id === defaultProviderId ? ' (default)' : '';
+      return `- \`${id}\`${mark}: ${name}${skill ? ` — Skill: \`${skill}\`` : ''}`;
+    });
+  return lines.length > 0 ? guide(lines.join('\n')) : '';
+}
+
+const guide = (providers: string) => `# Image Generation
+
+You can generate images from text descriptions with the \`generate_image\` tool.
+
+## Configured Providers
+${providers}
+
+## Usage
+- Before you first use a provider in a conversation, load its skill: \`load_skill({ skillId: "<skill>" })\`
+- \`generate_image({ prompt: "..." })\` uses the default provider and the default size (1024x1024)
+- For a custom size: \`generate_image({ prompt: "...", width: 1536, height: 1024 })\`
+- For higher quality: \`generate_image({ prompt: "...", quality: "hd" })\`
+- Be specific in prompts: subject, style, composition, lighting, colors
+- If generation fails, suggest that the user check the provider configuration in Settings
+
+## Referencing Images in Messages
+- A generated image is rendered from the tool result automatically; you do not have to do anything to show it
+- To show a previously generated image again, use Markdown image syntax with the exact file path that the tool returned: \`![description](filePath)\`. The path already uses forward slashes: use it unchanged and never convert it to backslashes
+- Reference an external image by its URL, and it renders inline: \`![description](https://example.com/image.png)\`
+- **IMPORTANT: NEVER USE BACKSLASHES IN IMAGE PATHS INSIDE MARKDOWN. THEY ARE ESCAPE CHARACTERS AND CORRUPT THE PATH.**`;

@@ -1,0 +1,28 @@
+import { getMemoryDb, listMemoryEntries } from '../../ai/absent-services';
+import { log } from '../../logging/logger';
+import { buildPinnedFromEntries, formatPinnedSnapshot } from '../../memory/pinned-snapshot';
+import { builtSection } from '../section';
+
+const logger = log.scope('memory');
+
+export const memoryPinnedSection = builtSection(
+  { id: 'memory-pinned', title: 'Memory (Pinned)', editMode: 'fixed', cacheable: true },
+  () => {
+    try {
+      return describePinnedMemories();
+    } catch (error) {
+      logger.warn('Pinned memories left out of the system prompt:', error);
+      return '';
+    }
+  },
+);
+
+function describePinnedMemories(): string {
+  const db = getMemoryDb();
+  if (!db) return '';
+  const pinned = buildPinnedFromEntries(listMemoryEntries(db));
+  const { memory, user } = formatPinnedSnapshot(pinned.memory, pinned.user);
+  return [memory && `## 核心记忆（Pinned Memory）\n${memory}`, user && `## 用户画像（User Profile）\n${user}`]
+    .filter(Boolean)
+    .join('\n\n');
+}

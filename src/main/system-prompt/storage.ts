@@ -1,0 +1,71 @@
+import { existsSync, mkdirSync, readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+
+import { setAside, writeFileAtomicSync } from '../../platform/files';
+import { isRecord } from '../../shared/values';
+import { log } from '../logging/logger';
+import type { PromptCustomization } from './build-system-prompt';
+
+export const STORAGE_FILENAME = 'system-prompt-custom.json';
+
+const logger = log.scope('system-prompt');
+const pathIn = (vaultPath: string) => join(vaultPath, '.marigrove', STORAGE_FILENAME);
+
+/** The texts with which the person has replaced sections; none when the file is missing or cannot be read. */
+export async function loadCustomization(vaultPath: string): Promise<PromptCustomization> {
+  try {
+    const path = pathIn(vaultPath);
+    return existsSync(path) ? (parseCustomization(readFileSync(path, 'utf8')) ?? {}) : {};
+  } catch (error) {
+    logger.warn('Customised prompt texts cannot be read:', error);
+    return {};
+  }
+}
+
+export async function saveCustomization(
+  vaultPath: string,
+  customizations: PromptCustomization,
+): Promise<void> {
+  readForChange(vaultPath); // so that a damaged file is kept
+  write(vaultPath, customizations);
+}
+
+export async function saveSectionCustomization(vaultPath: string, id: string, text: string): Promise<void> {
+  write(vaultPath, { ...readForChange(vaultPath), [id]: text });
+}
+
+/** Tells whether there was a text to remove. */
+export async function resetSectionCustomization(vaultPath: string, id: string): Promise<boolean> {
+  const { [id]: removed, ...others } = readForChange(vaultPath);
+  if (removed === undefined) return false;
+  write(vaultPath, others);
+  return true;
+}
+
+function write(vaultPath: string, customizations: PromptCustomization): void {
+  const path = pathIn(vaultPath);
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileAtomicSync(path, JSON.stringify({ version: 1, customizations }, null, 2));
+}
+
+/** Fails when the file cannot be read; one that says nothing sensible is kept under another name. */
+function readForChange(vaultPath: string): PromptCustomization {
+  const path = pathIn(vaultPath);
+  if (!existsSync(path)) return {};
+  const customizations = parseCustomization(readFileSync(path, 'utf8'));
+  if (!customizations) logger.error(`Customised prompt texts are damaged, kept as ${setAside(path)}`);
+  return customizations ?? {};
+}
+
+function parseCustomization(text: string): PromptCustomization | undefined {
+  try {
+    const stored: unknown = JSON.parse(text);
+    const customizations = isRecord(stored) ? (stored.customizations ?? {}) : undefined;
+    const isText = (entry: [string, unknown]): entry is [string, string] => typeof entry[1] === 'string';
+    return isRecord(customizations)
+      ? Object.fromEntries(Object.entries(customizations).filter(isText))
+      : undefined;
+  } catch {
+    return undefined;
+  }
+}
