@@ -22,6 +22,11 @@ const unreadable = {
   required: ['path'],
 };
 
+test.each([{}, { folder: null }])('%j leaves a needed argument to its default', (args) => {
+  const parameters = Type.Object({ folder: Type.String({ default: '.' }) });
+  expect(run(args, parameters)).toEqual({ folder: '.' });
+});
+
 const run = (args: Record<string, unknown>, parameters: object) =>
   fitArguments(
     { name: 'f', description: '', parameters },

@@ -61,15 +61,18 @@ function fitObject(value: unknown, schema: Record<string, unknown>): unknown {
   if (!isRecord(value)) return value;
   const properties = isRecord(schema.properties) ? schema.properties : {};
   const required = Array.isArray(schema.required) ? schema.required : [];
+  const defaults = Object.entries(properties).flatMap(([name, property]) =>
+    required.includes(name) && isRecord(property) && 'default' in property ? [[name, property.default]] : [],
+  );
+  const needed = required.filter((name) => !defaults.some(([known]) => known === name));
   const isLeftOut = (name: string) => {
     const property = properties[name];
-    return value[name] === null && !required.includes(name) && isRecord(property) && !matches(null, property);
+    return value[name] === null && !needed.includes(name) && isRecord(property) && !matches(null, property);
   };
-  return Object.fromEntries(
-    Object.entries(value)
-      .filter(([name]) => !isLeftOut(name))
-      .map(([name, property]) => [name, fit(property, properties[name])]),
-  );
+  const given = Object.entries(value)
+    .filter(([name]) => !isLeftOut(name))
+    .map(([name, property]) => [name, fit(property, properties[name])]);
+  return Object.fromEntries([...defaults, ...given]);
 }
 
 function fromJson(value: unknown): unknown {

@@ -1,0 +1,161 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+
+import { beforeEach, expect, test } from 'vitest';
+
+import { setVaultPath } from '../vault/file-service';
+import type { AgentTool } from './define-tool';
+import { editFileTool } from './edit-file-tool';
+import { listFilesTool } from './list-files-tool';
+import { readNoteContentTool } from './read-note-tool';
+import { writeFileTool } from './write-file-tool';
+
+let folder = '';
+let vault = '';
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'files-'));
+  vault = join(folder, 'vault');
+  mkdirSync(vault);
+  setVaultPath(vault);
+});
+
+const read = (path: string) => readFileSync(join(vault, path), 'utf8');
+const write = (path: string, content: string | Buffer) => {
+  mkdirSync(dirname(join(vault, path)), { recursive: true });
+  writeFileSync(join(vault, path), content);
+};
+const backups = () => readdirSync(join(vault, '.marigrove/backups')).sort();
+
+async function call(tool: AgentTool, params: Record<string, unknown>): Promise<unknown> {
+  const { content } = await tool.execute('call_1', params);
+  return JSON.parse(content[0]?.type === 'text' ? content[0].text : '');
+}
+
+test('write_file keeps what it replaces, however often', async () => {
+  const path = ' notes/inside.md ';
+  const answer = { path: 'notes/inside.md', bytesWritten: 6 };
+  expect(await call(writeFileTool, { path, content: '你好' })).toEqual({ ...answer, backedUp: false });
+  expect(await call(writeFileTool, { path, content: '再见' })).toEqual({ ...answer, backedUp: true });
+  expect(await call(writeFileTool, { path, content: 'the end' })).toMatchObject({ backedUp: true });
+  expect(read('notes/inside.md')).toBe('the end');
+  expect(backups().map((name) => read(`.marigrove/backups/${name}`))).toEqual(
+    expect.arrayContaining(['你好', '再见']),
+  );
+  expect(await call(writeFileTool, { path: 'notes', content: 'x' })).toEqual({
+    error: expect.stringMatching(/^Write failed: /),
+  });
+});
+
+test('only an absolute path leads out of the vault, and only for writing', async () => {
+  const outside = join(folder, 'outside.md');
+  writeFileSync(outside, 'one');
+  const refusal = { error: 'Path outside vault' };
+  const edit = { old_string: 'one', new_string: 'two' };
+  expect(await call(writeFileTool, { path: '../outside.md', content: 'x' })).toEqual(refusal);
+  expect(await call(editFileTool, { path: 'a/../../outside.md', ...edit })).toEqual(refusal);
+  expect(await call(listFilesTool, { path: folder })).toEqual(refusal);
+  expect(await call(readNoteContentTool, { path: outside })).toEqual(refusal);
+  expect(readFileSync(outside, 'utf8')).toBe('one');
+
+  expect(await call(editFileTool, { path: outside, ...edit })).toMatchObject({ replacements: 1 });
+  expect(readFileSync(outside, 'utf8')).toBe('two');
+
+  setVaultPath('');
+  expect(await call(editFileTool, { path: outside, old_string: 'two', new_string: '' })).toEqual({
+    error: 'Edit failed: Vault not configured', // without a place for the copy nothing is changed
+  });
+  expect(await call(writeFileTool, { path: outside, content: 'new' })).toMatchObject({ backedUp: false });
+  expect(readFileSync(outside, 'utf8')).toBe('new');
+});
+
+test.each([
+  ['a $& b', { old_string: 'a', new_string: '$&' }, '$& $& b', { replacements: 1 }],
+  ['x x x', { old_string: 'x', new_string: 'xx', replace_all: true }, 'xx xx xx', { replacements: 3 }],
+  [
+    'x x x',
+    { old_string: 'x', new_string: 'y' },
+    'x x x',
+    { error: /\(3 occurrences\)/, hint: /replace_all/ },
+  ],
+  ['aaa', { old_string: 'aa', new_string: 'b' }, 'aaa', { error: /\(1 occurrences\)/ }],
+  ['aaa', { old_string: 'aa', new_string: 'b', replace_all: true }, 'ba', { replacements: 1 }],
+  [
+    'a',
+    { old_string: 'b', new_string: '' },
+    'a',
+    { error: /^old_string not found in file$/, hint: /Whitespace/i },
+  ],
+  ['a', { old_string: '', new_string: 'b' }, 'a', { error: /^old_string is empty$/ }],
+  ['\uFEFFa', { old_string: 'a', new_string: 'b' }, '\uFEFFb', { replacements: 1 }],
+])('edit_file on %j with %j leaves %j', async (before, edit, after, answer) => {
+  write('a.md', before);
+  const expected = Object.entries(answer).map(([key, value]) => [
+    key,
+    value instanceof RegExp ? expect.stringMatching(value) : value,
+  ]);
+  expect(await call(editFileTool, { path: 'a.md', ...edit })).toMatchObject(Object.fromEntries(expected));
+  expect(read('a.md')).toBe(after);
+});
+
+test('edit_file leaves a file in another encoding alone, and loses no edit made at the same time', async () => {
+  const gbk = Buffer.from([0xc4, 0xe3, 0x61]);
+  write('gbk.md', gbk);
+  expect(await call(editFileTool, { path: 'gbk.md', old_string: 'a', new_string: 'b' })).toEqual({
+    error: 'Edit failed: The file is not UTF-8 text',
+  });
+  expect(readFileSync(join(vault, 'gbk.md'))).toEqual(gbk);
+
+  write('tasks.md', '1 2 3 4 5 6 7 8');
+  const digits = '12345678'.split('');
+  const edits = digits.map((digit) => ({ path: 'tasks.md', old_string: digit, new_string: 'x' }));
+  await Promise.all(edits.map((edit) => call(editFileTool, edit)));
+  expect(read('tasks.md')).toBe('x x x x x x x x');
+  expect(backups()).toHaveLength(8);
+});
+
+test('list_files shows what is visible, stops where links lead back, and counts all of it', async () => {
+  write('a.md', '123');
+  write('b.txt', '');
+  write('.hidden/c.md', '');
+  write('sub/d.md', '');
+  symlinkSync(vault, join(vault, 'sub/circle'));
+  symlinkSync('nowhere', join(vault, 'broken.md'));
+  const modified = new Date().toISOString().slice(0, 10);
+  const sub = { name: 'sub', type: 'dir', modified };
+  const note = { name: 'a.md', type: 'file', size: 3, modified };
+  const all = { total: 2, truncated: false };
+
+  expect(await call(listFilesTool, { glob: '**/*.md' })).toEqual({ path: '.', entries: [note, sub], ...all });
+  expect(await call(listFilesTool, { recursive: true })).toEqual({
+    path: '.',
+    entries: [
+      note,
+      { name: 'b.txt', type: 'file', size: 0, modified },
+      sub,
+      { name: 'circle', type: 'dir', modified },
+      { name: 'd.md', type: 'file', size: 0, modified },
+    ],
+    total: 5,
+    truncated: false,
+  });
+  expect(await call(listFilesTool, { path: 'a.md' })).toEqual({ error: 'Path is not a directory' });
+  expect(await call(listFilesTool, { path: 'x' })).toEqual({
+    error: expect.stringMatching(/^List failed: ENOENT/),
+  });
+
+  for (let number = 0; number < 250; number++) write(`many/${number}`, '');
+  const many = (await call(listFilesTool, { path: 'many' })) as { entries: unknown[] };
+  expect(many).toMatchObject({ total: 250, truncated: true });
+  expect(many.entries).toHaveLength(200);
+});
+
+test('read_note_content shows the beginning of a long note, and fails for a missing one', async () => {
+  write('long.md', '字'.repeat(12_000));
+  write('short.md', '😀'.repeat(5000));
+  expect(await call(readNoteContentTool, { path: 'long.md' })).toEqual({
+    content: `${'字'.repeat(10_000)}\n...(truncated)`,
+  });
+  expect(await call(readNoteContentTool, { path: 'short.md' })).toEqual({ content: '😀'.repeat(5000) });
+  await expect(call(readNoteContentTool, { path: 'none.md' })).rejects.toThrow('ENOENT');
+});
