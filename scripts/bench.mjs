@@ -24,10 +24,11 @@ function measure(file) {
     cwd: root,
     stdio: ['inherit', 'inherit', 'inherit', 'pipe'],
   });
-  return json(child.stdio[3]).catch(() => []); // what went wrong, it has printed itself
+  return json(child.stdio[3]).catch(() => []); // it has said itself what went wrong
 }
 
 function print(measurements) {
+  if (measurements.length === 0) return;
   const number = (value) => value.toFixed(value < 10 ? 2 : 0);
   const rows = measurements.map(({ what, figure, unit, limit, ratio, goal, isMet }) => [
     what,

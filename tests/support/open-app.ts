@@ -33,10 +33,12 @@ export async function openApp(options: AppOptions = {}) {
   let browser: Browser | undefined;
   let page: Page;
   let output = '';
+  let startedAt = 0;
 
   async function start(): Promise<void> {
     const portFile = join(dataFolder, 'profile', 'DevToolsActivePort');
     rmSync(portFile, { force: true });
+    startedAt = Date.now();
     program = spawn(process.execPath, [PROGRAM], {
       env: { ...env, MARIGROVE_INVISIBLE: '1', MARIGROVE_DEBUGGING: '1', ...options.env },
       stdio: ['ignore', 'pipe', 'pipe'],
@@ -85,6 +87,10 @@ export async function openApp(options: AppOptions = {}) {
     dataFolder,
     get page() {
       return page;
+    },
+    /** When the program was started last, in epoch milliseconds. */
+    get startedAt() {
+      return startedAt;
     },
     /** All that the program printed since its first start. */
     get output() {

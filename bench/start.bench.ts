@@ -1,0 +1,96 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { extname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+import { findBrowser } from '../src/platform/desktop/system';
+import { openApp } from '../tests/support/open-app';
+import { copySampleVault } from '../tests/support/sample-vault';
+import { compare } from './support/measurement';
+import { openScreen } from './support/screen';
+
+const PAGES = fileURLToPath(new URL('../dist/renderer', import.meta.url));
+const TYPES: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' };
+
+/** What makes the program's browser quicker makes this one quicker, too. */
+const BARE = [
+  '--no-first-run',
+  '--disable-background-networking',
+  '--disable-component-extensions-with-background-pages',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-extensions',
+  '--disable-sync',
+  '--disable-features=Translate',
+  '--password-store=basic',
+  ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+];
+
+/** In the page: resolves with the time of the first paint that shows something, in epoch milliseconds. */
+const FIRST_PAINT = `new Promise((resolve) => new PerformanceObserver((list) => {
+  const paint = list.getEntriesByName('first-contentful-paint')[0];
+  if (paint) resolve(performance.timeOrigin + paint.startTime);
+}).observe({ type: 'paint', buffered: true }))`;
+
+export default async () => {
+  const screen = await openScreen();
+  const vault = copySampleVault();
+  const env = { DISPLAY: screen.display, MARIGROVE_INVISIBLE: '' };
+  const bare = await openBareBrowser(env);
+  const app = await openApp({ vault, env });
+  const program = async () => {
+    await app.restart();
+    return Number(await app.page.evaluate(FIRST_PAINT)) - app.startedAt;
+  };
+  try {
+    await bare.start(); // both have made their profiles before the clock runs
+    return [await compare('from start to first paint', { limit: bare.start, program, goal: 1.4, rounds: 7 })];
+  } finally {
+    await app.close();
+    bare.close();
+    screen.close();
+    rmSync(join(vault, '..'), { recursive: true, force: true });
+  }
+};
+
+/** The browser alone, with the same page from a web server. */
+async function openBareBrowser(env: NodeJS.ProcessEnv) {
+  const browser = findBrowser();
+  if (!browser) throw new Error('No browser is installed');
+  const profile = mkdtempSync(join(tmpdir(), 'marigrove-bare-'));
+  let painted = (_at: number) => {};
+  const server = createServer((request, response) => {
+    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://localhost');
+    if (pathname === '/painted') painted(Number(searchParams.get('at')));
+    const file = join(PAGES, pathname === '/' ? 'index.html' : pathname);
+    response.setHeader('content-type', TYPES[extname(file)] ?? 'application/octet-stream');
+    if (existsSync(file)) response.write(readFileSync(file));
+    // The page's policy allows no script but those in its files.
+    response.end(
+      pathname === '/first-look.js' ? `;${FIRST_PAINT}.then((at) => fetch('/painted?at=' + at))` : '',
+    );
+  });
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  return {
+    start: async () => {
+      const startedAt = Date.now();
+      const window = spawn(browser, [`--app=${address}`, `--user-data-dir=${profile}`, ...BARE], {
+        env: { ...process.env, ...env },
+        stdio: 'ignore',
+      });
+      const at = await new Promise<number>((resolve) => (painted = resolve));
+      window.kill();
+      await once(window, 'exit');
+      return at - startedAt;
+    },
+    close() {
+      server.close();
+      rmSync(profile, { recursive: true, force: true });
+    },
+  };
+}
