@@ -6,11 +6,13 @@ import { setTimeout as wait } from 'node:timers/promises';
 
 import type { Page } from 'puppeteer-core';
 
+import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../../src/shared/default-settings';
 import type { AppSettings } from '../../src/shared/types/settings';
 import { furnishHome } from './furnish-home';
 import { startModelEndpoint } from './model-endpoint';
 import { modelSettings } from './model-settings';
 import { openApp, PROGRAM } from './open-app';
+import { sampleSchedule } from './sample-schedule';
 import { copySampleVault } from './sample-vault';
 
 const WORD_EVERY_MS = 12;
@@ -56,7 +58,9 @@ async function withSampleWorld(
   const vault = copySampleVault();
   const model = await startModelEndpoint({ delayMs: WORD_EVERY_MS });
   try {
-    await work({ vault, settings: { ...modelSettings(model), ...settings } });
+    const memorySystem = { ...DEFAULT_MEMORY_SYSTEM_CONFIG, enabled: true, embeddingModelId: 'embedding' };
+    const own = { ...modelSettings(model), memorySystem, schedule: sampleSchedule() };
+    await work({ vault, settings: { ...own, ...settings } });
   } finally {
     await model.close();
     rmSync(dirname(vault), { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
