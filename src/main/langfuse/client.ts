@@ -1,0 +1,68 @@
+import type { LangfuseConfig } from '../../shared/types/settings';
+import { isRecord } from '../../shared/values';
+import { log } from '../logging/logger';
+import { failureMessage } from '../settings/failure-message';
+import type { IngestionAnswer, LangfuseEvent } from './types';
+
+const logger = log.scope('langfuse');
+
+/** While a request is under way no other is sent, so a server that fell silent must not hold it for good. */
+const TIME_LIMIT_MS = 30_000;
+
+/** Hands events to a Langfuse server. */
+export class LangfuseClient {
+  private readonly host: string;
+  private readonly authHeader: string;
+
+  constructor(
+    private readonly config: Pick<LangfuseConfig, 'host' | 'publicKey' | 'secretKey'>,
+    private readonly timeLimitMs = TIME_LIMIT_MS,
+  ) {
+    this.host = config.host.replace(/\/$/, '');
+    this.authHeader = `Basic ${Buffer.from(`${config.publicKey}:${config.secretKey}`).toString('base64')}`;
+  }
+
+  async ingest(events: readonly LangfuseEvent[]): Promise<IngestionAnswer> {
+    if (events.length === 0) return { successes: [], errors: [] };
+    try {
+      const answer = await this.post({ batch: events });
+      if (answer.errors.length > 0) logger.error('Partial errors:', answer.errors);
+      return answer;
+    } catch (error) {
+      const failure = new Error(failureMessage(error));
+      logger.error('Ingest request failed:', failure);
+      throw failure;
+    }
+  }
+
+  private async post(body: object): Promise<IngestionAnswer> {
+    const response = await fetch(`${this.host}/api/public/ingestion`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', Authorization: this.authHeader },
+      body: JSON.stringify(body),
+      signal: AbortSignal.timeout(this.timeLimitMs),
+    });
+    if (response.status !== 207) {
+      const reason = snippetOf(this.withoutKeys(await response.text().catch(() => '')));
+      throw new Error(`Langfuse ingestion failed: ${response.status} ${response.statusText} ${reason}`);
+    }
+    const answer: unknown = await response.json();
+    if (!isIngestionAnswer(answer)) throw new Error('Langfuse ingestion failed: unexpected answer');
+    return answer;
+  }
+
+  /** Servers like to quote what they refuse, and the text goes to the log. */
+  private withoutKeys(text: string): string {
+    const { publicKey, secretKey } = this.config;
+    const keys = [this.authHeader.slice('Basic '.length), secretKey, publicKey].filter(Boolean);
+    return keys.reduce((rest, key) => rest.replaceAll(key, '***'), text);
+  }
+}
+
+const isIngestionAnswer = (answer: unknown): answer is IngestionAnswer =>
+  isRecord(answer) && Array.isArray(answer.errors);
+
+function snippetOf(text: string): string {
+  if (/<html|<!doctype/i.test(text)) return '(HTML error page — upstream gateway/tunnel likely down)';
+  return text.slice(0, 200) || 'empty body';
+}
