@@ -1,14 +1,15 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
-import { extname, join } from 'node:path';
+import { dirname, extname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 import { findBrowser } from '../src/platform/desktop/system';
 import { openApp } from '../tests/support/open-app';
+import { removeFolder } from '../tests/support/remove-folder';
 import { copySampleVault } from '../tests/support/sample-vault';
 import { compare } from './support/measurement';
 import { openScreen } from './support/screen';
@@ -51,9 +52,9 @@ export default async () => {
     return [await compare('from start to first paint', { limit: bare.start, program, goal: 1.4, rounds: 7 })];
   } finally {
     await app.close();
-    bare.close();
+    await bare.close();
     screen.close();
-    rmSync(join(vault, '..'), { recursive: true, force: true });
+    await removeFolder(dirname(vault));
   }
 };
 
@@ -88,9 +89,9 @@ async function openBareBrowser(env: NodeJS.ProcessEnv) {
       await once(window, 'exit');
       return at - startedAt;
     },
-    close() {
+    close: () => {
       server.close();
-      rmSync(profile, { recursive: true, force: true });
+      return removeFolder(profile);
     },
   };
 }

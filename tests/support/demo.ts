@@ -1,6 +1,5 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
@@ -12,6 +11,7 @@ import { furnishHome } from './furnish-home';
 import { startModelEndpoint } from './model-endpoint';
 import { modelSettings } from './model-settings';
 import { openApp, PROGRAM } from './open-app';
+import { removeFolder } from './remove-folder';
 import { sampleSchedule } from './sample-schedule';
 import { copySampleVault } from './sample-vault';
 
@@ -25,7 +25,7 @@ export async function openDemo(settings: Partial<AppSettings>): Promise<void> {
     const forward = (signal: NodeJS.Signals) => program.kill(signal);
     process.on('SIGINT', forward).on('SIGTERM', forward);
     await once(program, 'exit');
-    rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+    await removeFolder(home);
   });
 }
 
@@ -63,7 +63,7 @@ async function withSampleWorld(
     await work({ vault, settings: { ...own, ...settings } });
   } finally {
     await model.close();
-    rmSync(dirname(vault), { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+    await removeFolder(dirname(vault));
   }
 }
 

@@ -10,6 +10,7 @@ import puppeteer, { type Browser, type Page } from 'puppeteer-core';
 
 import type { BridgeApi } from '../../src/bridge/api';
 import { furnishHome, type HomeOptions } from './furnish-home';
+import { removeFolder } from './remove-folder';
 
 export interface AppOptions extends HomeOptions {
   env?: NodeJS.ProcessEnv;
@@ -73,9 +74,7 @@ export async function openApp(options: AppOptions = {}) {
 
   async function close(): Promise<void> {
     await end('SIGTERM');
-    // A browser whose program was killed still writes for a moment.
-    if (home !== options.home)
-      rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+    if (home !== options.home) await removeFolder(home);
   }
 
   await start().catch(async (error) => {
