@@ -68,7 +68,12 @@ const context = { messages: [{ role: 'user' as const, content: 'Hi', timestamp: 
 
 async function collect(
   model: ModelRecord,
-  options: { signal?: AbortSignal; silenceLimitMs?: number; onEvent?: (event: AnswerEvent) => void } = {},
+  options: {
+    signal?: AbortSignal;
+    silenceLimitMs?: number;
+    temperature?: number;
+    onEvent?: (event: AnswerEvent) => void;
+  } = {},
 ): Promise<{ events: AnswerEvent[]; message: AssistantMessage; text: string }> {
   const events: AnswerEvent[] = [];
   for await (const event of streamChat(model, context, { apiKey: KEY, ...options })) {
@@ -264,16 +269,17 @@ test('the next calls use the same connection', async () => {
 
 test('a field that an endpoint refuses is left out, from then on', async () => {
   const model = await modelAt((reply, body) => {
-    const refused = ['stream_options', 'max_tokens'].find((field) => field in body);
+    const refused = ['temperature', 'stream_options', 'max_tokens'].find((field) => field in body);
     const hint = refused === 'max_tokens' ? 'use max_completion_tokens' : '';
     if (refused) reply.writeHead(400).end(`{"error":"Unknown field ${refused}: ${hint}"}`);
     else streamWhole(reply, piece({ content: 'Hello' }, 'stop'));
   });
-  expect((await collect(model)).text).toBe('Hello');
-  expect(bodies).toHaveLength(3);
-  expect(bodies.at(-1)).toMatchObject({ max_completion_tokens: 16_000 });
-  expect((await collect(model)).text).toBe('Hello');
+  expect((await collect(model, { temperature: 0.3 })).text).toBe('Hello');
   expect(bodies).toHaveLength(4);
+  expect(bodies[0]).toMatchObject({ temperature: 0.3 });
+  expect(bodies.at(-1)).toMatchObject({ max_completion_tokens: 16_000 });
+  expect((await collect(model, { temperature: 0.3 })).text).toBe('Hello');
+  expect(bodies).toHaveLength(5);
 });
 
 test('a refusal that has another reason is told at once', async () => {

@@ -9,6 +9,8 @@ import { dialectAfter, dialectOf, rememberDialect, requestBody } from './request
 export interface CallOptions {
   apiKey: string;
   headers?: Record<string, string>;
+  /** How freely the model may word its answer. Without it, or where the endpoint takes none, the model's own way. */
+  temperature?: number;
   /** Ends the call at any moment and closes its connection. */
   signal?: AbortSignal;
   /** The longest wait for the next piece of the answer. Keep-alive comments are no piece of it. */
@@ -102,7 +104,7 @@ async function ask(
   };
   let dialect = dialectOf(model);
   for (;;) {
-    const body = requestBody(model, context, stream, dialect);
+    const body = requestBody(model, context, stream, dialect, options.temperature);
     const response = await post(url, headers, body, watch, silenceLimit(options));
     const type = response.headers.get('content-type') ?? 'nothing';
     if (response.ok && (!stream || type.includes('text/event-stream'))) {

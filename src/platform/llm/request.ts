@@ -5,11 +5,17 @@ import { toWireTools } from './tool-names';
 /** How an endpoint wants the fields on which endpoints differ. */
 export interface Dialect {
   asksForUsage: boolean;
+  takesTemperature: boolean;
   outputLimit: 'max_tokens' | 'max_completion_tokens' | 'none';
   reasoning: ReasoningReturn;
 }
 
-const COMMON: Dialect = { asksForUsage: true, outputLimit: 'max_tokens', reasoning: 'as received' };
+const COMMON: Dialect = {
+  asksForUsage: true,
+  takesTemperature: true,
+  outputLimit: 'max_tokens',
+  reasoning: 'as received',
+};
 
 /** Learnt from refusals, so that an endpoint has to refuse a field only once. */
 const dialects = new Map<string, Dialect>();
@@ -27,7 +33,8 @@ export function rememberDialect(model: ModelRecord, dialect: Dialect): void {
  * the tries come to an end.
  */
 export function dialectAfter(refusal: string, dialect: Dialect): Dialect | undefined {
-  const { asksForUsage, outputLimit, reasoning } = dialect;
+  const { asksForUsage, takesTemperature, outputLimit, reasoning } = dialect;
+  if (takesTemperature && refusal.includes('temperature')) return { ...dialect, takesTemperature: false };
   if (asksForUsage && /stream_options|include_usage/.test(refusal)) {
     return { ...dialect, asksForUsage: false };
   }
@@ -49,6 +56,7 @@ export function requestBody(
   context: ModelContext,
   stream: boolean,
   dialect: Dialect,
+  temperature?: number,
 ): string {
   const { systemPrompt, messages, tools = [] } = context;
   const body = {
@@ -59,6 +67,7 @@ export function requestBody(
     ],
     tools: tools.length > 0 ? toWireTools(tools) : undefined,
     [dialect.outputLimit]: dialect.outputLimit === 'none' ? undefined : model.maxTokens,
+    temperature: dialect.takesTemperature ? temperature : undefined,
     stream,
     stream_options: stream && dialect.asksForUsage ? { include_usage: true } : undefined,
   };
