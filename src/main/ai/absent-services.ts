@@ -53,34 +53,6 @@ export const buildIncubationContext = (_vaultPath: string, _project: string | un
 /** The short name of the shell that runs commands. */
 export const getShellName = (): string => (existsSync('/bin/bash') ? 'bash' : 'sh');
 
-export interface TraceUsage {
-  input: number;
-  output: number;
-  total: number;
-}
-
-/** The record of one piece of work for the tracing service. */
-export interface Trace {
-  startGeneration(details: { input: unknown; modelParameters?: Record<string, unknown> }): void;
-  appendText(text: string): void;
-  endGeneration(details: { output: unknown; usageDetails?: TraceUsage }): void;
-  endTrace(output: unknown): void;
-  fail(error: unknown): void;
-}
-
-/** Opens a trace under the tracing settings; while tracing is off it goes nowhere. */
-export const openTrace = (_options: {
-  name: string;
-  model: string;
-  provider: string;
-  input: unknown;
-  metadata: Record<string, unknown>;
-}): Trace => ({
-  startGeneration: () => {},
-  appendText: () => {},
-  endGeneration: () => {},
-  endTrace: () => {},
-  fail: () => {},
-});
+export { openTrace } from '../langfuse/open-trace';
 
 export const noTools: AgentTool[] = [];

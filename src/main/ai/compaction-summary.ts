@@ -1,7 +1,7 @@
 import { completeChat, textOfMessage, type AssistantMessage } from '../../platform/llm';
 import type { ModelConfig } from '../../shared/types/settings';
+import { openTrace } from '../langfuse/open-trace';
 import { getProviderById } from '../settings/config-store';
-import { openTrace } from './absent-services';
 import { isContextOverflowError } from './context-overflow';
 import { buildCustomModel, resolveProviderConfig } from './model-access';
 import { requestHeaders } from './request-headers';

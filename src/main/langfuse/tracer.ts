@@ -17,7 +17,7 @@ export interface LangfuseTraceOptions {
   sessionId?: string;
   environment?: string;
   metadata?: Fields;
-  input?: Fields;
+  input?: unknown;
   now?: () => Date;
   /** Answers a new id with the given prefix. */
   id?: (prefix: string) => string;
@@ -76,7 +76,7 @@ export class LangfuseTrace {
     input,
     modelParameters,
     metadata,
-  }: { input?: Fields; modelParameters?: Fields; metadata?: Fields } = {}): string | undefined {
+  }: { input?: unknown; modelParameters?: object; metadata?: Fields } = {}): string | undefined {
     if (!this.options.enabled || this.generationId) return this.generationId;
     this.generationId = this.newId('gen');
     this.generationStartedAt = this.time();
@@ -148,7 +148,7 @@ export class LangfuseTrace {
     usageDetails,
     costDetails,
     metadata,
-  }: { output?: unknown; usageDetails?: Fields; costDetails?: Fields; metadata?: Fields } = {}): void {
+  }: { output?: unknown; usageDetails?: object; costDetails?: object; metadata?: Fields } = {}): void {
     const duration = this.time() - this.generationStartedAt;
     this.closeGeneration({
       output,

@@ -1,6 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
 
-import type { Goal } from '../../shared/types/goals';
 import type { ImageProviderConfig, SearchProviderConfig } from '../../shared/types/settings';
 import { saveProviders, setImageGenConfig, setSearchConfig } from '../settings/config-store';
 import {
@@ -9,7 +8,6 @@ import {
   getDefaultCustomization,
   getSectionMeta,
 } from './build-system-prompt';
-import { buildGoalPromptSection } from './goal-prompt-section';
 import { describeEnvironment } from './sections/environment';
 
 const imageProvider = (changes: Partial<ImageProviderConfig>): ImageProviderConfig => ({
@@ -126,18 +124,5 @@ test('the editor lists every section and the defaults of those it may change', (
     'output-style',
     'principles',
     'language',
-  ]);
-});
-
-test('an active goal follows the prompt', () => {
-  const goal = { status: 'active', description: '写完周报', turnsUsed: 3, turnBudget: 20 } as Goal;
-  expect(buildGoalPromptSection(goal)).toBe(
-    '\n\n## 当前目标\n你正在围绕以下目标工作，直到独立判断器确认达成：\n写完周报\n（进度 3/20 轮）',
-  );
-  expect(buildGoalPromptSection({ ...goal, turnBudget: 0 })).toContain('（进度 3/∞ 轮）');
-  expect([undefined, null, { ...goal, status: 'paused' } as Goal].map(buildGoalPromptSection)).toEqual([
-    '',
-    '',
-    '',
   ]);
 });

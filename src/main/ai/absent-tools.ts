@@ -1,0 +1,57 @@
+import type { AgentTool } from '../../platform/agent';
+import type { EventSink } from '../../platform/desktop/types';
+import type { HilAnswer } from '../../shared/types/messages';
+import type { MarigroveSessionManager } from '../sessions/session-manager';
+import type { PendingAnswers, ProjectAnswer, ToolRun } from './agent-tools';
+
+/**
+ * The tools that are not there yet, under the names that `agent-tools` gives them. Whoever makes one removes its line and
+ * imports the real tool there; its place in the list is ready.
+ */
+type Absent = AgentTool | undefined;
+
+/** Whether the vault has an open note index. */
+export const getIndexer = (): object | undefined => undefined;
+export const queryVaultDbTool: Absent = undefined;
+
+export const memoryDrillTool: Absent = undefined;
+export const saveMemoryTool: Absent = undefined;
+
+export const textToSpeechTool: Absent = undefined;
+export const generateImageTool: Absent = undefined;
+export const webSearchTool: Absent = undefined;
+export const fetchUrlTool: Absent = undefined;
+export const captureUrlTool: Absent = undefined;
+
+/** In the shell of the conversation, see `sessionKey`. */
+export const createBashTool = (_run: ToolRun): Absent => undefined;
+export const checkTaskTool: Absent = undefined;
+
+export const listSkillsTool: Absent = undefined;
+export const loadSkillTool: Absent = undefined;
+export const createSkillTool: Absent = undefined;
+export const createUpdateSkillTool = (_getProjectName: () => string | undefined): Absent => undefined;
+export const snapshotSkillTool: Absent = undefined;
+export const deleteSkillTool: Absent = undefined;
+
+export const createCanvasTool: Absent = undefined;
+export const readCanvasTool: Absent = undefined;
+export const updateCanvasTool: Absent = undefined;
+export const publishCanvasTool: Absent = undefined;
+export const createDeliverableTool: Absent = undefined;
+export const renderChartTool: Absent = undefined;
+
+export const createAskUserTool = (_window: EventSink, _pending: PendingAnswers<HilAnswer | null>): Absent =>
+  undefined;
+export const createSetProjectTool = (
+  _window: EventSink,
+  _pending: PendingAnswers<ProjectAnswer>,
+  _getSession?: () => MarigroveSessionManager | undefined,
+): Absent => undefined;
+export const createGoalTool = (_getSession: () => MarigroveSessionManager | undefined): Absent => undefined;
+
+/** The sub-agents draw from `tools`. */
+export const createSpawnSubagentTool = (_run: ToolRun, _tools: AgentTool[]): Absent => undefined;
+
+/** The enabled tools of the MCP servers. */
+export const getMcpTools = (): AgentTool[] => [];

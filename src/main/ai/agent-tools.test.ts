@@ -1,0 +1,60 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { MarigroveSessionManager } from '../sessions/session-manager';
+import { setConfig, setSearchConfig } from '../settings/config-store';
+import { getAgentTools, getFilteredAgentTools, getToolCatalog, type ToolRun } from './agent-tools';
+
+/** Without index, memory and providers. */
+const ALWAYS_READY = `
+  text_to_speech fetch_url write_file edit_file list_files glob grep bash check_task
+  list_skills load_skill create_skill update_skill snapshot_skill delete_skill
+  create_canvas read_canvas update_canvas publish_canvas create_deliverable capture_url render_chart
+  ask_user set_project set_session_title create_goal`
+  .trim()
+  .split(/\s+/);
+
+const run: ToolRun = {
+  window: { send: () => {}, sendGrowing: () => {}, isDestroyed: () => false },
+  pendingHilResponses: new Map(),
+  sessionKey: '',
+  beforeToolCall: async () => undefined,
+};
+
+const namesOf = (tools: { name: string }[]) => tools.map(({ name }) => name);
+
+test('a run gets the tools that are ready, in their order, less those switched off', async () => {
+  const session = await MarigroveSessionManager.create(mkdtempSync(join(tmpdir(), 'tools-')));
+  const inSession = { ...run, getSession: () => session, pendingProjectConfirms: new Map() };
+  const names = namesOf(getAgentTools(inSession));
+  expect(names).toEqual(ALWAYS_READY.filter((name) => names.includes(name)));
+  expect(names).toContain('set_session_title');
+  expect(namesOf(getAgentTools(run))).not.toContain('set_session_title');
+
+  expect(namesOf(getFilteredAgentTools(run, ['grep', 'web_search', 'glob']))).toEqual(['glob', 'grep']);
+  expect(getFilteredAgentTools(run, ['web_search'])).toEqual([]);
+  expect(namesOf(getFilteredAgentTools(inSession, []))).toEqual(names);
+
+  setConfig('disabledBuiltinTools', ['grep']);
+  expect(namesOf(getAgentTools(inSession))).toEqual(names.filter((name) => name !== 'grep'));
+});
+
+test('the catalogue tells which tools could be used', () => {
+  const unavailable = () =>
+    getToolCatalog()
+      .filter(({ isAvailable }) => !isAvailable)
+      .map(({ name }) => name);
+  const missing = 'query_vault_db read_note_content memory_drill save_memory web_search generate_image'.split(
+    ' ',
+  );
+  expect(getToolCatalog()).toHaveLength(32);
+  expect(unavailable()).toEqual([...missing, 'spawn_subagent']);
+
+  setConfig('subagentEnabled', true);
+  const provider = { id: 'exa', name: 'Exa', providerType: 'exa', baseURL: '', apiKey: 'k' } as const;
+  setSearchConfig({ providers: [{ ...provider, enabled: true, isDefault: true }], defaultProviderId: 'exa' });
+  expect(unavailable()).toEqual(missing.filter((name) => name !== 'web_search'));
+});

@@ -1,0 +1,127 @@
+import type { AgentTool, BeforeToolCall } from '../../platform/agent';
+import type { EventSink } from '../../platform/desktop/types';
+import { RELEASE_FEATURES } from '../../shared/release-features';
+import type { ProjectConfirmResponse, ToolCatalogEntry } from '../../shared/types/chat';
+import type { HilAnswer } from '../../shared/types/messages';
+import { editFileTool } from '../ai-tools/edit-file-tool';
+import { globTool } from '../ai-tools/glob-tool';
+import { grepTool } from '../ai-tools/grep-tool';
+import { isImageProviderReady } from '../ai-tools/image-provider-links';
+import { listFilesTool } from '../ai-tools/list-files-tool';
+import { readNoteContentTool } from '../ai-tools/read-note-tool';
+import { createSessionTitleTool } from '../ai-tools/session-title-tool';
+import { TOOL_CATALOG_ENTRIES } from '../ai-tools/tool-catalog-entries';
+import { writeFileTool } from '../ai-tools/write-file-tool';
+import { getMemorySystemConfig } from '../memory/memory-settings';
+import type { MarigroveSessionManager } from '../sessions/session-manager';
+import {
+  getDisabledBuiltinTools,
+  getImageGenConfig,
+  getSearchConfig,
+  getSubagentEnabled,
+} from '../settings/config-store';
+import { getMemoryDb } from './absent-services';
+import * as absent from './absent-tools';
+
+/** The calls that wait for a person, by their ids. */
+export type PendingAnswers<Answer> = Map<string, (answer: Answer) => void>;
+export type ProjectAnswer = Pick<ProjectConfirmResponse, 'confirmed' | 'projectId'>;
+
+/** What a run gives to its tools. */
+export interface ToolRun {
+  /** Shows questions, confirmations and the output of commands. */
+  window: EventSink;
+  pendingHilResponses: PendingAnswers<HilAnswer | null>;
+  /** Without it, the conversation cannot be moved to another project. */
+  pendingProjectConfirms?: PendingAnswers<ProjectAnswer>;
+  /** Without it, the agent can neither name the conversation nor set its goal. */
+  getSession?: () => MarigroveSessionManager | undefined;
+  /** The id of the conversation, whose shell keeps its folder between runs; empty without one. */
+  sessionKey: string;
+  /** The hook of the run itself, because sub-agents need the same consent. */
+  beforeToolCall: BeforeToolCall;
+}
+
+/** The tools that are ready, in an order that never changes, so that endpoints can keep what they have read. */
+export function getAgentTools(run: ToolRun): AgentTool[] {
+  const disabled = getDisabledBuiltinTools();
+  const builtIn = builtInTools(run)
+    .filter((tool) => tool !== undefined)
+    .filter(({ name }) => !disabled.includes(name));
+  const subagent = getSubagentEnabled() ? absent.createSpawnSubagentTool(run, builtIn) : undefined;
+  return [...builtIn, ...absent.getMcpTools(), ...(subagent ? [subagent] : [])];
+}
+
+/** `selected` are the tools that a person picked for a message; absent or empty means all. */
+export function getFilteredAgentTools(run: ToolRun, selected: readonly string[] = []): AgentTool[] {
+  const tools = getAgentTools(run);
+  return selected.length > 0 ? tools.filter(({ name }) => selected.includes(name)) : tools;
+}
+
+function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
+  const { window, pendingHilResponses, pendingProjectConfirms, getSession } = run;
+  const ready = getReadiness();
+  const getProjectName = () => getSession?.()?.getLastSessionMeta()?.projectId ?? undefined;
+  return [
+    ...(ready.noteIndex ? [absent.queryVaultDbTool, readNoteContentTool] : []),
+    ...(ready.memory ? [absent.memoryDrillTool, absent.saveMemoryTool] : []),
+    absent.textToSpeechTool,
+    ready.images ? absent.generateImageTool : undefined,
+    ready.search ? absent.webSearchTool : undefined,
+    absent.fetchUrlTool,
+    writeFileTool,
+    editFileTool,
+    listFilesTool,
+    globTool,
+    grepTool,
+    absent.createBashTool(run),
+    absent.checkTaskTool,
+    absent.listSkillsTool,
+    absent.loadSkillTool,
+    absent.createSkillTool,
+    absent.createUpdateSkillTool(getProjectName),
+    absent.snapshotSkillTool,
+    absent.deleteSkillTool,
+    absent.createCanvasTool,
+    absent.readCanvasTool,
+    absent.updateCanvasTool,
+    absent.publishCanvasTool,
+    absent.createDeliverableTool,
+    ready.inbox ? absent.captureUrlTool : undefined,
+    absent.renderChartTool,
+    absent.createAskUserTool(window, pendingHilResponses),
+    pendingProjectConfirms && absent.createSetProjectTool(window, pendingProjectConfirms, getSession),
+    getSession && createSessionTitleTool(getSession),
+    getSession && absent.createGoalTool(getSession),
+  ];
+}
+
+/** Read anew each time: a provider set up a moment ago brings its tool with the next message. */
+const getReadiness = () => ({
+  noteIndex: absent.getIndexer() !== undefined,
+  memory: getMemoryDb() !== undefined && getMemorySystemConfig().enabled,
+  images: getImageGenConfig().providers.some((provider) => isImageProviderReady(provider)),
+  search: getSearchConfig().providers.some(({ enabled }) => enabled),
+  inbox: RELEASE_FEATURES.inbox,
+  subagents: getSubagentEnabled(),
+});
+
+const NEEDS: Partial<Record<string, keyof ReturnType<typeof getReadiness>>> = {
+  query_vault_db: 'noteIndex',
+  read_note_content: 'noteIndex',
+  memory_drill: 'memory',
+  save_memory: 'memory',
+  web_search: 'search',
+  generate_image: 'images',
+  capture_url: 'inbox',
+  spawn_subagent: 'subagents',
+};
+
+/** The built-in tools for people; which of them are switched off, the settings say. */
+export function getToolCatalog(): ToolCatalogEntry[] {
+  const ready = getReadiness();
+  return TOOL_CATALOG_ENTRIES.map((entry) => {
+    const need = NEEDS[entry.name];
+    return { ...entry, isAvailable: !need || ready[need] };
+  });
+}
