@@ -1,5 +1,6 @@
 import { PAGE_GLOBALS, PAGE_ORIGIN, type PageStart } from '../shared/wire';
 import { createApi, type FilePathUtils } from './api';
+import { createFolderDialogApi } from './api/folder-dialog';
 import { connect } from './connection';
 import { keepToItself, reportState, takeShortcuts, wear } from './page-manners';
 import { createParcels } from './parcels';
@@ -17,6 +18,7 @@ if (window === window.top && location.origin === PAGE_ORIGIN) {
   const filePathUtils: FilePathUtils = { getPathForFile: parcels.getPathForFile };
   offer('api', Object.freeze(createApi(transport, start.marks.includes('--window-type=pet'))));
   offer('filePathUtils', Object.freeze(filePathUtils));
+  offer('folderDialog', Object.freeze(createFolderDialogApi(transport)));
 
   wear(start.look);
   takeShortcuts(start, (key) => tell(['shortcut', key]));

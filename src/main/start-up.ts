@@ -1,11 +1,12 @@
 import type { Desktop } from '../platform/desktop';
-import { openExternal, openPath, pickFolder, showItemInFolder } from '../platform/desktop/system';
+import { openExternal, openPath, showItemInFolder } from '../platform/desktop/system';
 import { textOr } from '../shared/values';
 import { logUncaughtFailures } from './logging/log-uncaught-failures';
 import { getConfig } from './settings/config-store';
 import { registerCoreHandlers } from './settings/core-handlers';
 import { registerFileHandlers } from './vault/file-handlers';
 import { setVaultPath } from './vault/file-service';
+import { chooseFolder, registerFolderDialogHandlers } from './window/choose-folder';
 import { beginQuitting, wireCloseToTray } from './window/close-to-tray';
 import { createWindow } from './window/create-window';
 import { getMainWindow, setMainWindow } from './window/main-window';
@@ -19,7 +20,7 @@ export function startUp(desktop: Desktop): void {
   desktop.onBeforeQuit(beginQuitting);
 
   registerCoreHandlers({
-    selectFolder: async () => (await pickFolder()) ?? null,
+    selectFolder: chooseFolder,
     showItemInFolder,
     openExternal,
     prefersDark: desktop.prefersDark,
@@ -29,6 +30,7 @@ export function startUp(desktop: Desktop): void {
     startWatching: () => {},
     stopWatching: () => {},
   });
+  registerFolderDialogHandlers();
   registerFileHandlers({ openPath, getIndexer: () => undefined });
 
   const window = createWindow(desktop);

@@ -2,12 +2,7 @@ import { readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 
-export interface FolderList {
-  path: string;
-  /** Missing at the top of the disk. */
-  parent?: string;
-  folders: { name: string; path: string }[];
-}
+import type { FolderList } from '../../../shared/folder-list';
 
 /** The folders in a folder, for a list that the window draws itself. What cannot be read looks empty. */
 export async function listFolders(path: string = homedir()): Promise<FolderList> {

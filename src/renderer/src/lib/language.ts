@@ -17,6 +17,9 @@ export function setPageLanguage(language: Language): void {
   for (const listener of listeners) listener();
 }
 
+/** The window's language at this moment, for code that runs outside a component. */
+export const getLanguage = (): Language => current;
+
 /** The window's language, for pieces that nobody hands it as a property. */
 export function useLanguage(): Language {
   return useSyncExternalStore(

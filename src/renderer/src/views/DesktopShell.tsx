@@ -1,6 +1,260 @@
-import { LoadingScreen } from '../components/ui/Skeleton';
+import { type ReactNode, Suspense, useDeferredValue, useEffect, useState } from 'react';
+import { toast } from 'sonner';
 
-/** The working layout is still to come. */
+import { FolderDialog } from '../components/desktop/FolderDialog';
+import { GlobalSearchModal } from '../components/desktop/GlobalSearchModal';
+import { AppHeader } from '../components/desktop/navigation/AppHeader';
+import { DesktopNavigation } from '../components/desktop/navigation/DesktopNavigation';
+import { getTabs, type TabId } from '../components/desktop/navigation/tabs';
+import { QuickCapture } from '../components/desktop/QuickCapture';
+import { Toaster } from '../components/desktop/toasts/Toaster';
+import { VaultActivityNotifier } from '../components/desktop/toasts/VaultActivityNotifier';
+import { VaultSelector } from '../components/desktop/VaultSelector';
+import { OnboardingWizard, type OnboardingResult } from '../components/onboarding/OnboardingWizard';
+import { ModelEditDialog } from '../components/settings/ModelEditDialog';
+import { ModelFetchDialog } from '../components/settings/ModelFetchDialog';
+import { ProviderEditDialog } from '../components/settings/ProviderEditDialog';
+import { ChatSkeleton, LoadingScreen } from '../components/ui/Skeleton';
+import { useCloudAuth } from '../hooks/useCloudAuth';
+import { useModelProviderSettings } from '../hooks/useModelProviderSettings';
+import { useRailExpanded } from '../hooks/useRailExpanded';
+import { useSelectedModel } from '../hooks/useSelectedModel';
+import { useWindowSettings } from '../hooks/useWindowSettings';
+import { getLanguage, useLanguage } from '../lib/language';
+import { createLogger } from '../lib/logger';
+import { reportUnsaved } from '../lib/report-unsaved';
+import { changeModelLists, loadModelLists, useModelLists } from '../services/model-lists';
+import { getDesktopContentFrameClassName } from './desktop-shell-layout';
+import { TEXT } from './desktop-shell-texts';
+import * as Views from './DesktopShellViews';
+
+const logger = createLogger('DesktopShell');
+
+/** For pictures and tests: the address may name the first view, as in "?view=settings". */
+const firstTab = (): TabId =>
+  getTabs([new URLSearchParams(location.search).get('view') ?? ''])[0]?.id ?? 'chat';
+
+/** The main window: reads the settings that its views share, and shows the screen that they call for. */
 export function DesktopShell() {
-  return <LoadingScreen />;
+  const language = useLanguage();
+  const text = TEXT[language];
+  const { settings, loadSettings, ...change } = useWindowSettings();
+  const { models, providers, defaultModelId } = useModelLists();
+  const { aiService, selectedModel, selectedModelId, setSelectedModelId } = useSelectedModel();
+  const dialogs = useModelProviderSettings({ selectedModelId, setSelectedModelId, text });
+  const { hydrateCloudAuth, handleCloudSignIn, handleCloudSignOut, ...account } = useCloudAuth(text);
+
+  const [isLoaded, setIsLoaded] = useState(false);
+  const [isOnboarding, setIsOnboarding] = useState(false);
+  const [isCapturing, setIsCapturing] = useState(false);
+  const [isSearching, setIsSearching] = useState(false);
+  const [isRailExpanded, setIsRailExpanded] = useRailExpanded();
+  const [activeTab, setActiveTab] = useState(firstTab);
+  const shownTab = useDeferredValue(activeTab); // the last view stays until the next one has been fetched
+  const [pendingConversationId, setPendingConversationId] = useState<string | null>(null);
+  const isWorking = isLoaded && settings.vaultPath !== '' && !isOnboarding;
+
+  useEffect(() => {
+    const load = async () => {
+      if (!window.api) return;
+      const vaultPath = await loadSettings();
+      hydrateCloudAuth(await window.api.getConfig('cloudAuth'));
+      const stored = await loadModelLists();
+      setIsOnboarding(vaultPath !== '' && stored.models.length === 0);
+    };
+    const showFailure = (error: unknown) => {
+      logger.error('Failed to load config:', error);
+      toast.error(TEXT[getLanguage()].configLoadFailed);
+    };
+    void load()
+      .catch(showFailure)
+      .then(() => setIsLoaded(true));
+  }, [loadSettings, hydrateCloudAuth]);
+
+  useEffect(() => window.api?.onOpenQuickCapture(() => setIsCapturing(true)), []);
+
+  useEffect(() => {
+    const takeKey = (event: KeyboardEvent) => {
+      if (event.key !== 'k' || !(event.ctrlKey || event.metaKey)) return;
+      event.preventDefault();
+      if (isWorking) setIsSearching(true);
+    };
+    window.addEventListener('keydown', takeKey);
+    return () => window.removeEventListener('keydown', takeKey);
+  }, [isWorking]);
+
+  const chooseVault = (path: string) => {
+    setIsOnboarding(isOnboarding || models.length === 0);
+    void change.chooseVault(path);
+  };
+  const openConversation = (id: string) => {
+    setActiveTab('chat');
+    setPendingConversationId(id);
+  };
+  const finishOnboarding = async ({ action, provider, models: added, defaultModelId }: OnboardingResult) => {
+    if (provider) {
+      await changeModelLists((stored) => ({
+        // Whoever presses twice, or again after a failure, means it once.
+        providers: [...stored.providers.filter(({ id }) => id !== provider.id), provider],
+        models: [...stored.models.filter(({ id }) => id !== defaultModelId), ...added],
+        defaultModelId,
+      }));
+      setSelectedModelId(defaultModelId);
+    }
+    setIsOnboarding(false);
+    if (action === 'configure') setActiveTab('settings');
+  };
+
+  const views: Record<TabId, () => ReactNode> = {
+    chat: () => (
+      <Views.ChatView
+        aiService={aiService}
+        models={models}
+        providers={providers}
+        selectedModelId={selectedModelId}
+        defaultModelId={defaultModelId}
+        onSelectModel={setSelectedModelId}
+        onOpenSettings={() => setActiveTab('settings')}
+        language={language}
+        pendingSwitchConversationId={pendingConversationId}
+        onSwitchConversationConsumed={() => setPendingConversationId(null)}
+        conversationPreviewLines={settings.conversationPreviewLines}
+      />
+    ),
+    schedules: () => <Views.SchedulesView language={language} onOpenConversation={openConversation} />,
+    inbox: () => (
+      <Views.InboxView
+        aiConfig={{
+          providerId: selectedModel?.providerId ?? '',
+          modelId: selectedModel?.modelId ?? '',
+          language,
+        }}
+        inboxPath={settings.inboxPath}
+        language={language}
+      />
+    ),
+    notes: () => <Views.NotesView language={language} />,
+    agent: () => <Views.AgentView language={language} />,
+    mcp: () => <Views.McpSettingsPanel />,
+    tools: () => <Views.ToolsView language={language} />,
+    skills: () => <Views.SkillsView language={language} />,
+    dashboard: () => <Views.DashboardView language={language} />,
+    memory: () => (
+      <Views.MemoryView language={language} models={models} onOpenConversation={openConversation} />
+    ),
+    channels: () => <Views.ChannelsView language={language} />,
+    showcase: () => <Views.ComponentShowcase />,
+    settings: () => (
+      <Views.SettingsView
+        {...settings}
+        onChangeVault={async () => {
+          const path = await window.api.selectFolder();
+          if (path) chooseVault(path);
+        }}
+        onInboxPathChange={change.changeInboxPath}
+        onSaveInboxPath={() => change.saveInboxPath(text.inboxPathSaved)}
+        onThemeChange={change.changeTheme}
+        onColorThemeChange={change.changeColorTheme}
+        onDensityChange={change.changeDensity}
+        onPreviewLinesChange={change.changePreviewLines}
+        language={language}
+        onLanguageChange={change.changeLanguage}
+        models={models}
+        providers={providers}
+        defaultModelId={defaultModelId}
+        onEditModel={dialogs.handleEditModel}
+        onDeleteModel={dialogs.handleDeleteModel}
+        onSetDefault={dialogs.handleSetDefault}
+        onDuplicateModel={dialogs.handleDuplicateModel}
+        onRoleChange={dialogs.handleRoleChange}
+        onAddProvider={dialogs.handleAddProvider}
+        onEditProvider={dialogs.handleEditProvider}
+        onDeleteProvider={dialogs.handleDeleteProvider}
+        onAddModelsFromProvider={() => dialogs.setModelFetchDialogOpen(true)}
+        onStartOnboarding={() => setIsOnboarding(true)}
+      />
+    ),
+  };
+
+  const workspace = () => (
+    <div className="flex h-full">
+      <DesktopNavigation
+        activeTab={activeTab}
+        isExpanded={isRailExpanded}
+        language={language}
+        labels={text}
+        onTabChange={setActiveTab}
+        onExpandedChange={setIsRailExpanded}
+        onCloudSignIn={handleCloudSignIn}
+        onCloudSignOut={handleCloudSignOut}
+        {...account}
+      />
+      <div className={getDesktopContentFrameClassName()}>
+        {shownTab !== 'chat' && <AppHeader title={text[shownTab]} activeTab={shownTab} language={language} />}
+        <main className="min-h-0 flex-1">
+          <Suspense fallback={<ChatSkeleton />}>{views[shownTab]()}</Suspense>
+        </main>
+      </div>
+      <ModelEditDialog
+        open={dialogs.editDialogOpen}
+        model={dialogs.editingModel}
+        onSave={dialogs.handleSaveModel}
+        onClose={() => dialogs.setEditDialogOpen(false)}
+        language={language}
+      />
+      <ProviderEditDialog
+        open={dialogs.providerDialogOpen}
+        provider={dialogs.editingProvider}
+        onSave={dialogs.handleSaveProvider}
+        onClose={() => {
+          dialogs.setProviderDialogOpen(false);
+          dialogs.setEditingProvider(null);
+        }}
+        language={language}
+      />
+      <ModelFetchDialog
+        open={dialogs.modelFetchDialogOpen}
+        providers={providers}
+        onAdd={dialogs.handleAddModelsFromProvider}
+        onClose={() => dialogs.setModelFetchDialogOpen(false)}
+        language={language}
+      />
+      <QuickCapture
+        open={isCapturing}
+        onClose={() => setIsCapturing(false)}
+        inboxPath={settings.inboxPath}
+        language={language}
+      />
+      <GlobalSearchModal
+        open={isSearching}
+        onClose={() => setIsSearching(false)}
+        onSelectConversation={openConversation}
+        language={language}
+      />
+      <VaultActivityNotifier />
+    </div>
+  );
+
+  const screen = () => {
+    if (!isLoaded) return <LoadingScreen />;
+    if (!settings.vaultPath) return <VaultSelector onSelect={chooseVault} language={language} />;
+    if (!isOnboarding) return workspace();
+    return (
+      <OnboardingWizard
+        language={language}
+        hasVault
+        onLanguageChange={change.changeLanguage}
+        onVaultSelect={chooseVault}
+        onComplete={(result) => void finishOnboarding(result).catch(reportUnsaved)}
+      />
+    );
+  };
+
+  return (
+    <>
+      {screen()}
+      <FolderDialog language={language} />
+      <Toaster />
+    </>
+  );
 }

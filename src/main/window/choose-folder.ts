@@ -1,0 +1,30 @@
+import { listFolders, pickFolder } from '../../platform/desktop/system';
+import { FOLDER_CHOSEN, FOLDER_DIALOG_WANTED, LIST_FOLDERS } from '../../shared/folder-list';
+import { getDesktop } from './desktop';
+import { handle } from './handle';
+import { sendToMainWindow } from './main-window';
+
+let finish: ((path: string | null) => void) | undefined;
+
+/** Asks in the system's own dialog, or in one that the window draws. Answers null when the person cancels. */
+export async function chooseFolder(): Promise<string | null> {
+  // Nobody sees a dialog beside an invisible window.
+  const chosen = getDesktop()?.isVisible ? await pickFolder() : undefined;
+  if (chosen !== undefined) return chosen;
+  finish?.(null);
+  return new Promise((resolve) => {
+    finish = resolve;
+    sendToMainWindow(FOLDER_DIALOG_WANTED);
+  });
+}
+
+export function registerFolderDialogHandlers(): void {
+  handle(LIST_FOLDERS, (path) => {
+    if (!finish) throw new Error('No folder is being chosen'); // the disk is nobody's to look around in
+    return listFolders(path);
+  });
+  handle(FOLDER_CHOSEN, (path) => {
+    finish?.(path);
+    finish = undefined;
+  });
+}

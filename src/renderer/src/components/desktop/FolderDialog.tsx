@@ -1,0 +1,106 @@
+import { ChevronRight, CornerLeftUp, Folder } from 'lucide-react';
+import { type KeyboardEvent, type ReactNode, useEffect, useState } from 'react';
+
+import type { FolderList } from '../../../../shared/folder-list';
+import type { Language } from '../../../../shared/types/settings';
+import { createLogger } from '../../lib/logger';
+import { Button } from '../ui/Button';
+import { Dialog } from '../ui/Dialog';
+
+const TEXT = {
+  en: {
+    title: 'Choose a folder',
+    up: 'Up',
+    empty: 'No folders in here',
+    cancel: 'Cancel',
+    choose: 'Choose this folder',
+  },
+  zh: { title: '选择文件夹', up: '上一级', empty: '这里没有文件夹', cancel: '取消', choose: '选择此文件夹' },
+};
+
+const logger = createLogger('FolderDialog');
+
+/** Stands in for the system's dialog on machines that have none; it opens by itself when a folder is asked for. */
+export function FolderDialog({ language }: { language: Language }) {
+  const text = TEXT[language];
+  const [list, setList] = useState<FolderList>();
+
+  const open = (path?: string) => {
+    window.folderDialog
+      .list(path)
+      .then(setList, (error) => logger.error('The folders cannot be listed:', error));
+  };
+  useEffect(() => window.folderDialog?.onWanted(() => open()), []);
+
+  const close = (path: string | null) => {
+    setList(undefined);
+    window.folderDialog.choose(path).catch((error) => logger.error('The choice got lost:', error));
+  };
+
+  return (
+    <Dialog
+      open={list !== undefined}
+      onClose={() => close(null)}
+      title={text.title}
+      description={<span className="break-all">{list?.path}</span>}
+      footer={
+        <>
+          <Button variant="outline" onClick={() => close(null)}>
+            {text.cancel}
+          </Button>
+          <Button onClick={() => list && close(list.path)}>{text.choose}</Button>
+        </>
+      }
+    >
+      <ul
+        key={list?.path}
+        onKeyDown={moveWithArrows}
+        className="flex h-80 flex-col overflow-y-auto rounded-md border p-1"
+      >
+        {list?.parent && (
+          <FolderRow name={text.up} autoFocus onOpen={() => open(list.parent)}>
+            <CornerLeftUp className="text-muted-foreground" />
+          </FolderRow>
+        )}
+        {list?.folders.map(({ name, path }) => (
+          <FolderRow key={path} name={name} onOpen={() => open(path)}>
+            <Folder className="text-primary" />
+          </FolderRow>
+        ))}
+        {list?.folders.length === 0 && <li className="m-auto text-sm text-faint">{text.empty}</li>}
+      </ul>
+    </Dialog>
+  );
+}
+
+function moveWithArrows(event: KeyboardEvent<HTMLUListElement>): void {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  if (!step) return;
+  event.preventDefault();
+  const rows = [...event.currentTarget.querySelectorAll('button')];
+  rows[rows.findIndex((row) => row === document.activeElement) + step]?.focus();
+}
+
+interface FolderRowProps {
+  name: string;
+  autoFocus?: boolean;
+  onOpen: () => void;
+  children: ReactNode;
+}
+
+function FolderRow({ name, autoFocus, onOpen, children }: FolderRowProps) {
+  return (
+    <li>
+      <button
+        type="button"
+        autoFocus={autoFocus}
+        onClick={onOpen}
+        className="flex h-8 w-full items-center gap-2.5 rounded-sm px-2 text-sm hover:bg-accent focus-visible:-outline-offset-2"
+      >
+        {children}
+        <span className="min-w-0 flex-1 truncate text-left">{name}</span>
+        <ChevronRight className="text-faint" />
+      </button>
+    </li>
+  );
+}

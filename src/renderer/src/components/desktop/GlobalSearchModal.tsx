@@ -1,0 +1,190 @@
+import { Clock, MessageSquare, Search, X } from 'lucide-react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+
+import type { ConversationSearchResult } from '../../../../shared/types/conversations';
+import type { Language } from '../../../../shared/types/settings';
+import { useConversationSearch } from '../../hooks/useConversationSearch';
+import { classNames } from '../../lib/class-names';
+import { isComposing } from '../../lib/composing';
+import { Kbd } from '../ui/Badge';
+import { IconButton } from '../ui/Button';
+import { Dialog } from '../ui/Dialog';
+import { EmptyState, Spinner } from '../ui/EmptyState';
+import { relativeDay } from './relative-day';
+
+const en = {
+  title: 'Search conversations',
+  placeholder: 'Search conversations... (Ctrl+K)',
+  hint: 'Type to search conversation titles and content',
+  noResults: 'No results found',
+  searching: 'Searching...',
+  clear: 'Clear',
+};
+
+const zh: typeof en = {
+  title: '搜索对话',
+  placeholder: '搜索对话... (Ctrl+K)',
+  hint: '输入关键词搜索对话标题和内容',
+  noResults: '未找到结果',
+  searching: '搜索中...',
+  clear: '清除',
+};
+
+const TEXT = { en, zh };
+
+interface GlobalSearchModalProps {
+  open: boolean;
+  onClose: () => void;
+  onSelectConversation: (id: string) => void;
+  language: Language;
+}
+
+/** Finds a conversation by its title or by what was said in it. */
+export function GlobalSearchModal({ open, onClose, ...search }: GlobalSearchModalProps) {
+  return (
+    <Dialog
+      open={open}
+      onClose={onClose}
+      title={TEXT[search.language].title}
+      bare
+      width={560}
+      className="mt-[calc(15dvh-1rem)] max-h-[calc(85dvh-1rem)] self-start overflow-hidden"
+    >
+      <ConversationSearch {...search} onClose={onClose} />
+    </Dialog>
+  );
+}
+
+/** Lives while the dialog is open, so that every opening begins afresh. */
+function ConversationSearch({
+  onClose,
+  onSelectConversation,
+  language,
+}: Omit<GlobalSearchModalProps, 'open'>) {
+  const text = TEXT[language];
+  const [query, setQuery] = useState('');
+  const { results, isAnswered, isBusy } = useConversationSearch(query);
+  const [choice, setChoice] = useState({ results, place: 0 });
+  const highlighted = choice.results === results ? choice.place : 0; // other results begin at their first row
+  const setHighlighted = (place: number) => setChoice({ results, place });
+  const field = useRef<HTMLInputElement>(null);
+
+  const pick = (result: ConversationSearchResult | undefined) => {
+    if (!result) return;
+    onSelectConversation(result.id);
+    onClose();
+  };
+  const takeKey = (event: KeyboardEvent) => {
+    if (isComposing(event)) return;
+    if (event.key === 'ArrowDown') setHighlighted(Math.min(highlighted + 1, results.length - 1));
+    else if (event.key === 'ArrowUp') setHighlighted(Math.max(highlighted - 1, 0));
+    else if (event.key === 'Enter' && event.target === field.current) pick(results[highlighted]);
+    else return;
+    event.preventDefault();
+  };
+
+  return (
+    <div onKeyDown={takeKey}>
+      <div className="flex h-13 shrink-0 items-center gap-2.5 border-b pr-3 pl-4 transition-colors focus-within:border-ring">
+        <Search className="text-muted-foreground" />
+        <input
+          ref={field}
+          role="combobox"
+          aria-label={text.title}
+          aria-expanded={results.length > 0}
+          aria-controls="found-conversations"
+          aria-activedescendant={results[highlighted] && `found-${results[highlighted].id}`}
+          value={query}
+          placeholder={text.placeholder}
+          spellCheck={false}
+          onChange={(event) => setQuery(event.target.value)}
+          className="h-full min-w-0 flex-1 bg-transparent text-lg outline-none"
+        />
+        {query && (
+          <IconButton
+            label={text.clear}
+            className="size-7"
+            onClick={() => {
+              setQuery('');
+              field.current?.focus();
+            }}
+          >
+            <X />
+          </IconButton>
+        )}
+        <Kbd>ESC</Kbd>
+      </div>
+      <div
+        id="found-conversations"
+        role="listbox"
+        aria-label={text.title}
+        className="max-h-100 overflow-y-auto p-1.5"
+      >
+        {isBusy ? (
+          <p
+            role="status"
+            className="flex items-center justify-center gap-2 p-8 text-sm text-muted-foreground"
+          >
+            <Spinner />
+            {text.searching}
+          </p>
+        ) : (
+          results.map((result, place) => (
+            <ResultRow
+              key={result.id}
+              result={result}
+              language={language}
+              isHighlighted={place === highlighted}
+              onHighlight={() => setHighlighted(place)}
+              onPick={() => pick(result)}
+            />
+          ))
+        )}
+        {!isBusy && results.length === 0 && (
+          <EmptyState icon={<Search />} title={query.trim() && isAnswered ? text.noResults : text.hint} />
+        )}
+      </div>
+    </div>
+  );
+}
+
+interface ResultRowProps {
+  result: ConversationSearchResult;
+  language: Language;
+  isHighlighted: boolean;
+  onHighlight: () => void;
+  onPick: () => void;
+}
+
+function ResultRow({ result, language, isHighlighted, onHighlight, onPick }: ResultRowProps) {
+  const row = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (isHighlighted) row.current?.scrollIntoView({ block: 'nearest' });
+  }, [isHighlighted]);
+  const excerpts = result.matches.filter(({ role }) => role !== 'title').slice(0, 2);
+  return (
+    <div
+      ref={row}
+      id={`found-${result.id}`}
+      role="option"
+      aria-selected={isHighlighted}
+      onMouseMove={isHighlighted ? undefined : onHighlight}
+      onClick={onPick}
+      className={classNames('rounded-md px-3 py-2', isHighlighted && 'bg-accent text-accent-foreground')}
+    >
+      <div className="flex items-center gap-2.5">
+        <MessageSquare className="text-muted-foreground" />
+        <span className="min-w-0 flex-1 truncate text-base font-medium">{result.title}</span>
+        <span className="flex shrink-0 items-center gap-1 text-xs text-muted-foreground">
+          <Clock className="size-3" />
+          {relativeDay(result.updatedAt, language)}
+        </span>
+      </div>
+      {excerpts.map(({ excerpt }, place) => (
+        <p key={place} className="mt-0.5 truncate pl-6.5 text-sm text-muted-foreground">
+          {excerpt}
+        </p>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,134 @@
+import { type KeyboardEvent, useState } from 'react';
+import { toast } from 'sonner';
+
+import type { Language } from '../../../../shared/types/settings';
+import { classNames } from '../../lib/class-names';
+import { createLogger } from '../../lib/logger';
+import { Button } from '../ui/Button';
+import { Dialog } from '../ui/Dialog';
+import { Textarea } from '../ui/Input';
+import { isWebAddress, saveThought } from './save-thought';
+
+const en = {
+  quickCapture: 'Quick Capture',
+  writeThoughtPlaceholder: 'Write your thought... (Ctrl+Enter to save)',
+  cancel: 'Cancel',
+  saveToInbox: 'Save to Inbox',
+  urlCaptureHint: 'URL will be captured to Inbox',
+  captureSuccess: 'Captured',
+  captureFailed: 'Capture failed',
+  noteSavedToInbox: 'Note saved to Inbox',
+  failedToSaveNote: 'Failed to save note',
+};
+
+const zh: typeof en = {
+  quickCapture: '快速捕获',
+  writeThoughtPlaceholder: '写下你的想法... (Ctrl+Enter 保存)',
+  cancel: '取消',
+  saveToInbox: '保存到收件箱',
+  urlCaptureHint: 'URL 将被捕获到收件箱',
+  captureSuccess: '已捕获',
+  captureFailed: '捕获失败',
+  noteSavedToInbox: '笔记已保存到收件箱',
+  failedToSaveNote: '保存笔记失败',
+};
+
+const TEXT = { en, zh };
+const SUCCESS_SHOWN_MS = 3000;
+const logger = createLogger('QuickCapture');
+
+interface QuickCaptureProps {
+  open: boolean;
+  onClose: () => void;
+  /** Relative to the vault. */
+  inboxPath: string;
+  language: Language;
+}
+
+/** Takes a thought, or the address of a web page, into the inbox. What was typed stays when the dialog is closed. */
+export function QuickCapture({ open, onClose, inboxPath, language }: QuickCaptureProps) {
+  const text = TEXT[language];
+  const [typed, setTyped] = useState('');
+  const [isSaving, setIsSaving] = useState(false);
+  const [feedback, setFeedback] = useState<{ line: string; isError: boolean }>();
+  const thought = typed.trim();
+
+  const capturePage = async () => {
+    try {
+      const { result } = await window.api.captureUrl(thought);
+      const done = { line: `${text.captureSuccess}: ${result.title}`, isError: false };
+      setTyped('');
+      setFeedback(done);
+      toast.success(done.line);
+      setTimeout(() => setFeedback((shown) => (shown === done ? undefined : shown)), SUCCESS_SHOWN_MS);
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : String(error);
+      setFeedback({ line: `${text.captureFailed}: ${reason}`, isError: true });
+      toast.error(text.captureFailed);
+    }
+  };
+  const saveNote = async () => {
+    try {
+      await saveThought(thought, inboxPath);
+      toast.success(text.noteSavedToInbox);
+      setTyped('');
+      onClose();
+    } catch (error) {
+      logger.error('Failed to save note:', error);
+      toast.error(text.failedToSaveNote);
+    }
+  };
+  const save = async () => {
+    if (!thought || isSaving) return;
+    setIsSaving(true);
+    setFeedback(undefined);
+    await (isWebAddress(thought) ? capturePage() : saveNote());
+    setIsSaving(false);
+  };
+  const takeKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return;
+    event.preventDefault();
+    void save();
+  };
+
+  return (
+    <Dialog
+      open={open}
+      onClose={onClose}
+      title={text.quickCapture}
+      footer={
+        <>
+          <Button variant="outline" onClick={onClose}>
+            {text.cancel}
+          </Button>
+          <Button busy={isSaving} disabled={!thought} onClick={() => void save()}>
+            {text.saveToInbox}
+          </Button>
+        </>
+      }
+    >
+      <Textarea
+        aria-label={text.quickCapture}
+        rows={5}
+        readOnly={isSaving}
+        value={typed}
+        placeholder={text.writeThoughtPlaceholder}
+        onChange={(event) => setTyped(event.target.value)}
+        onKeyDown={takeKey}
+        className="text-base"
+      />
+      {isWebAddress(thought) && <p className="mt-2 text-xs text-muted-foreground">{text.urlCaptureHint}</p>}
+      {feedback && (
+        <p
+          role="status"
+          className={classNames(
+            'mt-2 text-sm wrap-anywhere',
+            feedback.isError ? 'text-destructive' : 'text-success',
+          )}
+        >
+          {feedback.line}
+        </p>
+      )}
+    </Dialog>
+  );
+}

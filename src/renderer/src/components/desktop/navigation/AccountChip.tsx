@@ -1,0 +1,48 @@
+import { UserRound } from 'lucide-react';
+import { useState } from 'react';
+
+import { classNames } from '../../../lib/class-names';
+import { CLOUD_ACCOUNT_TEXT } from '../../settings/texts/cloud-account';
+import { AccountPopover, type AccountProps } from './AccountPopover';
+import { maskEmail } from './mask-email';
+import { RailButton } from './RailButton';
+
+/** The cloud account in the rail. */
+export function AccountChip({ isExpanded, ...account }: AccountProps & { isExpanded: boolean }) {
+  const [isOpen, setIsOpen] = useState(false);
+  const [anchorRect, setAnchorRect] = useState<DOMRect>();
+  const { cloudSignedIn, cloudAccountEmail, language } = account;
+  const shownEmail = isExpanded ? maskEmail(cloudAccountEmail) : cloudAccountEmail;
+  return (
+    <>
+      <RailButton
+        label={cloudSignedIn ? shownEmail : CLOUD_ACCOUNT_TEXT[language].connectCloud}
+        isExpanded={isExpanded}
+        aria-haspopup="dialog"
+        aria-expanded={isOpen}
+        extra={cloudSignedIn && <span className="mr-3 size-1.5 rounded-full bg-success" />}
+        // The open pop-over takes a press beside itself for its end, and the click that follows would open it again.
+        onPointerDown={(event) => event.stopPropagation()}
+        onClick={(event) => {
+          event.stopPropagation();
+          setAnchorRect(event.currentTarget.getBoundingClientRect());
+          setIsOpen(!isOpen);
+        }}
+      >
+        <span
+          className={classNames(
+            'grid size-6 place-items-center rounded-full text-2xs font-semibold',
+            cloudSignedIn ? 'bg-primary text-primary-foreground' : 'bg-secondary text-secondary-foreground',
+          )}
+        >
+          {cloudSignedIn ? (
+            cloudAccountEmail.charAt(0).toUpperCase() || 'U'
+          ) : (
+            <UserRound className="size-3.5" />
+          )}
+        </span>
+      </RailButton>
+      <AccountPopover open={isOpen} anchorRect={anchorRect} onClose={() => setIsOpen(false)} {...account} />
+    </>
+  );
+}

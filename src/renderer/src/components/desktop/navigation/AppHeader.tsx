@@ -1,0 +1,61 @@
+import type { Language } from '../../../../../shared/types/settings';
+import { classNames } from '../../../lib/class-names';
+import type { TabId } from './tabs';
+
+const GROUPS = {
+  workspace: { en: 'Workspace', zh: '工作区' },
+  agent: { en: 'Agent', zh: '智能体' },
+  knowledge: { en: 'Knowledge', zh: '知识库' },
+  system: { en: 'System', zh: '系统' },
+};
+
+/** Where each view stands. Without a page of its own, a view goes by the name that the rail gives it. */
+const PLACES: Partial<Record<TabId, { group: keyof typeof GROUPS; page?: Record<Language, string> }>> = {
+  inbox: { group: 'workspace', page: { en: 'Inbox', zh: '收件箱' } },
+  schedules: { group: 'workspace' },
+  notes: { group: 'workspace' },
+  agent: { group: 'agent', page: { en: 'System Prompt', zh: '系统提示词' } },
+  mcp: { group: 'agent', page: { en: 'MCP', zh: 'MCP' } },
+  tools: { group: 'agent', page: { en: 'Tools', zh: '工具' } },
+  skills: { group: 'knowledge', page: { en: 'Skills', zh: '技能配置' } },
+  dashboard: { group: 'knowledge', page: { en: 'Dashboard', zh: '数据看板' } },
+  memory: { group: 'knowledge', page: { en: 'Memory', zh: '记忆中心' } },
+  channels: { group: 'knowledge', page: { en: 'Channels', zh: '通道管理' } },
+  settings: { group: 'system', page: { en: 'Settings', zh: '偏好设置' } },
+  showcase: { group: 'system', page: { en: 'Showcase', zh: '组件演示' } },
+};
+
+const SYSTEM_DRAWS_BUTTONS = navigator.userAgent.includes('Windows');
+
+interface AppHeaderProps {
+  /** The view's name in the rail. */
+  title: string;
+  activeTab: TabId;
+  language: Language;
+}
+
+/** The band above every view but the chat. It is a piece of the title bar: dragging it moves the window. */
+export function AppHeader({ title, activeTab, language }: AppHeaderProps) {
+  const { group = 'system', page } = PLACES[activeTab] ?? {};
+  return (
+    <header className="drag-region flex h-9 shrink-0 items-center gap-4 border-b bg-rail px-4 font-mono text-2xs tracking-wider text-faint uppercase">
+      <div className="flex min-w-0 items-center gap-2 whitespace-nowrap">
+        <span className="no-drag max-sm:hidden">Marigrove</span>
+        <Slash className="max-sm:hidden" />
+        <span className="no-drag max-sm:hidden">{GROUPS[group][language]}</span>
+        <Slash className="max-sm:hidden" />
+        <h1 className="no-drag truncate font-semibold text-foreground">{page?.[language] ?? title}</h1>
+      </div>
+      <div className={classNames('ml-auto flex items-center gap-1.5', SYSTEM_DRAWS_BUTTONS && 'pr-[140px]')}>
+        <span className="size-1.5 animate-pulse rounded-full bg-success" />
+        Local
+      </div>
+    </header>
+  );
+}
+
+const Slash = ({ className }: { className?: string }) => (
+  <span aria-hidden className={classNames('text-border-strong', className)}>
+    /
+  </span>
+);

@@ -1,0 +1,128 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react';
+import type { ReactNode } from 'react';
+
+import type { Language } from '../../../../../shared/types/settings';
+import type { CloudCredentials } from '../../../hooks/useCloudAuth';
+import { classNames } from '../../../lib/class-names';
+import { AccountChip } from './AccountChip';
+import { RailButton } from './RailButton';
+import { getTabs, SYSTEM_GROUP, TAB_GROUPS, type TabId } from './tabs';
+import { Words } from './Words';
+
+const TEXT = {
+  en: { navigation: 'Navigation', collapse: 'Collapse Nav', expand: 'Expand Nav' },
+  zh: { navigation: '导航', collapse: '收起导航', expand: '展开导航' },
+};
+
+interface DesktopNavigationProps {
+  activeTab: TabId;
+  isExpanded: boolean;
+  language: Language;
+  labels: Record<TabId, string>;
+  onTabChange: (tab: TabId) => void;
+  onExpandedChange: (expanded: boolean) => void;
+  cloudSignedIn: boolean;
+  cloudAccountEmail: string;
+  onCloudSignIn: (credentials: CloudCredentials) => Promise<boolean>;
+  onCloudSignOut: () => Promise<void>;
+}
+
+/** The rail at the left of the window. Its icons keep their place when it folds, only the words come and go. */
+export function DesktopNavigation({
+  activeTab,
+  isExpanded,
+  language,
+  labels,
+  onTabChange,
+  onExpandedChange,
+  ...account
+}: DesktopNavigationProps) {
+  const text = TEXT[language];
+  const Chevron = isExpanded ? ChevronLeft : ChevronRight;
+  const tabButtons = (ids: readonly TabId[]) =>
+    getTabs(ids).map(({ id, icon: Icon }) => (
+      <RailButton
+        key={id}
+        label={labels[id]}
+        isExpanded={isExpanded}
+        isActive={id === activeTab}
+        onClick={() => onTabChange(id)}
+      >
+        <Icon />
+      </RailButton>
+    ));
+
+  return (
+    <nav
+      aria-label={text.navigation}
+      className={classNames(
+        'flex h-full shrink-0 flex-col overflow-hidden border-r bg-rail transition-[width] duration-slow ease-out',
+        isExpanded ? 'w-50' : 'w-13',
+      )}
+    >
+      <div className="drag-region flex h-9 shrink-0 items-center gap-2.5 pl-4">
+        <img src="/icon.svg" alt="Marigrove AI" className="size-5 shrink-0" />
+        <Words shown={isExpanded} className="text-2xs font-semibold tracking-[0.12em] uppercase">
+          Marigrove AI
+        </Words>
+      </div>
+      <div className="flex min-h-0 flex-1 flex-col gap-0.5 overflow-x-hidden overflow-y-auto px-2 pt-1 pb-2 [scrollbar-width:none]">
+        {TAB_GROUPS.map(({ label, tabs }, place) => (
+          <Group key={label} label={label} isExpanded={isExpanded} isFirst={place === 0}>
+            {tabButtons(tabs)}
+          </Group>
+        ))}
+        <div className="drag-region min-h-2 flex-1" />
+        <AccountChip isExpanded={isExpanded} language={language} {...account} />
+        <Group label={SYSTEM_GROUP.label} isExpanded={isExpanded}>
+          {tabButtons(SYSTEM_GROUP.tabs)}
+        </Group>
+        <RailButton
+          label={isExpanded ? text.collapse : text.expand}
+          isExpanded={isExpanded}
+          aria-expanded={isExpanded}
+          onClick={() => onExpandedChange(!isExpanded)}
+        >
+          <Chevron />
+        </RailButton>
+      </div>
+    </nav>
+  );
+}
+
+interface GroupProps {
+  label: string;
+  isExpanded: boolean;
+  isFirst?: boolean;
+  children: ReactNode;
+}
+
+/** A folded rail has a line where the group's name stood, and nothing above the first group. */
+function Group({ label, isExpanded, isFirst = false, children }: GroupProps) {
+  return (
+    <div role="group" aria-label={label} className="flex flex-col gap-0.5">
+      <div
+        className={classNames(
+          'relative flex shrink-0 items-center overflow-hidden transition-[height] duration-slow ease-out',
+          isExpanded ? 'h-7' : isFirst ? 'h-0' : 'h-3',
+        )}
+      >
+        {!isFirst && (
+          <span
+            className={classNames(
+              'absolute inset-x-2.5 h-px bg-border transition-opacity duration-base',
+              isExpanded && 'opacity-0',
+            )}
+          />
+        )}
+        <Words
+          shown={isExpanded}
+          className="px-2.5 pt-1 text-2xs font-medium tracking-wider text-faint uppercase"
+        >
+          {label}
+        </Words>
+      </div>
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,58 @@
+import {
+  Bot,
+  Brain,
+  ChartColumn,
+  Clock,
+  Inbox,
+  type LucideIcon,
+  MessageSquare,
+  Notebook,
+  Palette,
+  Plug,
+  Settings,
+  Sparkles,
+  Webhook,
+  Wrench,
+} from 'lucide-react';
+
+import { RELEASE_FEATURES } from '../../../../../shared/release-features';
+
+const TABS = [
+  { id: 'inbox', icon: Inbox },
+  { id: 'chat', icon: MessageSquare },
+  { id: 'skills', icon: Bot },
+  { id: 'agent', icon: Sparkles },
+  { id: 'mcp', icon: Plug },
+  { id: 'tools', icon: Wrench },
+  { id: 'dashboard', icon: ChartColumn },
+  { id: 'notes', icon: Notebook },
+  { id: 'memory', icon: Brain },
+  { id: 'channels', icon: Webhook },
+  { id: 'schedules', icon: Clock },
+  { id: 'settings', icon: Settings },
+  { id: 'showcase', icon: Palette },
+] as const;
+
+export type TabId = (typeof TABS)[number]['id'];
+
+export interface NavigationTab {
+  id: TabId;
+  icon: LucideIcon;
+}
+
+const switches: Partial<Record<TabId, boolean>> = RELEASE_FEATURES;
+
+/** The views of the window. */
+export const NAVIGATION_TABS: readonly NavigationTab[] = TABS.filter(({ id }) => switches[id] !== false);
+
+/** The groups of the rail from the top; "System" stands apart at its bottom. */
+export const TAB_GROUPS: readonly { label: string; tabs: readonly TabId[] }[] = [
+  { label: 'Workspace', tabs: ['chat', 'schedules', 'inbox', 'notes'] },
+  { label: 'Agent', tabs: ['agent', 'mcp', 'tools'] },
+  { label: 'Knowledge', tabs: ['skills', 'dashboard', 'memory', 'channels'] },
+];
+export const SYSTEM_GROUP = { label: 'System', tabs: ['showcase', 'settings'] } as const;
+
+/** The entries of these tabs, in the order of the ids; what this release does not have is left out. */
+export const getTabs = (ids: readonly string[]): NavigationTab[] =>
+  ids.flatMap((id) => NAVIGATION_TABS.find((tab) => tab.id === id) ?? []);

@@ -1,0 +1,17 @@
+import type { Language } from '../../../../shared/types/settings';
+
+const TEXT = {
+  en: { today: 'Today', yesterday: 'Yesterday', daysAgo: (days: number) => `${days}d ago` },
+  zh: { today: '今天', yesterday: '昨天', daysAgo: (days: number) => `${days} 天前` },
+};
+const DAY_MS = 24 * 3_600_000;
+
+/** How long ago something was, in words; after a week its date. */
+export function relativeDay(time: number, language: Language, now = Date.now()): string {
+  const text = TEXT[language];
+  const days = Math.floor((now - time) / DAY_MS);
+  if (days < 1) return text.today;
+  if (days < 2) return text.yesterday;
+  if (days < 7) return text.daysAgo(days);
+  return new Date(time).toLocaleDateString();
+}

@@ -1,0 +1,15 @@
+/** True when the text is one web address and nothing else. */
+export const isWebAddress = (text: string): boolean => /^https?:\/\/\S+$/i.test(text);
+
+/** Writes a new note into the inbox, named after the moment. */
+export async function saveThought(thought: string, inboxPath: string, now = new Date()): Promise<void> {
+  const path = `${inboxPath}/${now.toISOString().replace(/[:.]/g, '-').slice(0, 19)}`;
+  let free = `${path}.md`;
+  for (let number = 2; await exists(free); number++) free = `${path}-${number}.md`;
+  await window.api.writeFile(free, thought); // would replace a note of that name
+}
+
+async function exists(path: string): Promise<boolean> {
+  const { error } = await window.api.readFileContent(path);
+  return !error?.includes('ENOENT');
+}

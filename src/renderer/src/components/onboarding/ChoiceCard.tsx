@@ -1,0 +1,20 @@
+import type { ComponentProps } from 'react';
+
+import { classNames } from '../../lib/class-names';
+
+/** A large button that answers a question of the first run. */
+export function ChoiceCard({ className, ...rest }: ComponentProps<'button'>) {
+  return (
+    <button
+      type="button"
+      className={classNames(
+        'relative flex flex-col rounded-xl border bg-popover p-5 text-left shadow-card transition-[border-color,background-color,translate,opacity] duration-fast',
+        'enabled:hover:-translate-y-0.5 enabled:hover:border-primary',
+        'aria-pressed:border-primary aria-pressed:bg-[color-mix(in_oklab,var(--color-primary)_7%,var(--color-popover))]',
+        'disabled:opacity-55',
+        className,
+      )}
+      {...rest}
+    />
+  );
+}

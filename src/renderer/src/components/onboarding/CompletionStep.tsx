@@ -1,0 +1,55 @@
+import { Rocket, Settings, Sparkles } from 'lucide-react';
+
+import type { Language } from '../../../../shared/types/settings';
+import { Button } from '../ui/Button';
+import { StepHeading } from './StepHeading';
+
+const en = {
+  title: "You're All Set!",
+  subtitle: 'Your AI model is configured and ready to go.',
+  toolsHint:
+    'Web Search, TTS, Image Generation and other tools will be auto-configured when you need them — just ask!',
+  startBtn: 'Start Using Marigrove AI',
+  configureBtn: 'Continue Configuring',
+};
+
+const zh: typeof en = {
+  title: '配置完成！',
+  subtitle: 'AI 模型已配置就绪。',
+  toolsHint: 'Web Search、TTS、图片生成等工具在你需要时会自动配置——直接跟 AI 说就行！',
+  startBtn: '开始使用',
+  configureBtn: '继续配置',
+};
+
+const TEXT = { en, zh };
+
+interface CompletionStepProps {
+  language: Language;
+  /** False when the person skipped that step. */
+  hasModel: boolean;
+  onStart: () => void;
+  onConfigure: () => void;
+}
+
+export function CompletionStep({ language, hasModel, onStart, onConfigure }: CompletionStepProps) {
+  const text = TEXT[language];
+  return (
+    <div className="mx-auto flex max-w-sm flex-col items-center">
+      <span className="mb-6 grid size-16 place-items-center rounded-full bg-primary/10 text-primary">
+        <Rocket className="size-7" />
+      </span>
+      <StepHeading title={text.title} subtitle={hasModel ? text.subtitle : undefined} />
+      <p className="mt-6 flex gap-2.5 rounded-lg bg-muted px-4 py-3 text-sm text-muted-foreground">
+        <Sparkles className="mt-0.5 text-primary" />
+        {text.toolsHint}
+      </p>
+      <Button autoFocus size="lg" className="mt-6 w-full" onClick={onStart}>
+        {text.startBtn}
+      </Button>
+      <Button variant="outline" size="lg" className="mt-2.5 w-full" onClick={onConfigure}>
+        <Settings />
+        {text.configureBtn}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,180 @@
+import { Check, X } from 'lucide-react';
+import { type FormEvent, useEffect, useRef, useState } from 'react';
+
+import type { ProviderPreset } from '../../../../shared/model-presets';
+import type { Language, ProviderTestResult } from '../../../../shared/types/settings';
+import { classNames } from '../../lib/class-names';
+import { prefersReducedMotion } from '../../lib/motion';
+import { Button } from '../ui/Button';
+import { Collapsible } from '../ui/Collapsible';
+import { Input } from '../ui/Input';
+import { FormRow } from '../ui/Section';
+import { LLM_CONFIG_TEXT } from './llm-config-texts';
+
+export interface Endpoint {
+  baseURL: string;
+  apiKey: string;
+  modelId: string;
+}
+
+interface EndpointFormProps {
+  language: Language;
+  preset: ProviderPreset;
+  endpoint: Endpoint;
+  onChange: (endpoint: Endpoint) => void;
+  onSkip: () => void;
+  onContinue: () => void;
+}
+
+export function EndpointForm({
+  language,
+  preset,
+  endpoint,
+  onChange,
+  onSkip,
+  onContinue,
+}: EndpointFormProps) {
+  const text = LLM_CONFIG_TEXT[language];
+  const form = useRef<HTMLFormElement>(null);
+  const [test, setTest] = useState<'running' | ProviderTestResult>();
+  const latest = useRef(endpoint);
+  const isComplete = Object.values(endpoint).every((value) => value.trim() !== '');
+
+  useEffect(() => {
+    const field = form.current?.querySelector('input');
+    field?.focus({ preventScroll: true });
+    form.current?.scrollIntoView({ block: 'end', behavior: prefersReducedMotion() ? 'auto' : 'smooth' });
+  }, []);
+
+  const edit = (part: Partial<Endpoint>) => {
+    const edited = { ...endpoint, ...part };
+    latest.current = edited;
+    setTest(undefined);
+    onChange(edited);
+  };
+  const runTest = async () => {
+    setTest('running');
+    const { baseURL, apiKey } = endpoint;
+    const result = await window.api.testProvider({ baseURL, apiKey }).catch((error: unknown) => ({
+      success: false,
+      message: (error instanceof Error && error.message) || 'Unknown error',
+    }));
+    if (latest.current === endpoint) setTest(result); // it tells nothing about what was typed since
+  };
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (isComplete) onContinue();
+  };
+
+  return (
+    <form ref={form} onSubmit={submit} className="mt-6 flex animate-rise-in scroll-mb-8 flex-col gap-4">
+      {preset.baseURL === '' && (
+        <FormRow label={text.apiEndpoint}>
+          <Input
+            value={endpoint.baseURL}
+            placeholder="https://api.example.com/v1"
+            onChange={(event) => edit({ baseURL: event.target.value })}
+          />
+        </FormRow>
+      )}
+      <FormRow label={text.apiKey}>
+        <Input
+          type="password"
+          autoComplete="off"
+          value={endpoint.apiKey}
+          placeholder={text.apiKeyPlaceholder}
+          onChange={(event) => edit({ apiKey: event.target.value })}
+        />
+      </FormRow>
+      <FormRow label={text.modelId}>
+        <Input
+          value={endpoint.modelId}
+          placeholder={text.modelIdPlaceholder}
+          spellCheck={false}
+          onChange={(event) => edit({ modelId: event.target.value })}
+        />
+      </FormRow>
+      {preset.popularModels.length > 0 && (
+        <div role="group" aria-label={text.popularModels}>
+          <div className="text-xs text-muted-foreground">{text.popularModels}</div>
+          <div className="mt-1.5 flex flex-wrap gap-1.5">
+            {preset.popularModels.map((modelId) => (
+              <ModelChip
+                key={modelId}
+                modelId={modelId}
+                isChosen={modelId === endpoint.modelId}
+                onChoose={() => edit({ modelId })}
+              />
+            ))}
+          </div>
+        </div>
+      )}
+      {test && test !== 'running' && <TestResult result={test} language={language} />}
+      <div className="flex flex-wrap items-center justify-end gap-2">
+        <Button
+          variant="outline"
+          className="mr-auto"
+          busy={test === 'running'}
+          disabled={!isComplete}
+          onClick={() => void runTest()}
+        >
+          {test === 'running' ? text.testing : text.testConnection}
+        </Button>
+        <Button variant="ghost" onClick={onSkip}>
+          {text.skipBtn}
+        </Button>
+        <Button type="submit" disabled={!isComplete}>
+          {text.continueBtn}
+        </Button>
+      </div>
+      <Collapsible title={text.secondaryModel} className="text-muted-foreground">
+        <p className="pb-1 pl-5 text-xs">{text.secondaryHint}</p>
+      </Collapsible>
+    </form>
+  );
+}
+
+function ModelChip({
+  modelId,
+  isChosen,
+  onChoose,
+}: {
+  modelId: string;
+  isChosen: boolean;
+  onChoose: () => void;
+}) {
+  return (
+    <button
+      type="button"
+      aria-pressed={isChosen}
+      onClick={onChoose}
+      className={classNames(
+        'rounded-full border px-2.5 py-0.5 text-xs transition-colors',
+        isChosen
+          ? 'border-primary bg-primary/10 text-primary'
+          : 'text-muted-foreground hover:bg-accent hover:text-accent-foreground',
+      )}
+    >
+      {modelId}
+    </button>
+  );
+}
+
+function TestResult({ result, language }: { result: ProviderTestResult; language: Language }) {
+  const text = LLM_CONFIG_TEXT[language];
+  const Icon = result.success ? Check : X;
+  return (
+    <p
+      role="status"
+      className={classNames(
+        'flex gap-2 text-sm wrap-anywhere',
+        result.success ? 'text-success' : 'text-destructive',
+      )}
+    >
+      <Icon className="mt-0.5" />
+      {result.success
+        ? `${text.connectionSuccess} (${result.latencyMs ?? 0}ms)`
+        : `${text.connectionFailed}: ${result.message}`}
+    </p>
+  );
+}

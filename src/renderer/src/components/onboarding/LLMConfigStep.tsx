@@ -1,0 +1,117 @@
+import { useState } from 'react';
+
+import { ALL_PROVIDER_PRESETS, type ProviderPreset } from '../../../../shared/model-presets';
+import type { Language, ModelConfig, ProviderConfig } from '../../../../shared/types/settings';
+import { classNames } from '../../lib/class-names';
+import { ProviderIcon } from '../settings/ProviderIcon';
+import { EndpointForm } from './EndpointForm';
+import { LLM_CONFIG_TEXT } from './llm-config-texts';
+import { StepHeading } from './StepHeading';
+
+interface LLMConfigStepProps {
+  language: Language;
+  onConfigured: (provider: ProviderConfig, model: ModelConfig) => void;
+  onSkip: () => void;
+}
+
+const DOMESTIC = ALL_PROVIDER_PRESETS.filter(({ region }) => region === 'cn');
+const INTERNATIONAL = ALL_PROVIDER_PRESETS.filter(({ region }) => region !== 'cn');
+
+/** Asks for the first endpoint: who offers it, its key and the model. */
+export function LLMConfigStep({ language, onConfigured, onSkip }: LLMConfigStepProps) {
+  const text = LLM_CONFIG_TEXT[language];
+  const [preset, setPreset] = useState<ProviderPreset>();
+  const [endpoint, setEndpoint] = useState({ baseURL: '', apiKey: '', modelId: '' });
+
+  const choose = (chosen: ProviderPreset) => {
+    setPreset(chosen);
+    setEndpoint({ ...endpoint, baseURL: chosen.baseURL, modelId: chosen.defaultModelId ?? '' });
+  };
+  const grid = (title: string, presets: ProviderPreset[]) => (
+    <section className="mt-6" aria-label={title}>
+      <h2 className="text-sm font-medium text-muted-foreground">{title}</h2>
+      <div className="mt-2 grid grid-cols-2 gap-2 sm:grid-cols-4">
+        {presets.map((each) => (
+          <PresetCard
+            key={each.id}
+            preset={each}
+            language={language}
+            isChosen={each === preset}
+            onChoose={() => choose(each)}
+          />
+        ))}
+      </div>
+    </section>
+  );
+
+  return (
+    <>
+      <StepHeading title={text.title} subtitle={text.subtitle} />
+      {grid(text.domestic, DOMESTIC)}
+      {grid(text.international, INTERNATIONAL)}
+      {preset && (
+        <EndpointForm
+          key={preset.id}
+          language={language}
+          preset={preset}
+          endpoint={endpoint}
+          onChange={setEndpoint}
+          onSkip={onSkip}
+          onContinue={() => onConfigured(...makeRecords(preset.name[language], endpoint))}
+        />
+      )}
+    </>
+  );
+}
+
+function PresetCard({
+  preset,
+  language,
+  isChosen,
+  onChoose,
+}: {
+  preset: ProviderPreset;
+  language: Language;
+  isChosen: boolean;
+  onChoose: () => void;
+}) {
+  return (
+    <button
+      type="button"
+      aria-pressed={isChosen}
+      onClick={onChoose}
+      className={classNames(
+        'flex h-18 flex-col items-center justify-center gap-1.5 rounded-lg border px-2 text-center text-xs leading-tight transition-colors',
+        isChosen
+          ? 'border-primary bg-primary/10 font-medium text-primary'
+          : 'bg-popover hover:border-border-strong hover:bg-accent',
+      )}
+    >
+      <ProviderIcon providerId={preset.id} size={20} className="shrink-0" />
+      <span className="line-clamp-2">{preset.name[language]}</span>
+    </button>
+  );
+}
+
+function makeRecords(
+  name: string,
+  { baseURL, apiKey, modelId }: { baseURL: string; apiKey: string; modelId: string },
+): [ProviderConfig, ModelConfig] {
+  const provider = {
+    id: crypto.randomUUID(),
+    name,
+    baseURL,
+    apiKey,
+    enabled: true,
+    createdAt: Date.now(),
+  };
+  const model = {
+    id: crypto.randomUUID(),
+    providerId: provider.id,
+    modelId,
+    name: modelId,
+    role: 'primary' as const,
+    isDefault: true,
+  };
+  return [provider, model];
+}

@@ -1,0 +1,95 @@
+import { useState } from 'react';
+
+import type { Language, ModelConfig, ProviderConfig } from '../../../../shared/types/settings';
+import { VaultSelector } from '../desktop/VaultSelector';
+import { CompletionStep } from './CompletionStep';
+import { FirstRunScreen } from './FirstRunScreen';
+import { LanguageSelectStep } from './LanguageSelectStep';
+import { LLMConfigStep } from './LLMConfigStep';
+import { ServiceModeStep } from './ServiceModeStep';
+import { StepIndicator } from './StepIndicator';
+
+export const STEP_IDS = ['language', 'vault', 'service', 'model', 'done'] as const;
+type StepId = (typeof STEP_IDS)[number];
+
+export interface OnboardingResult {
+  /** Which button ended it. */
+  action: 'start' | 'configure';
+  /** Missing when the person skipped the model. */
+  provider: ProviderConfig | null;
+  models: ModelConfig[];
+  defaultModelId: string;
+}
+
+interface OnboardingWizardProps {
+  language: Language;
+  hasVault: boolean;
+  onLanguageChange: (language: Language) => void;
+  onVaultSelect: (path: string) => void;
+  onComplete: (result: OnboardingResult) => void;
+}
+
+/** Leads a new user to a first model. It keeps nothing itself: the host stores what it hands over at the end. */
+export function OnboardingWizard({
+  language,
+  hasVault,
+  onLanguageChange,
+  onVaultSelect,
+  onComplete,
+}: OnboardingWizardProps) {
+  const [step, setStep] = useState<StepId>('language');
+  const [configured, setConfigured] = useState<{ provider: ProviderConfig; model: ModelConfig }>();
+
+  if (step === 'language') {
+    const select = (chosen: Language) => {
+      onLanguageChange(chosen);
+      setStep(hasVault ? 'service' : 'vault');
+    };
+    return <LanguageSelectStep detectedLang={language} onSelect={select} />;
+  }
+  if (step === 'vault') {
+    const select = (path: string) => {
+      onVaultSelect(path);
+      setStep('service');
+    };
+    return <VaultSelector onSelect={select} language={language} onLanguageChange={onLanguageChange} />;
+  }
+
+  const complete = (action: OnboardingResult['action']) =>
+    onComplete({
+      action,
+      provider: configured?.provider ?? null,
+      models: configured ? [configured.model] : [],
+      defaultModelId: configured?.model.id ?? '',
+    });
+  return (
+    <FirstRunScreen>
+      <div className="mx-auto max-w-lg">
+        <StepIndicator current={step} language={language} />
+        <div key={step} className="mt-10 min-h-90 animate-rise-in">
+          {step === 'service' && (
+            <ServiceModeStep language={language} onSelectBYOK={() => setStep('model')} />
+          )}
+          {step === 'model' && (
+            <LLMConfigStep
+              language={language}
+              onConfigured={(provider, model) => {
+                setConfigured({ provider, model });
+                setStep('done');
+              }}
+              onSkip={() => setStep('done')}
+            />
+          )}
+          {step === 'done' && (
+            <CompletionStep
+              language={language}
+              hasModel={configured !== undefined}
+              onStart={() => complete('start')}
+              onConfigure={() => complete('configure')}
+            />
+          )}
+        </div>
+      </div>
+    </FirstRunScreen>
+  );
+}

@@ -1,0 +1,43 @@
+const en = {
+  title: 'Configure Your AI Model',
+  subtitle: 'Select a provider and enter your API key to get started.',
+  domestic: '🇨🇳 Domestic Providers',
+  international: '🌐 International & Custom Providers',
+  apiEndpoint: 'API Endpoint',
+  apiKey: 'API Key',
+  apiKeyPlaceholder: 'sk-...',
+  modelId: 'Model ID',
+  modelIdPlaceholder: 'e.g., anthropic/claude-sonnet-4-6',
+  popularModels: 'Popular Models',
+  testConnection: 'Test Connection',
+  testing: 'Testing...',
+  connectionSuccess: 'Connection successful',
+  connectionFailed: 'Connection failed',
+  continueBtn: 'Continue',
+  skipBtn: 'Skip for now',
+  secondaryModel: 'Add secondary model (optional)',
+  secondaryHint: 'Secondary model can be used for companion, fast tasks, etc.',
+};
+
+const zh: typeof en = {
+  title: '配置 AI 模型',
+  subtitle: '选择一个供应商并输入你的 API Key。',
+  domestic: '🇨🇳 国内供应商',
+  international: '🌐 国际 & 自定义供应商',
+  apiEndpoint: 'API 端点',
+  apiKey: 'API Key',
+  apiKeyPlaceholder: 'sk-...',
+  modelId: '模型 ID',
+  modelIdPlaceholder: '如: anthropic/claude-sonnet-4-6',
+  popularModels: '热门模型',
+  testConnection: '测试连接',
+  testing: '测试中...',
+  connectionSuccess: '连接成功',
+  connectionFailed: '连接失败',
+  continueBtn: '继续',
+  skipBtn: '暂时跳过',
+  secondaryModel: '添加辅助模型（可选）',
+  secondaryHint: '辅助模型可用于伴侣、快速任务等场景。',
+};
+
+export const LLM_CONFIG_TEXT = { en, zh };

@@ -1,0 +1,29 @@
+import { useEffect, useState } from 'react';
+
+import { AIService } from '../services/AIService';
+import { type ModelLists, useModelLists } from '../services/model-lists';
+
+/** The model that answers in the chat, for as long as the window is open, and the one client that asks it. */
+export function useSelectedModel() {
+  const lists = useModelLists();
+  const [aiService] = useState(() => new AIService({ providerId: '', modelId: '' }));
+  const [chosenId, setSelectedModelId] = useState('');
+
+  const selectedModelId = stillThere(chosenId, lists);
+  if (selectedModelId !== chosenId) setSelectedModelId(selectedModelId);
+  const selectedModel = lists.models.find(({ id }) => id === selectedModelId);
+
+  useEffect(() => {
+    if (!selectedModel) return;
+    const { providerId, modelId, contextWindow, supportsVision } = selectedModel;
+    aiService.updateConfig({ providerId, modelId, contextWindow, supportsVision });
+  }, [aiService, selectedModel]);
+
+  return { aiService, selectedModel, selectedModelId, setSelectedModelId };
+}
+
+/** A model can be deleted, or go with the cloud account; the default takes its place. */
+function stillThere(chosenId: string, { models, defaultModelId }: ModelLists): string {
+  const has = (id: string) => models.some((model) => model.id === id);
+  return [chosenId, defaultModelId].find(has) ?? models[0]?.id ?? '';
+}

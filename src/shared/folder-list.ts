@@ -1,0 +1,16 @@
+import { event, request } from './channel';
+
+/** What lies in one folder of the disk. */
+export interface FolderList {
+  path: string;
+  /** Missing at the top of the disk. */
+  parent?: string;
+  folders: { name: string; path: string }[];
+}
+
+/** Where the system cannot show its dialog for folders, the window draws one, and these are for that alone. */
+export const FOLDER_DIALOG_WANTED = event('dialog:folder-dialog-wanted');
+/** Without a path: the home folder. */
+export const LIST_FOLDERS = request<[path: string | undefined], FolderList>('dialog:list-folders');
+/** Null when the person cancels. */
+export const FOLDER_CHOSEN = request<[path: string | null], void>('dialog:folder-chosen');
