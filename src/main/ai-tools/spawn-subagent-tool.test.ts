@@ -1,0 +1,181 @@
+import { setTimeout as wait } from 'node:timers/promises';
+
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+
+import { startModelEndpoint, type ModelEndpoint, type Reply } from '../../../tests/support/model-endpoint';
+import { modelSettings } from '../../../tests/support/model-settings';
+import { Agent, type AgentTool, type BeforeToolCall } from '../../platform/agent';
+import type { EventSink } from '../../platform/desktop/types';
+import { streamChat } from '../../platform/llm';
+import { isRecord } from '../../shared/values';
+import { buildCustomModel } from '../ai/model-access';
+import { saveProviders } from '../settings/config-store';
+import { createSpawnSubagentTool } from './spawn-subagent-tool';
+
+const SUBAGENTS = /^你是 Marigrove AI 的(通用任务代理|搜索研究专家)/;
+const config = { providerId: 'played', modelId: 'played-large' };
+
+let endpoint: ModelEndpoint;
+let sent: [channel: string, payload: Record<string, unknown>][];
+let called: string[];
+
+beforeEach(async () => {
+  endpoint = await startModelEndpoint();
+  saveProviders(modelSettings(endpoint).providers);
+  onTestFinished(() => endpoint.close());
+  sent = [];
+  called = [];
+});
+
+const sender: EventSink = {
+  send: (channel, ...[payload]) => void sent.push([channel, isRecord(payload) ? payload : {}]),
+  sendGrowing: () => {},
+  isDestroyed: () => false,
+};
+
+const tool = (name: string): AgentTool => ({
+  name,
+  label: name,
+  description: name,
+  parameters: { type: 'object', properties: {} },
+  async execute(toolCallId) {
+    called.push(toolCallId);
+    return { content: [{ type: 'text', text: `${name} is done.` }] };
+  },
+});
+
+const spawnTool = (beforeToolCall: BeforeToolCall = async () => undefined) =>
+  createSpawnSubagentTool({
+    sender,
+    beforeToolCall,
+    getTools: () => [tool('list_files'), tool('bash')],
+    getConfig: () => config,
+  });
+
+async function spawn(params: Record<string, unknown>, subagents: Reply, hook?: BeforeToolCall) {
+  endpoint.replyTo(SUBAGENTS, subagents);
+  const { content } = await spawnTool(hook).execute('call', { description: 'd', prompt: 'p', ...params });
+  return JSON.parse(content[0]?.type === 'text' ? content[0].text : '');
+}
+
+test('a research agent looks around without the tools that change things, and reports as it goes', async () => {
+  const answer = await spawn({ agent_type: 'research', name: 'scout', prompt: 'Count' }, ({ toolResults }) =>
+    toolResults.length > 0
+      ? { text: ['Two', ' notes.'], reasoning: ['Easy'] }
+      : { toolCalls: [{ name: 'list_files', args: { path: '.' }, id: 'call_0' }] },
+  );
+  const { subagentId } = answer;
+  expect(subagentId).toMatch(/^sub-\d{13}-[0-9a-z]{6}$/);
+  const tokenUsage = { input: expect.any(Number), output: expect.any(Number), total: expect.any(Number) };
+  const counts = { success: true, turns: 2, toolCalls: 1, tokenUsage };
+  expect(answer).toEqual({
+    subagentId,
+    output: 'Two notes.',
+    ...counts,
+    agentType: 'research',
+    agentName: 'scout',
+    description: 'd',
+  });
+  expect(endpoint.requests[0]).toMatchObject({ question: 'Count', tools: ['list_files'] });
+
+  const agentType = 'research';
+  const call = { callId: `call_0-${subagentId}`, name: 'list_files' };
+  expect(sent.every(([, payload]) => payload.subagentId === subagentId && !('sessionId' in payload))).toBe(
+    true,
+  );
+  expect(sent).toMatchObject([
+    [
+      'ai:subagent-start',
+      { agentType, agentName: agentType, prompt: 'Count', maxTurns: 30, model: 'played-large' },
+    ],
+    ['ai:stream-tool-call', { ...call, args: '{"path":"."}' }],
+    ['ai:subagent-progress', { agentType, turns: 1, maxTurns: 30, toolCalls: 1, currentTool: 'list_files' }],
+    ['ai:stream-tool-result', { ...call, result: 'list_files is done.', isError: false }],
+    ['ai:stream-reasoning', { chunk: 'Easy' }],
+    ['ai:stream-chunk', { chunk: 'Two' }],
+    ['ai:stream-chunk', { chunk: ' notes.' }],
+    ['ai:subagent-done', counts],
+  ]);
+});
+
+test('of seven tasks five run at once, the answers come in order, and a failure is called one', async () => {
+  let most = 0;
+  const prompts = ['1', '2', '3', '4', '5', '6', '7'];
+  const { results } = await spawn(
+    { tasks: prompts.map((prompt) => ({ prompt, description: `task ${prompt}` })) },
+    async ({ question }) => {
+      most = Math.max(most, endpoint.openRequests);
+      await wait(Number(question) % 2 ? 60 : 20);
+      return question === '3'
+        ? { status: 401, body: { error: { message: 'Wrong key' } } }
+        : `Answer ${question}`;
+    },
+  );
+  expect(most).toBe(5);
+  const agentType = 'general-purpose';
+  expect(results).toMatchObject(
+    prompts.map((prompt) => ({
+      agentType,
+      agentName: agentType,
+      description: `task ${prompt}`,
+      ...(prompt === '3'
+        ? { success: false, output: '(子 Agent 未产生文本输出)', error: expect.stringContaining('Wrong key') }
+        : { success: true, output: `Answer ${prompt}` }),
+    })),
+  );
+});
+
+test('a command of a sub-agent needs the same consent, and each command its own', async () => {
+  const asked: string[] = [];
+  const { results } = await spawn(
+    { tasks: ['good', 'bad'].map((prompt) => ({ prompt, description: '' })) },
+    ({ question, toolResults }) =>
+      toolResults[0] ?? { toolCalls: [{ name: 'bash', args: { command: question }, id: 'bash:0' }] },
+    async ({ id, name, args }) => {
+      asked.push(id);
+      return name === 'bash' && args.command === 'bad' ? { block: true, reason: 'Refused' } : undefined;
+    },
+  );
+  expect(results.map(({ output }: { output: string }) => output)).toEqual(['bash is done.', 'Refused']);
+  expect(new Set(asked).size).toBe(2);
+  expect(called).toEqual([`bash:0-${results[0].subagentId}`]);
+});
+
+test('an agent that finds no end is stopped after its turns', async () => {
+  const answer = await spawn({ agent_type: 'research' }, { toolCalls: [{ name: 'list_files', args: {} }] });
+  expect(answer).toMatchObject({
+    success: false,
+    turns: 31,
+    toolCalls: 30,
+    error: '达到最大轮次限制 (30 轮)',
+  });
+  expect(endpoint.requests).toHaveLength(30);
+});
+
+test('stopping the run stops its sub-agents at once, and those in wait never begin', async () => {
+  let begun = 0;
+  endpoint.replyTo(SUBAGENTS, () => {
+    if (++begun === 5) setTimeout(() => parent.abort(), 20);
+    return { text: 'Well then', delayMs: 60_000 };
+  });
+  const tasks = Array.from({ length: 6 }, () => ({ prompt: 'Think', description: '' }));
+  endpoint.reply({ toolCalls: [{ name: 'spawn_subagent', args: { description: '', prompt: '', tasks } }] });
+  const parent = new Agent({
+    model: buildCustomModel(config),
+    systemPrompt: 'You help.',
+    tools: [spawnTool()],
+    messages: [],
+    stream: (model, context, options) => streamChat(model, context, { ...options, apiKey: endpoint.apiKey }),
+  });
+  await parent.prompt('Go');
+  const result = parent.state.messages.at(-1);
+  const text =
+    result?.role === 'toolResult' && result.content[0]?.type === 'text' ? result.content[0].text : '';
+  const { results } = JSON.parse(text);
+  expect(results).toHaveLength(6);
+  for (const { success, error } of results) {
+    expect([success, error]).toEqual([false, 'Request was aborted']);
+  }
+  await expect.poll(() => endpoint.openRequests).toBe(0);
+  expect(begun).toBe(5);
+});

@@ -1,0 +1,52 @@
+import { isRecord, numberOr, textOr } from '../../shared/values';
+
+export interface GoalJudgeVerdict {
+  verdict: 'done' | 'continue';
+  reason: string;
+  /** Meant to lie between 0 and 1. */
+  confidence: number;
+}
+
+/** A piece of the agent's work, as the judge sees it. */
+export interface RecentTurn {
+  role: string;
+  content: string;
+}
+
+export function buildJudgePrompt({
+  goalDescription,
+  recentTurns,
+}: {
+  goalDescription: string;
+  recentTurns: readonly RecentTurn[];
+}): string {
+  return [
+    '你是目标达成判断器。根据 agent 的工作产出，判断下面的目标是否已【实质达成】。',
+    `目标：${goalDescription}`,
+    '判定 done 需有明确证据（文件已写、任务已完成等）；否则 continue 并简述还差什么。',
+    '只输出 JSON：{"verdict":"done|continue","reason":"...","confidence":0~1}',
+    '',
+    '--- agent 最近产出 ---',
+    recentTurns.map(({ role, content }) => `[${role}] ${content}`).join('\n---\n'),
+  ].join('\n');
+}
+
+/** Models like to wrap their JSON in words or a code block, so the outermost braces count. */
+export function parseJudgeVerdict(text: string): GoalJudgeVerdict {
+  const [json] = /\{.*\}/s.exec(text) ?? [];
+  if (!json) throw new Error('judge verdict: no JSON found');
+  const { verdict, reason, confidence } = parseRecord(json);
+  if (verdict !== 'done' && verdict !== 'continue') {
+    throw new Error(`judge verdict: unknown verdict ${String(verdict)}`);
+  }
+  return { verdict, reason: textOr(reason, ''), confidence: numberOr(confidence, 0.5) };
+}
+
+function parseRecord(json: string): Record<string, unknown> {
+  try {
+    const parsed: unknown = JSON.parse(json);
+    return isRecord(parsed) ? parsed : {};
+  } catch (cause) {
+    throw new Error('judge verdict: invalid JSON', { cause });
+  }
+}

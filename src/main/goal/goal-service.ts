@@ -1,0 +1,99 @@
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import type { Goal, GoalAction, GoalBudget } from '../../shared/types/goals';
+import { getStoredVaultPath } from '../sessions/data-folders';
+import type { MarigroveSessionManager } from '../sessions/session-manager';
+import { sessionStore } from '../sessions/session-store';
+import { getGoalSettings, setConfig } from '../settings/config-store';
+import { runSubAgentInternal } from '../subagent/executor';
+import { JUDGE_AGENT } from '../subagent/registry';
+import { handle } from '../window/handle';
+import { buildJudgePrompt, type GoalJudgeVerdict, type RecentTurn } from './goal-judge';
+import { createGoal, transition } from './goal-state';
+
+const JUDGE_CONTEXT_WINDOW = 8000;
+
+export const getSm = (sessionId: string): Promise<MarigroveSessionManager> =>
+  sessionStore.getOrOpen(sessionId, getStoredVaultPath());
+
+/** Gives the conversation a new goal in place of any earlier one. Nothing while goals are switched off. */
+export async function createGoalForSession(
+  sessionId: string,
+  description: string,
+  budget?: GoalBudget,
+): Promise<Goal | null> {
+  const settings = getGoalSettings();
+  if (!settings.enabled) return null;
+  const session = await getSm(sessionId);
+  const goal = createGoal(description, {
+    turnBudget: budget?.turnBudget ?? settings.defaultTurnBudget,
+    tokenBudget: budget?.tokenBudget ?? settings.defaultTokenBudget,
+  });
+  session.appendSessionMeta({ goal });
+  return goal;
+}
+
+export function registerGoalHandlers(): void {
+  handle(IPC_CHANNELS.GOAL_SET, createGoalForSession);
+  handle(IPC_CHANNELS.GOAL_GET, async (id) => (await getSm(id)).getLastSessionMeta()?.goal ?? null);
+  handle(IPC_CHANNELS.GOAL_UPDATE, updateGoal);
+  handle(IPC_CHANNELS.GOAL_GET_SETTINGS, getGoalSettings);
+  handle(IPC_CHANNELS.GOAL_SET_SETTINGS, (settings) => {
+    setConfig('goal', settings);
+    return settings;
+  });
+}
+
+async function updateGoal(sessionId: string, action: GoalAction): Promise<Goal | null> {
+  const session = await getSm(sessionId);
+  const current = session.getLastSessionMeta()?.goal;
+  if (!current) return null;
+  const goal = afterAction(current, action);
+  session.appendSessionMeta({ goal });
+  return goal ?? null;
+}
+
+function afterAction(goal: Goal, action: GoalAction): Goal | undefined {
+  switch (action) {
+    case 'pause':
+      return goal.status === 'active' ? { ...transition(goal, 'paused'), pausedReason: 'user' } : goal;
+    case 'resume':
+      return goal.status === 'paused' ? transition(goal, 'active') : goal;
+    case 'abandon':
+      return transition(goal.status === 'paused' ? transition(goal, 'active') : goal, 'failed');
+    case 'clear':
+      return undefined;
+  }
+}
+
+/** Asks a model that had no part in the work whether the goal is reached. Throws when it gives no usable answer. */
+export function callGoalJudge(
+  { description: goalDescription }: Goal,
+  recentTurns: readonly RecentTurn[],
+  { providerId, modelName }: { providerId: string; modelName: string },
+  signal: AbortSignal,
+): Promise<GoalJudgeVerdict> {
+  const config = {
+    providerId,
+    modelId: getGoalSettings().judgeModelId || modelName,
+    contextWindow: JUDGE_CONTEXT_WINDOW,
+  };
+  return runSubAgentInternal(JUDGE_AGENT, buildJudgePrompt({ goalDescription, recentTurns }), config, signal);
+}
+
+/** What an active goal adds to the system prompt. */
+export function buildGoalPromptSection(goal: Goal | undefined): string {
+  if (goal?.status !== 'active') return '';
+  return `
+
+## 当前目标
+你正在围绕以下目标工作，直到独立判断器确认达成：
+${goal.description}
+（进度 ${fmtBudget(goal.turnsUsed, goal.turnBudget)} 轮）`;
+}
+
+export const buildContinuePrompt = (goal: Goal): string =>
+  `【目标续跑】当前目标：${goal.description}
+进度：已用 ${fmtBudget(goal.turnsUsed, goal.turnBudget)} 轮，${fmtBudget(goal.tokensUsed, goal.tokenBudget)} tokens。
+请继续推进目标，完成后用工具产出结果。不要重复已完成的工作。`;
+
+const fmtBudget = (used: number, budget: number): string => `${used}/${budget === 0 ? '∞' : budget}`;

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+
+import type { Goal } from '../../shared/types/goals';
+import { createGoal, transition } from './goal-state';
+
+const goal = createGoal('Write it', { turnBudget: 5, tokenBudget: 0 });
+
+test('a goal may only become what its status allows', () => {
+  const statuses: Goal['status'][] = ['idle', 'active', 'paused', 'done', 'failed'];
+  const allowed = statuses.flatMap((from) =>
+    statuses
+      .filter((to) => {
+        const before: Goal = { ...goal, status: from, updatedAt: 1, pausedReason: 'user' };
+        try {
+          const after = transition(before, to);
+          expect(after).toEqual({ ...before, status: to, updatedAt: after.updatedAt });
+          return after.updatedAt > 1;
+        } catch (error) {
+          expect(error).toEqual(new Error(`Invalid goal transition: ${from} → ${to}`));
+          return false;
+        }
+      })
+      .map((to) => `${from} → ${to}`),
+  );
+  expect(allowed).toEqual([
+    'idle → active',
+    'active → paused',
+    'active → done',
+    'active → failed',
+    'paused → active',
+  ]);
+});
+
+test('goals of the same millisecond have different ids', () => {
+  const other = createGoal('Write it', { turnBudget: 5, tokenBudget: 0 });
+  expect(goal.id).toMatch(/^goal_\d{13}_[0-9a-z]{6}$/);
+  expect(other.id).not.toBe(goal.id);
+});

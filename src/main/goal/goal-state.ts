@@ -1,0 +1,36 @@
+import { randomLetters } from '../../shared/random-letters';
+import type { Goal, GoalBudget } from '../../shared/types/goals';
+
+type Status = Goal['status'];
+
+/** What a goal may become. Done and failed goals stay as they are until they are cleared or replaced. */
+export const ALLOWED: Record<Status, readonly Status[]> = {
+  idle: ['active'],
+  active: ['done', 'paused', 'failed'],
+  paused: ['active'],
+  done: [],
+  failed: [],
+};
+
+export const canTransition = (from: Status, to: Status): boolean => ALLOWED[from].includes(to);
+
+export function transition(goal: Goal, to: Status): Goal {
+  if (!canTransition(goal.status, to)) throw new Error(`Invalid goal transition: ${goal.status} → ${to}`);
+  return { ...goal, status: to, updatedAt: Date.now() };
+}
+
+export function createGoal(description: string, { turnBudget, tokenBudget }: Required<GoalBudget>): Goal {
+  const now = Date.now();
+  return {
+    id: `goal_${now}_${randomLetters(6)}`,
+    description,
+    status: 'active',
+    turnBudget,
+    turnsUsed: 0,
+    tokenBudget,
+    tokensUsed: 0,
+    createdAt: now,
+    updatedAt: now,
+    consecutiveJudgeFailures: 0,
+  };
+}

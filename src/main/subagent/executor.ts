@@ -1,0 +1,198 @@
+import { Agent, type AgentTool, type BeforeToolCall } from '../../platform/agent';
+import type { EventSink } from '../../platform/desktop/types';
+import { streamChat, textOfMessage, type AssistantMessage, type Message } from '../../platform/llm';
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { randomLetters } from '../../shared/random-letters';
+import type { TokenCounts } from '../../shared/types/stream-events';
+import { buildCustomModel, resolveProviderConfig, type ModelSetting } from '../ai/model-access';
+import { requestHeaders } from '../ai/request-headers';
+import { openTrace } from '../langfuse/open-trace';
+import type { LangfuseTrace } from '../langfuse/tracer';
+import { callIdOf, followSubagent } from './follow-subagent';
+import { mapWithConcurrency } from './map-with-concurrency';
+import {
+  filterTools,
+  getAgentDefinition,
+  resolveModelName,
+  type AgentDefinition,
+  type ParsingAgent,
+} from './registry';
+
+/** How many sub-agents of one batch work at the same time. */
+export const MAX_CONCURRENT_SUBAGENTS = 5;
+
+const DEFAULT_MAX_TURNS = 10;
+const TRACED_MESSAGES = 8;
+
+export type SubagentModel = Pick<ModelSetting, 'providerId' | 'modelId' | 'contextWindow'>;
+
+export interface SubagentTask {
+  agentType: string;
+  prompt: string;
+}
+
+/** What a sub-agent takes over from the run that starts it. */
+export interface SubagentParent {
+  /** The window that shows its work. */
+  sender: EventSink;
+  /** Which of them the agent may use is for its definition to say. */
+  tools: readonly AgentTool[];
+  config: SubagentModel;
+  /** The hook of the run itself: a risky command needs the same consent here. */
+  beforeToolCall: BeforeToolCall;
+  /** Stops the sub-agent at once. */
+  signal: AbortSignal;
+}
+
+export interface SubagentResult {
+  subagentId: string;
+  success: boolean;
+  /** All that it wrote, also when it failed later. */
+  output: string;
+  turns: number;
+  toolCalls: number;
+  tokenUsage?: TokenCounts;
+  error?: string;
+}
+
+/** Lets a second agent do one task in a context of its own. What goes wrong there is part of the result. */
+export async function executeSubagent(task: SubagentTask, parent: SubagentParent): Promise<SubagentResult> {
+  const subagentId = `sub-${Date.now()}-${randomLetters(6)}`;
+  const { prompt } = task;
+  const { sender, signal } = parent;
+  const definition = getAgentDefinition(task.agentType);
+  const { agentType, maxTurns = DEFAULT_MAX_TURNS } = definition;
+  const call = modelCallOf(parent.config, definition);
+  const model = call.model.id;
+  const trace = openTrace({
+    name: 'subagent.execute',
+    model,
+    provider: call.model.baseUrl,
+    input: { agentType, prompt },
+    metadata: { operation: 'subagent', agentType, maxTurns, subagentId },
+  });
+  sender.send(IPC_CHANNELS.AI_SUBAGENT_START, {
+    subagentId,
+    agentType,
+    agentName: agentType,
+    prompt,
+    maxTurns,
+    model,
+  });
+
+  const agent = createAgent(subagentId, definition, call, trace, parent);
+  const work = followSubagent(agent, { subagentId, agentType, maxTurns, sender, trace, signal });
+  const stop = () => agent.abort();
+  signal.addEventListener('abort', stop);
+  const failure = await agent.prompt(prompt).then(() => agent.state.errorMessage, messageOf);
+  signal.removeEventListener('abort', stop);
+
+  const { turns, toolCalls } = work;
+  const output = work.output || '(子 Agent 未产生文本输出)';
+  const tokenUsage = sumTokenUsage(agent.state.messages);
+  const error = turns > maxTurns ? `达到最大轮次限制 (${maxTurns} 轮)` : failure;
+  const success = !error;
+  if (success) {
+    trace.endGeneration({ output: { role: 'assistant', content: output, toolCalls }, metadata: { turns } });
+    trace.endTrace({ text: output, turns, toolCalls });
+  } else {
+    trace.fail(error);
+  }
+  sender.send(IPC_CHANNELS.AI_SUBAGENT_DONE, {
+    subagentId,
+    success,
+    turns,
+    toolCalls,
+    error,
+    tokenUsage,
+  });
+  return { subagentId, success, output, turns, toolCalls, tokenUsage, error };
+}
+
+function createAgent(
+  subagentId: string,
+  definition: AgentDefinition,
+  { model, callOptions }: ReturnType<typeof modelCallOf>,
+  trace: LangfuseTrace,
+  { tools, beforeToolCall }: SubagentParent,
+): Agent {
+  return new Agent({
+    model,
+    systemPrompt: definition.getSystemPrompt(),
+    tools: filterTools(tools, definition).map((tool) => ({
+      ...tool,
+      execute: (id, params, signal) => tool.execute(callIdOf(subagentId, id), params, signal),
+    })),
+    messages: [],
+    stream(_model, context, options) {
+      const messages = context.messages.slice(-TRACED_MESSAGES);
+      trace.startGeneration({ input: { messages, systemPromptLength: context.systemPrompt?.length } });
+      return streamChat(model, context, { ...options, ...callOptions });
+    },
+    beforeToolCall: (call) => beforeToolCall({ ...call, id: callIdOf(subagentId, call.id) }),
+  });
+}
+
+/** Runs several tasks side by side; the results come in the order of the tasks. */
+export async function executeSubagentsBatch(
+  tasks: readonly SubagentTask[],
+  parent: SubagentParent,
+): Promise<{ results: SubagentResult[]; totalDurationSeconds: number }> {
+  const startedAt = performance.now();
+  const outcomes = await mapWithConcurrency(tasks, MAX_CONCURRENT_SUBAGENTS, (task) =>
+    executeSubagent(task, parent),
+  );
+  const results = outcomes.map((outcome) =>
+    outcome.status === 'fulfilled' ? outcome.value : failedStart(outcome.reason),
+  );
+  return { results, totalDurationSeconds: (performance.now() - startedAt) / 1000 };
+}
+
+const failedStart = (reason: unknown): SubagentResult => ({
+  subagentId: '',
+  success: false,
+  output: '',
+  turns: 0,
+  toolCalls: 0,
+  error: `子 Agent 启动失败: ${messageOf(reason)}`,
+});
+
+/** Asks a model one question in the manner of an agent, without tools, and reads its answer. */
+export async function runSubAgentInternal<Output>(
+  definition: ParsingAgent<Output>,
+  prompt: string,
+  config: SubagentModel,
+  signal: AbortSignal,
+): Promise<Output> {
+  const { model, callOptions } = modelCallOf(config, definition);
+  const question = { role: 'user' as const, content: prompt, timestamp: Date.now() };
+  const context = { systemPrompt: definition.getSystemPrompt(), messages: [question] };
+  let answer: AssistantMessage | undefined;
+  for await (const event of streamChat(model, context, { ...callOptions, signal })) {
+    if (event.type === 'done') answer = event.message;
+  }
+  if (!answer || answer.errorMessage) throw new Error(answer?.errorMessage ?? 'The model sent no answer');
+  return definition.outputParser(textOfMessage(answer));
+}
+
+function modelCallOf({ providerId, modelId, contextWindow }: SubagentModel, definition: AgentDefinition) {
+  const setting = { providerId, modelId: resolveModelName({ modelId }, definition), contextWindow };
+  const { apiKey } = resolveProviderConfig(setting);
+  const headers = requestHeaders('Marigrove AI Lab');
+  return { model: buildCustomModel(setting), callOptions: { apiKey, headers } };
+}
+
+/** Nothing where the endpoint counted none. */
+export function sumTokenUsage(messages: readonly Message[]): TokenCounts | undefined {
+  const sum: TokenCounts = { input: 0, output: 0, total: 0 };
+  for (const message of messages) {
+    if (message.role !== 'assistant' || !message.usage) continue;
+    const { input, output, totalTokens } = message.usage;
+    sum.input += input;
+    sum.output += output;
+    sum.total += totalTokens || input + output;
+  }
+  return sum.total > 0 ? sum : undefined;
+}
+
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

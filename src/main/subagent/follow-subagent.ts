@@ -1,0 +1,82 @@
+import type { Agent, AgentToolResult } from '../../platform/agent';
+import type { EventSink } from '../../platform/desktop/types';
+import type { AnswerDelta } from '../../platform/llm';
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import type { LangfuseTrace } from '../langfuse/tracer';
+
+interface Following {
+  subagentId: string;
+  agentType: string;
+  maxTurns: number;
+  sender: EventSink;
+  trace: LangfuseTrace;
+  signal: AbortSignal;
+}
+
+/**
+ * The id of a sub-agent's tool call for everybody outside. Some endpoints number their calls from 0 in each
+ * conversation, and consents are told apart by this id alone: a "yes" to one agent could reach the command of another.
+ */
+export const callIdOf = (subagentId: string, toolCallId: string): string => `${toolCallId}-${subagentId}`;
+
+/** Tells the window and the trace what a sub-agent does, counts it, and stops it when it has had all its turns. */
+export function followSubagent(
+  agent: Agent,
+  { subagentId, agentType, maxTurns, sender, trace, signal }: Following,
+): { turns: number; toolCalls: number; output: string } {
+  const work = { turns: 0, toolCalls: 0, output: '' };
+
+  const noteDelta = (update: AnswerDelta) => {
+    if (update.type === 'text_delta') {
+      work.output += update.delta;
+      trace.appendText(update.delta);
+      sender.send(IPC_CHANNELS.AI_STREAM_CHUNK, { subagentId, chunk: update.delta });
+    } else if (update.type === 'thinking_delta') {
+      trace.appendReasoning(update.delta);
+      sender.send(IPC_CHANNELS.AI_STREAM_REASONING, { subagentId, chunk: update.delta });
+    }
+  };
+
+  agent.subscribe((event) => {
+    switch (event.type) {
+      case 'turn_start':
+        work.turns += 1;
+        trace.startReasoningTurn(work.turns);
+        // The signal may have fired while this task still waited for its place.
+        if (work.turns > maxTurns || signal.aborted) agent.abort();
+        return;
+      case 'message_update':
+        return noteDelta(event.update);
+      case 'tool_execution_start': {
+        const { toolName: name, args } = event;
+        const callId = callIdOf(subagentId, event.toolCallId);
+        work.toolCalls += 1;
+        trace.startToolCall(callId, name, args);
+        const { turns, toolCalls } = work;
+        const progress = { agentType, turns, maxTurns, toolCalls, currentTool: name, subagentId };
+        sender.send(IPC_CHANNELS.AI_STREAM_TOOL_CALL, {
+          subagentId,
+          callId,
+          name,
+          args: JSON.stringify(args),
+        });
+        sender.send(IPC_CHANNELS.AI_SUBAGENT_PROGRESS, progress);
+        return;
+      }
+      case 'tool_execution_end': {
+        const { toolName: name, isError } = event;
+        const callId = callIdOf(subagentId, event.toolCallId);
+        const result = textOf(event.result);
+        trace.endToolCall(callId, { resultText: result, success: !isError }, isError);
+        sender.send(IPC_CHANNELS.AI_STREAM_TOOL_RESULT, { subagentId, callId, name, result, isError });
+        return;
+      }
+      case 'turn_end':
+        trace.endReasoningTurn(event.toolResults.length);
+    }
+  });
+  return work;
+}
+
+const textOf = ({ content }: AgentToolResult): string =>
+  content.map((item) => (item.type === 'text' ? item.text : '')).join('');
