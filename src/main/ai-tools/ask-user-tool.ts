@@ -1,0 +1,50 @@
+import { Type } from 'typebox';
+
+import type { EventSink } from '../../platform/desktop/types';
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import type { HilAnswer } from '../../shared/types/messages';
+import { defineTool } from './define-tool';
+import { type PendingAnswers, waitForAnswer } from './wait-for-answer';
+
+const ANSWER_TIMEOUT_MS = 60_000;
+
+/** Puts the model's question to the person in the window. */
+export const createAskUserTool = (window: EventSink, pendingHilResponses: PendingAnswers<HilAnswer | null>) =>
+  defineTool({
+    name: 'ask_user',
+    label: 'Ask User',
+    description:
+      'Ask the user a question and wait for their response. Use for clarifications, confirmations, or choices.',
+    parameters: Type.Object({
+      type: Type.Enum(['single_choice', 'multi_choice', 'confirm', 'text_input']),
+      title: Type.String({ description: 'The question/title to display to the user' }),
+      description: Type.Optional(
+        Type.String({ description: 'Additional context or description for the question' }),
+      ),
+      options: Type.Optional(
+        Type.Array(
+          Type.Object({
+            label: Type.String(),
+            value: Type.String(),
+            description: Type.Optional(Type.String()),
+          }),
+          { description: 'Options for choice types' },
+        ),
+      ),
+      allow_custom: Type.Optional(Type.Boolean({ description: 'Allow custom input for choice types' })),
+      placeholder: Type.Optional(
+        Type.String({ description: 'Placeholder text for text input or custom option' }),
+      ),
+    }),
+    async run(question, signal, callId) {
+      const ask = () => {
+        if (!window.isDestroyed()) window.send(IPC_CHANNELS.AI_HIL_REQUEST, { callId, ...question });
+      };
+      const answer = await waitForAnswer(pendingHilResponses, callId, {
+        ask,
+        timeoutMs: ANSWER_TIMEOUT_MS,
+        signal,
+      });
+      return answer === undefined ? { timeout: true, message: '用户未响应' } : JSON.stringify(answer);
+    },
+  });

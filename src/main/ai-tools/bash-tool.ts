@@ -1,0 +1,64 @@
+import { Type } from 'typebox';
+
+import type { EventSink } from '../../platform/desktop/types';
+import type { ShellSession } from '../bash/bash-session';
+import { DEFAULT_TIMEOUT, executeBashCommand } from '../bash/execute-bash-command';
+import { defineTool } from './define-tool';
+import { limitToolResult } from './tool-result-limiter';
+
+const PLATFORMS: Partial<Record<NodeJS.Platform, string>> = {
+  win32:
+    'Platform: Windows. Unix commands (ls, grep, find, cat) are provided by Git Bash. Prefer forward slashes in paths.',
+  darwin: 'Platform: macOS (bash/zsh).',
+};
+
+const DESCRIPTION = `Run a shell command in the vault directory: file operations, git, npm, python, scripts.
+
+- The shell session is persistent: \`cd\` and \`export\` carry over to later calls in the same chat. Use \`cwd\` only for a one-off working folder, relative to the vault root.
+- On a non-zero exit code, read the error output, find the cause and retry with a focused fix; never run the same failing command again. Usual causes: wrong path, command not found, permission denied, missing dependency.
+- Only non-interactive commands (no vim, top, ssh -i).
+- Large outputs are truncated: prefer narrower commands.
+- Commands that take longer than 120s go to the background; fetch their results with check_task.
+
+${PLATFORMS[process.platform] ?? 'Platform: Linux (bash).'}`;
+
+/** Runs commands in the shell of one conversation and shows their output in its window. */
+export const createBashTool = (window: EventSink, session: ShellSession) =>
+  defineTool({
+    name: 'bash',
+    label: 'Execute Command',
+    description: DESCRIPTION,
+    parameters: Type.Object({
+      command: Type.String({ description: 'The bash command to execute' }),
+      timeout: Type.Optional(
+        Type.Number({
+          default: DEFAULT_TIMEOUT,
+          description:
+            'Hard timeout in seconds (default 600, max 600). Commands still auto-background after 120s.',
+        }),
+      ),
+      cwd: Type.Optional(Type.String({ description: 'Working directory relative to vault root' })),
+    }),
+    failsCall: true,
+    async run({ command, timeout, cwd }, signal, toolCallId) {
+      const result = await executeBashCommand({
+        command,
+        timeout: Math.min(Math.max(timeout || DEFAULT_TIMEOUT, 1), DEFAULT_TIMEOUT),
+        cwd,
+        sender: window,
+        toolCallId,
+        signal,
+        session,
+      });
+      const answer = {
+        exitCode: result.exitCode,
+        timedOut: result.timedOut,
+        stalled: result.stalled,
+        backgrounded: result.backgrounded,
+        taskId: result.taskId,
+        stdout: result.stdout || undefined,
+        stderr: result.stderr || undefined,
+      };
+      return limitToolResult(JSON.stringify(answer), 'bash', toolCallId);
+    },
+  });

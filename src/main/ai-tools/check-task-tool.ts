@@ -1,0 +1,85 @@
+import { setTimeout as delay } from 'node:timers/promises';
+
+import { Type } from 'typebox';
+
+import { endOf } from '../../shared/cut-text';
+import { type BackgroundTask, backgroundTaskManager } from '../bash/background-tasks';
+import { defineTool } from './define-tool';
+
+const POLL_INTERVAL_MS = 500;
+const MIN_TIMEOUT_MS = 1000;
+const DEFAULT_TIMEOUT_MS = 300_000;
+const MAX_TIMEOUT_MS = 600_000;
+const MAX_OUTPUT_CHARS = 200_000;
+const PREVIEW_CHARS = 2000;
+
+const DESCRIPTION = `Check the status and output of a background task started by the bash tool.
+A bash command that takes longer than 120s is moved to the background and returns a task id (e.g. "bg-fadd92e8").
+block=true (default) waits for completion and returns the output; block=false returns the current status at once.
+timeout is the longest wait in ms (default 300000 = 5 min, max 600000 = 10 min).
+This tool keeps the agent loop alive while long commands run.`;
+
+export const checkTaskTool = defineTool({
+  name: 'check_task',
+  label: 'Check Background Task',
+  description: DESCRIPTION,
+  parameters: Type.Object({
+    task_id: Type.String({ description: 'The background task id (e.g. "bg-fadd92e8")' }),
+    block: Type.Optional(Type.Boolean({ default: true, description: 'Wait for completion (default true)' })),
+    timeout: Type.Optional(
+      Type.Number({
+        default: DEFAULT_TIMEOUT_MS,
+        description: 'Max wait time in ms (default 300000, max 600000)',
+      }),
+    ),
+  }),
+  sideBySide: true,
+  async run({ task_id: taskId, block = true, timeout }, signal) {
+    const task = backgroundTaskManager.getTask(taskId);
+    if (!task) {
+      return {
+        error: `Task not found: ${taskId}. It may have expired (tasks are cleaned up 10 minutes after completion).`,
+      };
+    }
+    const { status, exitCode, startTime, output } = task;
+    if (!block) {
+      const outputPreview = endOf(output.chunks.join(''), PREVIEW_CHARS);
+      return { taskId, status, exitCode, elapsed: Date.now() - startTime, outputPreview };
+    }
+    const limit = Math.min(Math.max(timeout || DEFAULT_TIMEOUT_MS, MIN_TIMEOUT_MS), MAX_TIMEOUT_MS);
+    return makeResult(task, await waitForEnd(task, limit, signal));
+  },
+});
+
+type RetrievalStatus = 'completed' | 'timeout' | 'aborted';
+
+async function waitForEnd(
+  task: BackgroundTask,
+  limitMs: number,
+  signal: AbortSignal,
+): Promise<RetrievalStatus> {
+  const begunAt = Date.now();
+  while (task.status === 'running') {
+    if (Date.now() - begunAt >= limitMs) return 'timeout';
+    await delay(POLL_INTERVAL_MS, undefined, { signal }).catch(() => {});
+    if (signal.aborted) return 'aborted';
+  }
+  return 'completed';
+}
+
+function makeResult(task: BackgroundTask, retrievalStatus: RetrievalStatus): string {
+  const { taskId, status, exitCode, command, startTime, endTime = Date.now(), output } = task;
+  const text = endOf(output.chunks.join(''), MAX_OUTPUT_CHARS);
+  const answer = {
+    taskId,
+    retrievalStatus,
+    status,
+    exitCode,
+    command,
+    elapsed: endTime - startTime,
+    totalBytes: output.totalBytes,
+    truncated: text,
+    output: text,
+  };
+  return JSON.stringify(answer, null, 2);
+}

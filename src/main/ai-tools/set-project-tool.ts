@@ -1,0 +1,84 @@
+import { Type } from 'typebox';
+
+import type { EventSink } from '../../platform/desktop/types';
+import { startOf } from '../../shared/cut-text';
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import type { ProjectConfirmResponse } from '../../shared/types/chat';
+import { projectService } from '../projects/project-service';
+import type { MarigroveSessionManager } from '../sessions/session-manager';
+import { getVaultPath } from '../vault/file-service';
+import { defineTool } from './define-tool';
+import { type PendingAnswers, waitForAnswer } from './wait-for-answer';
+
+const ANSWER_TIMEOUT_MS = 30_000;
+const SUMMARY_CHARS = 2000;
+const INBOX = 'inbox';
+
+const DESCRIPTION = `Associate the current conversation with a project, or change its project. A project is a subfolder of the vault's "1. Project/" folder. The user confirms the change.
+
+When to use:
+- The conversation clearly relates to a project of the vault
+- The user refers to files or topics of a project
+- The topic moves from one project to another
+
+When NOT to use:
+- General questions that are tied to no project
+- Quick one-off tasks
+
+Call with null to move the conversation back to the inbox.`;
+
+export type ProjectAnswer = Pick<ProjectConfirmResponse, 'confirmed' | 'projectId'>;
+
+/** Moves the conversation to another project once the person agrees. */
+export const createSetProjectTool = (
+  window: EventSink,
+  pendingProjectConfirms: PendingAnswers<ProjectAnswer>,
+  getSession: () => MarigroveSessionManager | undefined = () => undefined,
+) =>
+  defineTool({
+    name: 'set_project',
+    label: 'Set Project',
+    description: DESCRIPTION,
+    parameters: Type.Object({
+      project: Type.String({
+        default: INBOX, // what a null becomes
+        description: 'Project folder name under "1. Project/", or "inbox" to remove the project association',
+      }),
+      reason: Type.String({ description: 'Brief explanation of why this project is being set or changed' }),
+    }),
+    async run({ project: wanted, reason }, signal, callId) {
+      const vault = getVaultPath();
+      if (!vault) return { error: 'Vault path not configured' };
+      const project = wanted === INBOX ? null : wanted;
+      if (project !== null && !projectService.projectExists(vault, project)) {
+        return {
+          error: `Project "${project}" not found`,
+          availableProjects: projectService.listProjects(vault),
+        };
+      }
+      if (window.isDestroyed()) return { error: 'Window destroyed' };
+
+      const answer = await waitForAnswer(pendingProjectConfirms, callId, {
+        ask: () => window.send(IPC_CHANNELS.AI_PROJECT_CONFIRM_REQUEST, { callId, project, reason }),
+        timeoutMs: ANSWER_TIMEOUT_MS,
+        signal,
+      });
+      if (!answer) return { confirmed: false, reason: '用户未响应' };
+      if (!answer.confirmed) return { confirmed: false, message: '用户拒绝切换 project' };
+
+      // The person may have chosen another one than was asked for.
+      const chosen = answer.projectId || null;
+      getSession()?.appendSessionMeta({ projectId: chosen });
+      if (!chosen) {
+        const message = 'Project removed, conversation moved to inbox';
+        return { confirmed: true, project: chosen, message };
+      }
+      const moc = projectService.readProjectMoc(vault, chosen);
+      return {
+        confirmed: true,
+        project: chosen,
+        message: `Project switched to "${chosen}"`,
+        mocSummary: moc ? startOf(moc, SUMMARY_CHARS) : undefined,
+      };
+    },
+  });

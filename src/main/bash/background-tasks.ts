@@ -1,0 +1,103 @@
+import type { EventSink } from '../../platform/desktop/types';
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import type { TaskCompletedPayload } from '../../shared/types/stream-events';
+import { buildTruncatedOutput, type CommandOutput } from './command-output';
+import { killProcessTree, type RunningCommand } from './running-command';
+
+/** How long the output of an ended command can still be asked for. */
+const COMPLETED_TASK_RETENTION_MS = 10 * 60_000;
+
+interface RegisterOptions {
+  /** The call that started the command; empty when none did. */
+  toolCallId: string;
+  /** As the model gave it. */
+  command: string;
+  running: RunningCommand;
+  output: CommandOutput;
+  /** When the command began, not when it came here. */
+  startTime?: number;
+  /** The moment at which it is ended. */
+  hardTimeoutMs?: number;
+}
+
+export interface BackgroundTask extends Omit<RegisterOptions, 'startTime' | 'hardTimeoutMs'> {
+  taskId: string;
+  status: 'running' | TaskCompletedPayload['status'];
+  startTime: number;
+  endTime?: number;
+  /** Null unless the command ended by itself. */
+  exitCode: number | null;
+}
+
+/** Looks after the commands that took too long to wait for, whatever becomes of the runs that started them. */
+export class BackgroundTaskManager {
+  readonly #tasks = new Map<string, BackgroundTask>();
+  #window: EventSink | undefined;
+
+  /** Where every task reports to from now on. */
+  setSender(window: EventSink): void {
+    this.#window = window;
+  }
+
+  register(taskId: string, { startTime = Date.now(), hardTimeoutMs, ...command }: RegisterOptions): void {
+    const task: BackgroundTask = { taskId, ...command, status: 'running', startTime, exitCode: null };
+    this.#tasks.set(taskId, task);
+    task.output.getWindow = () => this.#window;
+
+    const timeLeft = (hardTimeoutMs ?? 0) - Date.now();
+    const deadline = timeLeft > 0 ? setTimeout(() => this.#stopLate(task), timeLeft) : undefined;
+    void task.running.ended.then(({ exitCode }) => {
+      clearTimeout(deadline);
+      if (task.status === 'running') {
+        finish(task, exitCode === 0 ? 'completed' : 'failed');
+        task.exitCode = exitCode;
+      }
+      this.#report(task);
+      setTimeout(() => this.#tasks.delete(taskId), COMPLETED_TASK_RETENTION_MS).unref();
+    });
+  }
+
+  getTask(taskId: string): BackgroundTask | undefined {
+    return this.#tasks.get(taskId);
+  }
+
+  list(): BackgroundTask[] {
+    return [...this.#tasks.values()];
+  }
+
+  /** Answers whether there was anything to end. */
+  kill(taskId: string): boolean {
+    const task = this.#tasks.get(taskId);
+    if (task?.status !== 'running') return false;
+    finish(task, 'killed');
+    killProcessTree(task.running.child);
+    return true;
+  }
+
+  /** Ends and forgets every task, as at the end of the program. */
+  killAll(): void {
+    for (const taskId of this.#tasks.keys()) this.kill(taskId);
+    this.#tasks.clear();
+  }
+
+  #stopLate(task: BackgroundTask): void {
+    if (task.status !== 'running') return;
+    finish(task, 'failed');
+    task.output.close('\n[Command timed out after moving to background and was killed.]');
+    killProcessTree(task.running.child);
+  }
+
+  #report({ taskId, toolCallId, status, exitCode, output }: BackgroundTask): void {
+    output.close();
+    if (status === 'running' || !this.#window || this.#window.isDestroyed()) return;
+    const text = buildTruncatedOutput(output);
+    this.#window.send(IPC_CHANNELS.TASK_COMPLETED, { taskId, toolCallId, status, exitCode, output: text });
+  }
+}
+
+function finish(task: BackgroundTask, status: TaskCompletedPayload['status']): void {
+  task.status = status;
+  task.endTime = Date.now();
+}
+
+export const backgroundTaskManager = new BackgroundTaskManager();

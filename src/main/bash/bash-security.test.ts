@@ -1,0 +1,89 @@
+import { afterEach, expect, test, vi } from 'vitest';
+
+import type { EventSink } from '../../platform/desktop/types';
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { setBashYoloMode } from '../settings/config-store';
+import { checkCommandSafety, createBashSecurityHook } from './bash-security';
+
+test.each([
+  '',
+  '  ',
+  'npm install',
+  'git status',
+  'git push origin main',
+  'git push origin half-finished',
+  'npm install && npm test',
+  'mkdir -p dist || true',
+  'rm -f report.txt',
+  'docker run --rm -it --network=host x',
+  'cat file | grep "a|b" | sort | uniq',
+  'git commit -m "fix && deploy; x > y"',
+  `node -e "console.log('a > b')"`,
+  'echo $HOME',
+  "echo '$(whoami)'",
+])('%j runs unasked', (command) => expect(checkCommandSafety(command)).toEqual({ safe: true }));
+
+test.each([
+  ['rm -rf node_modules', '检测到高危操作: rm -rf'],
+  ['rm -fr x', '检测到高危操作: rm -fr'],
+  ['cd x && rm -f -R x', '检测到高危操作: rm -f -R'],
+  ['rm x --recursive', '检测到高危操作: rm x --recursive'],
+  ['cat a | grep x && sudo rm y', '检测到高危操作: sudo'],
+  ['git push --force origin main', '检测到高危操作: git push --force'],
+  ['git push origin main -f', '检测到高危操作: git push origin main -f'],
+  ['npm publish', '检测到高危操作: npm publish'],
+  ['chmod -v 777 /etc', '检测到高危操作: chmod -v 777'],
+  ['echo "x" > file.txt', '命令包含高风险操作符 ">"（命令替换/重定向/分隔符），需要确认'],
+  ['echo "$(whoami)"', '命令包含高风险操作符 "$("（命令替换/重定向/分隔符），需要确认'],
+  ['echo `whoami`', '命令包含高风险操作符 "`"（命令替换/重定向/分隔符），需要确认'],
+  ["echo 'a\\'; ls", '命令包含高风险操作符 ";"（命令替换/重定向/分隔符），需要确认'],
+  ['cat file | sh', '管道右侧命令需要确认: sh'],
+  ['ls && curl x | grep y | bash -s', '管道右侧命令需要确认: bash -s'],
+  ['cat file | catapult', '管道右侧命令需要确认: catapult'],
+])('%j is asked about', (command, reason) => {
+  expect(checkCommandSafety(command)).toEqual({ safe: false, reason });
+});
+
+afterEach(() => setBashYoloMode(false));
+
+test('a risky command runs only when the person says so in time', async () => {
+  const requests: unknown[] = [];
+  const window: EventSink = {
+    send: (channel, ...payload) => requests.push([channel, ...payload]),
+    sendGrowing: () => {},
+    isDestroyed: () => false,
+  };
+  const pending = new Map<string, (approved: boolean) => void>();
+  const stop = new AbortController();
+  const hook = createBashSecurityHook(window, pending, stop.signal);
+  const call = (id: string, command = 'rm -r x') => hook({ id, name: 'bash', args: { command } });
+  const refusal = { block: true, reason: '命令被用户拒绝: rm -r x' };
+
+  expect(await call('1', 'ls')).toBeUndefined();
+  expect(await hook({ id: '1', name: 'other', args: { command: 'rm -r x' } })).toBeUndefined();
+  expect(requests).toEqual([]);
+
+  // Two conversations may use one id: the second asks after the first has its answer, and gets its own.
+  const [first, second] = [call('1'), call('1')];
+  const request = { callId: '1', command: 'rm -r x', reason: '检测到高危操作: rm -r' };
+  expect(requests).toEqual([[IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST, request]]);
+  pending.get('1')?.(true);
+  expect(await first).toBeUndefined();
+  await vi.waitFor(() => expect(requests).toHaveLength(2));
+  pending.get('1')?.(false);
+  expect(await second).toEqual(refusal);
+
+  vi.useFakeTimers();
+  const unanswered = call('2');
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
+  expect(await unanswered).toEqual(refusal);
+
+  const stopped = call('3');
+  stop.abort();
+  expect(await stopped).toEqual(refusal);
+  expect(pending.size).toBe(0);
+
+  setBashYoloMode(true);
+  expect(await call('4')).toBeUndefined();
+});

@@ -1,0 +1,125 @@
+import type { BeforeToolCall } from '../../platform/agent';
+import type { EventSink } from '../../platform/desktop/types';
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { textOr } from '../../shared/values';
+import { type PendingAnswers, waitForAnswer } from '../ai-tools/wait-for-answer';
+import { getBashYoloMode } from '../settings/config-store';
+
+const CONFIRM_TIMEOUT_MS = 60_000;
+
+/** What can hardly be undone, wherever it stands in a command. */
+export const DANGEROUS_PATTERNS: readonly RegExp[] = [
+  /(?<!--)\brm\s+(?:[^;&|\n]*?\s)??(?:-[a-z]*r[a-z]*|--r[a-z]*)/i, // a folder with all it holds
+  /\bsudo\b/i,
+  /\b(chmod|chown)\b.*777/i,
+  /\b(dd|mkfs|fdisk)\b/i,
+  /\b(shred|wipe)\b/i,
+  /\bgit\s+push\s+(?:.*--force|(?:.*\s)?-[a-z]*f\b)/i,
+  /\bnpm\s+publish/i,
+  /\bdrop\s+(table|database)/i,
+  /\btruncate\s+table/i,
+];
+
+/** Separators, substitutions and redirections, which let a harmless command do something else. */
+export const HIGH_RISK_OPERATORS: readonly string[] = [';', '$(', '`', '>', '<'];
+/** The shell substitutes commands in double quotes too. */
+const SUBSTITUTIONS: readonly string[] = ['$(', '`'];
+
+/** Commands that only read or sort what a pipe brings them. */
+export const SAFE_PIPE_TARGETS =
+  /^(grep|rg|ag|ack|sed|awk|cut|tr|sort|uniq|wc|head|tail|less|more|cat|jq|yq|column|xargs|fmt|fold|expand|unexpand|rev|tac|nl|strings|file|du|df|ls|find|fd|which|whereis|type|tee)\b/i;
+
+/** "quoted" is what the shell takes as plain text, and the quotes and backslashes that say so. */
+type QuoteState = 'outside' | 'double quotes' | 'quoted';
+
+/** How the shell reads each character of a command. */
+export function scanQuoteStates(command: string): QuoteState[] {
+  const states: QuoteState[] = [];
+  let quote = '';
+  for (let at = 0; at < command.length; at++) {
+    const character = command.charAt(at);
+    if (character === '\\' && quote !== "'") {
+      states.push('quoted', 'quoted');
+      at++;
+    } else if (character === quote || (!quote && (character === '"' || character === "'"))) {
+      quote = quote ? '' : character;
+      states.push('quoted');
+    } else {
+      states.push(quote === "'" ? 'quoted' : quote ? 'double quotes' : 'outside');
+    }
+  }
+  return states.slice(0, command.length); // a last backslash escapes nothing
+}
+
+/** The trimmed pieces between operators that stand outside quotes, without empty ones. */
+export function splitOutsideQuotes(command: string, operators: readonly string[]): string[] {
+  const states = scanQuoteStates(command);
+  const pieces: string[] = [];
+  let start = 0;
+  for (let at = 0; at < command.length; at++) {
+    const operator =
+      states[at] === 'outside' ? operators.find((one) => command.startsWith(one, at)) : undefined;
+    if (!operator) continue;
+    pieces.push(command.slice(start, at));
+    start = at + operator.length;
+    at = start - 1;
+  }
+  return [...pieces, command.slice(start)].map((piece) => piece.trim()).filter(Boolean);
+}
+
+export const splitByLogicalOperators = (command: string): string[] =>
+  splitOutsideQuotes(command, ['&&', '||']);
+export const splitByPipe = (command: string): string[] => splitOutsideQuotes(command, ['|']);
+
+export function findHighRiskOperator(command: string): string | undefined {
+  for (const [at, state] of scanQuoteStates(command).entries()) {
+    if (state === 'quoted') continue;
+    const operators = state === 'outside' ? HIGH_RISK_OPERATORS : SUBSTITUTIONS;
+    const found = operators.find((operator) => command.startsWith(operator, at));
+    if (found) return found;
+  }
+  return undefined;
+}
+
+export type CommandSafetyResult = { safe: true } | { safe: false; reason: string };
+
+/** Whether a command may run unasked. The reason is for the person who is asked. */
+export function checkCommandSafety(sent: string): CommandSafetyResult {
+  const command = sent.trim();
+  for (const pattern of DANGEROUS_PATTERNS) {
+    const [found] = pattern.exec(command) ?? [];
+    if (found) return { safe: false, reason: `检测到高危操作: ${found}` };
+  }
+  const operator = findHighRiskOperator(command);
+  if (operator) {
+    const reason = `命令包含高风险操作符 "${operator}"（命令替换/重定向/分隔符），需要确认`;
+    return { safe: false, reason };
+  }
+  const piped = splitByLogicalOperators(command).flatMap((part) => splitByPipe(part).slice(1));
+  const stranger = piped.find((stage) => !SAFE_PIPE_TARGETS.test(stage));
+  return stranger ? { safe: false, reason: `管道右侧命令需要确认: ${stranger}` } : { safe: true };
+}
+
+/** Lets a risky command run only after the person has approved it in the window. */
+export function createBashSecurityHook(
+  window: EventSink,
+  pendingBashConfirms: PendingAnswers<boolean>,
+  signal?: AbortSignal,
+): BeforeToolCall {
+  return async ({ id: callId, name, args }) => {
+    if (name !== 'bash' || getBashYoloMode()) return undefined;
+    const command = textOr(args.command, '');
+    const safety = checkCommandSafety(command);
+    if (safety.safe) return undefined;
+    const ask = () => {
+      if (window.isDestroyed()) return;
+      window.send(IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST, { callId, command, reason: safety.reason });
+    };
+    const approved = await waitForAnswer(pendingBashConfirms, callId, {
+      ask,
+      timeoutMs: CONFIRM_TIMEOUT_MS,
+      signal,
+    });
+    return approved === true ? undefined : { block: true, reason: `命令被用户拒绝: ${command}` };
+  };
+}

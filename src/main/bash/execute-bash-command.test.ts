@@ -1,0 +1,207 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, mkdtempSync, realpathSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { monitorEventLoopDelay } from 'node:perf_hooks';
+
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { bundleForNode } from '../../../tests/support/bundle-for-node';
+import type { EventSink } from '../../platform/desktop/types';
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { createBashTool } from '../ai-tools/bash-tool';
+import { checkTaskTool } from '../ai-tools/check-task-tool';
+import type { AgentTool } from '../ai-tools/define-tool';
+import { setVaultPath } from '../vault/file-service';
+import { backgroundTaskManager } from './background-tasks';
+import { ShellSession } from './bash-session';
+import { executeBashCommand } from './execute-bash-command';
+
+let vault = '';
+let session: ShellSession;
+const events: unknown[][] = [];
+const window: EventSink = {
+  send: (channel, ...payload) => events.push([channel, ...payload]),
+  sendGrowing: () => {},
+  isDestroyed: () => false,
+};
+
+beforeEach(() => {
+  vault = realpathSync(mkdtempSync(join(tmpdir(), 'vault-')));
+  mkdirSync(join(vault, 'sub folder'));
+  setVaultPath(vault);
+  session = new ShellSession(vault);
+  events.length = 0;
+});
+
+async function call(tool: AgentTool, params: Record<string, unknown>, signal?: AbortSignal) {
+  const { content } = await tool.execute('call_1', params, signal);
+  return JSON.parse(content[0]?.type === 'text' ? content[0].text : '');
+}
+const run = (command: string, more: object = {}, signal?: AbortSignal) =>
+  call(createBashTool(window, session), { command, ...more }, signal);
+
+const isAlive = (pid: number): boolean => {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+};
+
+/** A process counts until the system has cleared it away, which may take a second. */
+const untilGone = (pid: number) => vi.waitFor(() => expect(isAlive(pid)).toBe(false), 10_000);
+
+const ended = { timedOut: false, stalled: false, backgrounded: false };
+
+test('a command answers with its output and its own exit code', async () => {
+  expect(await run('echo out; echo err >&2; (exit 3)')).toEqual({
+    exitCode: 3,
+    ...ended,
+    stdout: 'out\nerr',
+  });
+  expect(await run('true')).toEqual({ exitCode: 0, ...ended });
+  expect(await run('cat <<END\nline\n\nEND')).toEqual({ exitCode: 0, ...ended, stdout: 'line' });
+  expect(await run('exit 4')).toEqual({ exitCode: 4, ...ended });
+  expect(await run('x\0')).toMatchObject({ exitCode: -1, stderr: expect.stringContaining('null bytes') });
+});
+
+test('folder and variables stay for the next command of a conversation', async () => {
+  await run('cd "sub folder" && export A=1 && export B="two words" && export C=$A-$A; D=4');
+  expect(await run('pwd; echo "$A/$B/$C/$D"')).toMatchObject({
+    stdout: `${vault}/sub folder\n1/two words//`,
+  });
+  expect(await run('pwd; cd /', { cwd: '.' })).toMatchObject({ stdout: vault });
+  expect(await run('pwd')).toMatchObject({ stdout: `${vault}/sub folder` });
+  // A shown file cannot lead the next command astray.
+  await run(`printf '\\001__MG_CWD__/\\001'`);
+  expect(session.state.cwd).toBe(`${vault}/sub folder`);
+});
+
+test('the window sees the output while the command runs, with letters whole and without colours', async () => {
+  const stop = new AbortController();
+  const command = String.raw`printf '\345'; sleep 0.2; printf '\255\227 \033[31mred\033[0m\r\n'; sleep 60`;
+  const running = run(command, {}, stop.signal);
+  await vi.waitFor(() => expect(events).toHaveLength(1), 2000);
+  const chunk = { callId: 'call_1', data: '字 red\n', stream: 'stdout' };
+  expect(events).toEqual([[IPC_CHANNELS.AI_BASH_OUTPUT_STREAM, chunk]]);
+  stop.abort();
+  await running;
+});
+
+test('a command ends with all it started when its time is up or its run is stopped', async () => {
+  const late = await run('sleep 60 & echo $!; wait', { timeout: 0.1 });
+  expect(late).toEqual({ exitCode: null, ...ended, timedOut: true, stdout: expect.any(String) });
+  await untilGone(Number(late.stdout));
+
+  const stop = new AbortController();
+  const running = run('sleep 60 & echo $!; wait', {}, stop.signal);
+  await vi.waitFor(() => expect(events).toHaveLength(2), 2000);
+  stop.abort();
+  const stopped = await running;
+  expect(stopped).toEqual({ exitCode: null, ...ended, stdout: expect.any(String) });
+  await untilGone(Number(stopped.stdout));
+  expect(await run('echo never', {}, stop.signal)).toEqual({ exitCode: null, ...ended });
+});
+
+test('a command that prints for ever stays bounded', async () => {
+  const stalls = monitorEventLoopDelay({ resolution: 1 });
+  stalls.enable();
+  const { stdout } = await executeBashCommand({
+    command: 'yes 一二三',
+    timeout: 1,
+    sender: window,
+    toolCallId: '1',
+  });
+  stalls.disable();
+  expect(stdout.length).toBeLessThan(120_000);
+  expect(events.length).toBeLessThan(30);
+  expect(stalls.max / 1e6).toBeLessThan(150); // about 10 on an idle machine
+
+  const long = await executeBashCommand({
+    command: 'head -c 100000 /dev/zero | tr "\\0" x; echo; echo end',
+    timeout: 10,
+  });
+  expect(long.stdout).toMatch(
+    /^\[输出已截断: 总计 98KB, 仅保留最后 20KB\]\n\[提示: 使用更精确的命令缩小输出范围\]\n\nx+\nend\n$/,
+  );
+});
+
+/** Runs a command that is still at work after two minutes, which pass at once. */
+async function runForLong(command: string, more: object = {}) {
+  backgroundTaskManager.setSender(window);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const running = run(command, more);
+  vi.advanceTimersByTime(120_000);
+  return running;
+}
+
+test('a long command goes on in the background, where its output can be fetched', async () => {
+  const { taskId, ...answer } = await runForLong('sleep 0.3; echo done; exit 5');
+  vi.useRealTimers();
+  const hint = `[Command moved to background. Call check_task({ task_id: "${taskId}" }) to wait for the result.]`;
+  expect(answer).toEqual({ exitCode: null, ...ended, backgrounded: true, stdout: hint });
+  expect(taskId).toMatch(/^bg-[0-9a-f]{8}$/);
+
+  const state = { taskId, status: 'running', exitCode: null, elapsed: expect.any(Number) };
+  expect(await call(checkTaskTool, { task_id: taskId, block: false })).toEqual({
+    ...state,
+    outputPreview: '',
+  });
+  const stopped = await call(checkTaskTool, { task_id: taskId }, AbortSignal.abort());
+  expect(stopped).toMatchObject({ retrievalStatus: 'aborted', status: 'running' });
+
+  const result = await call(checkTaskTool, { task_id: taskId });
+  expect(result).toEqual({
+    ...state,
+    retrievalStatus: 'completed',
+    status: 'failed',
+    exitCode: 5,
+    command: 'sleep 0.3; echo done; exit 5',
+    totalBytes: 5,
+    truncated: 'done\n',
+    output: 'done\n',
+  });
+  const completion = { taskId, toolCallId: 'call_1', status: 'failed', exitCode: 5, output: 'done\n' };
+  expect(events.at(-1)).toEqual([IPC_CHANNELS.TASK_COMPLETED, completion]);
+  expect(backgroundTaskManager.kill(taskId)).toBe(false);
+});
+
+test('a background command ends at its limit, by hand, or with the program', async () => {
+  const late = await runForLong('sleep 60', { timeout: 121 });
+  vi.advanceTimersByTime(121_000);
+  vi.useRealTimers();
+  const message = '\n[Command timed out after moving to background and was killed.]';
+  const result = await call(checkTaskTool, { task_id: late.taskId });
+  expect(result).toMatchObject({ status: 'failed', exitCode: null, output: message });
+
+  const { taskId } = await runForLong('sleep 60');
+  vi.useRealTimers();
+  expect(backgroundTaskManager.kill(taskId)).toBe(true);
+  const completion = { taskId, toolCallId: 'call_1', status: 'killed', exitCode: null, output: '' };
+  await vi.waitFor(() => expect(events).toContainEqual([IPC_CHANNELS.TASK_COMPLETED, completion]));
+
+  const last = await runForLong('sleep 60');
+  vi.useRealTimers();
+  const child = backgroundTaskManager.getTask(last.taskId)?.running.child;
+  backgroundTaskManager.killAll();
+  expect(backgroundTaskManager.list()).toEqual([]);
+  await untilGone(child?.pid ?? 0);
+  expect(await call(checkTaskTool, { task_id: last.taskId })).toEqual({
+    error: `Task not found: ${last.taskId}. It may have expired (tasks are cleaned up 10 minutes after completion).`,
+  });
+});
+
+test('no command outlives a program that is killed', async () => {
+  const module = await bundleForNode(join(import.meta.dirname, 'execute-bash-command.ts'));
+  const script = `
+    const { executeBashCommand } = await import(process.argv[1]);
+    await executeBashCommand({ command: 'sleep 60 & echo $! >&2; wait', timeout: 60, toolCallId: '1', sender: {
+      send: (_, { data }) => process.stdout.write(data), isDestroyed: () => false } });`;
+  const program = spawn(process.execPath, ['--input-type=module', '-e', script, module]);
+  const [pid] = await once(program.stdout, 'data');
+  expect(isAlive(Number(pid))).toBe(true);
+  program.kill('SIGKILL');
+  await untilGone(Number(pid));
+});

@@ -1,0 +1,138 @@
+import { randomUUID } from 'node:crypto';
+import { statSync } from 'node:fs';
+import { resolve } from 'node:path';
+
+import type { EventSink } from '../../platform/desktop/types';
+import { log } from '../logging/logger';
+import { getVaultPath } from '../vault/file-service';
+import { backgroundTaskManager } from './background-tasks';
+import type { ShellSession } from './bash-session';
+import { buildTruncatedOutput, CommandOutput } from './command-output';
+import { type CommandEnd, killProcessTree, startCommand } from './running-command';
+
+const logger = log.scope('bash-tool');
+
+/** Seconds; nothing runs longer. */
+export const DEFAULT_TIMEOUT = 600;
+const AUTO_BACKGROUND_MS = 120_000;
+
+interface BashExecOptions {
+  command: string;
+  /** Seconds. */
+  timeout: number;
+  /** A folder for this command alone, relative to the vault. */
+  cwd?: string;
+  /** Sees the output while the command runs. */
+  sender?: EventSink;
+  toolCallId?: string;
+  signal?: AbortSignal;
+  session?: ShellSession;
+}
+
+export interface BashExecResult {
+  /** Null when the command was stopped or goes on in the background, -1 when no shell could be started. */
+  exitCode: number | null;
+  /** Both streams, in the order in which they were written. */
+  stdout: string;
+  /** Only why no shell could be started. */
+  stderr: string;
+  timedOut: boolean;
+  stalled: false;
+  backgrounded: boolean;
+  taskId?: string;
+}
+
+const result = (found: Partial<BashExecResult>): BashExecResult => ({
+  exitCode: null,
+  stdout: '',
+  stderr: '',
+  timedOut: false,
+  stalled: false,
+  backgrounded: false,
+  ...found,
+});
+
+const notStarted = (error: unknown): BashExecResult =>
+  result({ exitCode: -1, stderr: error instanceof Error ? error.message : String(error) });
+
+/** Runs a command to its end, to its time limit or, when it takes long, into the background. Never rejects. */
+export const executeBashCommand = (options: BashExecOptions): Promise<BashExecResult> =>
+  execute(options).catch(notStarted);
+
+async function execute(options: BashExecOptions): Promise<BashExecResult> {
+  const { command, timeout, cwd, sender, toolCallId = '', signal, session } = options;
+  if (signal?.aborted) return result({});
+
+  session?.applyExports(command);
+  const startTime = Date.now();
+  const output = new CommandOutput(toolCallId, sender);
+  const running = startCommand(session?.wrapCommand(command) ?? command, {
+    cwd: workingFolder(cwd, session),
+    customEnv: session?.state.customEnv ?? {},
+    output,
+  });
+  const outcome = await firstOutcome(running.ended, timeout * 1000, signal);
+
+  if (outcome === 'backgrounded') {
+    const taskId = `bg-${randomUUID().slice(0, 8)}`;
+    const hardTimeoutMs = startTime + timeout * 1000;
+    const printed = output.chunks.join('');
+    backgroundTaskManager.register(taskId, {
+      toolCallId,
+      command,
+      running,
+      output,
+      startTime,
+      hardTimeoutMs,
+    });
+    const hint = `[Command moved to background. Call check_task({ task_id: "${taskId}" }) to wait for the result.]`;
+    return result({ backgrounded: true, taskId, stdout: printed ? `${printed}\n\n${hint}` : hint });
+  }
+  output.close();
+  if (outcome === 'timedOut' || outcome === 'aborted') {
+    killProcessTree(running.child);
+    return result({ stdout: output.chunks.join(''), timedOut: outcome === 'timedOut' });
+  }
+  if (outcome.error) return notStarted(outcome.error);
+
+  const stdout = buildTruncatedOutput(output);
+  if (!session) return result({ exitCode: outcome.exitCode, stdout });
+  const found = session.extractCwd(stdout);
+  if (!cwd && found.cwd) session.setCwd(found.cwd);
+  return result({ exitCode: outcome.exitCode, stdout: found.cleaned });
+}
+
+function workingFolder(cwd: string | undefined, session: ShellSession | undefined): string {
+  const vault = getVaultPath();
+  const wanted = cwd && vault ? resolve(vault, cwd) : session?.state.cwd || vault || process.cwd();
+  if (isFolder(wanted)) return wanted;
+  const fallback = isFolder(vault) ? vault : process.cwd();
+  logger.warn(`workingDir 不存在，回退: ${wanted} -> ${fallback}`);
+  return fallback;
+}
+
+const isFolder = (path: string): boolean =>
+  path !== '' && (statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false);
+
+type Outcome = 'timedOut' | 'backgrounded' | 'aborted' | CommandEnd;
+
+function firstOutcome(
+  ended: Promise<CommandEnd>,
+  timeoutMs: number,
+  signal: AbortSignal | undefined,
+): Promise<Outcome> {
+  return new Promise((resolve) => {
+    const settle = (outcome: Outcome) => {
+      clearTimeout(limit);
+      clearTimeout(patience);
+      signal?.removeEventListener('abort', abort);
+      resolve(outcome);
+    };
+    const abort = () => settle('aborted');
+    // In this order, so that a limit of exactly the time for the background ends the command.
+    const limit = setTimeout(settle, timeoutMs, 'timedOut');
+    const patience = setTimeout(settle, AUTO_BACKGROUND_MS, 'backgrounded');
+    signal?.addEventListener('abort', abort);
+    void ended.then(settle);
+  });
+}

@@ -1,0 +1,68 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+
+import { getShellConfig } from './bash-shell';
+import type { CommandOutput } from './command-output';
+
+/**
+ * Starts the shell with a guard beside it that ends the whole group should this program die, however suddenly: the
+ * guard reads from a pipe that nobody writes to and that closes with us. The pipe also closes when the shell has ended,
+ * and then whatever it left running on purpose may stay.
+ */
+const GUARDED = [
+  'exec 3<&0',
+  '{ read -r _; kill -0 $$ && kill -s TERM -- -$$; } <&3 >/dev/null 2>&1 &',
+  'exec "$0" "$@" </dev/null 3<&-',
+].join('\n');
+
+export interface CommandEnd {
+  /** Null when a signal ended the shell, -1 when it could not be started. */
+  exitCode: number | null;
+  error?: Error;
+}
+
+export interface RunningCommand {
+  child: ChildProcess;
+  /** Resolves when the shell has ended and everything that holds its output has closed it. */
+  ended: Promise<CommandEnd>;
+}
+
+export function startCommand(
+  command: string,
+  options: { cwd: string; customEnv: Record<string, string>; output: CommandOutput },
+): RunningCommand {
+  const { shell, args } = getShellConfig();
+  const isWindows = process.platform === 'win32';
+  const child = spawn(
+    isWindows ? shell : '/bin/sh',
+    [...(isWindows ? args : ['-c', GUARDED, shell, ...args]), command],
+    {
+      cwd: options.cwd,
+      env: { ...process.env, ...options.customEnv, FORCE_COLOR: '0', NO_COLOR: '1' },
+      stdio: [isWindows ? 'ignore' : 'pipe', 'pipe', 'pipe'],
+      detached: !isWindows, // a process group of its own, which can be ended as a whole
+      windowsHide: true,
+    },
+  );
+  const ended = new Promise<CommandEnd>((resolve) => {
+    child.on('close', (exitCode) => resolve({ exitCode }));
+    child.on('error', (error) => resolve({ exitCode: -1, error }));
+  });
+  for (const stream of ['stdout', 'stderr'] as const) {
+    child[stream]?.setEncoding('utf8').on('data', (text: string) => options.output.add(text, stream));
+  }
+  return { child, ended };
+}
+
+/** Ends a shell with everything it started. */
+export function killProcessTree(child: ChildProcess): void {
+  if (!child.pid) return;
+  if (process.platform === 'win32') {
+    spawn('taskkill', ['/T', '/F', '/PID', String(child.pid)], { stdio: 'ignore' }).on('error', () => {});
+    return;
+  }
+  try {
+    process.kill(-child.pid, 'SIGTERM');
+  } catch {
+    child.kill('SIGTERM');
+  }
+}
