@@ -60,13 +60,13 @@ export async function summarize(
   while (rest.length > 0) {
     const beginning = summary ? [`[Summary of the conversation so far]: ${summary}`] : [];
     const count = countFitting(rest, room - estimateTokens(beginning.join('')));
+    const piece = [...beginning, ...rest.slice(0, count)].join('\n\n');
     try {
-      const piece = [...beginning, ...rest.slice(0, count)].join('\n\n');
       summary = await generateSummary(piece, request);
       rest = rest.slice(count);
     } catch (error) {
       if (!isContextOverflowError(error) || count === 1) throw error;
-      room /= 2; // the model's window is smaller than the settings say
+      room = estimateTokens(piece) / 2; // the model's window is smaller than the settings say
     }
   }
   return summary;
@@ -106,10 +106,10 @@ async function generateSummary(transcript: string, request: SummaryRequest): Pro
     const summary = textOfMessage(answer);
     if (!summary.trim()) throw new Error('Compaction failed: the model sent no summary');
     trace.appendText(summary);
-    const { input, output, totalTokens: total } = answer.usage ?? {};
+    const { input = 0, output = 0, totalTokens: total = 0 } = answer.usage ?? {};
     trace.endGeneration({
       output: { role: 'assistant', content: summary },
-      usageDetails: answer.usage && { input: input ?? 0, output: output ?? 0, total: total ?? 0 },
+      usageDetails: answer.usage && { input, output, total },
     });
     trace.endTrace({ text: summary });
     return summary;
