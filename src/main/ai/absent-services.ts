@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs';
 
-import type { AgentTool } from '../../platform/agent';
 import type { HybridHit, MemoryEntry } from '../../shared/types/memory';
 
 /**
@@ -52,7 +51,3 @@ export const buildIncubationContext = (_vaultPath: string, _project: string | un
 
 /** The short name of the shell that runs commands. */
 export const getShellName = (): string => (existsSync('/bin/bash') ? 'bash' : 'sh');
-
-export { openTrace } from '../langfuse/open-trace';
-
-export const noTools: AgentTool[] = [];

@@ -48,10 +48,6 @@ export const createSetProjectTool = (
   _pending: PendingAnswers<ProjectAnswer>,
   _getSession?: () => MarigroveSessionManager | undefined,
 ): Absent => undefined;
-export const createGoalTool = (_getSession: () => MarigroveSessionManager | undefined): Absent => undefined;
-
-/** The sub-agents draw from `tools`. */
-export const createSpawnSubagentTool = (_run: ToolRun, _tools: AgentTool[]): Absent => undefined;
 
 /** The enabled tools of the MCP servers. */
 export const getMcpTools = (): AgentTool[] => [];

@@ -38,11 +38,14 @@ test('a run gets the tools that are ready, in their order, less those switched o
   expect(getFilteredAgentTools(run, ['web_search'])).toEqual([]);
   expect(namesOf(getFilteredAgentTools(inSession, []))).toEqual(names);
 
-  setConfig('disabledBuiltinTools', ['grep']);
-  expect(namesOf(getAgentTools(inSession))).toEqual(names.filter((name) => name !== 'grep'));
+  setConfig('disabledBuiltinTools', ['grep', 'spawn_subagent']); // the latter has a switch of its own
+  setConfig('subagentEnabled', true);
+  const others = names.filter((name) => name !== 'grep');
+  expect(namesOf(getAgentTools(inSession))).toEqual([...others, 'spawn_subagent']);
 });
 
 test('the catalogue tells which tools could be used', () => {
+  setConfig('subagentEnabled', false);
   const unavailable = () =>
     getToolCatalog()
       .filter(({ isAvailable }) => !isAvailable)

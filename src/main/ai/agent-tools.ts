@@ -5,18 +5,22 @@ import type { ProjectConfirmResponse, ToolCatalogEntry } from '../../shared/type
 import type { HilAnswer } from '../../shared/types/messages';
 import { editFileTool } from '../ai-tools/edit-file-tool';
 import { globTool } from '../ai-tools/glob-tool';
+import { createGoalTool } from '../ai-tools/goal-tools';
 import { grepTool } from '../ai-tools/grep-tool';
 import { isImageProviderReady } from '../ai-tools/image-provider-links';
 import { listFilesTool } from '../ai-tools/list-files-tool';
 import { readNoteContentTool } from '../ai-tools/read-note-tool';
 import { createSessionTitleTool } from '../ai-tools/session-title-tool';
+import { createSpawnSubagentTool } from '../ai-tools/spawn-subagent-tool';
 import { TOOL_CATALOG_ENTRIES } from '../ai-tools/tool-catalog-entries';
 import { writeFileTool } from '../ai-tools/write-file-tool';
 import { getMemorySystemConfig } from '../memory/memory-settings';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import {
+  getDefaultModelId,
   getDisabledBuiltinTools,
   getImageGenConfig,
+  getModels,
   getSearchConfig,
   getSubagentEnabled,
 } from '../settings/config-store';
@@ -48,8 +52,7 @@ export function getAgentTools(run: ToolRun): AgentTool[] {
   const builtIn = builtInTools(run)
     .filter((tool) => tool !== undefined)
     .filter(({ name }) => !disabled.includes(name));
-  const subagent = getSubagentEnabled() ? absent.createSpawnSubagentTool(run, builtIn) : undefined;
-  return [...builtIn, ...absent.getMcpTools(), ...(subagent ? [subagent] : [])];
+  return [...builtIn, ...absent.getMcpTools(), ...(getSubagentEnabled() ? [subagentTool(run, builtIn)] : [])];
 }
 
 /** `selected` are the tools that a person picked for a message; absent or empty means all. */
@@ -92,9 +95,22 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
     absent.createAskUserTool(window, pendingHilResponses),
     pendingProjectConfirms && absent.createSetProjectTool(window, pendingProjectConfirms, getSession),
     getSession && createSessionTitleTool(getSession),
-    getSession && absent.createGoalTool(getSession),
+    getSession && createGoalTool(getSession),
   ];
 }
+
+/** Sub-agents draw from the built-in tools that are left, and work with the default model. */
+const subagentTool = ({ window, beforeToolCall }: ToolRun, tools: AgentTool[]): AgentTool =>
+  createSpawnSubagentTool({
+    sender: window,
+    beforeToolCall,
+    getTools: () => tools,
+    getConfig: () => {
+      const models = getModels().filter(({ kind }) => kind !== 'embedding');
+      const model = models.find(({ id }) => id === getDefaultModelId()) ?? models[0];
+      return model ?? { providerId: '', modelId: 'google/gemini-2.5-flash' };
+    },
+  });
 
 /** Read anew each time: a provider set up a moment ago brings its tool with the next message. */
 const getReadiness = () => ({
