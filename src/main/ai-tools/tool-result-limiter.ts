@@ -24,7 +24,7 @@ export function limitToolResult(content: string, toolName: string, toolCallId: s
 
 /** Answers the path of the new file. */
 export function persistToFile(content: string, toolName: string, toolCallId: string): string {
-  // Without a vault the home folder serves, where commands start as well.
+  // Without a vault the home folder serves.
   const folder = join(getVaultPath() || homedir(), '.marigrove', 'tool-results');
   mkdirSync(folder, { recursive: true });
 

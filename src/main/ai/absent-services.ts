@@ -1,5 +1,3 @@
-import { existsSync } from 'node:fs';
-
 import type { HybridHit, MemoryEntry } from '../../shared/types/memory';
 
 /**
@@ -48,6 +46,3 @@ export const buildProgressiveRecall = (
 
 /** Which skills a project is incubating, as a text for the model. */
 export const buildIncubationContext = (_vaultPath: string, _project: string | undefined): string => '';
-
-/** The short name of the shell that runs commands. */
-export const getShellName = (): string => (existsSync('/bin/bash') ? 'bash' : 'sh');

@@ -1,8 +1,4 @@
 import type { AgentTool } from '../../platform/agent';
-import type { EventSink } from '../../platform/desktop/types';
-import type { HilAnswer } from '../../shared/types/messages';
-import type { MarigroveSessionManager } from '../sessions/session-manager';
-import type { PendingAnswers, ProjectAnswer, ToolRun } from './agent-tools';
 
 /**
  * The tools that are not there yet, under the names that `agent-tools` gives them. Whoever makes one removes its line and
@@ -23,10 +19,6 @@ export const webSearchTool: Absent = undefined;
 export const fetchUrlTool: Absent = undefined;
 export const captureUrlTool: Absent = undefined;
 
-/** In the shell of the conversation, see `sessionKey`. */
-export const createBashTool = (_run: ToolRun): Absent => undefined;
-export const checkTaskTool: Absent = undefined;
-
 export const listSkillsTool: Absent = undefined;
 export const loadSkillTool: Absent = undefined;
 export const createSkillTool: Absent = undefined;
@@ -40,14 +32,6 @@ export const updateCanvasTool: Absent = undefined;
 export const publishCanvasTool: Absent = undefined;
 export const createDeliverableTool: Absent = undefined;
 export const renderChartTool: Absent = undefined;
-
-export const createAskUserTool = (_window: EventSink, _pending: PendingAnswers<HilAnswer | null>): Absent =>
-  undefined;
-export const createSetProjectTool = (
-  _window: EventSink,
-  _pending: PendingAnswers<ProjectAnswer>,
-  _getSession?: () => MarigroveSessionManager | undefined,
-): Absent => undefined;
 
 /** The enabled tools of the MCP servers. */
 export const getMcpTools = (): AgentTool[] => [];

@@ -1,8 +1,11 @@
 import type { AgentTool, BeforeToolCall } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
 import { RELEASE_FEATURES } from '../../shared/release-features';
-import type { ProjectConfirmResponse, ToolCatalogEntry } from '../../shared/types/chat';
+import type { ToolCatalogEntry } from '../../shared/types/chat';
 import type { HilAnswer } from '../../shared/types/messages';
+import { createAskUserTool } from '../ai-tools/ask-user-tool';
+import { createBashTool } from '../ai-tools/bash-tool';
+import { checkTaskTool } from '../ai-tools/check-task-tool';
 import { editFileTool } from '../ai-tools/edit-file-tool';
 import { globTool } from '../ai-tools/glob-tool';
 import { createGoalTool } from '../ai-tools/goal-tools';
@@ -11,9 +14,13 @@ import { isImageProviderReady } from '../ai-tools/image-provider-links';
 import { listFilesTool } from '../ai-tools/list-files-tool';
 import { readNoteContentTool } from '../ai-tools/read-note-tool';
 import { createSessionTitleTool } from '../ai-tools/session-title-tool';
+import { createSetProjectTool, type ProjectAnswer } from '../ai-tools/set-project-tool';
 import { createSpawnSubagentTool } from '../ai-tools/spawn-subagent-tool';
 import { TOOL_CATALOG_ENTRIES } from '../ai-tools/tool-catalog-entries';
+import type { PendingAnswers } from '../ai-tools/wait-for-answer';
 import { writeFileTool } from '../ai-tools/write-file-tool';
+import { backgroundTaskManager } from '../bash/background-tasks';
+import { getShellSession } from '../bash/bash-session';
 import { getMemorySystemConfig } from '../memory/memory-settings';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import {
@@ -24,12 +31,9 @@ import {
   getSearchConfig,
   getSubagentEnabled,
 } from '../settings/config-store';
+import { getVaultPath } from '../vault/file-service';
 import { getMemoryDb } from './absent-services';
 import * as absent from './absent-tools';
-
-/** The calls that wait for a person, by their ids. */
-export type PendingAnswers<Answer> = Map<string, (answer: Answer) => void>;
-export type ProjectAnswer = Pick<ProjectConfirmResponse, 'confirmed' | 'projectId'>;
 
 /** What a run gives to its tools. */
 export interface ToolRun {
@@ -62,7 +66,9 @@ export function getFilteredAgentTools(run: ToolRun, selected: readonly string[] 
 }
 
 function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
-  const { window, pendingHilResponses, pendingProjectConfirms, getSession } = run;
+  const { window, pendingHilResponses, pendingProjectConfirms, getSession, sessionKey } = run;
+  backgroundTaskManager.setSender(window);
+  const shell = getShellSession(sessionKey, getVaultPath() || process.cwd());
   const ready = getReadiness();
   const getProjectName = () => getSession?.()?.getLastSessionMeta()?.projectId ?? undefined;
   return [
@@ -77,8 +83,8 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
     listFilesTool,
     globTool,
     grepTool,
-    absent.createBashTool(run),
-    absent.checkTaskTool,
+    createBashTool(window, shell),
+    checkTaskTool,
     absent.listSkillsTool,
     absent.loadSkillTool,
     absent.createSkillTool,
@@ -92,8 +98,8 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
     absent.createDeliverableTool,
     ready.inbox ? absent.captureUrlTool : undefined,
     absent.renderChartTool,
-    absent.createAskUserTool(window, pendingHilResponses),
-    pendingProjectConfirms && absent.createSetProjectTool(window, pendingProjectConfirms, getSession),
+    createAskUserTool(window, pendingHilResponses),
+    pendingProjectConfirms && createSetProjectTool(window, pendingProjectConfirms, getSession),
     getSession && createSessionTitleTool(getSession),
     getSession && createGoalTool(getSession),
   ];

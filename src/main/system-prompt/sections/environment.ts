@@ -1,4 +1,4 @@
-import { getShellName } from '../../ai/absent-services';
+import { getShellName } from '../../bash/bash-shell';
 import { builtSection } from '../section';
 
 export const environmentSection = builtSection(
