@@ -1,6 +1,7 @@
 import type { Desktop } from '../platform/desktop';
 import { openExternal, openPath, showItemInFolder } from '../platform/desktop/system';
 import { textOr } from '../shared/values';
+import { registerGoalHandlers } from './goal/goal-service';
 import { logUncaughtFailures } from './logging/log-uncaught-failures';
 import { getConfig } from './settings/config-store';
 import { registerCoreHandlers } from './settings/core-handlers';
@@ -31,6 +32,7 @@ export function startUp(desktop: Desktop): void {
     stopWatching: () => {},
   });
   registerFolderDialogHandlers();
+  registerGoalHandlers();
   registerFileHandlers({ openPath, getIndexer: () => undefined });
 
   const window = createWindow(desktop);
