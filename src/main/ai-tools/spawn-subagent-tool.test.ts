@@ -9,6 +9,7 @@ import type { EventSink } from '../../platform/desktop/types';
 import { streamChat } from '../../platform/llm';
 import { isRecord } from '../../shared/values';
 import { buildCustomModel } from '../ai/model-access';
+import { createBashSecurityHook } from '../bash/bash-security';
 import { saveProviders } from '../settings/config-store';
 import { createSpawnSubagentTool } from './spawn-subagent-tool';
 
@@ -125,19 +126,27 @@ test('of seven tasks five run at once, the answers come in order, and a failure 
   );
 });
 
-test('a command of a sub-agent needs the same consent, and each command its own', async () => {
-  const asked: string[] = [];
-  const { results } = await spawn(
-    { tasks: ['good', 'bad'].map((prompt) => ({ prompt, description: '' })) },
+test('a risky command of a sub-agent waits for the person like one of the run itself', async () => {
+  const pending = new Map<string, (approved: boolean) => void>();
+  const hook = createBashSecurityHook(sender, pending);
+  const tasks = ['rm -r old', 'rm -r notes'].map((prompt) => ({ prompt, description: '' }));
+  const spawned = spawn(
+    { tasks },
     ({ question, toolResults }) =>
       toolResults[0] ?? { toolCalls: [{ name: 'bash', args: { command: question }, id: 'bash:0' }] },
-    async ({ id, name, args }) => {
-      asked.push(id);
-      return name === 'bash' && args.command === 'bad' ? { block: true, reason: 'Refused' } : undefined;
-    },
+    hook,
   );
-  expect(results.map(({ output }: { output: string }) => output)).toEqual(['bash is done.', 'Refused']);
-  expect(new Set(asked).size).toBe(2);
+  const asked = () =>
+    sent.flatMap(([name, payload]) => (name === 'ai:bash-confirm-request' ? [payload] : []));
+  await expect.poll(() => asked().length).toBe(2); // both at once, although their calls have one id
+  expect(called).toEqual([]);
+  for (const { callId, command } of asked()) pending.get(String(callId))?.(command === 'rm -r old');
+
+  const { results } = await spawned;
+  expect(results.map(({ output }: { output: string }) => output)).toEqual([
+    'bash is done.',
+    '命令被用户拒绝: rm -r notes',
+  ]);
   expect(called).toEqual([`bash:0-${results[0].subagentId}`]);
 });
 

@@ -63,9 +63,10 @@ test('the fiftieth event sends all of them at once, fewer wait for the next tick
 test('what the server refuses is sent again, before what came later', async () => {
   const { buffer, sent, server, push } = bufferBefore(() => ({ errors: [{ id: 'e3' }, { id: 'e1' }] }));
   push(1, 4);
-  await buffer.flush();
-  server.answer = taken;
+  const underWay = buffer.flush();
   push(5, 5);
+  await underWay;
+  server.answer = taken;
   await buffer.flush();
   expect(sent[1]).toEqual(['e1', 'e3', 'e5']);
 });

@@ -14,8 +14,8 @@ interface Following {
 }
 
 /**
- * The id of a sub-agent's tool call for everybody outside. Some endpoints number their calls from 0 in each
- * conversation, and consents are told apart by this id alone: a "yes" to one agent could reach the command of another.
+ * The id of a sub-agent's tool call for everybody outside. Some endpoints number their calls from 0 in each conversation,
+ * and the window tells questions, consents and the output of commands apart by this id alone.
  */
 export const callIdOf = (subagentId: string, toolCallId: string): string => `${toolCallId}-${subagentId}`;
 
