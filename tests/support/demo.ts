@@ -42,7 +42,7 @@ export async function shootDemo(settings: Partial<AppSettings>, shot: Shot): Pro
     const app = await openApp(world);
     try {
       await app.page.setViewport({ width: shot.width, height: shot.height });
-      if (shot.view) await openView(app.page, shot.view);
+      if (shot.view) await app.page.goto(`http://app.localhost/?view=${shot.view}`);
       await becomesStill(app.page);
       await app.page.screenshot({ path: shot.file as `${string}.png` });
     } finally {
@@ -67,16 +67,10 @@ async function withSampleWorld(
   }
 }
 
-/** The window begins with the view that its address names. */
-async function openView(page: Page, view: string): Promise<void> {
-  await page.evaluate(`location.hash = ${JSON.stringify(view)}`);
-  await page.reload();
-}
-
 /** Resolves when nothing has been added to the page for a moment. */
 async function becomesStill(page: Page): Promise<void> {
   const countNodes = () => page.evaluate('document.querySelectorAll("*").length');
-  for (let last = await countNodes(), still = 0, tries = 0; still < 5 && tries < 100; tries++) {
+  for (let last = await countNodes(), still = 0, tries = 0; still < 10 && tries < 100; tries++) {
     await wait(100);
     const now = await countNodes();
     still = now === last ? still + 1 : 0;
