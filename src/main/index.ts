@@ -13,7 +13,7 @@ import { sendToMainWindow } from './window/main-window';
 const VAULT_CONTENT =
   /^(fs|db|conv|canvas|memory|skill|analytics):|^(ai:session-load|image:get-data|search:query|tts:get-audio)$/;
 
-const { MARIGROVE_INVISIBLE, MARIGROVE_DEBUGGING } = process.env;
+const { MARIGROVE_INVISIBLE, MARIGROVE_DEBUGGING, MARIGROVE_TELL_PAINT } = process.env;
 const inDist = (path: string) => fileURLToPath(new URL(`../${path}`, import.meta.url));
 const { data } = appFolders();
 
@@ -47,6 +47,7 @@ const desktop = startDesktop({
   report: log.scope('window').error,
 });
 setDesktop(desktop);
+if (MARIGROVE_TELL_PAINT) void desktop.firstPaint.then((atMs) => console.log(`painted ${atMs}`));
 if (!desktop.isVisible) console.log('The window is invisible: there is no display, or none is wanted.');
 
 const startedUp = import('./start-up').then(({ startUp }) => startUp(desktop));

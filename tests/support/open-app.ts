@@ -1,14 +1,13 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { readFileSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
+import { rmSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 
 import { uneval } from 'devalue';
-import puppeteer, { type Browser, type Page } from 'puppeteer-core';
+import type { Page } from 'puppeteer-core';
 
 import type { BridgeApi } from '../../src/bridge/api';
+import { connectToPage, portFile } from './connect-to-page';
 import { furnishHome, type HomeOptions } from './furnish-home';
 import { removeFolder } from './remove-folder';
 
@@ -23,49 +22,35 @@ type Payload<Member extends EventMember> = Parameters<Parameters<Members[Member]
 export type App = Awaited<ReturnType<typeof openApp>>;
 
 export const PROGRAM = fileURLToPath(new URL('../../dist/main/index.js', import.meta.url));
-const PAGE = 'http://app.localhost/';
-const START_TIMEOUT_MS = 30_000;
 
 /** The program behind `startApp` of app.ts, for callers that are no tests: they close it themselves. */
 export async function openApp(options: AppOptions = {}) {
   const { home, env, dataFolder } = furnishHome(options);
 
   let program: ChildProcess;
-  let browser: Browser | undefined;
   let page: Page;
   let output = '';
   let startedAt = 0;
 
   async function start(): Promise<void> {
-    const portFile = join(dataFolder, 'profile', 'DevToolsActivePort');
-    rmSync(portFile, { force: true });
+    rmSync(portFile(dataFolder), { force: true });
     startedAt = Date.now();
     program = spawn(process.execPath, [PROGRAM], {
       env: { ...env, MARIGROVE_INVISIBLE: '1', MARIGROVE_DEBUGGING: '1', ...options.env },
       stdio: ['ignore', 'pipe', 'pipe'],
     });
     for (const stream of [program.stdout, program.stderr]) stream?.on('data', (text) => (output += text));
-
-    const giveUpAt = Date.now() + START_TIMEOUT_MS;
-    const until = async <Value>(look: () => Value | undefined | Promise<Value | undefined>) => {
-      for (;;) {
-        const value = await look();
-        if (value !== undefined) return value;
-        if (program.exitCode !== null || Date.now() > giveUpAt)
-          throw new Error(`No window appears.\n${output}`);
-        await sleep(10);
-      }
-    };
-    const browserWSEndpoint = await until(() => readEndpoint(portFile));
-    const connected = await puppeteer.connect({ browserWSEndpoint, defaultViewport: null });
-    browser = connected;
-    page = await until(async () => (await connected.pages()).find((open) => open.url().startsWith(PAGE)));
+    try {
+      page = await connectToPage(dataFolder, () => program.exitCode !== null);
+    } catch (error) {
+      throw new Error(`The program did not start. It said:\n${output}`, { cause: error });
+    }
     await page.evaluateOnNewDocument(recordEvents);
-    await until(() => page.evaluate(recordEvents).catch(() => undefined)); // it may be on its way to another document
+    await page.evaluate(recordEvents);
   }
 
   async function end(signal: NodeJS.Signals): Promise<void> {
-    await browser?.disconnect();
+    await page?.browser().disconnect();
     if (program.exitCode !== null || program.signalCode !== null) return;
     const exited = once(program, 'exit');
     program.kill(signal);
@@ -114,28 +99,16 @@ export async function openApp(options: AppOptions = {}) {
   };
 }
 
-function readEndpoint(portFile: string): string | undefined {
-  try {
-    const [port, path] = readFileSync(portFile, 'utf8').split('\n');
-    return path && `ws://127.0.0.1:${port}${path}`;
-  } catch {
-    return undefined; // the browser is still starting
-  }
-}
-
-/** Runs in the page; answers true once the bridge object is there and its events are being recorded. */
-function recordEvents(): true | undefined {
+/** Runs in the page. */
+function recordEvents(): void {
   const page = globalThis as unknown as {
-    api?: Record<string, (callback: (payload: unknown) => void) => void>;
-    recordedEvents?: Record<string, unknown[]>;
+    api: Record<string, (callback: (payload: unknown) => void) => void>;
+    recordedEvents: Record<string, unknown[]>;
   };
-  if (!page.api) return undefined;
-  if (page.recordedEvents) return true;
   page.recordedEvents = {};
   for (const [member, subscribe] of Object.entries(page.api)) {
     if (!/^on[A-Z]/.test(member)) continue;
     const payloads: unknown[] = (page.recordedEvents[member] = []);
     subscribe((payload) => payloads.push(payload));
   }
-  return true;
 }

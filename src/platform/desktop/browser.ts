@@ -100,6 +100,7 @@ function launch(options: BrowserOptions, background: string) {
   const pipe = openDevtoolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
   const open = new Map<string, () => void>(); // what to do when the page of this session has gone
   let isEnding = false;
+  void ended.then(() => (isEnding = true));
 
   pipe.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, url } }: Attached) => {
     const session = pipe.session(sessionId);

@@ -96,14 +96,19 @@ export function startDesktop(options: DesktopOptions) {
     report,
   };
 
+  /** For good. Resolves when no process of the browser is left. */
+  async function closeWindows(): Promise<void> {
+    for (const window of windows) window.close();
+    await browser.then((running) => running.close()).catch(() => {}); // it has not even started
+  }
+
   /** What a hook answers may take a moment to finish, but it holds up neither the next hook nor the end for long. */
   async function quit(): Promise<void> {
     if (isQuitting) return;
     isQuitting = true;
     const ending = [...beforeQuit, ...willQuit].map(async (hook) => hook());
     for (const end of ending) end.catch((error) => report('An area failed to stop:', error));
-    const closed = browser.then((running) => running.close());
-    await Promise.race([Promise.allSettled([...ending, closed]), sleep(QUIT_TIMEOUT_MS)]);
+    await Promise.race([Promise.allSettled([...ending, closeWindows()]), sleep(QUIT_TIMEOUT_MS)]);
     process.exit();
   }
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit());
@@ -126,6 +131,7 @@ export function startDesktop(options: DesktopOptions) {
     registerShortcut: (_keys: string, _listener: () => void): boolean => false,
     onBeforeQuit: (hook: () => unknown) => void beforeQuit.push(hook),
     onWillQuit: (hook: () => unknown) => void willQuit.push(hook),
+    closeWindows,
     quit,
   };
 }

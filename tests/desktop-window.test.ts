@@ -1,0 +1,167 @@
+import { readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+
+import { IPC_CHANNELS, OPEN_QUICK_CAPTURE } from '../src/shared/ipc-channels';
+import { connectToPage, portFile } from './support/connect-to-page';
+import { openWindow } from './support/open-window';
+
+const answer = vi.fn();
+const openLink = vi.fn();
+let app: Awaited<ReturnType<typeof openWindow>>;
+
+beforeAll(async () => {
+  app = await openWindow({ answer, openLink });
+});
+afterAll(() => app.close());
+
+test('values keep their kind on the way, and a failure its message', async () => {
+  const sent = {
+    list: [undefined, null, NaN],
+    missing: undefined,
+    at: new Date(5),
+    bytes: new Uint8Array([1, 2]),
+  };
+  answer.mockImplementation((_window, _channel, [key]) => {
+    if (key === 'fail') throw Object.assign(new TypeError('Vault not configured'), { code: 'E_VAULT' });
+    return sent;
+  });
+  // The page hands back what it got: both ways are taken.
+  await app.page.evaluate(`api.getConfig('key').then((got) => api.setConfig('key', got))`);
+  expect(answer.mock.lastCall).toStrictEqual([app.window, IPC_CHANNELS.SET_CONFIG, ['key', sent]]);
+
+  const failure = `api.getConfig('fail').catch((error) => [error instanceof Error, error.name, error.message, error.code])`;
+  expect(await app.page.evaluate(failure)).toEqual([true, 'TypeError', 'Vault not configured', 'E_VAULT']);
+});
+
+test('a growing record arrives whole each time, in line with the other events, also after a reload', async () => {
+  const record = `
+    seen = [];
+    api.onAIStreamChunk(({ chunk }) => seen.push(chunk));
+    api.onConversationSnapshotUpdate(({ message }) => seen.push(message.parts.map(({ text }) => text).join('|')));
+  `;
+  const say = (texts: string[], added?: string) => {
+    const parts = texts.map((text) => ({ type: 'text' as const, text }));
+    const message = { id: 'm', role: 'assistant' as const, createdAt: 1, parts };
+    const growth =
+      added === undefined ? undefined : { path: ['message', 'parts', parts.length - 1, 'text'], added };
+    app.window.send(IPC_CHANNELS.AI_STREAM_CHUNK, { sessionId: 's', seq: 1, chunk: added ?? 'new' });
+    const snapshot = { sessionId: 's', status: 'streaming' as const, message };
+    app.window.sendGrowing(IPC_CHANNELS.CONVERSATION_SNAPSHOT_UPDATE, 's', snapshot, growth);
+  };
+
+  const large = 'x'.repeat(50_000); // travels as a file, while the next ones wait their turn
+  await app.page.evaluate(record);
+  say(['a']);
+  say(['ab'], 'b');
+  say(['ab', large]);
+  say(['ab', `${large}c`], 'c');
+  await expect
+    .poll(() => app.page.evaluate('seen'))
+    .toEqual(['new', 'a', 'b', 'ab', 'new', `ab|${large}`, 'c', `ab|${large}c`]);
+
+  await app.page.reload();
+  await app.page.evaluate(record);
+  say(['abc'], 'c');
+  await expect.poll(() => app.page.evaluate('seen')).toEqual(['c', 'abc']);
+});
+
+test('a dropped file tells where it lies', async () => {
+  const file = join(app.folder, 'Plan 10.md');
+  writeFileSync(file, 'plan');
+  await app.page.evaluate(
+    `document.body.append(Object.assign(document.createElement('input'), { type: 'file' }))`,
+  );
+  await (await app.page.$('input'))?.uploadFile(file);
+  const ask = `Promise.all([document.querySelector('input').files[0], new File(['x'], 'made.txt')].map(filePathUtils.getPathForFile))`;
+  expect(await app.page.evaluate(ask)).toEqual([file, '']);
+});
+
+test('links lead out of the window, and web pages in frames have no bridge', async () => {
+  const site = createServer((_request, response) => {
+    response.setHeader('content-type', 'text/html');
+    response.setHeader('x-frame-options', 'DENY');
+    response.setHeader('content-security-policy', "frame-ancestors 'none'");
+    response.end('<a href="/next">next</a><a href="/new" target="_blank">new</a>');
+  }).listen(0, '127.0.0.1');
+  await new Promise((resolve) => site.once('listening', resolve));
+  const address = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
+  const visit = (path: string) => [
+    { type: 'load-started' },
+    { type: 'navigated', url: `${address}${path}` },
+    { type: 'load-stopped' },
+  ];
+  const heard = () => app.page.evaluate('heard.splice(0)');
+
+  await app.page.evaluate(`
+    heard = [];
+    document.body.innerHTML = \`<a href="https://example.com/a">a</a> <a href="https://example.com/b" target="_blank">b</a>
+      <a href="mailto:a@example.com">c</a> <iframe srcdoc="<p>a note"></iframe>\`;
+    web = document.createElement('iframe');
+    web.addEventListener('embedded-page', ({ detail }) => heard.push(detail));
+    web.src = '${address}/first';
+    document.body.append(web);
+  `);
+  await expect.poll(() => app.page.evaluate('heard')).toEqual(visit('/first'));
+  await heard();
+  const frames = app.page.frames().slice(1);
+  expect(frames).toHaveLength(2);
+  for (const frame of frames) {
+    const traces = ['api', 'filePathUtils', 'desktopCall', 'desktopStart', 'desktopReceiver'];
+    const found = await frame.evaluate(`${JSON.stringify(traces)}.filter((name) => name in window)`);
+    expect(found, frame.url()).toEqual([]);
+  }
+
+  await app.page.evaluate('for (const link of document.links) link.click()');
+  const web = frames.find((frame) => frame.url().startsWith(address));
+  await web?.evaluate('document.links[1].click(); document.links[0].click()');
+  await expect.poll(() => app.page.evaluate('heard')).toEqual(visit('/next'));
+  await heard();
+  expect(openLink.mock.calls).toEqual([
+    ['https://example.com/a', false],
+    ['https://example.com/b', false],
+    [`${address}/new`, true],
+  ]);
+  expect([app.page.url(), await app.page.browser().pages()]).toEqual(['http://app.localhost/?', [app.page]]);
+
+  site.close();
+  await app.page.evaluate(`web.src = 'http://nowhere.invalid/'`);
+  await expect
+    .poll(() => app.page.evaluate('heard'))
+    .toEqual([
+      { type: 'load-started' },
+      { type: 'load-failed', description: 'ERR_NAME_NOT_RESOLVED' },
+      { type: 'load-stopped' },
+    ]);
+});
+
+test('a window that was closed, or lost its page or its browser, can be shown again', async () => {
+  const closed = vi.fn();
+  app.window.onClosed(closed);
+  const reopen = async () => {
+    rmSync(portFile(app.folder));
+    app.window.show();
+    app.window.sendWhenHeard(OPEN_QUICK_CAPTURE);
+    const page = await connectToPage(app.folder);
+    await page.evaluate('new Promise((heard) => api.onOpenQuickCapture(heard))');
+    return page;
+  };
+
+  await app.page.close();
+  await expect.poll(() => closed.mock.calls.length).toBe(1);
+  expect([app.window.isVisible(), app.window.isDestroyed()]).toEqual([false, false]);
+  const page = await reopen();
+  expect(app.window.isVisible()).toBe(true);
+
+  const devtools = await page.createCDPSession();
+  void devtools.send('Page.crash').catch(() => {});
+  await expect.poll(() => page.evaluate('document.body.innerText').catch(() => '')).toBe('Hello');
+
+  const [, browserPid] = readlinkSync(join(app.folder, 'profile', 'SingletonLock')).split(/-(?=\d+$)/);
+  process.kill(Number(browserPid), 'SIGKILL');
+  await expect.poll(() => closed.mock.calls.length).toBe(2);
+  await reopen();
+});

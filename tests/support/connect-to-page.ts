@@ -1,0 +1,40 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+
+import puppeteer, { type Page } from 'puppeteer-core';
+
+const TIMEOUT_MS = 30_000;
+
+/** Where a browser that was started with a port for debugging says which port it is. */
+export const portFile = (dataFolder: string) => join(dataFolder, 'profile', 'DevToolsActivePort');
+
+/** Takes hold of the first page of a window that is just opening, as soon as the bridge object is there. */
+export async function connectToPage(dataFolder: string, hasFailed = () => false): Promise<Page> {
+  const giveUpAt = Date.now() + TIMEOUT_MS;
+  const until = async <Value>(look: () => Value | undefined | Promise<Value | undefined>) => {
+    for (;;) {
+      const value = await look();
+      if (value !== undefined) return value;
+      if (hasFailed() || Date.now() > giveUpAt) throw new Error('No window appears');
+      await sleep(10);
+    }
+  };
+  const browserWSEndpoint = await until(() => readEndpoint(portFile(dataFolder)));
+  const browser = await puppeteer.connect({ browserWSEndpoint, defaultViewport: null });
+  return until(async () => {
+    const page = (await browser.pages()).find((open) => open.url().startsWith('http://app.localhost/'));
+    // The page may still be on its way from one document to the next.
+    const hasBridge = await page?.evaluate(() => 'api' in globalThis).catch(() => false);
+    return hasBridge ? page : undefined;
+  });
+}
+
+function readEndpoint(file: string): string | undefined {
+  try {
+    const [port, path] = readFileSync(file, 'utf8').split('\n');
+    return path && `ws://127.0.0.1:${port}${path}`;
+  } catch {
+    return undefined; // the browser is still starting
+  }
+}

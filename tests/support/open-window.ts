@@ -1,0 +1,45 @@
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+import { type DesktopOptions, startDesktop } from '../../src/platform/desktop';
+import { findBrowser } from '../../src/platform/desktop/system';
+import { connectToPage } from './connect-to-page';
+import { removeFolder } from './remove-folder';
+
+const BRIDGE_SCRIPT = fileURLToPath(new URL('../../dist/bridge/index.js', import.meta.url));
+
+/** A window of the desktop shell alone, driven from this very process, with a page of its own. */
+export async function openWindow({
+  html = '<p>Hello',
+  ...options
+}: { html?: string } & Partial<DesktopOptions> = {}) {
+  const folder = mkdtempSync(join(tmpdir(), 'marigrove-window-'));
+  writeFileSync(join(folder, 'index.html'), `<!doctype html>${html}`);
+  const desktop = startDesktop({
+    name: 'Test',
+    browser: findBrowser() ?? '',
+    browserArguments: ['--remote-debugging-port=0'],
+    isInvisible: true,
+    dataFolder: folder,
+    pageFolder: folder,
+    bridgeScript: BRIDGE_SCRIPT,
+    answer: () => undefined,
+    mayTouchDisk: () => true,
+    openLink: () => {},
+    report: (text, error) => console.error(text, error),
+    ...options,
+  });
+  const window = desktop.createWindow({ width: 1100, height: 750 });
+  return {
+    desktop,
+    window,
+    folder,
+    page: await connectToPage(folder),
+    async close() {
+      await desktop.closeWindows();
+      await removeFolder(folder);
+    },
+  };
+}
