@@ -85,3 +85,35 @@ test('after a compaction the model sees the summary and what was kept, and old t
     ['user', 'five'],
   ]);
 });
+
+test('a conversation is listed with its texts, and found by its id', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'vault-'));
+  const session = await MarigroveSessionManager.create(folder);
+  session.setSessionName(' Plans ');
+  session.appendUserMessage('one');
+  session.appendAssistantMessage([
+    { type: 'text', text: 'two' },
+    { type: 'thinking', thinking: 'Hm' },
+  ]);
+  session.appendToolResult('c', 'read', 'three');
+  const other = await MarigroveSessionManager.create(folder);
+  other.persist();
+
+  const info = {
+    path: session.getSessionFile(),
+    id: session.getSessionId(),
+    cwd: folder,
+    name: 'Plans',
+    created: new Date(session.getHeader().timestamp),
+    modified: expect.any(Date),
+    messageCount: 3,
+    firstMessage: 'one',
+    allMessagesText: 'one two',
+  };
+  expect(await MarigroveSessionManager.find(folder, session.getSessionId())).toEqual(info);
+  expect(await MarigroveSessionManager.find(folder, '')).toBeUndefined();
+  const list = await MarigroveSessionManager.list(folder);
+  expect(list).toHaveLength(2);
+  expect(list).toContainEqual(info);
+  expect(list).toContainEqual(expect.objectContaining({ firstMessage: '(no messages)', messageCount: 0 }));
+});
