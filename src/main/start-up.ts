@@ -1,8 +1,11 @@
 import type { Desktop } from '../platform/desktop';
 import { openExternal, openPath, showItemInFolder } from '../platform/desktop/system';
 import { textOr } from '../shared/values';
+import { registerAIHandlers } from './ai/ai-handlers';
 import { registerGoalHandlers } from './goal/goal-service';
 import { logUncaughtFailures } from './logging/log-uncaught-failures';
+import { registerConversationHandlers } from './sessions/handlers';
+import { initSessionSystem } from './sessions/session-system';
 import { getConfig } from './settings/config-store';
 import { registerCoreHandlers } from './settings/core-handlers';
 import { registerFileHandlers } from './vault/file-handlers';
@@ -34,6 +37,8 @@ export function startUp(desktop: Desktop): void {
   registerFolderDialogHandlers();
   registerGoalHandlers();
   registerFileHandlers({ openPath, getIndexer: () => undefined });
+  registerConversationHandlers();
+  registerAIHandlers();
 
   const window = createWindow(desktop);
   setMainWindow(window);
@@ -55,4 +60,5 @@ export function wake(args: string[]): void {
 /** Starts everything that belongs to a vault. */
 async function openVault(path: string): Promise<void> {
   setVaultPath(path);
+  await initSessionSystem();
 }

@@ -46,3 +46,14 @@ export const buildProgressiveRecall = (
 
 /** Which skills a project is incubating, as a text for the model. */
 export const buildIncubationContext = (_vaultPath: string, _project: string | undefined): string => '';
+
+/** Something that was said, for the consolidation that makes memories of it. */
+export interface ExtractTurn {
+  role: 'user' | 'assistant';
+  content: string;
+}
+export const filterExtractInput = (
+  _messages: readonly { role: string; content: string; toolCallId?: string }[],
+): ExtractTurn[] => [];
+export const pushExtractTurns = (_turns: readonly ExtractTurn[]): void => {};
+export const notifyUserActive = (): void => {};

@@ -27,6 +27,10 @@ export function resolveProviderConfig(setting: ModelSetting): ProviderAccess {
   };
 }
 
+/** The name under which traces know an endpoint. */
+export const extractProvider = (baseURL: string): string =>
+  URL.canParse(baseURL) ? new URL(baseURL).hostname : baseURL;
+
 export function buildCustomModel(setting: ModelSetting): ModelRecord {
   return {
     id: setting.modelId,

@@ -130,7 +130,8 @@ export function extractLastUsageTotalTokens(messages: readonly Message[]): numbe
   return totalTokens || input + output;
 }
 
-function failureOf(messages: readonly Message[]): string | undefined {
+/** Why the last answer failed; nothing for one that was whole or stopped. */
+export function failureOf(messages: readonly Message[]): string | undefined {
   const last = messages.findLast((message) => message.role === 'assistant');
   return last?.role === 'assistant' && last.stopReason === 'error' ? last.errorMessage : undefined;
 }

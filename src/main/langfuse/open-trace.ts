@@ -1,3 +1,4 @@
+import type { Usage } from '../../platform/llm';
 import { getLangfuseConfig } from '../settings/config-store';
 import { ensureLangfuseBufferInitialized, isTracingOn } from './buffer';
 import { createLangfuseTrace, type LangfuseTrace, type LangfuseTraceOptions } from './tracer';
@@ -13,3 +14,12 @@ export function openTrace(options: Omit<LangfuseTraceOptions, 'enabled' | 'userI
     push: (event) => buffer.push(event),
   });
 }
+
+/** The counts of a call under the names that the server knows. */
+export const usageDetailsOf = ({ input, output, totalTokens, cacheRead, cacheWrite }: Usage) => ({
+  input,
+  output,
+  total: totalTokens || input + output,
+  cacheRead,
+  cacheWrite,
+});

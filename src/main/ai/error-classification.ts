@@ -1,0 +1,111 @@
+import type { ClassifiedAIError } from '../../shared/types/messages';
+
+interface Kind extends Omit<ClassifiedAIError, 'raw'> {
+  keywords: string[];
+}
+
+const STOPPED = ['abort', 'cancelled', 'canceled'];
+
+/** The first kind with a keyword in the error's text decides. */
+const KINDS: Kind[] = [
+  {
+    category: 'auth',
+    message: 'API 密钥无效或已过期',
+    hint: '请在设置中检查 API 密钥是否正确',
+    keywords: [
+      '401',
+      '403',
+      'unauthorized',
+      'forbidden',
+      'api key',
+      'apikey',
+      'api_key',
+      'invalid key',
+      'incorrect api',
+    ],
+  },
+  {
+    category: 'rate_limit',
+    message: '请求过于频繁，已触发速率限制',
+    hint: '请等待几分钟后再试，或检查 API 配额',
+    keywords: ['429', 'rate limit', 'rate_limit', 'quota', 'too many requests', 'capacity'],
+  },
+  {
+    category: 'context_overflow',
+    message: '对话上下文过长',
+    hint: '请开启新对话，或使用压缩功能精简历史',
+    keywords: [
+      'context_length',
+      'context length',
+      'token limit',
+      'max_tokens',
+      'too many tokens',
+      'context window',
+    ],
+  },
+  {
+    category: 'network',
+    message: '网络连接失败',
+    hint: '请检查网络连接和代理设置',
+    keywords: [
+      'fetch failed',
+      'econnrefused',
+      'etimedout',
+      'enotfound',
+      'network',
+      'dns',
+      'socket hang up',
+      'connection refused',
+      'connection reset',
+      'econnreset',
+      'proto',
+    ],
+  },
+  {
+    category: 'config',
+    message: '应用配置异常',
+    hint: '请检查 Vault 路径和应用设置',
+    keywords: [
+      'vault path not set',
+      'session not found',
+      'not configured',
+      'not initialized',
+      'entry not found',
+    ],
+  },
+];
+
+const UNKNOWN = {
+  category: 'unknown',
+  message: 'AI 服务暂时不可用',
+  hint: '请稍后重试，如持续出现请查看技术详情',
+} as const;
+
+/** What went wrong, in words for the person; null when the text only tells of something that was stopped. */
+export function classifyAIError(error: unknown): ClassifiedAIError | null {
+  const raw = getErrorMessage(error);
+  if (matches(raw, STOPPED)) return null;
+  const kind = KINDS.find(({ keywords }) => matches(raw, keywords));
+  if (!kind) return { ...UNKNOWN, raw };
+  const { category, message, hint } = kind;
+  return { category, message, hint, raw };
+}
+
+/** For a run that nobody stopped: then a word like "cancelled" is the failure itself. */
+export const classifyFailure = (error: unknown): ClassifiedAIError =>
+  classifyAIError(error) ?? { ...UNKNOWN, raw: getErrorMessage(error) };
+
+function getErrorMessage(error: unknown): string {
+  if (error instanceof Error) return error.message;
+  if (typeof error === 'string') return error;
+  try {
+    return JSON.stringify(error) ?? String(error);
+  } catch {
+    return String(error);
+  }
+}
+
+function matches(text: string, keywords: readonly string[]): boolean {
+  const lower = text.toLowerCase();
+  return keywords.some((keyword) => lower.includes(keyword));
+}

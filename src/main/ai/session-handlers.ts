@@ -1,0 +1,102 @@
+import type { EventSink } from '../../platform/desktop/types';
+import { readSessionInfo } from '../../platform/session-files';
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import type { SteerRequest } from '../../shared/types/chat';
+import type { SessionFileInfo } from '../../shared/types/conversations';
+import { log } from '../logging/logger';
+import { deleteConversation } from '../sessions/delete-conversation';
+import { MarigroveSessionManager } from '../sessions/session-manager';
+import { sessionStore } from '../sessions/session-store';
+import {
+  getCompactService,
+  getCurrentSession,
+  initSessionSystem,
+  setCurrentSession,
+} from '../sessions/session-system';
+import { getAutoCompactTokenThreshold } from '../settings/config-store';
+import { getVaultPath } from '../vault/file-service';
+import { handle, handleFrom } from '../window/handle';
+import { estimateContextMessagesTokens } from './token-estimation';
+
+const logger = log.scope('session-system');
+
+export function registerSessionHandlers(): void {
+  handle(IPC_CHANNELS.AI_SESSION_CREATE, createSession);
+  handle(IPC_CHANNELS.AI_SESSION_LIST, () => {
+    const vaultPath = getVaultPath();
+    return vaultPath ? MarigroveSessionManager.list(vaultPath) : [];
+  });
+  handleFrom(IPC_CHANNELS.AI_SESSION_LOAD, loadSession);
+  handle(IPC_CHANNELS.AI_SESSION_DELETE, deleteSession);
+  handle(IPC_CHANNELS.AI_SESSION_RENAME, renameSession);
+  handle(IPC_CHANNELS.AI_SESSION_COMPACT, (instructions?) => {
+    const service = getCompactService();
+    if (!service) throw new Error('Compact service not initialized');
+    return service.compact(instructions, { force: true });
+  });
+  handle(IPC_CHANNELS.AI_SESSION_GET_COMPACTION, () => getCurrentSession()?.getLatestCompaction() ?? null);
+  handleFrom(IPC_CHANNELS.AI_STEER, steer);
+}
+
+export function requireVaultPath(): string {
+  const vaultPath = getVaultPath();
+  if (!vaultPath) throw new Error('Vault path not set');
+  return vaultPath;
+}
+
+async function createSession(name?: string): Promise<{ sessionId: string; sessionFile: string }> {
+  const session = await MarigroveSessionManager.create(requireVaultPath());
+  if (name) session.setSessionName(name);
+  session.persist();
+  setCurrentSession(session);
+  const [sessionId, sessionFile] = [session.getSessionId(), session.getSessionFile()];
+  logger.info('Created', sessionId, sessionFile, name);
+  return { sessionId, sessionFile };
+}
+
+async function loadSession(window: EventSink, id: string): Promise<SessionFileInfo> {
+  const session = await sessionStore.getOrOpen(id, requireVaultPath());
+  const info = await readSessionInfo(session.getSessionFile());
+  if (!info) throw new Error(`Session not found: ${id}`);
+  setCurrentSession(session);
+  reportSize(window, session);
+  logger.info('Loaded', info.id, info.path);
+  return info;
+}
+
+function reportSize(window: EventSink, session: MarigroveSessionManager): void {
+  try {
+    const used = estimateContextMessagesTokens(session.buildSessionContext().messages);
+    const total = getAutoCompactTokenThreshold();
+    window.send(IPC_CHANNELS.AI_TOKEN_USAGE, { sessionId: session.getSessionId(), used, total });
+    logger.debug('Token estimate on load:', used);
+  } catch (error) {
+    logger.warn('Failed to estimate tokens on session load:', error);
+  }
+}
+
+async function deleteSession(id: string): Promise<boolean> {
+  requireVaultPath();
+  if (!(await deleteConversation(id))) throw new Error(`Session not found: ${id}`);
+  if (getCurrentSession()?.getSessionId() === id) await initSessionSystem();
+  logger.info('Deleted', id);
+  return true;
+}
+
+async function renameSession(id: string, name: string): Promise<boolean> {
+  const session = await sessionStore.getOrOpen(id, requireVaultPath());
+  session.setSessionName(name);
+  logger.info('Renamed', session.getSessionId());
+  return true;
+}
+
+/** Only a mark in the session: the window shows it, and nothing acts on it. */
+function steer(window: EventSink, { entryId, reason }: SteerRequest): boolean {
+  const session = getCurrentSession();
+  if (!session) throw new Error('Session manager not initialized');
+  if (!session.getEntry(entryId)) throw new Error(`Entry not found: ${entryId}`);
+  session.appendSteer(entryId, reason);
+  window.send(IPC_CHANNELS.AI_QUEUE_UPDATE, { entryId, reason });
+  logger.debug('Steered', entryId);
+  return true;
+}

@@ -1,0 +1,52 @@
+import { randomUUID } from 'node:crypto';
+
+import type { StreamChatRequest } from '../../src/shared/types/chat';
+import type { ClassifiedAIError, MessagePart } from '../../src/shared/types/messages';
+import type { App } from './app';
+
+export type Conversation = Awaited<ReturnType<typeof startConversation>>;
+
+const CONFIG = { providerId: 'played', modelId: 'played-large', contextWindow: 128_000 };
+
+/** A conversation with the agent, held over the bridge as the window holds it. */
+export async function startConversation(app: App) {
+  const { sessionId } = await app.api('sessionCreate');
+  const isOurs = (event: { sessionId?: string }) => event.sessionId === sessionId;
+  const errors = async () => (await app.events('onAIStreamError')).filter(isOurs).map(({ error }) => error);
+  const countDone = async () => (await app.events('onAIStreamDone')).filter(isOurs).length;
+
+  return {
+    sessionId,
+    /** Sends a message and waits until its request has ended; answers the error that was shown, if any. */
+    async say(
+      content: string,
+      more: Partial<StreamChatRequest> = {},
+    ): Promise<ClassifiedAIError | undefined> {
+      const [errorsBefore, doneBefore] = [await errors(), await countDone()];
+      await app.api('aiStreamChat', {
+        messages: [{ role: 'user', content }],
+        config: CONFIG,
+        sessionId,
+        assistantMessageId: randomUUID(),
+        ...more,
+      });
+      const [newErrors, newDone] = [
+        (await errors()).slice(errorsBefore.length),
+        (await countDone()) - doneBefore,
+      ];
+      if (newErrors.length + newDone !== 1) throw new Error('A request ends with exactly one final event');
+      return newErrors[0];
+    },
+    stop: () => app.api('aiAbort', sessionId),
+    /** What is kept of it, one short line for each message. */
+    async read(): Promise<string[]> {
+      const stored = await app.api('conversationGet', sessionId);
+      return (stored?.messages ?? []).map(({ role, parts }) => `${role}: ${parts.map(describe).join(' | ')}`);
+    },
+  };
+}
+
+function describe(part: MessagePart): string {
+  if (part.type === 'tool_call') return `${part.name} ${part.status}`;
+  return 'text' in part ? part.text : part.type;
+}
