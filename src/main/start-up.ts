@@ -2,6 +2,7 @@ import type { Desktop } from '../platform/desktop';
 import { openExternal, openPath, showItemInFolder } from '../platform/desktop/system';
 import { textOr } from '../shared/values';
 import { registerAIHandlers } from './ai/ai-handlers';
+import { backgroundTaskManager } from './bash/background-tasks';
 import { registerGoalHandlers } from './goal/goal-service';
 import { logUncaughtFailures } from './logging/log-uncaught-failures';
 import { registerConversationHandlers } from './sessions/handlers';
@@ -22,6 +23,7 @@ export function startUp(desktop: Desktop): void {
   logUncaughtFailures();
 
   desktop.onBeforeQuit(beginQuitting);
+  desktop.onWillQuit(() => backgroundTaskManager.killAll());
 
   registerCoreHandlers({
     selectFolder: chooseFolder,

@@ -43,7 +43,7 @@ export class CommandOutput {
     if (this.#isClosed) return;
     const text = stripAnsi(piece).replaceAll('\r', '');
     this.#keep(text);
-    this.#unsent[stream] = endOf(this.#unsent[stream] + text, MAX_LIVE_CHARS);
+    this.#unsent[stream] += text;
     // A command may print faster than any window can show.
     this.#timer ??= setTimeout(() => this.#send(), SEND_EVERY_MS);
   }
@@ -70,7 +70,7 @@ export class CommandOutput {
     this.#timer = undefined;
     const window = this.getWindow();
     for (const stream of ['stdout', 'stderr'] as const) {
-      const data = this.#unsent[stream];
+      const data = endOf(this.#unsent[stream], MAX_LIVE_CHARS);
       this.#unsent[stream] = '';
       if (!data || !this.toolCallId || !window || window.isDestroyed()) continue;
       window.send(IPC_CHANNELS.AI_BASH_OUTPUT_STREAM, { callId: this.toolCallId, data, stream });

@@ -14,6 +14,10 @@ const GUARDED = [
   'exec "$0" "$@" </dev/null 3<&-',
 ].join('\n');
 
+/** Who prints more than this at once has to wait a little, or the program would have time for nothing else. */
+const FLOOD_CHARS = 16_384;
+const BREAK_MS = 5;
+
 export interface CommandEnd {
   /** Null when a signal ended the shell, -1 when it could not be started. */
   exitCode: number | null;
@@ -48,7 +52,13 @@ export function startCommand(
     child.on('error', (error) => resolve({ exitCode: -1, error }));
   });
   for (const stream of ['stdout', 'stderr'] as const) {
-    child[stream]?.setEncoding('utf8').on('data', (text: string) => options.output.add(text, stream));
+    const pipe = child[stream];
+    pipe?.setEncoding('utf8').on('data', (text: string) => {
+      options.output.add(text, stream);
+      if (text.length < FLOOD_CHARS) return;
+      pipe.pause();
+      setTimeout(() => pipe.resume(), BREAK_MS);
+    });
   }
   return { child, ended };
 }
