@@ -1,12 +1,10 @@
+import { isPlaceholderTitle } from '../../shared/placeholder-titles';
 import type { Conversation } from '../../shared/types/conversations';
 import type { ChatMessage, MessagePart } from '../../shared/types/messages';
 import { activeChatRuns } from '../ai/active-chat-runs';
 import { getStoredVaultPath } from './data-folders';
 import type { MarigroveSessionManager } from './session-manager';
 import { sessionStore } from './session-store';
-
-/** Titles that stand for none: the first real one replaces them, and none of them replaces a real one. */
-const PLACEHOLDER_TITLES = ['New Session', 'New Conversation', '新对话', '正在命名...', 'Naming...'];
 
 /**
  * Takes from a window what the file does not hold yet. A run stores its own turns, so that is seldom more than a title
@@ -28,9 +26,8 @@ export async function saveConversation({
     // While a run is going on the window also holds the half of its answer that the run will store itself.
     if (!activeChatRuns.isActive(session.getSessionId())) appendMissing(session, messages);
     const name = session.getSessionName();
-    const isUnnamed = !name || PLACEHOLDER_TITLES.includes(name);
-    if (isUnnamed && title && title !== name && !PLACEHOLDER_TITLES.includes(title))
-      session.setSessionName(title);
+    const isUnnamed = !name || isPlaceholderTitle(name);
+    if (isUnnamed && title && title !== name && !isPlaceholderTitle(title)) session.setSessionName(title);
     if (lastModelId) session.appendSessionMeta({ lastModelId });
     return { success: true };
   } catch (error) {

@@ -1,0 +1,28 @@
+import type { HilAnswer } from '../../../../shared/types/messages';
+import { createLogger } from '../../lib/logger';
+import { changeQuestion } from './session-events';
+
+const logger = createLogger('useChatSession');
+
+/**
+ * Hands the person's answer to the agent that waits for it. A question that nobody waits for any more stays as it is.
+ * An answer can name a skill: `onSkillChosen` hears of it.
+ */
+export async function answerQuestion(
+  callId: string,
+  answer: HilAnswer,
+  onSkillChosen: (id: string) => void,
+): Promise<void> {
+  try {
+    if (!(await window.api.sendAIHilResponse(callId, answer)))
+      throw new Error('Nobody waits for this answer');
+  } catch (error) {
+    logger.error('failed to submit HIL response:', error);
+    return;
+  }
+  changeQuestion(callId, { status: 'done', result: JSON.stringify({ answer }) });
+
+  const skills = await window.api.skillList().catch(() => []);
+  const chosen = [answer].flat().find((value) => skills.some(({ id }) => id === value));
+  if (chosen) onSkillChosen(chosen);
+}

@@ -1,0 +1,62 @@
+import { startOf } from '../../../../shared/cut-text';
+import { isPlaceholderTitle } from '../../../../shared/placeholder-titles';
+import type { ModelConfig } from '../../../../shared/types/settings';
+import { createLogger } from '../../lib/logger';
+import { showTitle } from './useConversationList';
+
+const logger = createLogger('useChatSession');
+
+/** Stands where the title will be. */
+export const PENDING_CONVERSATION_TITLE = '正在命名...';
+
+const TITLE_SYSTEM_PROMPT =
+  '你是对话标题生成器。根据用户第一条消息生成一个简短、具体的中文标题。只输出标题本身，不要解释，不要引号。';
+
+const buildConversationTitlePrompt = (userMessage: string): string =>
+  '请为下面这段用户需求生成一个对话标题，要求 4-12 个字，避免泛泛的“新对话/需求讨论”。\n\n' +
+  `用户消息：\n${startOf(userMessage, 1200)}`;
+
+/** What a conversation is called when no model names it. */
+export const titleFromText = (text: string): string => (text.length > 30 ? `${startOf(text, 30)}...` : text);
+
+export function selectSecondaryTitleModel(models: ModelConfig[]): ModelConfig | undefined {
+  const secondary = models.filter(({ role, kind }) => role === 'secondary' && kind !== 'embedding');
+  return secondary.find(({ isDefault }) => isDefault) ?? secondary[0];
+}
+
+/** Models like to dress their answer up: as a heading, a list, in quotes, with an explanation. */
+export function normalizeGeneratedConversationTitle(raw: string): string {
+  const line = raw.split('\n').find((text) => text.trim() !== '') ?? '';
+  const title = line
+    .trim()
+    .replace(/^#+\s*/, '')
+    .replace(/^[-*]\s*/, '')
+    .replace(/^["'`“”‘’]+|["'`“”‘’]+$/g, '');
+  return startOf(title.trim(), 40).trim();
+}
+
+/** Undefined when no model is there for such small tasks, or when it had nothing to say. */
+async function generateTitle(userMessage: string): Promise<string | undefined> {
+  const model = selectSecondaryTitleModel(await window.api.getModels());
+  if (!model) return undefined;
+  const answer = await window.api.aiGenerateText({
+    system: TITLE_SYSTEM_PROMPT,
+    prompt: buildConversationTitlePrompt(userMessage),
+    config: { providerId: model.providerId, modelId: model.modelId },
+  });
+  return normalizeGeneratedConversationTitle(answer) || undefined;
+}
+
+/** Names a new conversation while its first answer is on its way. A name that somebody gave it meanwhile stays. */
+export async function startConversationTitleGeneration(id: string, firstUserMessage: string): Promise<void> {
+  try {
+    const title = await generateTitle(firstUserMessage);
+    const stored = title && (await window.api.conversationGet(id));
+    if (!stored || stored.hasCustomTitle) return;
+    if (!isPlaceholderTitle(stored.title) && stored.title !== titleFromText(firstUserMessage)) return;
+    await window.api.sessionRename(id, title);
+    showTitle(id, title);
+  } catch (error) {
+    logger.debug('conversation title generation failed:', error);
+  }
+}

@@ -1,0 +1,103 @@
+import { flushSync } from 'react-dom';
+
+import type { ChatMessage, ClassifiedAIError, MessagePart } from '../../../../shared/types/messages';
+import { isRecord } from '../../../../shared/values';
+import type { AIService, ChatTurn } from '../../services/AIService';
+import {
+  appendReasoningDelta,
+  appendTextDelta,
+  applyBashOutput,
+  applyEmptyStreamError,
+  applyStreamError,
+  applyTaskCompleted,
+  applyToolCall,
+  applyToolResult,
+  type ToolResultEffects,
+} from './chat-message-reducer';
+import { changeConversation, closeIfUnused, getShownId } from './open-conversations';
+import { showTitle } from './useConversationList';
+import { openFilePreview, setPreviewRefreshTrigger } from './useFilePreviewState';
+import { clearSubagentProgress } from './useSubagentStream';
+
+/**
+ * Lets the agent answer and writes the answer, as it grows, into the message that waits for it, whatever is on screen
+ * meanwhile. Resolves with its parts when the run is over; a failure is one of them.
+ */
+export async function runChatStream(
+  aiService: AIService,
+  turn: ChatTurn & { assistantMessageId: string },
+): Promise<MessagePart[]> {
+  const { sessionId, assistantMessageId } = turn;
+  let parts: MessagePart[] = [];
+
+  const show = (changed: MessagePart[]) => {
+    if (changed === parts) return;
+    parts = changed;
+    changeConversation(sessionId, ({ messages, status }) => ({
+      messages: withParts(messages, assistantMessageId, parts),
+      status: status === 'submitted' ? 'streaming' : status, // the last words after a stop change nothing
+    }));
+  };
+
+  changeConversation(sessionId, ({ pendingRuns }) => ({ pendingRuns: pendingRuns + 1 }));
+  const outcome = await aiService.streamChat(turn, {
+    onDelta: (chunk) => show(appendTextDelta(parts, chunk)),
+    onReasoning: (chunk) => show(appendReasoningDelta(parts, chunk)),
+    // Drawn at once: the next event may ask the person something about this call.
+    onToolCall: (event) => flushSync(() => show(applyToolCall(parts, event))),
+    onToolResult(event) {
+      const answered = applyToolResult(parts, event, sessionId);
+      carryOut(answered.effects, sessionId);
+      show(answered.parts);
+    },
+    onBashOutput: (event) => show(applyBashOutput(parts, event)),
+    onTaskCompleted: (event) => show(applyTaskCompleted(parts, event)),
+    onError: (error) => show(applyStreamError(parts, classify(error))),
+  });
+  if (outcome === 'done' && parts.length === 0) show(applyEmptyStreamError(parts));
+
+  const hasFailed = parts.at(-1)?.type === 'error';
+  changeConversation(sessionId, ({ pendingRuns, status, messages }) => ({
+    pendingRuns: pendingRuns - 1,
+    status: pendingRuns > 1 ? status : hasFailed ? 'error' : 'ready',
+    messages: parts.length > 0 ? messages : messages.filter(({ id }) => id !== assistantMessageId),
+  }));
+  if (sessionId === getShownId()) clearSubagentProgress();
+  if (!hasFailed) closeIfUnused(sessionId); // a failure waits to be seen: it is stored nowhere
+  return parts;
+}
+
+/** The list may have been loaded anew since the message was put there. */
+function withParts(messages: ChatMessage[], id: string, parts: MessagePart[]): ChatMessage[] {
+  const index = messages.findLastIndex((message) => message.id === id);
+  const message = messages[index];
+  return message
+    ? messages.with(index, { ...message, parts })
+    : [...messages, { id, role: 'assistant', parts, createdAt: Date.now() }];
+}
+
+function carryOut(effects: ToolResultEffects, sessionId: string): void {
+  const { openCanvas, refreshCanvas, refreshFilePreview, updateTitle } = effects;
+  if (openCanvas) changeConversation(sessionId, { activeCanvas: openCanvas });
+  if (refreshCanvas) {
+    changeConversation(sessionId, ({ canvasRefreshTrigger }) => ({
+      canvasRefreshTrigger: canvasRefreshTrigger + 1,
+    }));
+  }
+  if (updateTitle) showTitle(sessionId, updateTitle);
+  if (sessionId !== getShownId()) return; // the preview stands beside another conversation
+  if (effects.openFilePreview) openFilePreview(effects.openFilePreview);
+  if (refreshFilePreview) setPreviewRefreshTrigger((count) => count + 1);
+}
+
+const classify = (error: unknown): ClassifiedAIError =>
+  isClassified(error)
+    ? error
+    : {
+        category: 'unknown',
+        message: 'AI 服务暂时不可用',
+        hint: '请稍后重试，如持续出现请查看技术详情',
+        raw: String(error),
+      };
+
+const isClassified = (error: unknown): error is ClassifiedAIError => isRecord(error) && 'category' in error;

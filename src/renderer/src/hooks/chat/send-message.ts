@@ -1,0 +1,132 @@
+import { startOf } from '../../../../shared/cut-text';
+import { isPlaceholderTitle } from '../../../../shared/placeholder-titles';
+import type { ModelMessage } from '../../../../shared/types/chat';
+import type { ChatMessage, ImageRef } from '../../../../shared/types/messages';
+import { createLogger } from '../../lib/logger';
+import type { AIService } from '../../services/AIService';
+import {
+  PENDING_CONVERSATION_TITLE,
+  startConversationTitleGeneration,
+  titleFromText,
+} from './conversation-title-generation';
+import { changeConversation, getConversation, getShownId } from './open-conversations';
+import { runChatStream } from './run-chat-stream';
+import { createConversationSession } from './switch-conversation';
+import {
+  addOptimisticConversation,
+  clearOptimisticConversation,
+  getRow,
+  loadConversations,
+} from './useConversationList';
+
+const logger = createLogger('useChatSession');
+
+/** How many earlier messages travel along. The engine needs them only where it has no session. */
+const CONTEXT_MESSAGES = 15;
+
+/** What a message is sent with, as it was chosen when the person sent it. */
+export interface SendingOptions {
+  aiService: AIService;
+  /** The id of the model's settings; empty when none is selected. */
+  modelId: string;
+  activeSkillId: string | null;
+  /** Empty means every tool. */
+  selectedTools: string[];
+}
+
+interface Outgoing {
+  text: string;
+  docRefs?: string[];
+  imageRefs?: ImageRef[];
+  /** Of a scenario, whose prompt nobody typed: it is not shown, and the conversation is named after the scenario. */
+  label?: string;
+}
+
+/** Sends what is on its way to the conversation on screen, and resolves when the agent has answered. */
+export async function sendMessage(options: SendingOptions, outgoing: Outgoing): Promise<void> {
+  const shownId = getShownId();
+  const session = shownId === null ? await createConversationSession() : { id: shownId, folderId: null };
+  if (!session) {
+    logger.warn('Unable to create conversation session');
+    return;
+  }
+  const { id, folderId } = session;
+  const { text, docRefs, imageRefs = [], label } = outgoing;
+  const earlier = getConversation(id)?.messages ?? [];
+  if (earlier.length === 0) announceConversation(id, folderId, outgoing);
+
+  const createdAt = Date.now();
+  const question: ChatMessage = {
+    id: crypto.randomUUID(),
+    role: 'user',
+    parts: [
+      ...imageRefs.map(({ path, mimeType }) => ({ type: 'image' as const, path, mimeType })),
+      { type: 'text', text },
+    ],
+    createdAt,
+    ...(label !== undefined && { isMeta: true }),
+  };
+  const answer: ChatMessage = { id: crypto.randomUUID(), role: 'assistant', parts: [], createdAt };
+  changeConversation(id, { messages: [...earlier, question, answer], status: 'submitted' });
+
+  const context = label === undefined ? earlier.slice(-CONTEXT_MESSAGES).map(toModelMessage) : [];
+  await runChatStream(options.aiService, {
+    sessionId: id,
+    assistantMessageId: answer.id,
+    messages: [...context, { role: 'user', content: text }],
+    context: {
+      activeSkillId: options.activeSkillId ?? undefined,
+      docRefs,
+      imageRefs: outgoing.imageRefs,
+      selectedTools: options.selectedTools,
+      projectId: getRow(id)?.projectId,
+    },
+  });
+  void settle(id, label ?? titleFromText(text), options.modelId);
+}
+
+const toModelMessage = ({ role, parts }: ChatMessage): ModelMessage => ({
+  role,
+  content: parts.map((part) => (part.type === 'text' ? part.text : '')).join(''),
+});
+
+/** Puts a conversation into the list with its first message, long before the service has anything to show of it. */
+function announceConversation(id: string, folderId: string | null, { text, label }: Outgoing): void {
+  const known = getConversation(id)?.title ?? '';
+  const title = isPlaceholderTitle(known) ? (label ?? PENDING_CONVERSATION_TITLE) : known;
+  addOptimisticConversation({
+    isPinned: false,
+    isArchived: false,
+    hasCustomTitle: false,
+    folderId,
+    ...getRow(id),
+    id,
+    title,
+    updatedAt: Date.now(),
+    messageCount: 0,
+    preview: startOf(label ?? text, 100),
+  });
+  changeConversation(id, { title });
+  if (title === PENDING_CONVERSATION_TITLE) void startConversationTitleGeneration(id, text);
+  if (folderId !== null) {
+    window.api
+      .conversationMoveToFolder(id, folderId)
+      .catch((error: unknown) => logger.error('failed to file the conversation:', error));
+  }
+}
+
+/**
+ * Tells the service what only the window knows, and shows what it made of it. The engine has stored the messages
+ * itself; and the title counts only for a conversation that nobody has named yet.
+ */
+async function settle(id: string, title: string, modelId: string): Promise<void> {
+  const now = Date.now();
+  const news = { id, title, messages: [], createdAt: now, updatedAt: now, lastModelId: modelId || undefined };
+  await window.api
+    .conversationSave(news)
+    .catch((error: unknown) => logger.error('failed to save the conversation:', error));
+  clearOptimisticConversation(id);
+  await loadConversations();
+  const stored = getRow(id)?.title;
+  if (stored !== undefined && !isPlaceholderTitle(stored)) changeConversation(id, { title: stored });
+}

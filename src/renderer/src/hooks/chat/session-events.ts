@@ -1,0 +1,53 @@
+import type { ToolCallPart } from '../../../../shared/types/messages';
+import type { QueueUpdatePayload, SnapshotUpdatePayload } from '../../../../shared/types/stream-events';
+import { applyTaskCompletedToMessages, changeAnswers } from './chat-message-reducer';
+import { mergeSnapshotMessage, shouldApplyConversationSnapshot } from './conversation-snapshot';
+import { changeAllMessages, changeConversation, getConversation, getShownId } from './open-conversations';
+import { reloadConversation } from './switch-conversation';
+import { openWebPreview } from './useFilePreviewState';
+import { useTokenStore } from './useTokenStore';
+
+/** Follows what happens in conversations without this window's doing, until the answered function is called. */
+export function followSessionEvents(onSteer: (steer: QueueUpdatePayload) => void): () => void {
+  const { api } = window;
+  const subscriptions = [
+    api.onConversationSnapshotUpdate(showSnapshot),
+    api.onTaskCompleted((event) => {
+      changeAllMessages((messages) => applyTaskCompletedToMessages(messages, event));
+    }),
+    api.onAIHilRequest(({ callId }) => changeQuestion(callId, { status: 'calling' })),
+    api.onSessionQueueUpdate(onSteer),
+    api.onWebviewOpenUrl(openWebPreview),
+    api.onTokenUsage(({ sessionId = getShownId(), used, total }) => {
+      if (sessionId === getShownId()) useTokenStore.getState().setTokenUsage(used, total);
+    }),
+  ];
+  return () => subscriptions.forEach((unsubscribe) => unsubscribe());
+}
+
+function showSnapshot({ sessionId, message, status }: SnapshotUpdatePayload): void {
+  const hasOwnRun = (getConversation(sessionId)?.pendingRuns ?? 0) > 0;
+  if (!shouldApplyConversationSnapshot(sessionId, getShownId(), hasOwnRun)) return;
+  if (status === 'done') {
+    changeConversation(sessionId, { status: 'ready' });
+    void reloadConversation(sessionId); // with all that the run has stored
+    return;
+  }
+  changeConversation(sessionId, ({ messages }) => ({
+    messages: mergeSnapshotMessage(messages, message),
+    status: status === 'error' ? 'error' : 'streaming',
+  }));
+}
+
+/** Changes the card of a question, wherever it was asked. */
+export function changeQuestion(callId: string, change: Partial<ToolCallPart>): void {
+  changeAllMessages((messages) =>
+    changeAnswers(messages, (parts) =>
+      parts.some((part) => part.type === 'tool_call' && part.callId === callId)
+        ? parts.map((part) =>
+            part.type === 'tool_call' && part.callId === callId ? { ...part, ...change, hil: true } : part,
+          )
+        : parts,
+    ),
+  );
+}

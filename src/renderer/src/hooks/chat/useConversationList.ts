@@ -1,0 +1,171 @@
+import { create } from 'zustand';
+
+import type { ConversationFolder, ConversationSummary } from '../../../../shared/types/conversations';
+import { changeConversation, closeConversation, getShownId } from './open-conversations';
+import { newConversation } from './switch-conversation';
+
+interface ConversationList {
+  /** The newest first. */
+  conversations: ConversationSummary[];
+  folders: ConversationFolder[];
+  /** Rows of conversations whose first answer is still on its way; the service knows little of them yet. */
+  optimistic: ReadonlyMap<string, ConversationSummary>;
+}
+
+export const useConversationList = create<ConversationList>(() => ({
+  conversations: [],
+  folders: [],
+  optimistic: new Map(),
+}));
+
+/** The service's rows, each with what the window knows better, and those that the service has not yet. */
+export function mergeConversationSummaries(
+  loaded: ConversationSummary[],
+  optimistic: ReadonlyMap<string, ConversationSummary>,
+): ConversationSummary[] {
+  const known = new Set(loaded.map(({ id }) => id));
+  return [
+    ...loaded.map((row) => ({ ...row, ...optimistic.get(row.id) })),
+    ...[...optimistic.values()].filter(({ id }) => !known.has(id)),
+  ].sort((a, b) => b.updatedAt - a.updatedAt);
+}
+
+let latestLoad = 0;
+
+/** A failure leaves the list as it was. */
+export async function loadConversations(): Promise<void> {
+  const load = ++latestLoad;
+  const loaded = await window.api.conversationList().catch(() => null);
+  if (!loaded || load !== latestLoad) return;
+  useConversationList.setState(({ optimistic }) => ({
+    conversations: mergeConversationSummaries(loaded, optimistic),
+  }));
+}
+
+export async function loadFolders(): Promise<void> {
+  const folders = await window.api.folderList().catch(() => null);
+  if (folders) useConversationList.setState({ folders });
+}
+
+/** What the person set up: conversations that nobody touched for so many days leave the list. */
+export async function runAutoArchive(): Promise<void> {
+  const days = await window.api.getConfig('autoArchiveDays');
+  if (typeof days !== 'number' || days <= 0) return;
+  const { archived } = await window.api.conversationAutoArchive(days);
+  if (archived > 0) await loadConversations();
+}
+
+export const getRow = (id: string): ConversationSummary | undefined =>
+  useConversationList.getState().conversations.find((row) => row.id === id);
+
+export function addOptimisticConversation(summary: ConversationSummary): void {
+  useConversationList.setState(({ conversations, optimistic }) => ({
+    conversations: [summary, ...conversations.filter(({ id }) => id !== summary.id)],
+    optimistic: new Map(optimistic).set(summary.id, summary),
+  }));
+}
+
+/** The next load shows the service's own row. */
+export function clearOptimisticConversation(id: string): void {
+  useConversationList.setState(({ optimistic }) => ({
+    optimistic: new Map([...optimistic].filter(([other]) => other !== id)),
+  }));
+}
+
+/** Changes the optimistic rows as well: they would hide the change at the next load. */
+function changeRows(ids: string[], change: (row: ConversationSummary) => Partial<ConversationSummary>): void {
+  const changed = (row: ConversationSummary) => (ids.includes(row.id) ? { ...row, ...change(row) } : row);
+  useConversationList.setState(({ conversations, optimistic }) => ({
+    conversations: conversations.map(changed),
+    optimistic: new Map([...optimistic].map(([id, row]) => [id, changed(row)])),
+  }));
+}
+
+/** Shows a title wherever the conversation's title stands. */
+export function showTitle(id: string, title: string): void {
+  changeConversation(id, { title });
+  changeRows([id], () => ({ title }));
+}
+
+export async function renameConversation(id: string, title: string): Promise<void> {
+  await window.api.conversationRename(id, title);
+  showTitle(id, title);
+  changeRows([id], () => ({ hasCustomTitle: true }));
+  await loadConversations();
+}
+
+export const deleteConversation = (id: string): Promise<void> => batchDelete([id]);
+
+export async function batchDelete(ids: string[]): Promise<void> {
+  for (const id of ids) {
+    await window.api.conversationDelete(id);
+    clearOptimisticConversation(id);
+    leave(id);
+    closeConversation(id); // also while it is being answered: the service has stopped its run
+  }
+  await loadConversations();
+}
+
+export async function batchArchive(ids: string[]): Promise<void> {
+  for (const id of ids) await window.api.conversationArchive(id);
+  changeRows(ids, () => ({ isArchived: true }));
+  ids.forEach(leave);
+}
+
+function leave(id: string): void {
+  if (id === getShownId()) newConversation();
+}
+
+export async function pinConversation(id: string): Promise<void> {
+  await window.api.conversationPin(id);
+  const orders = useConversationList
+    .getState()
+    .conversations.map(({ isPinned, pinnedOrder }) => (isPinned && pinnedOrder) || 0);
+  changeRows([id], () => ({ isPinned: true, pinnedOrder: Math.max(0, ...orders) + 1 }));
+}
+
+export async function unpinConversation(id: string): Promise<void> {
+  await window.api.conversationUnpin(id);
+  changeRows([id], () => ({ isPinned: false, pinnedOrder: undefined }));
+}
+
+export async function reorderPinnedConversations(orderedIds: string[]): Promise<void> {
+  await window.api.conversationReorder(orderedIds, 'pinned');
+  changeRows(orderedIds, ({ id }) => ({ pinnedOrder: orderedIds.indexOf(id) + 1 }));
+}
+
+export const moveToFolder = (id: string, folderId: string | null): Promise<void> =>
+  batchMoveToFolder([id], folderId);
+
+export async function batchMoveToFolder(ids: string[], folderId: string | null): Promise<void> {
+  for (const id of ids) await window.api.conversationMoveToFolder(id, folderId);
+  changeRows(ids, () => ({ folderId }));
+}
+
+export async function moveToProject(id: string, projectId: string | null): Promise<void> {
+  await window.api.projectSet(id, projectId);
+  changeRows([id], () => ({ projectId }));
+}
+
+export async function batchAddTags(ids: string[], tags: string[]): Promise<void> {
+  for (const id of ids) {
+    for (const tag of tags) await window.api.conversationAddTag(id, tag);
+  }
+  changeRows(ids, (row) => ({ tags: [...new Set([...(row.tags ?? []), ...tags])] }));
+}
+
+export async function createFolder(name: string): Promise<void> {
+  await window.api.folderCreate(name);
+  await loadFolders();
+}
+
+export async function renameFolder(id: string, name: string): Promise<void> {
+  await window.api.folderRename(id, name);
+  await loadFolders();
+}
+
+export async function deleteFolder(id: string): Promise<void> {
+  await window.api.folderDelete(id);
+  await loadFolders();
+  await loadConversations();
+}

@@ -1,0 +1,58 @@
+import { create } from 'zustand';
+
+export interface PreviewTab {
+  /** The tab's key: a path as it was opened, or the address of a web page. */
+  filePath: string;
+  /** What the tab is called. */
+  fileName: string;
+  kind?: 'web';
+  url?: string;
+}
+
+interface FilePreviewState {
+  previewTabs: PreviewTab[];
+  /** The key of the tab in front. */
+  activePreviewFile: string | null;
+  /** Another number asks the panel to read its file again. */
+  previewRefreshTrigger: number;
+}
+
+const NOTHING_OPEN: FilePreviewState = {
+  previewTabs: [],
+  activePreviewFile: null,
+  previewRefreshTrigger: 0,
+};
+
+/** The files and web pages beside the conversation. */
+export const useFilePreviewState = create<FilePreviewState>(() => NOTHING_OPEN);
+
+export const openFilePreview = (filePath: string): void =>
+  open({ filePath, fileName: filePath.split(/[/\\]/).at(-1) || filePath });
+
+export const openWebPreview = (url: string): void =>
+  open({ filePath: url, fileName: (URL.canParse(url) && new URL(url).hostname) || url, kind: 'web', url });
+
+function open(tab: PreviewTab): void {
+  useFilePreviewState.setState(({ previewTabs }) => ({
+    previewTabs: previewTabs.some(({ filePath }) => filePath === tab.filePath)
+      ? previewTabs
+      : [...previewTabs, tab],
+    activePreviewFile: tab.filePath,
+  }));
+}
+
+export function closeFilePreview(key: string): void {
+  useFilePreviewState.setState(({ previewTabs, activePreviewFile }) => ({
+    previewTabs: previewTabs.filter(({ filePath }) => filePath !== key),
+    activePreviewFile: activePreviewFile === key ? null : activePreviewFile,
+  }));
+}
+
+export const closeAllFilePreview = (): void =>
+  useFilePreviewState.setState({ previewTabs: [], activePreviewFile: null });
+
+export function setPreviewRefreshTrigger(value: number | ((previous: number) => number)): void {
+  useFilePreviewState.setState(({ previewRefreshTrigger }) => ({
+    previewRefreshTrigger: typeof value === 'function' ? value(previewRefreshTrigger) : value,
+  }));
+}

@@ -1,0 +1,117 @@
+import { create } from 'zustand';
+
+import type { MessagePart } from '../../../../shared/types/messages';
+import type {
+  StreamChunkPayload,
+  SubagentProgressPayload,
+  SubagentStartPayload,
+  TokenCounts,
+} from '../../../../shared/types/stream-events';
+import {
+  appendReasoningDelta,
+  appendTextDelta,
+  applyToolCall,
+  applyToolResult,
+} from './chat-message-reducer';
+import { getMessages } from './open-conversations';
+
+export interface SubagentRun extends Omit<SubagentStartPayload, 'subagentId'> {
+  id: string;
+  status: 'running' | 'completed' | 'error';
+  parts: MessagePart[];
+  turns: number;
+  toolCalls: number;
+  /** Epoch milliseconds. */
+  startTime: number;
+  currentTool?: string;
+  error?: string;
+  tokenUsage?: TokenCounts;
+}
+
+interface SubagentStream {
+  /** In the order in which they started, of all conversations. */
+  subagents: ReadonlyMap<string, SubagentRun>;
+  /** The one whose work is shown. */
+  activeSubagentId: string | null;
+  /** The latest word of any sub-agent, until the run on screen ends. */
+  progress: SubagentProgressPayload | null;
+}
+
+const NONE: SubagentStream = { subagents: new Map(), activeSubagentId: null, progress: null };
+
+/** Grows with every piece of a sub-agent's text: for the components that show its work. */
+export const useSubagentStream = create<SubagentStream>(() => NONE);
+
+export const useSubagentProgress = (): SubagentProgressPayload | null =>
+  useSubagentStream(({ progress }) => progress);
+
+export const openSubagent = (id: string): void => useSubagentStream.setState({ activeSubagentId: id });
+export const closeSubagent = (): void => useSubagentStream.setState({ activeSubagentId: null });
+export const getSubagent = (id: string): SubagentRun | undefined =>
+  useSubagentStream.getState().subagents.get(id);
+export const clearSubagentProgress = (): void => useSubagentStream.setState({ progress: null });
+
+/** Keeps the records current until the answered function is called, and forgets them then. */
+export function followSubagents(): () => void {
+  const { api } = window;
+  const change = (id: string | undefined, update: (run: SubagentRun) => Partial<SubagentRun>) => {
+    const run = id === undefined ? undefined : getSubagent(id);
+    if (run) put({ ...run, ...update(run) });
+  };
+  const append =
+    (fold: typeof appendTextDelta) =>
+    ({ subagentId, chunk }: StreamChunkPayload) => {
+      if (chunk) change(subagentId, ({ parts }) => ({ parts: fold(parts, chunk) }));
+    };
+
+  const subscriptions = [
+    api.onSubagentStart(({ subagentId: id, ...start }) => {
+      put({ id, ...start, status: 'running', parts: [], turns: 0, toolCalls: 0, startTime: Date.now() });
+      if (isStartedOnScreen()) openSubagent(id);
+    }),
+    api.onSubagentProgress((progress) => {
+      useSubagentStream.setState({ progress });
+      const { subagentId, turns, toolCalls, currentTool } = progress;
+      change(subagentId, () => ({ turns, toolCalls, currentTool }));
+    }),
+    api.onSubagentDone(({ subagentId, success, turns, toolCalls, error, tokenUsage }) => {
+      change(subagentId, (run) => ({
+        status: success ? 'completed' : 'error',
+        turns,
+        toolCalls,
+        error,
+        tokenUsage: tokenUsage ?? run.tokenUsage,
+      }));
+    }),
+    api.onAIStreamChunk(append(appendTextDelta)),
+    api.onAIStreamReasoning(append(appendReasoningDelta)),
+    api.onAIStreamToolCall(({ subagentId, callId, name, args }) => {
+      change(subagentId, ({ parts, toolCalls }) => ({
+        parts: applyToolCall(parts, { callId, name, args }),
+        toolCalls: toolCalls + 1,
+      }));
+    }),
+    api.onAIStreamToolResult(({ subagentId, callId, result, isError }) => {
+      // A sub-agent opens nothing on screen, whatever its tools did.
+      change(subagentId, ({ parts }) => ({
+        parts: applyToolResult(parts, { callId, result, isError }, '').parts,
+      }));
+    }),
+  ];
+  return () => {
+    for (const unsubscribe of subscriptions) unsubscribe();
+    useSubagentStream.setState(NONE);
+  };
+}
+
+function put(run: SubagentRun): void {
+  useSubagentStream.setState(({ subagents }) => ({ subagents: new Map(subagents).set(run.id, run) }));
+}
+
+/** The events do not say whose sub-agent it is. One of another conversation must not open beside this one. */
+const isStartedOnScreen = (): boolean =>
+  getMessages().some(({ parts }) =>
+    parts.some(
+      (part) => part.type === 'tool_call' && part.name === 'spawn_subagent' && part.status === 'calling',
+    ),
+  );

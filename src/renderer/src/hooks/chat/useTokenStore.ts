@@ -1,0 +1,53 @@
+import { create } from 'zustand';
+
+import { estimateTokens } from '../../../../shared/tokens';
+import type { ChatMessage, MessagePart } from '../../../../shared/types/messages';
+
+interface TokenStore {
+  /** Estimated tokens of the conversation on screen. */
+  used: number;
+  total: number;
+  /** Epoch milliseconds. */
+  lastUpdated: number;
+  percent: () => number;
+  isWarning: () => boolean;
+  isDanger: () => boolean;
+  setTokenUsage: (used: number, total: number) => void;
+  /** For a new conversation; the budget stays. */
+  reset: () => void;
+}
+
+const DEFAULT_TOTAL = 100_000;
+
+/** How full the model's context is. */
+export const useTokenStore = create<TokenStore>((set, get) => ({
+  used: 0,
+  total: DEFAULT_TOTAL,
+  lastUpdated: 0,
+  percent: () => (get().total > 0 ? Math.round((get().used / get().total) * 100) : 0),
+  isWarning: () => get().percent() >= 70,
+  isDanger: () => get().percent() >= 85,
+  setTokenUsage: (used, total) => set({ used, total, lastUpdated: Date.now() }),
+  reset: () => set({ used: 0, lastUpdated: Date.now() }),
+}));
+
+/** What the window can say by itself when the engine says nothing. */
+export const estimateMessagesTokens = (messages: ChatMessage[]): number =>
+  messages
+    .flatMap(({ parts }) => parts)
+    .reduce((tokens, part) => tokens + estimateTokens(textOfPart(part)), 0);
+
+function textOfPart(part: MessagePart): string {
+  switch (part.type) {
+    case 'image':
+      return '';
+    case 'echarts':
+      return part.config;
+    case 'hil':
+      return [part.title, part.description, part.answer].flat().filter(Boolean).join('\n');
+    case 'tool_call':
+      return [part.name, part.args, part.result].filter(Boolean).join('\n');
+    default:
+      return part.text;
+  }
+}
