@@ -20,19 +20,37 @@ import { useModelProviderSettings } from '../hooks/useModelProviderSettings';
 import { useRailExpanded } from '../hooks/useRailExpanded';
 import { useSelectedModel } from '../hooks/useSelectedModel';
 import { useWindowSettings } from '../hooks/useWindowSettings';
+import { fetchedView } from '../lib/fetched-view';
 import { getLanguage, useLanguage } from '../lib/language';
 import { createLogger } from '../lib/logger';
 import { reportUnsaved } from '../lib/report-unsaved';
 import { changeModelLists, loadModelLists, useModelLists } from '../services/model-lists';
 import { getDesktopContentFrameClassName } from './desktop-shell-layout';
 import { TEXT } from './desktop-shell-texts';
-import * as Views from './DesktopShellViews';
 
 const logger = createLogger('DesktopShell');
 
-/** For pictures and tests: the address may name the first view, as in "?view=settings". */
-const firstTab = (): TabId =>
-  getTabs([new URLSearchParams(location.search).get('view') ?? ''])[0]?.id ?? 'chat';
+/** The views of the window by the ids of their tabs. */
+const VIEWS = {
+  chat: fetchedView(async () => (await import('./ChatView')).ChatView),
+  schedules: fetchedView(async () => (await import('./SchedulesView')).SchedulesView),
+  inbox: fetchedView(async () => (await import('./InboxView')).InboxView),
+  notes: fetchedView(async () => (await import('./NotesView')).NotesView),
+  agent: fetchedView(async () => (await import('./AgentView')).AgentView),
+  mcp: fetchedView(async () => (await import('./McpServersView')).McpSettingsPanel),
+  tools: fetchedView(async () => (await import('./ToolsView')).ToolsView),
+  skills: fetchedView(async () => (await import('./SkillsView')).SkillsView),
+  dashboard: fetchedView(async () => (await import('./DashboardView')).DashboardView),
+  memory: fetchedView(async () => (await import('./MemoryView')).MemoryView),
+  channels: fetchedView(async () => (await import('./ChannelsView')).ChannelsView),
+  showcase: fetchedView(async () => (await import('./ComponentShowcase')).ComponentShowcase),
+  settings: fetchedView(async () => (await import('./SettingsView')).SettingsView),
+};
+
+/** The chat, unless the address names another view, as in "?view=settings": pictures and tests begin there. */
+const FIRST_TAB: TabId = getTabs([new URLSearchParams(location.search).get('view') ?? ''])[0]?.id ?? 'chat';
+const fetchFirstView = () => VIEWS[FIRST_TAB].fetch().catch(() => {}); // drawing it tells what is wrong
+void fetchFirstView();
 
 /** The main window: reads the settings that its views share, and shows the screen that they call for. */
 export function DesktopShell() {
@@ -49,7 +67,7 @@ export function DesktopShell() {
   const [isCapturing, setIsCapturing] = useState(false);
   const [isSearching, setIsSearching] = useState(false);
   const [isRailExpanded, setIsRailExpanded] = useRailExpanded();
-  const [activeTab, setActiveTab] = useState(firstTab);
+  const [activeTab, setActiveTab] = useState(FIRST_TAB);
   const shownTab = useDeferredValue(activeTab); // the last view stays until the next one has been fetched
   const [pendingConversationId, setPendingConversationId] = useState<string | null>(null);
   const isWorking = isLoaded && settings.vaultPath !== '' && !isOnboarding;
@@ -68,6 +86,7 @@ export function DesktopShell() {
     };
     void load()
       .catch(showFailure)
+      .then(fetchFirstView)
       .then(() => setIsLoaded(true));
   }, [loadSettings, hydrateCloudAuth]);
 
@@ -107,7 +126,7 @@ export function DesktopShell() {
 
   const views: Record<TabId, () => ReactNode> = {
     chat: () => (
-      <Views.ChatView
+      <VIEWS.chat
         aiService={aiService}
         models={models}
         providers={providers}
@@ -121,9 +140,9 @@ export function DesktopShell() {
         conversationPreviewLines={settings.conversationPreviewLines}
       />
     ),
-    schedules: () => <Views.SchedulesView language={language} onOpenConversation={openConversation} />,
+    schedules: () => <VIEWS.schedules language={language} onOpenConversation={openConversation} />,
     inbox: () => (
-      <Views.InboxView
+      <VIEWS.inbox
         aiConfig={{
           providerId: selectedModel?.providerId ?? '',
           modelId: selectedModel?.modelId ?? '',
@@ -133,19 +152,17 @@ export function DesktopShell() {
         language={language}
       />
     ),
-    notes: () => <Views.NotesView language={language} />,
-    agent: () => <Views.AgentView language={language} />,
-    mcp: () => <Views.McpSettingsPanel />,
-    tools: () => <Views.ToolsView language={language} />,
-    skills: () => <Views.SkillsView language={language} />,
-    dashboard: () => <Views.DashboardView language={language} />,
-    memory: () => (
-      <Views.MemoryView language={language} models={models} onOpenConversation={openConversation} />
-    ),
-    channels: () => <Views.ChannelsView language={language} />,
-    showcase: () => <Views.ComponentShowcase />,
+    notes: () => <VIEWS.notes language={language} />,
+    agent: () => <VIEWS.agent language={language} />,
+    mcp: () => <VIEWS.mcp />,
+    tools: () => <VIEWS.tools language={language} />,
+    skills: () => <VIEWS.skills language={language} />,
+    dashboard: () => <VIEWS.dashboard language={language} />,
+    memory: () => <VIEWS.memory language={language} models={models} onOpenConversation={openConversation} />,
+    channels: () => <VIEWS.channels language={language} />,
+    showcase: () => <VIEWS.showcase />,
     settings: () => (
-      <Views.SettingsView
+      <VIEWS.settings
         {...settings}
         onChangeVault={async () => {
           const path = await window.api.selectFolder();

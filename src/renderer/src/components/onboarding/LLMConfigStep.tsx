@@ -81,7 +81,7 @@ function PresetCard({
       aria-pressed={isChosen}
       onClick={onChoose}
       className={classNames(
-        'flex h-18 flex-col items-center justify-center gap-1.5 rounded-lg border px-2 text-center text-xs leading-tight transition-colors',
+        'flex h-18 flex-col items-center justify-center gap-1.5 rounded-lg border px-2 text-center text-xs transition-colors',
         isChosen
           ? 'border-primary bg-primary/10 font-medium text-primary'
           : 'bg-popover hover:border-border-strong hover:bg-accent',

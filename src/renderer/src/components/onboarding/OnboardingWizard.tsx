@@ -63,7 +63,7 @@ export function OnboardingWizard({
       defaultModelId: configured?.model.id ?? '',
     });
   return (
-    <FirstRunScreen>
+    <FirstRunScreen isTall>
       <div className="mx-auto max-w-lg">
         <StepIndicator current={step} language={language} />
         <div key={step} className="mt-10 min-h-90 animate-rise-in">

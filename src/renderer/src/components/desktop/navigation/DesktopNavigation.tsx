@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 
 import type { Language } from '../../../../../shared/types/settings';
 import type { CloudCredentials } from '../../../hooks/useCloudAuth';
+import { useMediaQuery } from '../../../hooks/useMediaQuery';
 import { classNames } from '../../../lib/class-names';
 import { AccountChip } from './AccountChip';
 import { RailButton } from './RailButton';
@@ -30,7 +31,7 @@ interface DesktopNavigationProps {
 /** The rail at the left of the window. Its icons keep their place when it folds, only the words come and go. */
 export function DesktopNavigation({
   activeTab,
-  isExpanded,
+  isExpanded: wantsWords,
   language,
   labels,
   onTabChange,
@@ -38,6 +39,8 @@ export function DesktopNavigation({
   ...account
 }: DesktopNavigationProps) {
   const text = TEXT[language];
+  const hasRoom = useMediaQuery('(min-width: 640px)');
+  const isExpanded = wantsWords && hasRoom;
   const Chevron = isExpanded ? ChevronLeft : ChevronRight;
   const tabButtons = (ids: readonly TabId[]) =>
     getTabs(ids).map(({ id, icon: Icon }) => (
@@ -66,25 +69,31 @@ export function DesktopNavigation({
           Marigrove AI
         </Words>
       </div>
-      <div className="flex min-h-0 flex-1 flex-col gap-0.5 overflow-x-hidden overflow-y-auto px-2 pt-1 pb-2 [scrollbar-width:none]">
-        {TAB_GROUPS.map(({ label, tabs }, place) => (
-          <Group key={label} label={label} isExpanded={isExpanded} isFirst={place === 0}>
-            {tabButtons(tabs)}
+      {/* What is at the bottom stays in sight; only in a very low window does everything scroll. */}
+      <div className="flex min-h-0 flex-1 flex-col overflow-x-hidden overflow-y-auto [scrollbar-width:none]">
+        <div className="drag-region flex min-h-32 flex-1 flex-col gap-0.5 overflow-x-hidden overflow-y-auto px-2 pt-1 [scrollbar-width:none]">
+          {TAB_GROUPS.map(({ label, tabs }, place) => (
+            <Group key={label} label={label} isExpanded={isExpanded} isFirst={place === 0}>
+              {tabButtons(tabs)}
+            </Group>
+          ))}
+        </div>
+        <div className="flex shrink-0 flex-col gap-0.5 px-2 pt-1.5 pb-2">
+          <AccountChip isExpanded={isExpanded} language={language} {...account} />
+          <Group label={SYSTEM_GROUP.label} isExpanded={isExpanded}>
+            {tabButtons(SYSTEM_GROUP.tabs)}
           </Group>
-        ))}
-        <div className="drag-region min-h-2 flex-1" />
-        <AccountChip isExpanded={isExpanded} language={language} {...account} />
-        <Group label={SYSTEM_GROUP.label} isExpanded={isExpanded}>
-          {tabButtons(SYSTEM_GROUP.tabs)}
-        </Group>
-        <RailButton
-          label={isExpanded ? text.collapse : text.expand}
-          isExpanded={isExpanded}
-          aria-expanded={isExpanded}
-          onClick={() => onExpandedChange(!isExpanded)}
-        >
-          <Chevron />
-        </RailButton>
+          {hasRoom && (
+            <RailButton
+              label={isExpanded ? text.collapse : text.expand}
+              isExpanded={isExpanded}
+              aria-expanded={isExpanded}
+              onClick={() => onExpandedChange(!isExpanded)}
+            >
+              <Chevron />
+            </RailButton>
+          )}
+        </div>
       </div>
     </nav>
   );

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+
+import { relativeDay } from './relative-day';
+
+const HOUR_MS = 3_600_000;
+const now = new Date(2026, 2, 20, 12).getTime();
+
+test.each([
+  [23.9, 'Today', '今天'],
+  [24, 'Yesterday', '昨天'],
+  [48, '2d ago', '2 天前'],
+  [167.9, '6d ago', '6 天前'],
+  [168, new Date(2026, 2, 13).toLocaleDateString(), new Date(2026, 2, 13).toLocaleDateString()],
+])('%d hours ago is %j', (hours, en, zh) => {
+  expect(relativeDay(now - hours * HOUR_MS, 'en', now)).toBe(en);
+  expect(relativeDay(now - hours * HOUR_MS, 'zh', now)).toBe(zh);
+});

@@ -1,0 +1,60 @@
+import { fireEvent, render, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+
+import { OnboardingWizard } from './OnboardingWizard';
+
+const click = (name: RegExp) => fireEvent.click(screen.getByRole('button', { name }));
+const field = (name: string) => screen.getByRole<HTMLInputElement>('textbox', { name });
+const type = (element: HTMLElement, value: string) => fireEvent.change(element, { target: { value } });
+const isDisabled = (name: RegExp) => screen.getByRole<HTMLButtonElement>('button', { name }).disabled;
+
+function open(hasVault: boolean) {
+  const host = { onLanguageChange: vi.fn(), onVaultSelect: vi.fn(), onComplete: vi.fn() };
+  render(<OnboardingWizard language="en" hasVault={hasVault} {...host} />);
+  click(/^English/);
+  return host;
+}
+
+test('another provider brings its address and model and keeps the key', () => {
+  const { onComplete } = open(true);
+  click(/^Bring Your Own Key/);
+  click(/^OpenAI$/);
+  const key = () => document.querySelector<HTMLInputElement>('input[type=password]')!;
+  type(key(), ' sk-1 ');
+  expect(isDisabled(/^Continue$/)).toBe(false);
+
+  click(/^Custom$/);
+  expect([key().value, field('API Endpoint').value, field('Model ID').value]).toEqual([' sk-1 ', '', '']);
+  type(field('Model ID'), 'm');
+  expect(isDisabled(/^Continue$/)).toBe(true);
+  type(field('API Endpoint'), 'http://localhost/v1');
+  click(/^Continue$/);
+  click(/^Start Using/);
+
+  const [result] = onComplete.mock.lastCall!;
+  const [{ id: providerId }, { id: modelId }] = [result.provider, result.models[0]];
+  expect(result).toMatchObject({
+    action: 'start',
+    provider: { name: 'Custom', baseURL: 'http://localhost/v1', apiKey: ' sk-1 ', enabled: true },
+    models: [{ id: modelId, providerId, modelId: 'm', name: 'm', role: 'primary', isDefault: true }],
+    defaultModelId: modelId,
+  });
+});
+
+test('without a vault the person picks one first, and may go on without a model', async () => {
+  Object.assign(window, { api: { selectFolder: async () => '/notes' } });
+  const { onVaultSelect, onComplete } = open(false);
+  click(/^Select Vault Folder/);
+  fireEvent.click(await screen.findByRole('button', { name: /^Bring Your Own Key/ }));
+  expect(onVaultSelect).toHaveBeenCalledWith('/notes');
+  click(/^GLM$/);
+  click(/^Skip for now/);
+  expect(screen.queryByText(/is configured/)).toBeNull();
+  click(/^Continue Configuring/);
+  expect(onComplete).toHaveBeenCalledWith({
+    action: 'configure',
+    provider: null,
+    models: [],
+    defaultModelId: '',
+  });
+});
