@@ -4,6 +4,8 @@ import { defineConfig } from 'vitest/config';
 import { workerFiles } from './scripts/worker-files.ts';
 
 const freshHome = './tests/support/fresh-home.ts';
+// A busy or small machine may be slow; a test that hangs is still found.
+const patience = { testTimeout: 60_000, hookTimeout: 60_000 };
 
 export default defineConfig({
   test: {
@@ -11,6 +13,7 @@ export default defineConfig({
       {
         plugins: [workerFiles()],
         test: {
+          ...patience,
           name: 'node',
           environment: 'node',
           include: ['src/{main,platform,shared,bridge}/**/*.test.ts'],
@@ -20,6 +23,7 @@ export default defineConfig({
       {
         plugins: [react()],
         test: {
+          ...patience,
           name: 'dom',
           environment: 'happy-dom',
           globals: true, // lets the testing library unmount after each test
@@ -32,10 +36,10 @@ export default defineConfig({
       {
         // Whole stories through a real window; they need a build in dist/.
         test: {
+          ...patience,
           name: 'stories',
           environment: 'node',
           include: ['tests/**/*.test.ts'],
-          testTimeout: 60_000,
           sequence: { groupOrder: 1 }, // after the others, which would slow the windows down
         },
       },

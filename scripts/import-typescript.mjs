@@ -1,7 +1,12 @@
+import { join } from 'node:path';
+
 import { runnerImport } from 'vite';
+
+import { root } from './project.mjs';
 
 /** Loads a module of ours that is written in TypeScript, without a build. */
 export async function importTypeScript(path) {
-  const { module } = await runnerImport(path, { configFile: false, logLevel: 'error' });
-  return module;
+  const load = (file, plugins) => runnerImport(file, { configFile: false, logLevel: 'error', plugins });
+  const { workerFiles } = (await load(join(root, 'scripts/worker-files.ts'))).module;
+  return (await load(path, [workerFiles()])).module;
 }

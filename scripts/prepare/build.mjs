@@ -5,7 +5,14 @@ import { join } from 'node:path';
 import { root, tool } from '../project.mjs';
 import { step } from './step.mjs';
 
-const SOURCES = ['src', 'resources', 'vite.config.ts', 'package.json', 'package-lock.json'];
+const SOURCES = [
+  'src',
+  'resources',
+  'scripts/worker-files.ts',
+  'vite.config.ts',
+  'package.json',
+  'package-lock.json',
+];
 const builtFrom = join(root, 'dist/.built-from');
 
 /** Builds into dist/ unless it holds these very sources already. */
