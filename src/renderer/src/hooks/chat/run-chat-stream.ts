@@ -33,10 +33,14 @@ export async function runChatStream(
   const show = (changed: MessagePart[]) => {
     if (changed === parts) return;
     parts = changed;
-    changeConversation(sessionId, ({ messages, status }) => ({
-      messages: withParts(messages, assistantMessageId, parts),
-      status: status === 'submitted' ? 'streaming' : status, // the last words after a stop change nothing
-    }));
+    changeConversation(sessionId, ({ messages, status }) => {
+      // The last words of a stopped answer change no status: it is that of the newest message.
+      const begins = status === 'submitted' && messages.at(-1)?.id === assistantMessageId;
+      return {
+        messages: withParts(messages, assistantMessageId, parts),
+        status: begins ? 'streaming' : status,
+      };
+    });
   };
 
   changeConversation(sessionId, ({ pendingRuns }) => ({ pendingRuns: pendingRuns + 1 }));

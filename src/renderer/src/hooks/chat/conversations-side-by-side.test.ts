@@ -1,0 +1,210 @@
+import { beforeEach, expect, test } from 'vitest';
+
+import type { Conversation } from '../../../../shared/types/conversations';
+import { AIService } from '../../services/AIService';
+import { createChatOperations } from './chat-operations';
+import { closeConversation, getConversation, getMessages, getShownId } from './open-conversations';
+import { later, playBridge, textOf } from './played-bridge';
+import { followSessionEvents } from './session-events';
+import { leaveConversation } from './switch-conversation';
+import { useConversationList } from './useConversationList';
+
+let bridge: ReturnType<typeof playBridge>;
+let chat: ReturnType<typeof createChatOperations>;
+
+const settled = () => new Promise((resolve) => setTimeout(resolve));
+const shown = () => ({ status: statusOf(getShownId()), texts: getMessages().map(textOf) });
+const statusOf = (id: string | null) => (id === null ? 'ready' : getConversation(id)?.status);
+
+beforeEach(() => {
+  bridge = playBridge();
+  chat = createChatOperations(new AIService({ providerId: 'p', modelId: 'm' }), () => {});
+  const stopFollowing = followSessionEvents(() => {});
+  bridge.store('a', 'One', 'Two');
+  bridge.store('b', 'Eins', 'Zwei');
+  return () => {
+    stopFollowing();
+    leaveConversation();
+    for (const id of ['a', 'b']) closeConversation(id);
+  };
+});
+
+test('two answers grow side by side, and the end of one changes nothing for the other', async () => {
+  await chat.switchConversation('a');
+  void chat.sendMessage('Ask a');
+  bridge.runOf('a').say('Answer ');
+  await chat.switchConversation('b');
+  void chat.sendMessage('Ask b');
+  bridge.runOf('a').say('of a');
+  bridge.runOf('a').end();
+  expect(shown()).toEqual({ status: 'submitted', texts: ['Eins', 'Zwei', 'Ask b', ''] });
+
+  bridge.runOf('b').say('Answer of b');
+  bridge.runOf('b').end();
+  await settled();
+  expect(shown()).toEqual({ status: 'ready', texts: ['Eins', 'Zwei', 'Ask b', 'Answer of b'] });
+  expect(bridge.textsOf('b')).toEqual(['Eins', 'Zwei', 'Ask b', 'Answer of b']);
+  expect(bridge.textsOf('a')).toEqual(['One', 'Two', 'Ask a', 'Answer of a']);
+});
+
+test.each(['', 'Half'])('whoever comes back to a running answer after "%s" sees it go on', async (half) => {
+  await chat.switchConversation('a');
+  void chat.sendMessage('Ask');
+  if (half) bridge.runOf('a').say(half);
+  await chat.switchConversation('b');
+  await chat.switchConversation('a');
+  expect(shown()).toEqual({ status: half ? 'streaming' : 'submitted', texts: ['One', 'Two', 'Ask', half] });
+
+  bridge.runOf('a').say(' and whole');
+  expect(shown()).toEqual({ status: 'streaming', texts: ['One', 'Two', 'Ask', `${half} and whole`] });
+  bridge.runOf('a').end();
+  await settled();
+  expect(shown().status).toBe('ready');
+});
+
+test('of several conversations opened at once, the last one wins, on screen and in the engine', async () => {
+  const slow = later<void>();
+  const small = bridge.store('b', 'Eins');
+  const large = slow.promise.then(() => bridge.store('a', 'One'));
+  bridge.play({ conversationGet: async (id) => (id === 'a' ? large : small) });
+  const opening = [chat.switchConversation('a'), chat.switchConversation('b')];
+  slow.resolve();
+  await Promise.all(opening);
+  expect(shown().texts).toEqual(['Eins']);
+  expect(bridge.callsOf('sessionLoad')).toEqual([['b']]);
+});
+
+test('a late reload never reaches a conversation that has gone on or left the screen', async () => {
+  await chat.switchConversation('a');
+  const stored = later<Conversation>();
+  bridge.play({ conversationGet: () => stored.promise });
+  const message = { id: 'live', role: 'assistant' as const, parts: [], createdAt: 0 };
+  bridge.fire('onConversationSnapshotUpdate', { sessionId: 'a', message, status: 'done' });
+  void chat.sendMessage('A message from the queue');
+  stored.resolve(bridge.store('a', 'Late'));
+  await settled();
+  expect(shown().texts).toEqual(['One', 'Two', 'A message from the queue', '']);
+});
+
+test('after a stop the next message waits for the end of the old answer, and gets its own', async () => {
+  await chat.switchConversation('a');
+  void chat.sendMessage('First');
+  bridge.runOf('a').say('Once upon');
+  chat.stopGeneration();
+  expect(shown().status).toBe('ready');
+  void chat.sendMessage('Second');
+  expect(bridge.callsOf('aiStreamChat')).toHaveLength(1);
+
+  bridge.runOf('a').say(' a time');
+  bridge.runOf('a').end();
+  await settled();
+  expect(shown()).toEqual({
+    status: 'submitted',
+    texts: ['One', 'Two', 'First', 'Once upon a time', 'Second', ''],
+  });
+  bridge.runOf('a').say('At once');
+  bridge.runOf('a').end();
+  await settled();
+  expect(shown().status).toBe('ready');
+  expect(bridge.textsOf('a')).toEqual(['One', 'Two', 'First', 'Once upon a time', 'Second', 'At once']);
+});
+
+test('a stop is no failure, even before the first word, and it reaches what still waits', async () => {
+  await chat.switchConversation('a');
+  void chat.sendMessage('First');
+  chat.stopGeneration();
+  void chat.sendMessage('Second');
+  chat.stopGeneration();
+  bridge.runOf('a').end();
+  await settled();
+  expect(bridge.runOf('a').isStopped).toBe(true);
+  bridge.runOf('a').end();
+  await settled();
+  expect(shown()).toEqual({ status: 'ready', texts: ['One', 'Two', 'First', 'Second'] });
+  expect(bridge.textsOf('a')).toEqual(['One', 'Two', 'First', 'Second']); // what was typed is kept
+});
+
+test('the last words of a stopped answer do not begin the next one', async () => {
+  await chat.switchConversation('a'); // where a chat app is being answered
+  chat.stopGeneration();
+  void chat.sendMessage('Mine');
+  bridge.fire('onAIStreamChunk', { sessionId: 'a', seq: 41, chunk: 'theirs' });
+  bridge.runOf('a').say('Yours');
+  expect(shown().texts).toEqual(['One', 'Two', 'Mine', 'Yours']);
+});
+
+test('a failure off screen is there when the person comes back', async () => {
+  await chat.switchConversation('a');
+  void chat.sendMessage('Ask');
+  await chat.switchConversation('b');
+  bridge.runOf('a').fail({ category: 'rate_limit', message: 'Too fast', hint: '', raw: '429' });
+  await settled();
+  expect(shown()).toEqual({ status: 'ready', texts: ['Eins', 'Zwei'] });
+  await chat.switchConversation('a');
+  expect(shown()).toEqual({ status: 'error', texts: ['One', 'Two', 'Ask', 'Too fast'] });
+  expect(bridge.textsOf('a')).toEqual(['One', 'Two', 'Ask']); // the card is nobody's words
+});
+
+test('a request that is refused tells of its failure once', async () => {
+  bridge.play({ aiStreamChat: () => Promise.reject(new Error('No skills folder')) });
+  await chat.switchConversation('a');
+  await chat.sendMessage('Ask');
+  expect(shown()).toEqual({ status: 'error', texts: ['One', 'Two', 'Ask', 'AI 服务暂时不可用'] });
+});
+
+test('an answer without a word is told as a failure', async () => {
+  await chat.switchConversation('a');
+  void chat.sendMessage('Ask');
+  bridge.runOf('a').end();
+  await settled();
+  expect(shown()).toEqual({
+    status: 'error',
+    texts: ['One', 'Two', 'Ask', 'Renderer received empty AI stream'],
+  });
+});
+
+test('renaming and deleting in mid-answer store no half answers and bring nothing back', async () => {
+  await chat.switchConversation('a');
+  void chat.sendMessage('Ask');
+  bridge.runOf('a').say('Half');
+  await chat.renameConversation('a', 'Mine');
+  expect(bridge.textsOf('a')).toEqual(['One', 'Two', 'Ask']);
+  expect(getConversation('a')?.title).toBe('Mine');
+
+  await chat.deleteConversation('a');
+  expect(getShownId()).toBeNull();
+  bridge.runOf('a').say(' of it');
+  bridge.runOf('a').end();
+  await settled();
+  expect(shown().texts).toEqual([]);
+  expect(useConversationList.getState().conversations.map(({ id }) => id)).toEqual(['b']);
+});
+
+test('snapshots show the runs that this window did not start, with every turn', async () => {
+  await chat.switchConversation('a');
+  const show = (status: 'streaming' | 'done', ...texts: string[]) =>
+    bridge.fire('onConversationSnapshotUpdate', {
+      sessionId: 'a',
+      status,
+      message: {
+        id: 'live',
+        role: 'assistant',
+        parts: texts.map((text) =>
+          text === 'tool'
+            ? { type: 'tool_call', name: 'bash', args: '{}', callId: 'c', status: 'done' }
+            : { type: 'text', text },
+        ),
+        createdAt: 0,
+      },
+    });
+  show('streaming', 'I look');
+  show('streaming', 'I look', 'tool');
+  show('streaming', 'Found');
+  show('streaming', 'Found it');
+  expect(shown()).toEqual({ status: 'streaming', texts: ['One', 'Two', 'I look[tool_call]', 'Found it'] });
+
+  bridge.store('a', 'One', 'Two', 'From afar', 'Found it');
+  show('done', 'Found it');
+  await settled();
+  expect(shown()).toEqual({ status: 'ready', texts: ['One', 'Two', 'From afar', 'Found it'] });
+});
