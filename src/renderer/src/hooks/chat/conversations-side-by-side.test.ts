@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 
 import type { Conversation } from '../../../../shared/types/conversations';
 import { AIService } from '../../services/AIService';
@@ -146,10 +146,13 @@ test('a failure off screen is there when the person comes back', async () => {
 });
 
 test('a request that is refused tells of its failure once', async () => {
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
   bridge.play({ aiStreamChat: () => Promise.reject(new Error('No skills folder')) });
   await chat.switchConversation('a');
   await chat.sendMessage('Ask');
   expect(shown()).toEqual({ status: 'error', texts: ['One', 'Two', 'Ask', 'AI 服务暂时不可用'] });
+  expect(logged).toHaveBeenCalledOnce();
+  logged.mockRestore();
 });
 
 test('an answer without a word is told as a failure', async () => {

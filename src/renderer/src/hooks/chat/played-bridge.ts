@@ -37,7 +37,7 @@ export function playBridge(members: Partial<BridgeApi> = {}) {
   const runsOf = (id: string): PlayedRun[] => runs.get(id) ?? [];
 
   function fire<Member extends EventMember>(member: Member, payload: Payload<Member>): void {
-    for (const listener of [...(listeners.get(member) ?? [])]) listener(payload as never);
+    listeners.get(member)?.forEach((listener) => listener(payload as never));
   }
 
   function store(id: string, ...texts: string[]): Conversation {
@@ -97,8 +97,14 @@ export function playBridge(members: Partial<BridgeApi> = {}) {
     },
     conversationList: async () =>
       [...conversations.values()].map(({ id, title }) => ({
-        ...{ id, title, updatedAt: 0, messageCount: 0, preview: '' },
-        ...{ isPinned: false, isArchived: false, hasCustomTitle: false },
+        id,
+        title,
+        updatedAt: 0,
+        messageCount: 0,
+        preview: '',
+        isPinned: false,
+        isArchived: false,
+        hasCustomTitle: false,
       })),
     conversationSave: async ({ id, title, messages }) => {
       const stored = conversations.get(id);

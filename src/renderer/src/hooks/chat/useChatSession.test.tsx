@@ -1,0 +1,119 @@
+import { act, renderHook } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { AIService } from '../../services/AIService';
+import { LAST_ACTIVE_CONVERSATION_STORAGE_KEY } from './last-active-conversation';
+import { useMessages } from './open-conversations';
+import { playBridge, textOf } from './played-bridge';
+import { useChatSession } from './useChatSession';
+import { useSubagentStream } from './useSubagentStream';
+import { useTokenStore } from './useTokenStore';
+
+const aiService = new AIService({ providerId: 'p', modelId: 'm' });
+const onModelRestored = vi.fn();
+let bridge: ReturnType<typeof playBridge>;
+let draws = 0;
+
+const openPanel = () =>
+  renderHook(() => {
+    draws++;
+    return useChatSession(aiService, { getSelectedModelId: () => 'm', onModelRestored });
+  });
+const settled = () => act(() => new Promise<void>((resolve) => setTimeout(resolve)));
+
+beforeEach(() => {
+  bridge = playBridge();
+  Object.assign(bridge.store('a', 'One', 'Two'), { lastModelId: 'large' });
+  localStorage.setItem(LAST_ACTIVE_CONVERSATION_STORAGE_KEY, 'a');
+});
+
+test('the chat opens with the last conversation, and an answer goes on while another view is shown', async () => {
+  const panel = openPanel();
+  expect(panel.result.current).toMatchObject({ isEmpty: true, isRestoring: true });
+  await settled();
+  expect(panel.result.current).toMatchObject({ conversationId: 'a', isEmpty: false, isRestoring: false });
+  expect(onModelRestored).toHaveBeenCalledWith('large');
+
+  act(() => void panel.result.current.sendMessage('Ask'));
+  panel.unmount();
+  bridge.runOf('a').say('Slow ');
+  const again = openPanel();
+  const messages = renderHook(useMessages);
+  await settled();
+  expect(again.result.current.status).toBe('streaming');
+
+  // What surrounds the messages is not drawn anew while they grow.
+  const before = draws;
+  for (let count = 0; count < 50; count++) act(() => bridge.runOf('a').say('and steady '));
+  expect(draws).toBe(before);
+  expect(messages.result.current.map(textOf).at(-1)).toBe(`Slow ${'and steady '.repeat(50)}`);
+  act(() => bridge.runOf('a').end());
+  await settled();
+  expect(again.result.current).toMatchObject({ status: 'ready', hasPendingRun: false });
+});
+
+test('sizes and sub-agents of other conversations leave the screen alone', async () => {
+  const { result } = openPanel();
+  await settled();
+  const report = (sessionId: string, used: number) =>
+    act(() => bridge.fire('onTokenUsage', { sessionId, used, total: 1000 }));
+  report('a', 700);
+  report('b', 900);
+  expect(useTokenStore.getState()).toMatchObject({ used: 700, total: 1000 });
+  expect(useTokenStore.getState().isWarning()).toBe(true);
+
+  const start = (subagentId: string) =>
+    act(() => {
+      bridge.fire('onSubagentStart', {
+        subagentId,
+        agentType: 'research',
+        agentName: 'research',
+        prompt: 'Look',
+        maxTurns: 30,
+        model: 'm',
+      });
+      bridge.fire('onAIStreamChunk', { subagentId, chunk: 'Found' });
+    });
+  start('sub-b');
+  expect(result.current.activeSubagentId).toBeNull();
+  act(() => void result.current.sendMessage('Ask'));
+  act(() => {
+    const call = { sessionId: 'a', seq: 1, callId: 'c', name: 'spawn_subagent', args: '{}' };
+    bridge.fire('onAIStreamToolCall', call);
+  });
+  start('sub-a');
+  expect(result.current.activeSubagentId).toBe('sub-a');
+  const { subagents } = useSubagentStream.getState();
+  expect([...subagents.values()].map(({ id, parts }) => [id, parts])).toEqual([
+    ['sub-b', [{ type: 'text', text: 'Found' }]],
+    ['sub-a', [{ type: 'text', text: 'Found' }]],
+  ]);
+  act(() => bridge.runOf('a').end());
+  await settled();
+});
+
+test('an answer to a question counts only when the agent took it', async () => {
+  const { result } = openPanel();
+  const messages = renderHook(useMessages);
+  await settled();
+  act(() => void result.current.sendMessage('Ask me'));
+  act(() => {
+    const call = { sessionId: 'a', seq: 1, callId: 'q', name: 'ask_user', args: '{}' };
+    bridge.fire('onAIStreamToolCall', call);
+  });
+  const question = () => messages.result.current.at(-1)?.parts[0];
+
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+  bridge.play({ sendAIHilResponse: async () => false });
+  await act(() => result.current.onHilSubmit('q', 'tea'));
+  expect(question()).toMatchObject({ status: 'calling' });
+  expect(logged).toHaveBeenCalledOnce();
+  logged.mockRestore();
+  bridge.play({
+    sendAIHilResponse: async () => true,
+    skillList: async () => [{ id: 'tea' } as never],
+  });
+  await act(() => result.current.onHilSubmit('q', ['black', 'tea']));
+  expect(question()).toMatchObject({ status: 'done', result: '{"answer":["black","tea"]}' });
+  expect(result.current.activeSkillId).toBe('tea');
+});

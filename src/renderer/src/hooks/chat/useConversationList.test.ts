@@ -1,0 +1,72 @@
+import { beforeEach, expect, test } from 'vitest';
+
+import type { ConversationSummary } from '../../../../shared/types/conversations';
+import { playBridge } from './played-bridge';
+import * as list from './useConversationList';
+
+const row = (id: string, more: Partial<ConversationSummary> = {}): ConversationSummary => ({
+  id,
+  title: id,
+  updatedAt: 0,
+  messageCount: 2,
+  preview: '',
+  isPinned: false,
+  isArchived: false,
+  hasCustomTitle: false,
+  ...more,
+});
+
+let bridge: ReturnType<typeof playBridge>;
+const rows = () => list.useConversationList.getState().conversations;
+
+beforeEach(() => {
+  bridge = playBridge();
+  list.useConversationList.setState(list.useConversationList.getInitialState(), true);
+});
+
+test('what the window knows better lies over the rows of the service, the newest first', () => {
+  const waiting = row('b', { title: '正在命名...', updatedAt: 3, messageCount: 0 });
+  const merged = list.mergeConversationSummaries(
+    [row('a', { updatedAt: 2 }), row('b', { updatedAt: 1 })],
+    new Map([
+      ['b', waiting],
+      ['c', row('c', { updatedAt: 4 })],
+    ]),
+  );
+  expect(merged).toEqual([row('c', { updatedAt: 4 }), waiting, row('a', { updatedAt: 2 })]);
+});
+
+test('the order of the pinned conversations is the window’s own', async () => {
+  list.useConversationList.setState({ conversations: [row('a'), row('b'), row('c')] });
+  const orders = () => Object.fromEntries(rows().map(({ id, pinnedOrder }) => [id, pinnedOrder]));
+  await list.pinConversation('a');
+  await list.pinConversation('b');
+  await list.pinConversation('c');
+  expect(orders()).toEqual({ a: 1, b: 2, c: 3 });
+  await list.reorderPinnedConversations(['c', 'a', 'b']);
+  await list.unpinConversation('a');
+  expect(orders()).toEqual({ a: undefined, b: 3, c: 1 });
+});
+
+test('tags are added once, and a refusal changes nothing', async () => {
+  list.useConversationList.setState({ conversations: [row('a', { tags: ['y', 'z'] })] });
+  await list.batchAddTags(['a'], ['x', 'y']);
+  expect(rows()[0]?.tags).toEqual(['y', 'z', 'x']);
+  bridge.play({ conversationMoveToFolder: () => Promise.reject(new Error('Session not found')) });
+  await expect(list.moveToFolder('a', 'recipes')).rejects.toThrow('Session not found');
+  expect(rows()[0]?.folderId).toBeUndefined();
+});
+
+test.each([
+  [null, 0],
+  [0, 0],
+  [30, 1],
+])('with %j days for the archive it is asked %i times', async (days, times) => {
+  bridge.play({
+    getConfig: async () => days as never,
+    conversationAutoArchive: async () => ({ archived: 1 }),
+  });
+  await list.runAutoArchive();
+  expect(bridge.callsOf('conversationAutoArchive')).toHaveLength(times);
+  expect(bridge.callsOf('conversationList')).toHaveLength(times);
+});

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+
+import {
+  closeFilePreview,
+  openFilePreview,
+  openWebPreview,
+  useFilePreviewState,
+} from './useFilePreviewState';
+
+test('tabs are opened once, named after what they show, and closed one by one', () => {
+  openFilePreview('notes/tea.md');
+  openFilePreview('C:\\notes\\cake.md');
+  openWebPreview('https://tea.example/black?x=1');
+  openWebPreview('https://');
+  openFilePreview('notes/tea.md');
+  const tabs = () => {
+    const { previewTabs, activePreviewFile } = useFilePreviewState.getState();
+    return [activePreviewFile, ...previewTabs.map(({ fileName }) => fileName)];
+  };
+  expect(tabs()).toEqual(['notes/tea.md', 'tea.md', 'cake.md', 'tea.example', 'https://']);
+  closeFilePreview('https://');
+  closeFilePreview('notes/tea.md');
+  expect(tabs()).toEqual([null, 'cake.md', 'tea.example']);
+});
