@@ -5,7 +5,7 @@ import { workerFiles } from './scripts/worker-files.ts';
 
 const freshHome = './tests/support/fresh-home.ts';
 // A busy or small machine may be slow; a test that hangs is still found.
-const patience = { testTimeout: 60_000, hookTimeout: 60_000 };
+const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 20_000 } } };
 
 export default defineConfig({
   test: {

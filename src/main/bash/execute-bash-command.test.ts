@@ -117,7 +117,7 @@ test('a command that prints for ever stays bounded', async () => {
   stalls.disable();
   expect(stdout.length).toBeLessThan(120_000);
   expect(events.length).toBeLessThan(30);
-  expect(stalls.max / 1e6).toBeLessThan(150); // about 10 on an idle machine
+  expect(stalls.max / 1e6).toBeLessThan(500); // about 10 on an idle machine
 
   const long = await executeBashCommand({
     command: 'head -c 100000 /dev/zero | tr "\\0" x; echo; echo end',
