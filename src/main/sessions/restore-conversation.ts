@@ -104,11 +104,13 @@ function foldResult(
 
 /** The newest call with that id; without an id, the newest call of all. */
 export function findToolPart(messages: ChatMessage[], callId: string | undefined): ToolCallPart | null {
+  // Plain loops: a result whose call is lost makes this look through the whole conversation.
   for (let m = messages.length - 1; m >= 0; m--) {
-    const call = messages[m]?.parts.findLast(
-      (part) => part.type === 'tool_call' && (!callId || part.callId === callId),
-    );
-    if (call?.type === 'tool_call') return call;
+    const parts = messages[m]?.parts ?? [];
+    for (let p = parts.length - 1; p >= 0; p--) {
+      const part = parts[p];
+      if (part?.type === 'tool_call' && (!callId || part.callId === callId)) return part;
+    }
   }
   return null;
 }
