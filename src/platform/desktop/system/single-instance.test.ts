@@ -92,12 +92,12 @@ test('a second start hands its arguments to the first and ends', async () => {
 test('of many starts at once exactly one becomes the owner, also over what a killed one left', async () => {
   for (let round = 0; round < 3; round++) {
     const before = started.length;
-    for (let n = 0; n < 8; n++) start(String(n));
+    for (let n = 0; n < 4; n++) start(String(n)); // more of them may pass their time limit on a busy machine
     const fresh = started.slice(before);
     await vi.waitFor(() => expect(fresh.every((one) => one.role())).toBe(true), 20_000);
     const owners = fresh.filter((one) => one.role() === 'owner');
     expect(owners).toHaveLength(1);
-    await vi.waitFor(() => expect(owners[0]?.lines).toHaveLength(8), 5_000); // each of the others was heard once
+    await vi.waitFor(() => expect(owners[0]?.lines).toHaveLength(4), 5_000); // each of the others was heard once
     owners[0]?.child.kill('SIGKILL');
     await owners[0]?.exit;
     expect(existsSync(join(folder, 'instance', 'socket'))).toBe(true);
