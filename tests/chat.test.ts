@@ -1,23 +1,17 @@
-import { mkdtempSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { beforeAll, expect, test } from 'vitest';
 
-import { type App, startApp } from './support/app';
-import { startConversation } from './support/conversation';
-import { type ModelEndpoint, startModelEndpoint } from './support/model-endpoint';
+import type { App } from './support/app';
+import { startChatting, startConversation } from './support/conversation';
+import type { ModelEndpoint } from './support/model-endpoint';
 import { modelSettings } from './support/model-settings';
 
-const vault = mkdtempSync(join(tmpdir(), 'vault-'));
+let vault: string;
 let model: ModelEndpoint;
 let app: App;
-
-beforeAll(async () => {
-  model = await startModelEndpoint();
-  app = await startApp({ vault, settings: modelSettings(model) });
-  return () => model.close();
-});
+beforeAll(async () => void ({ vault, model, app } = await startChatting()));
 
 test('a message is answered with tools, shown as it grows, kept, and known to the next one', async () => {
   writeFileSync(join(vault, 'tea.md'), 'Assam');
@@ -44,4 +38,78 @@ test('a message is answered with tools, shown as it grows, kept, and known to th
   expect(asked.map(({ role }) => role)).toEqual(['system', 'user', 'assistant', 'tool', 'assistant', 'user']);
   expect(asked[1]?.text).toBe('What is in my vault?'); // what the program adds to a question is gone afterwards
   expect(asked[5]?.text).toMatch(/^<system-reminder>[^]*Which tea\?$/);
+});
+
+test('two conversations are answered side by side', async () => {
+  const [one, two] = [await startConversation(app), await startConversation(app)];
+  model.replyTo(/^One/, { text: ['1', '1', '1'], delayMs: 30 });
+  model.replyTo(/^Two/, { text: ['2', '2', '2'], delayMs: 30 });
+  await Promise.all([one.say('One'), two.say('Two')]);
+
+  expect([await one.read(), await two.read()]).toEqual([
+    ['user: One', 'assistant: 111'],
+    ['user: Two', 'assistant: 222'],
+  ]);
+  const chunks = (await app.events('onAIStreamChunk')).slice(-6);
+  expect(chunks.filter(({ sessionId }) => sessionId === one.sessionId).map(({ chunk }) => chunk)).toEqual([
+    '1',
+    '1',
+    '1',
+  ]);
+  expect(chunks.map(({ chunk }) => chunk).join('')).not.toMatch(/111|222/); // they really took turns
+});
+
+test('two messages to one conversation are answered one after the other', async () => {
+  const talk = await startConversation(app);
+  model.reply({ text: 'First.', delayMs: 50 }, 'Second.');
+  const config = { providerId: 'played', modelId: 'played-large' };
+  const ask = (content: string) =>
+    app.api('aiStreamChat', { messages: [{ role: 'user', content }], config, sessionId: talk.sessionId });
+  await Promise.all([ask('A'), ask('B')]);
+  expect(await talk.read()).toEqual(['user: A', 'assistant: First.', 'user: B', 'assistant: Second.']);
+});
+
+test('a wrong key is told of, and the right one helps', async () => {
+  const talk = await startConversation(app);
+  const { providers } = modelSettings(model);
+  const keep = (apiKey: string) =>
+    app.api(
+      'saveProviders',
+      providers.map((one) => ({ ...one, apiKey })),
+    );
+  await keep('sk-wrong');
+  const error = await talk.say('Hi');
+  expect(error?.category).toBe('auth');
+  expect(JSON.stringify(error)).not.toContain('sk-wrong');
+
+  await keep(model.apiKey);
+  model.reply('Hello.');
+  expect(await talk.say('And now?')).toBeUndefined();
+  expect((await talk.read()).at(-1)).toBe('assistant: Hello.');
+});
+
+test('a conversation that has grown too long goes on with a summary of its beginning', async () => {
+  const talk = await startConversation(app);
+  const longAnswer = 'And so it went on. '.repeat(400);
+  const contextOf = (question: string) =>
+    model.requests.findLast((request) => request.question === question)?.messages.map(({ text }) => text) ??
+    [];
+  await app.api('setCompactThreshold', 20_000);
+  for (let chapter = 1; (await app.events('onCompactDone')).length === 0; chapter++) {
+    model.reply(longAnswer);
+    expect(await talk.say(`Write chapter ${chapter}.`)).toBeUndefined();
+    expect(chapter).toBeLessThan(12);
+  }
+  const written = await talk.read();
+
+  const refusal = { status: 400, body: 'This model has a maximum context length of 100 tokens' };
+  model.reply(refusal, refusal, 'The end.'); // asked again without a limit for the answer, it refuses again
+  expect((await talk.say('Write the last chapter.'))?.category).toBe('context_overflow');
+  expect(contextOf('Write the last chapter.')).toHaveLength(4);
+  expect(contextOf('Write the last chapter.')[1]).toMatch(/^\[Previous conversation summary/);
+
+  expect(await talk.say('Please.')).toBeUndefined();
+  expect(contextOf('Please.').join('')).not.toContain(longAnswer); // the model had refused even this much
+  const more = ['user: Write the last chapter.', 'user: Please.', 'assistant: The end.'];
+  expect(await talk.read()).toEqual([...written, ...more]); // to the person everything is still there
 });

@@ -1,12 +1,29 @@
 import { randomUUID } from 'node:crypto';
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { afterAll } from 'vitest';
 
 import type { StreamChatRequest } from '../../src/shared/types/chat';
 import type { ClassifiedAIError, MessagePart } from '../../src/shared/types/messages';
-import type { App } from './app';
+import type { AppSettings } from '../../src/shared/types/settings';
+import { type App, startApp } from './app';
+import { startModelEndpoint } from './model-endpoint';
+import { modelSettings } from './model-settings';
 
 export type Conversation = Awaited<ReturnType<typeof startConversation>>;
 
 const CONFIG = { providerId: 'played', modelId: 'played-large', contextWindow: 128_000 };
+
+/** The program with an empty vault and a played model. */
+export async function startChatting(settings: Partial<AppSettings> = {}) {
+  const vault = mkdtempSync(join(tmpdir(), 'vault-'));
+  const model = await startModelEndpoint();
+  const app = await startApp({ vault, settings: { ...modelSettings(model), ...settings } });
+  afterAll(() => model.close());
+  return { vault, model, app };
+}
 
 /** A conversation with the agent, held over the bridge as the window holds it. */
 export async function startConversation(app: App) {

@@ -7,6 +7,7 @@ import { isRecord } from '../../src/shared/values';
 import { refuse, sendAnswer, type Answer } from './model/answer';
 import { embed } from './model/embeddings';
 import { ownAnswer } from './model/own-answers';
+import { complainAbout } from './model/refuse-history';
 import { readRequest, type ModelRequest } from './model/request';
 
 /**
@@ -81,6 +82,8 @@ export async function startModelEndpoint({ delayMs = 0 } = {}): Promise<ModelEnd
     if (path === '/models') return refuse(response, { status: 200, body: { data: MODELS } });
     if (path === '/embeddings') return refuse(response, { status: 200, body: embed(request.body) });
     if (path !== '/chat/completions') return refuse(response, { status: 404 });
+    const complaint = complainAbout(request.body.messages);
+    if (complaint) return refuse(response, { status: 400, body: { error: { message: complaint } } });
     const reply = chooseReply(request);
     return sendAnswer(response, request, typeof reply === 'function' ? await reply(request) : reply);
   };

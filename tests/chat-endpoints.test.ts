@@ -1,0 +1,37 @@
+import { beforeAll, expect, test } from 'vitest';
+
+import type { App } from './support/app';
+import { startChatting, startConversation } from './support/conversation';
+import type { ModelEndpoint, Reply } from './support/model-endpoint';
+
+let model: ModelEndpoint;
+let app: App;
+beforeAll(async () => void ({ model, app } = await startChatting()));
+
+const refusal = (status: number, body: string): Reply => ({ status, body });
+
+test.each<[fault: string, reply: Reply, category?: string]>([
+  ['never closes the connection', { text: 'Hello', ending: 'whole, never closed' }],
+  ['resets the connection', { text: 'Hello', ending: 'reset' }, 'network'],
+  ['ends too early', { text: 'Hello', ending: 'too early' }, 'network'],
+  ['breaks off in a line', { text: 'Hello', ending: 'half a line' }, 'unknown'],
+  ['reports an error in the stream', { text: 'Hello', ending: 'error in the stream' }, 'unknown'],
+  ['sends a line without end', { text: 'Hello', ending: 'endless line' }, 'unknown'],
+  ['filters the answer', { text: 'Hello', finishReason: 'content_filter' }, 'unknown'],
+  ['shows a login page', refusal(200, '<html>Please sign in</html>'), 'unknown'],
+  ['has had enough', refusal(429, 'Slow down'), 'rate_limit'],
+  ['speaks of a time-out as of a stop', refusal(504, 'This operation was aborted'), 'unknown'],
+])('an endpoint that %s is told of rightly, and the next message is answered', async (_, reply, category) => {
+  const talk = await startConversation(app);
+  model.reply(reply, 'Better now.');
+  expect((await talk.say('Hi'))?.category).toBe(category);
+  expect(await talk.say('Again?')).toBeUndefined();
+
+  const hasText = typeof reply === 'object' && 'text' in reply;
+  expect(await talk.read()).toEqual([
+    'user: Hi',
+    ...(hasText ? ['assistant: Hello'] : []),
+    'user: Again?',
+    'assistant: Better now.',
+  ]);
+});

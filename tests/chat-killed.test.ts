@@ -1,0 +1,33 @@
+import { setTimeout as wait } from 'node:timers/promises';
+
+import { expect, test } from 'vitest';
+
+import { startChatting, startConversation } from './support/conversation';
+
+test('a program killed in the middle of its work has kept every finished turn, and goes on', async () => {
+  const { model, app } = await startChatting();
+  const talk = await startConversation(app);
+  const toolCalls = [{ name: 'list_files', args: { path: '.' } }];
+  model.replyTo(/Walk \d$/, { text: 'One more step.', toolCalls, delayMs: 1 });
+
+  for (let round = 1; round <= 3; round++) {
+    const before = [...(await talk.read()), `user: Walk ${round}`];
+    const asked = model.requests.length;
+    const walk = talk.say(`Walk ${round}`).catch(() => 'killed');
+    await expect.poll(() => model.requests.length).toBeGreaterThan(asked);
+    await wait(60 * round);
+    await app.kill();
+    expect(await walk).toBe('killed');
+    const finishedTurns = model.requests.length - asked - 1;
+    await app.restart();
+
+    const kept = await talk.read();
+    expect(kept.slice(0, before.length)).toEqual(before);
+    const steps = kept.slice(before.length);
+    expect(steps.length).toBeGreaterThanOrEqual(finishedTurns);
+    expect(steps.filter((step) => step !== 'assistant: One more step. | list_files done')).toEqual([]);
+
+    model.reply('Here I am.');
+    expect(await talk.say('Are you there?')).toBeUndefined();
+  }
+});

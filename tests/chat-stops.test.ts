@@ -1,0 +1,90 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+
+import { beforeAll, expect, test } from 'vitest';
+
+import type { App } from './support/app';
+import { startChatting, startConversation } from './support/conversation';
+import type { ModelEndpoint, Reply } from './support/model-endpoint';
+
+const PICTURE = fileURLToPath(new URL('support/sample-vault/Attachments/balcony.png', import.meta.url));
+
+let model: ModelEndpoint;
+let app: App;
+beforeAll(async () => {
+  const imageDescribeModel = { providerId: 'played', modelId: 'played-large' };
+  ({ model, app } = await startChatting({ imageDescribeModel }));
+});
+
+const silent = (text: string): Reply => ({ text, ending: 'silence' });
+const call = (name: string, args: Record<string, unknown>): Reply => ({ toolCalls: [{ name, args }] });
+const seen = (member: Parameters<App['events']>[0]) => async () => (await app.events(member)).length;
+
+test.each<[phase: string, reply: Reply, hasBegun: () => unknown, kept: string[]]>([
+  ['the model is thinking', silent(''), () => model.openRequests, []],
+  ['the answer is coming', silent('Once upon'), seen('onAIStreamChunk'), ['assistant: Once upon']],
+  [
+    'a tool is working',
+    call('bash', { command: 'sleep 50' }),
+    seen('onAIStreamToolCall'),
+    ['assistant: bash done'],
+  ],
+  [
+    'a question waits',
+    call('ask_user', { type: 'confirm', title: 'Really?' }),
+    seen('onAIHilRequest'),
+    ['assistant: ask_user done'],
+  ],
+  [
+    'a command waits for consent',
+    call('bash', { command: 'rm -r old' }),
+    seen('onAIBashConfirmRequest'),
+    ['assistant: bash error'],
+  ],
+  ['it is being prepared', 'Here I am.', () => model.openRequests, []],
+])('a request that is stopped while %s ends at once, and the next is answered', async (phase, ...given) => {
+  const [reply, hasBegun, kept] = given;
+  await app.page.reload(); // and with it the events of the case before
+  const talk = await startConversation(app);
+  model.reply(reply);
+  const isPrepared = phase === 'it is being prepared'; // the picture has to be described first
+  model.replyTo(/图片描述助手/, silent(''));
+  const imageRefs = isPrepared ? [{ path: PICTURE, mimeType: 'image/png' }] : [];
+
+  const asked = talk.say('Tell me a story.', { context: { imageRefs } });
+  await expect.poll(hasBegun).toBeTruthy();
+  const stoppedAt = performance.now();
+  await talk.stop();
+  expect(await asked).toBeUndefined();
+  expect(performance.now() - stoppedAt).toBeLessThan(1000);
+  expect(model.openRequests).toBe(0);
+
+  if (!isPrepared) model.reply('Here I am.');
+  expect(await talk.say('Are you there?')).toBeUndefined();
+  expect(await talk.read()).toEqual([
+    'user: Tell me a story.',
+    ...kept,
+    'user: Are you there?',
+    'assistant: Here I am.',
+  ]);
+});
+
+test('a conversation outlives 200 stops at any moment', async () => {
+  const talk = await startConversation(app);
+  model.replyTo(/Walk \d+$/, ({ toolResults }) =>
+    toolResults.length < 2
+      ? { text: 'One more step.', toolCalls: [{ name: 'list_files', args: { path: '.' } }], delayMs: 1 }
+      : { text: 'I have arrived.', delayMs: 1 },
+  );
+  for (let round = 0; round < 200; round++) {
+    const walk = talk.say(`Walk ${round}`);
+    await wait((round * 7) % 60);
+    await talk.stop();
+    expect(await walk).toBeUndefined();
+  }
+  model.reply('Here I am.');
+  expect(await talk.say('Are you there?')).toBeUndefined();
+  const kept = await talk.read();
+  expect(kept.filter((line) => line.startsWith('user: Walk'))).toHaveLength(200);
+  expect(kept.at(-1)).toBe('assistant: Here I am.');
+});
