@@ -105,3 +105,17 @@ test('a conversation can be renamed and deleted in mid-answer', async () => {
   const files = readdirSync(join(vault, '.marigrove', 'sessions'));
   expect(files.filter((name) => name.includes(renamed))).toEqual([]);
 });
+
+test('a question stays, even when the agent could not begin to answer it', async () => {
+  model.replyTo(/^More of tea/, TEA.repeat(200));
+  for (const round of [1, 2, 3]) {
+    await chat.send('More of tea');
+    await eventually(look).toMatchObject({ status: 'ready', texts: { length: 2 * round } });
+  }
+  model.replyTo(/^你是一个对话摘要专家/, { status: 400, body: { error: { message: 'No summaries today' } } });
+  await app.api('setCompactThreshold', 100);
+  await chat.send('And what did I ask?');
+  await eventually(async () => (await look()).status).toBe('error');
+  const { id, texts } = await chat.look();
+  expect(await stored(id)).toEqual(texts.slice(0, 7));
+});

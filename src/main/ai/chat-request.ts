@@ -33,11 +33,30 @@ export function answerChatRequest(window: EventSink, request: StreamChatRequest)
 }
 
 async function answer(sender: EventSink, request: StreamChatRequest, run: ActiveChatRun): Promise<void> {
-  const { sessionId, config, context = {}, assistantMessageId } = request;
+  const { sessionId } = request;
+  const vaultPath = getVaultPath();
+  const session = sessionId && vaultPath ? await sessionStore.getOrOpen(sessionId, vaultPath) : undefined;
+  const known = session?.getMessageCount();
+  try {
+    await askAgent(sender, request, run, session);
+  } catch (error) {
+    // Also when the agent could not even begin, what the person typed is kept.
+    const typedText = lastQuestion(request.messages);
+    if (typedText && session?.getMessageCount() === known) session?.appendUserMessage(typedText);
+    throw error;
+  }
+}
+
+async function askAgent(
+  sender: EventSink,
+  request: StreamChatRequest,
+  run: ActiveChatRun,
+  session: MarigroveSessionManager | undefined,
+): Promise<void> {
+  const { config, context = {}, assistantMessageId } = request;
   const { docRefs, imageRefs = [], selectedTools, projectId } = context;
   const { signal } = run;
   const vaultPath = getVaultPath();
-  const session = sessionId && vaultPath ? await sessionStore.getOrOpen(sessionId, vaultPath) : undefined;
 
   const typedText = lastQuestion(request.messages);
   const messages = session ? await obeyGoalCommand(session, request.messages) : request.messages;
