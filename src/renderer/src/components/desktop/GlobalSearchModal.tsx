@@ -161,6 +161,7 @@ function ResultRow({ result, language, isHighlighted, onHighlight, onPick }: Res
   useEffect(() => {
     if (isHighlighted) row.current?.scrollIntoView({ block: 'nearest' });
   }, [isHighlighted]);
+  // They may be cut from a message's stored form, where a line break is written out.
   const excerpts = result.matches.filter(({ role }) => role !== 'title').slice(0, 2);
   return (
     <div
@@ -182,7 +183,7 @@ function ResultRow({ result, language, isHighlighted, onHighlight, onPick }: Res
       </div>
       {excerpts.map(({ excerpt }, place) => (
         <p key={place} className="mt-0.5 truncate pl-6.5 text-sm text-muted-foreground">
-          {excerpt}
+          {excerpt.replaceAll('\\n', ' ')}
         </p>
       ))}
     </div>

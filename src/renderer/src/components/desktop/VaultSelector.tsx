@@ -67,8 +67,14 @@ export function VaultSelector({ onSelect, language, onLanguageChange }: VaultSel
         <img src="/icon.svg" alt="" className="size-20" />
         <h1 className="mt-6 text-3xl font-semibold tracking-tight">{text.title}</h1>
         <p className="mt-2 text-lg text-balance text-muted-foreground">{text.description}</p>
-        <Button size="lg" className="mt-8 h-12 px-7 text-base" busy={isOpening} onClick={() => void select()}>
-          {!isOpening && <FolderOpen className="size-5" />}
+        {/* No spinner: it would be drawn for nothing behind the dialog that has opened. */}
+        <Button
+          size="lg"
+          className="mt-8 h-12 px-7 text-base"
+          disabled={isOpening}
+          onClick={() => void select()}
+        >
+          <FolderOpen className="size-5" />
           {isOpening ? text.opening : text.selectVaultFolder}
         </Button>
         <p className="mt-6 max-w-sm text-sm text-balance text-faint">{text.helpText}</p>

@@ -1,0 +1,50 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { startApp } from './support/app';
+import { startModelEndpoint } from './support/model-endpoint';
+
+test('a new person gets from the first window to a model that answers', async () => {
+  const model = await startModelEndpoint();
+  const app = await startApp();
+  const { page } = app;
+  const { keyboard } = page;
+  const vault = join(app.home, 'Documents', 'Notes');
+  mkdirSync(vault, { recursive: true });
+  const press = (name: string) => page.locator(`aria/${name}[role="button"]`).click();
+  const focused = () => page.evaluate(`document.activeElement.textContent`);
+
+  await press('Select Vault Folder');
+  await press('Documents');
+  await press('Notes');
+  await press('Choose this folder');
+
+  await expect.poll(focused).toMatch(/^English/);
+  await keyboard.press('Tab');
+  await keyboard.press('Enter');
+  await expect.poll(focused).toMatch(/^自带密钥/);
+  await keyboard.press('Enter');
+
+  await press('自定义');
+  for (const text of [model.url, model.apiKey, 'played-large']) {
+    await keyboard.sendCharacter(text);
+    await keyboard.press('Tab');
+  }
+  await press('测试连接');
+  await page.locator('::-p-text(连接成功)').wait();
+  await press('继续');
+  await expect.poll(focused).toBe('开始使用');
+  await keyboard.press('Enter');
+  await page.locator('aria/对话[role="button"]').wait();
+
+  const [stored] = await app.api('getModels');
+  expect(await app.api('getDefaultModelId')).toBe(stored?.id);
+  expect(await app.api('getConfig', 'vaultPath')).toBe(vault);
+  expect(await app.api('aiTestConnection', stored!)).toMatchObject({ success: true });
+
+  await app.restart();
+  await app.page.locator('aria/对话[role="button"]').wait(); // nobody asks again
+  await model.close();
+});

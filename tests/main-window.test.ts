@@ -1,0 +1,63 @@
+import { execFile } from 'node:child_process';
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+import { type App, startApp } from './support/app';
+import { furnishHome } from './support/furnish-home';
+import { type ModelEndpoint, startModelEndpoint } from './support/model-endpoint';
+import { modelSettings } from './support/model-settings';
+import { PROGRAM } from './support/open-app';
+import { copySampleVault } from './support/sample-vault';
+
+const vault = copySampleVault();
+let model: ModelEndpoint;
+let app: App;
+
+beforeAll(async () => {
+  model = await startModelEndpoint();
+  app = await startApp({ vault, settings: modelSettings(model) });
+});
+afterAll(() => model.close());
+
+const header = () => app.page.$eval('header h1', (title) => title.textContent);
+const isShown = async (text: string) => (await app.page.$(`::-p-text(${text})`)) !== null;
+
+test('the keyboard reaches every view, and the conversations from anywhere', async () => {
+  const { keyboard } = app.page;
+  await app.page.locator('aria/Chat[role="button"]').wait();
+  await app.page.focus('nav button');
+  await keyboard.press('Tab');
+  await keyboard.press('Enter');
+  await expect.poll(header).toBe('Schedules');
+
+  await keyboard.down('Control');
+  await keyboard.press('k');
+  await keyboard.up('Control');
+  await app.page.locator('[role=combobox]').wait();
+  const [conversation] = await app.api('conversationSearchFull', 'tomato', 20);
+  await keyboard.sendCharacter('tomato');
+  await app.page.locator('[role=option]').wait();
+  expect(await app.page.$eval('[role=option]', (row) => row.textContent)).toContain(conversation?.title);
+  await keyboard.press('Enter');
+  await expect.poll(() => app.page.$('[role=combobox]')).toBeNull();
+  expect(await app.page.$eval('nav [aria-current]', (tab) => tab.ariaLabel)).toBe('Chat');
+});
+
+test('a second start with a wish for a quick note opens the dialog, and the note lands in the inbox', async () => {
+  const notes = () => readdirSync(join(vault, 'Inbox'));
+  const before = notes();
+  await promisify(execFile)(process.execPath, [PROGRAM, '--quick-capture'], {
+    env: furnishHome({ home: app.home }).env,
+  });
+  await app.page.locator('textarea').fill('Water the basil');
+  await app.page.keyboard.down('Control');
+  await app.page.keyboard.press('Enter');
+  await app.page.keyboard.up('Control');
+  await expect.poll(() => isShown('Note saved to Inbox')).toBe(true);
+  const [added, ...more] = notes().filter((name) => !before.includes(name));
+  expect(more).toEqual([]);
+  expect(readFileSync(join(vault, 'Inbox', added!), 'utf8')).toBe('Water the basil');
+});
