@@ -1,51 +1,21 @@
 import { beforeEach, expect, test } from 'vitest';
 
-import type { ModelConfig, ProviderConfig } from '../../../shared/types/settings';
+import type { ModelConfig } from '../../../shared/types/settings';
 import { buildCloudConfigs, clearCloudConfigs, pullCloudAIConfig } from './cloud-configs';
 import { changeModelLists, loadModelLists, useModelLists } from './model-lists';
+import { playedModel, playedProvider, type PlayedSettings, playSettings } from './played-settings';
 
-const provider = (id: string): ProviderConfig => ({
-  id,
-  name: id,
-  baseURL: `https://${id}.test/v1`,
-  apiKey: 'sk',
-  enabled: true,
-  createdAt: 1,
-});
-const model = (id: string, providerId: string): ModelConfig => ({
-  id,
-  providerId,
-  modelId: id,
-  name: id,
-  role: 'primary',
-  isDefault: false,
-});
-
-/** What lies in the settings; each call of the bridge takes a moment, as it does in the program. */
-let store: Record<string, unknown>;
+let store: PlayedSettings;
 let cloudAnswer: Promise<unknown>;
 
 beforeEach(() => {
-  store = {
-    providers: [provider('own')],
-    models: [model('mine', 'own')],
+  store = playSettings({
+    providers: [playedProvider('own')],
+    models: [playedModel('mine', 'own')],
     defaultModelId: 'mine',
     cloudAuth: { status: 'signed_in', accessToken: 'token' },
-  };
-  const read = (key: string) => async () => structuredClone(store[key]);
-  const write = (key: string) => async (value: unknown) => void (store[key] = structuredClone(value));
-  const api = {
-    getProviders: read('providers'),
-    saveProviders: write('providers'),
-    getModels: read('models'),
-    saveModels: write('models'),
-    getDefaultModelId: read('defaultModelId'),
-    setDefaultModelId: write('defaultModelId'),
-    getConfig: (key: string) => read(key)(),
-    setConfig: (key: string, value: unknown) => write(key)(value),
-    cloudFetch: () => cloudAnswer,
-  };
-  Object.assign(window, { api });
+  });
+  Object.assign(window.api, { cloudFetch: () => cloudAnswer });
   useModelLists.setState({ providers: [], models: [], defaultModelId: '' });
 });
 
@@ -103,8 +73,9 @@ test.each([
 
 test('a change meets what is stored, not what the window shows', async () => {
   // Nothing has been loaded yet, and somebody else has written meanwhile.
-  store.models = [...(store.models as ModelConfig[]), model('measured', 'own')];
-  const add = (id: string) => changeModelLists(({ models }) => ({ models: [...models, model(id, 'own')] }));
+  store.models = [...(store.models as ModelConfig[]), playedModel('measured', 'own')];
+  const add = (id: string) =>
+    changeModelLists(({ models }) => ({ models: [...models, playedModel(id, 'own')] }));
   await Promise.all([add('first'), add('second')]);
   expect(ids('models')).toEqual(['mine', 'measured', 'first', 'second']);
   expect(useModelLists.getState().models).toEqual(store.models);

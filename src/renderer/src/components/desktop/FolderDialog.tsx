@@ -1,8 +1,9 @@
 import { ChevronRight, CornerLeftUp, Folder } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 
 import type { FolderList } from '../../../../shared/folder-list';
 import type { Language } from '../../../../shared/types/settings';
+import { moveFocusWithArrows } from '../../lib/arrow-focus';
 import { createLogger } from '../../lib/logger';
 import { Button } from '../ui/Button';
 import { Dialog } from '../ui/Dialog';
@@ -54,7 +55,7 @@ export function FolderDialog({ language }: { language: Language }) {
     >
       <ul
         key={list?.path}
-        onKeyDown={moveWithArrows}
+        onKeyDown={moveFocusWithArrows}
         className="flex h-80 flex-col overflow-y-auto rounded-md border p-1"
       >
         {list?.parent && (
@@ -71,14 +72,6 @@ export function FolderDialog({ language }: { language: Language }) {
       </ul>
     </Dialog>
   );
-}
-
-function moveWithArrows(event: KeyboardEvent<HTMLUListElement>): void {
-  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-  if (!step) return;
-  event.preventDefault();
-  const rows = [...event.currentTarget.querySelectorAll('button')];
-  rows[rows.findIndex((row) => row === document.activeElement) + step]?.focus();
 }
 
 interface FolderRowProps {

@@ -161,7 +161,6 @@ function ResultRow({ result, language, isHighlighted, onHighlight, onPick }: Res
   useEffect(() => {
     if (isHighlighted) row.current?.scrollIntoView({ block: 'nearest' });
   }, [isHighlighted]);
-  // They may be cut from a message's stored form, where a line break is written out.
   const excerpts = result.matches.filter(({ role }) => role !== 'title').slice(0, 2);
   return (
     <div
@@ -183,9 +182,16 @@ function ResultRow({ result, language, isHighlighted, onHighlight, onPick }: Res
       </div>
       {excerpts.map(({ excerpt }, place) => (
         <p key={place} className="mt-0.5 truncate pl-6.5 text-sm text-muted-foreground">
-          {excerpt.replaceAll('\\n', ' ')}
+          {readable(excerpt)}
         </p>
       ))}
     </div>
   );
 }
+
+/** An excerpt is cut from the message as it is stored: with marks around its parts, and line breaks written out. */
+const readable = (excerpt: string) =>
+  excerpt
+    .replace(/\[?\{"type":"\w+","text":"|"\},?\]?/g, '')
+    .replace(/\\n/g, ' ')
+    .replace(/\\"/g, '"');

@@ -4,6 +4,7 @@ import type { ReactNode } from 'react';
 import type { Language } from '../../../../../shared/types/settings';
 import type { CloudCredentials } from '../../../hooks/useCloudAuth';
 import { useMediaQuery } from '../../../hooks/useMediaQuery';
+import { moveFocusWithArrows } from '../../../lib/arrow-focus';
 import { classNames } from '../../../lib/class-names';
 import { AccountChip } from './AccountChip';
 import { RailButton } from './RailButton';
@@ -58,6 +59,7 @@ export function DesktopNavigation({
   return (
     <nav
       aria-label={text.navigation}
+      onKeyDown={moveFocusWithArrows}
       className={classNames(
         'flex h-full shrink-0 flex-col overflow-hidden border-r bg-rail transition-[width] duration-slow ease-out',
         isExpanded ? 'w-50' : 'w-13',
