@@ -56,4 +56,5 @@ async function time(candidate: Candidate): Promise<number> {
   return typeof own === 'number' ? own : performance.now() - started;
 }
 
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? NaN;
+export const median = (values: number[]) =>
+  values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? NaN;
