@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, rm, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { mkdir, open, rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 
 import { GrowingStreams, PAGE_GLOBALS, type ToPage, pack } from '../../shared/wire';
 import type { DevtoolsSession } from './devtools-pipe';
@@ -30,6 +30,7 @@ export function linkToPage(session: DevtoolsSession, contextId: number, parcelFo
   const growing = new GrowingStreams<true>(); // what the page can build on
   let waitingSize = 0;
   let state: 'idle' | 'delivering' | 'gone' = 'idle';
+  let input: string | undefined; // the page's file input
   let canTakeFiles = true; // a browser that lives in a container of its own may not see them
 
   const receiver = session
@@ -100,15 +101,10 @@ export function linkToPage(session: DevtoolsSession, contextId: number, parcelFo
 
   async function deliverAsFile(text: string): Promise<boolean> {
     const file = join(parcelFolder, randomUUID());
-    const write = async () => {
-      await mkdir(parcelFolder, { recursive: true, mode: 0o700 });
-      await writeFile(file, text, { mode: 0o600 });
-      return true;
-    };
     try {
-      if (!(await write().catch(() => false))) return false; // a full disk keeps no answer from the page
-      const { result: input } = await callPage<RemoteObject>('return this.input', []);
-      await session.send('DOM.setFileInputFiles', { files: [file], objectId: input.objectId });
+      if (!(await writeInOneGo(file, text))) return false;
+      input ??= (await callPage<RemoteObject>('return this.input', [])).result.objectId;
+      await session.send('DOM.setFileInputFiles', { files: [file], objectId: input });
       type Outcome = { exceptionDetails?: object };
       const outcome = await callPage<Outcome>('return this.receiveFile()', [], { awaitPromise: true });
       canTakeFiles = !outcome.exceptionDetails;
@@ -135,6 +131,19 @@ export function linkToPage(session: DevtoolsSession, contextId: number, parcelFo
       return path;
     },
   };
+}
+
+/** False when the disk is full, which keeps no answer from a page: the pipe takes it, too. */
+async function writeInOneGo(path: string, text: string): Promise<boolean> {
+  const bytes = Buffer.from(text);
+  try {
+    await mkdir(dirname(path), { recursive: true, mode: 0o700 });
+    const file = await open(path, 'wx', 0o600);
+    const { bytesWritten } = await file.write(bytes).finally(() => file.close());
+    return bytesWritten === bytes.length;
+  } catch {
+    return false;
+  }
 }
 
 export type PageLink = ReturnType<typeof linkToPage>;
