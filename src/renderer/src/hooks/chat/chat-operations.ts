@@ -49,16 +49,16 @@ export function createChatOperations(aiService: AIService, onSkillChange: (id: s
     sendScenarioPrompt: (prompt: string, label: string) =>
       sendMessage(sendingOptions(), { text: prompt, label }),
     /** Names of tools; an empty list means all of them. */
-    setSelectedTools(names: string[]): void {
+    setSelectedTools: (names: string[]): void => {
       selectedTools = names;
     },
-    setModelTracking(tracking: ModelTracking): void {
+    setModelTracking: (tracking: ModelTracking): void => {
       modelTracking = tracking;
     },
     setActiveSkillId,
 
     /** The composer is free at once; what the agent still says belongs to the answer. */
-    stopGeneration(): void {
+    stopGeneration: (): void => {
       const id = getShownId();
       if (id === null) return;
       changeConversation(id, { status: 'ready' });
@@ -69,7 +69,7 @@ export function createChatOperations(aiService: AIService, onSkillChange: (id: s
     onHilSubmit: (callId: string, answer: HilAnswer) => answerQuestion(callId, answer, setActiveSkillId),
 
     /** Goes on from an earlier entry of the session. */
-    steer(entryId: string, reason: string): void {
+    steer: (entryId: string, reason: string): void => {
       window.api
         .sessionSteer(entryId, reason)
         .catch((error: unknown) => logger.error('steer failed:', error));

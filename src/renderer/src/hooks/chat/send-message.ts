@@ -92,8 +92,8 @@ const toModelMessage = ({ role, parts }: ChatMessage): ModelMessage => ({
 
 /** Puts a conversation into the list with its first message, long before the service has anything to show of it. */
 function announceConversation(id: string, folderId: string | null, { text, label }: Outgoing): void {
-  const known = getConversation(id)?.title ?? '';
-  const title = isPlaceholderTitle(known) ? (label ?? PENDING_CONVERSATION_TITLE) : known;
+  const known = getConversation(id)?.title;
+  const title = known && !isPlaceholderTitle(known) ? known : (label ?? PENDING_CONVERSATION_TITLE);
   addOptimisticConversation({
     isPinned: false,
     isArchived: false,
@@ -127,6 +127,6 @@ async function settle(id: string, title: string, modelId: string): Promise<void>
     .catch((error: unknown) => logger.error('failed to save the conversation:', error));
   clearOptimisticConversation(id);
   await loadConversations();
-  const stored = getRow(id)?.title;
-  if (stored !== undefined && !isPlaceholderTitle(stored)) changeConversation(id, { title: stored });
+  const stored = getRow(id);
+  if (stored) changeConversation(id, { title: stored.title });
 }

@@ -54,7 +54,7 @@ export function createConversationSession(): Promise<NewSession | null> {
 }
 
 async function startSession(started: Draft): Promise<NewSession | null> {
-  const move = latestMove;
+  const move = ++latestMove; // the last conversation may still be on its way to the screen
   const created = await inOrder(() => window.api.sessionCreate('New Conversation')).catch(() => null);
   if (!created?.sessionId) {
     started.session = undefined; // the next message tries again
@@ -80,10 +80,10 @@ export async function switchConversation(
   const stored = await readConversation(id);
   if (!isLatest()) return;
   if (!stored) return clearLastActiveConversationId();
-  const isAnswered = (getConversation(id)?.pendingRuns ?? 0) > 0;
-  const failedOffScreen = getConversation(id) !== undefined && getShownId() !== id;
-  if (!isAnswered && !failedOffScreen)
-    openConversation(id, { title: stored.title, messages: stored.messages });
+  const open = getConversation(id);
+  // Open and off the screen: it is being answered, or has failed to be. The service knows less of that than the window.
+  const isAhead = open !== undefined && (open.pendingRuns > 0 || id !== getShownId());
+  if (!isAhead) openConversation(id, { title: stored.title, messages: stored.messages });
   showConversation(id);
   writeLastActiveConversationId(id);
   if (stored.lastModelId) onModelRestored(stored.lastModelId);
@@ -100,7 +100,7 @@ export async function switchConversation(
 
 export async function openLastConversation(onModelRestored: (modelId: string) => void): Promise<void> {
   const id = readLastActiveConversationId();
-  if (id) await switchConversation(id, onModelRestored);
+  if (id) await switchConversation(id, onModelRestored).catch(clearLastActiveConversationId);
 }
 
 /** Shows what the session holds now, unless something newer has come on screen meanwhile. */

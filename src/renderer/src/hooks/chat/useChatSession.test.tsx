@@ -52,6 +52,14 @@ test('the chat opens with the last conversation, and an answer goes on while ano
   expect(again.result.current).toMatchObject({ status: 'ready', hasPendingRun: false });
 });
 
+test('a message sent before the last conversation has come up begins a new one', async () => {
+  const panel = openPanel();
+  act(() => void panel.result.current.sendMessage('Quick'));
+  await settled();
+  expect(bridge.textsOf('a')).toEqual(['One', 'Two']);
+  expect(bridge.textsOf(panel.result.current.conversationId ?? '')).toEqual(['Quick']);
+});
+
 test('sizes and sub-agents of other conversations leave the screen alone', async () => {
   const { result } = openPanel();
   await settled();

@@ -8,8 +8,8 @@ import { readLastActiveConversationId } from './last-active-conversation';
 import { useShownConversation, useShownId } from './open-conversations';
 import { followSessionEvents } from './session-events';
 import { leaveConversation } from './switch-conversation';
-import { runAutoArchive, useConversationList } from './useConversationList';
-import { useFilePreviewState } from './useFilePreviewState';
+import { loadConversations, loadFolders, runAutoArchive, useConversationList } from './useConversationList';
+import { closeAllFilePreview, useFilePreviewState } from './useFilePreviewState';
 import { followSubagents, useSubagentStream } from './useSubagentStream';
 
 export type ChatSession = ReturnType<typeof useChatSession>;
@@ -24,21 +24,23 @@ export function useChatSession(aiService: AIService, modelTracking: ModelTrackin
   const [currentSteer, setCurrentSteer] = useState<QueueUpdatePayload | null>(null);
   const [isOpening, setIsOpening] = useState(() => readLastActiveConversationId() !== null);
 
-  const [operations] = useState(() => createChatOperations(aiService, setActiveSkillId));
-  useEffect(() => operations.setModelTracking(modelTracking));
+  const [{ setModelTracking, openLastConversation, ...operations }] = useState(() =>
+    createChatOperations(aiService, setActiveSkillId),
+  );
+  useEffect(() => setModelTracking(modelTracking));
 
   useEffect(() => {
     const stopFollowing = [followSessionEvents(setCurrentSteer), followSubagents()];
-    void operations.openLastConversation().finally(() => setIsOpening(false));
-    void operations.loadConversations();
-    void operations.loadFolders();
+    void openLastConversation().finally(() => setIsOpening(false));
+    void loadConversations();
+    void loadFolders();
     runAutoArchive().catch(() => {}); // the next start tries again
     return () => {
       for (const stop of stopFollowing) stop();
       leaveConversation();
-      operations.closeAllFilePreview();
+      closeAllFilePreview();
     };
-  }, [operations]);
+  }, [openLastConversation]);
 
   const shown = useShownConversation(
     useShallow(({ title, messages, pendingRuns, ...conversation }) => ({
