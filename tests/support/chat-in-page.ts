@@ -38,8 +38,12 @@ export interface Look {
 }
 
 /**
- * What stands behind the chat screen, at work in the real page. Answers how to call its operations there: `chat('look')`
- * tells what would be on screen.
+ * What stands behind the chat screen, at work in the real page without the screen itself.
+ *
+ *   const chat = await openChatInPage(app);
+ *   await chat.send('Hello');
+ *   await chat.call('stopGeneration'); // any operation of the chat session
+ *   await chat.look(); // what would be on screen
  */
 export async function openChatInPage({ page }: App) {
   const { output } = (await build({
