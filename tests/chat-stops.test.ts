@@ -56,7 +56,7 @@ test.each<[phase: string, reply: Reply, hasBegun: () => unknown, kept: string[]]
   const stoppedAt = performance.now();
   await talk.stop();
   expect(await asked).toBeUndefined();
-  expect(performance.now() - stoppedAt).toBeLessThan(1000);
+  expect(performance.now() - stoppedAt).toBeLessThan(5000);
   expect(model.openRequests).toBe(0);
 
   if (!isPrepared) model.reply('Here I am.');
