@@ -6,26 +6,30 @@ import { onTestFinished } from 'vitest';
 export interface PlayedAnswer {
   status?: number;
   type?: string;
-  body?: string;
+  headers?: Record<string, string>;
+  body?: string | Buffer;
 }
 
-interface SeenRequest {
+export interface SeenRequest {
   method?: string;
   url?: string;
   headers: IncomingMessage['headers'];
   body: string;
 }
 
-/** An HTTP server for one test: gives every request the same answer and remembers what it was asked. */
-export async function playServer({ status = 200, type = 'application/json', body = '' }: PlayedAnswer = {}) {
+/** An HTTP server for one test: gives every request the same answer, or one of its own, and remembers what it was asked. */
+export async function playServer(answer: PlayedAnswer | ((request: SeenRequest) => PlayedAnswer) = {}) {
   const requests: SeenRequest[] = [];
   const server = createServer((request, response) => {
     let text = '';
     request.on('data', (chunk) => (text += chunk));
     request.on('end', () => {
       const { method, url, headers } = request;
-      requests.push({ method, url, headers, body: text });
-      response.writeHead(status, { 'Content-Type': type }).end(body);
+      const seen = { method, url, headers, body: text };
+      requests.push(seen);
+      const given = typeof answer === 'function' ? answer(seen) : answer;
+      const { status = 200, type = 'application/json', body = '' } = given;
+      response.writeHead(status, { ...(type && { 'Content-Type': type }), ...given.headers }).end(body);
     });
   });
   await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));

@@ -1,7 +1,7 @@
+import { failureMessage } from '../../platform/http';
 import type { LangfuseConfig } from '../../shared/types/settings';
 import { isRecord } from '../../shared/values';
 import { log } from '../logging/logger';
-import { failureMessage } from '../settings/failure-message';
 import type { IngestionAnswer, LangfuseEvent } from './types';
 
 const logger = log.scope('langfuse');

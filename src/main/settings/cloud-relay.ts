@@ -1,6 +1,6 @@
+import { failureMessage } from '../../platform/http';
 import { CLOUD_BASE_URL } from '../../shared/cloud';
 import type { CloudFetchRequest, CloudFetchResponse } from '../../shared/types/settings';
-import { failureMessage } from './failure-message';
 
 /** The windows' only way to the cloud service. Their requests carry the account's token, so nobody else gets them. */
 export async function relayToCloud(

@@ -1,7 +1,7 @@
+import { failureMessage } from '../../platform/http';
 import type { FetchedModelInfo, ProviderTestResult } from '../../shared/types/settings';
 import { isRecord } from '../../shared/values';
 import { log } from '../logging/logger';
-import { failureMessage } from './failure-message';
 
 const logger = log.scope('provider-service');
 const TIMEOUT_MS = 15_000;

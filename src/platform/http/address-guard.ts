@@ -1,0 +1,42 @@
+/** An address that must not be asked, whatever way led to it. No other road may be tried after this error. */
+export class AddressRefused extends Error {
+  override name = 'AddressRefused';
+}
+
+const PRIVATE_IP_RANGES = [/^(10|127)\./, /^172\.(1[6-9]|2\d|3[01])\./, /^192\.168\./, /^0\./];
+
+/** Throws unless the text is an http or https address that does not lead into this machine or its network. */
+export function validateUrl(address: string): void {
+  const { hostname } = parseWebAddress(address);
+  if (isInternal(hostname)) {
+    throw new AddressRefused(`Access to internal addresses is not allowed: ${hostname}`);
+  }
+}
+
+export function parseWebAddress(address: string): URL {
+  if (!URL.canParse(address)) throw new AddressRefused(`Invalid URL: ${address}`);
+  const url = new URL(address);
+  if (!isWeb(url)) {
+    throw new AddressRefused(`Unsupported protocol: ${url.protocol}. Only http/https allowed.`);
+  }
+  return url;
+}
+
+export const isWeb = ({ protocol }: URL): boolean => protocol === 'http:' || protocol === 'https:';
+
+/** The name comes from a parsed address, where "2130706433" and "127.1" have become "127.0.0.1" already. */
+function isInternal(hostname: string): boolean {
+  const name = hostname.replace(/\.+$/, ''); // "localhost." is the same machine
+  if (name === 'localhost' || /\.(localhost|local|internal)$/.test(name)) return true;
+  if (name === '[::1]' || name === '[::]') return true;
+  const ip = mappedIPv4(name) ?? name;
+  return /^[\d.]+$/.test(ip) && PRIVATE_IP_RANGES.some((range) => range.test(ip));
+}
+
+/** "[::ffff:7f00:1]" is 127.0.0.1 in the dress of the newer protocol. */
+function mappedIPv4(name: string): string | undefined {
+  const [, high, low] = /^\[::ffff:([\da-f]+):([\da-f]+)\]$/.exec(name) ?? [];
+  if (!high || !low) return undefined;
+  const groups = [parseInt(high, 16), parseInt(low, 16)];
+  return groups.flatMap((group) => [group >> 8, group & 0xff]).join('.');
+}

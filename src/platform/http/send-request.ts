@@ -1,0 +1,129 @@
+import { isWeb } from './address-guard';
+import { decodeText } from './decode-text';
+import { failureMessage } from './failure-message';
+import { mayShareSecrets } from './may-share-secrets';
+
+export interface HttpRequest {
+  method?: string;
+  headers?: Record<string, string>;
+  body?: string;
+  /** For the whole answer, redirects included. */
+  timeoutMs: number;
+  /** Refuses an address by throwing. Asked before every request, so that no redirect gets around it. */
+  guard?: (address: string) => void;
+}
+
+/** An answer of any status, read to its end. */
+export class HttpAnswer {
+  constructor(
+    readonly status: number,
+    readonly headers: Headers,
+    readonly bytes: Buffer,
+  ) {}
+
+  get ok(): boolean {
+    return this.status >= 200 && this.status < 300;
+  }
+  get contentType(): string {
+    return this.headers.get('content-type') ?? '';
+  }
+  text(): string {
+    return decodeText(this.bytes, this.contentType);
+  }
+}
+
+export type HttpClient = (address: string, request: HttpRequest) => Promise<HttpAnswer>;
+
+const MAX_REDIRECTS = 10;
+const MAX_BYTES = 100_000_000;
+/** What tells nothing about whoever sends it. All other headers may hold a key. */
+const HARMLESS_HEADERS = new Set(['accept', 'accept-language', 'content-type', 'user-agent']);
+
+/**
+ * Sends one request and follows its redirects by hand: left to itself, `fetch` asks any address that it is sent to, and
+ * takes along every key that is not in the header "Authorization".
+ */
+export const sendRequest: HttpClient = async (address, request) => {
+  const ending = new AbortController();
+  const { timeoutMs } = request;
+  const timer = setTimeout(() => {
+    ending.abort(new Error(`Timeout: no answer within ${timeoutMs / 1000} s`));
+  }, timeoutMs);
+  try {
+    return await follow(address, request, ending.signal);
+  } finally {
+    clearTimeout(timer);
+    ending.abort(); // frees the connection of an answer that was not read to its end
+  }
+};
+
+async function follow(address: string, request: HttpRequest, signal: AbortSignal): Promise<HttpAnswer> {
+  let { method = 'GET', body } = request;
+  let headers = checkedHeaders(request.headers ?? {});
+  let url = new URL(address);
+  for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
+    request.guard?.(url.href);
+    const response = await ask(url, { method, headers, body, redirect: 'manual', signal });
+    const next = redirectOf(response, url);
+    if (!next) return new HttpAnswer(response.status, response.headers, await readWhole(response, signal));
+    if (!isWeb(next)) throw new Error(`Redirected to an address that is not on the web: ${next.protocol}`);
+
+    const asksAnew = response.status === 303 || (response.status < 303 && method === 'POST');
+    if (asksAnew && method !== 'HEAD') {
+      method = 'GET';
+      body = undefined;
+      headers = headers.filter(([name]) => name !== 'content-type');
+    }
+    if (!(await mayShareSecrets(url, next))) {
+      if (body !== undefined)
+        throw new Error(`Redirected with its content to another site: ${next.hostname}`);
+      headers = headers.filter(([name]) => HARMLESS_HEADERS.has(name));
+    }
+    url = next;
+  }
+  throw new Error('Redirected too many times');
+}
+
+async function ask(url: URL, options: RequestInit): Promise<Response> {
+  if (url.username || url.password) throw new Error('An address with a user name or a password is not asked');
+  try {
+    return await fetch(url, options);
+  } catch (cause) {
+    throw readable(cause, options.signal);
+  }
+}
+
+async function readWhole(response: Response, signal: AbortSignal): Promise<Buffer> {
+  const pieces: Uint8Array[] = [];
+  let length = 0;
+  try {
+    for await (const piece of response.body ?? []) {
+      pieces.push(piece);
+      length += piece.length;
+      if (length > MAX_BYTES) throw new Error('The answer is too long');
+    }
+  } catch (cause) {
+    throw readable(cause, signal);
+  }
+  return Buffer.concat(pieces);
+}
+
+const readable = (cause: unknown, signal?: AbortSignal | null): Error =>
+  signal?.aborted ? signal.reason : new Error(`fetch failed: ${failureMessage(cause)}`, { cause });
+
+function redirectOf({ status, headers }: Response, from: URL): URL | undefined {
+  const location = headers.get('location') ?? '';
+  const leadsOn = [301, 302, 303, 307, 308].includes(status) && location && URL.canParse(location, from.href);
+  return leadsOn ? new URL(location, from) : undefined;
+}
+
+/** Checked here, because `fetch` quotes a value that it refuses, and the value may be a key. */
+function checkedHeaders(headers: Record<string, string>): [name: string, value: string][] {
+  return Object.entries(headers).map(([name, value]) => {
+    if (!/^[\w!#$%&'*+.^`|~-]+$/.test(name)) throw new Error('A header has a name that no header can have');
+    if (!/^[\t\x20-\x7e\x80-\xff]*$/.test(value)) {
+      throw new Error(`The header "${name}" contains characters that no header can have`);
+    }
+    return [name.toLowerCase(), value];
+  });
+}
