@@ -1,14 +1,19 @@
-import { lazy, Suspense } from 'react';
+import { Suspense } from 'react';
 
 import { ErrorBoundary } from './components/ErrorBoundary';
 import { LoadingScreen } from './components/ui/Skeleton';
+import { fetchedView } from './lib/fetched-view';
 import { isPetWindow } from './lib/window-kind';
 
-const loadShell = () => import('./views/DesktopShell');
-// Fetched while the page still asks for its theme. If that fails, the second try below says so.
-if (!isPetWindow()) loadShell().catch(() => {});
+const DesktopShell = fetchedView(async () => (await import('./views/DesktopShell')).DesktopShell);
 
-const DesktopShell = lazy(async () => ({ default: (await loadShell()).DesktopShell }));
+/**
+ * On its way while the page still asks for its theme. Drawing waits for it: index.html shows the loading screen as
+ * well, and React would keep up its own for a third of a second at least.
+ */
+export const screenFetched: Promise<void> = isPetWindow()
+  ? Promise.resolve()
+  : DesktopShell.fetch().catch(() => {}); // the second try, when it is drawn, says what is wrong
 
 export function App() {
   if (isPetWindow()) return null; // the pet's screen is still to come

@@ -1,7 +1,7 @@
 import './styles/index.css';
 import { createRoot } from 'react-dom/client';
 
-import { App } from './App';
+import { App, screenFetched } from './App';
 import { startGlow } from './lib/glow';
 import { keepEscapeInLists } from './lib/list-escape';
 import { initTheme } from './lib/theme';
@@ -11,6 +11,7 @@ const root = document.getElementById('root');
 if (!root) throw new Error('The page has no root element');
 
 await initTheme();
+await screenFetched;
 keepEscapeInLists();
 startGlow();
 startTooltips();
