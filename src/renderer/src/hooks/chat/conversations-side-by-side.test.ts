@@ -211,3 +211,15 @@ test('snapshots show the runs that this window did not start, with every turn', 
   await settled();
   expect(shown()).toEqual({ status: 'ready', texts: ['One', 'Two', 'From afar', 'Found it'] });
 });
+
+test('an answer that ends while its conversation is being opened is shown to its end', async () => {
+  const half = { ...bridge.store('a', 'From afar', 'Ha') };
+  const whole = bridge.store('a', 'From afar', 'Half and whole');
+  const answers = [half, whole];
+  bridge.play({ conversationGet: async () => answers.shift() ?? null });
+  const opening = chat.switchConversation('a');
+  const message = { id: 'live', role: 'assistant' as const, parts: [], createdAt: 0 };
+  bridge.fire('onConversationSnapshotUpdate', { sessionId: 'a', message, status: 'done' });
+  await opening;
+  expect(shown()).toEqual({ status: 'ready', texts: ['From afar', 'Half and whole'] });
+});
