@@ -31,3 +31,14 @@ test('a program killed in the middle of its work has kept every finished turn, a
     expect(await talk.say('Are you there?')).toBeUndefined();
   }
 });
+
+test('a program that is quit in the middle of an answer keeps what there is of it', async () => {
+  const { model, app } = await startChatting();
+  const talk = await startConversation(app);
+  model.reply({ text: 'Once upon', ending: 'silence' });
+  const story = talk.say('Tell me a story.').catch(() => 'ended');
+  await expect.poll(async () => (await app.events('onAIStreamChunk')).length).toBe(2);
+  await app.restart();
+  expect(await story).toBe('ended');
+  expect(await talk.read()).toEqual(['user: Tell me a story.', 'assistant: Once upon']);
+});

@@ -1,11 +1,15 @@
 import type { Desktop } from '../platform/desktop';
 import { openExternal, openPath, showItemInFolder } from '../platform/desktop/system';
 import { textOr } from '../shared/values';
+import { activeChatRuns } from './ai/active-chat-runs';
 import { registerAIHandlers } from './ai/ai-handlers';
 import { backgroundTaskManager } from './bash/background-tasks';
 import { registerGoalHandlers } from './goal/goal-service';
 import { logUncaughtFailures } from './logging/log-uncaught-failures';
+import { log } from './logging/logger';
+import { runAutoArchive } from './sessions/auto-archive';
 import { registerConversationHandlers } from './sessions/handlers';
+import { migrateToJSonlOnly } from './sessions/older-stores';
 import { initSessionSystem } from './sessions/session-system';
 import { getConfig } from './settings/config-store';
 import { registerCoreHandlers } from './settings/core-handlers';
@@ -18,11 +22,14 @@ import { getMainWindow, setMainWindow } from './window/main-window';
 import { updateTitleBarOverlay } from './window/title-bar';
 import { createTray, openQuickCapture, showMainWindow } from './window/tray';
 
+const ARCHIVED_AFTER_DAYS = 30;
+
 /** Wires every area together. Nothing here waits, and no step keeps the next from being taken. */
 export function startUp(desktop: Desktop): void {
   logUncaughtFailures();
 
   desktop.onBeforeQuit(beginQuitting);
+  desktop.onWillQuit(() => activeChatRuns.abortAll());
   desktop.onWillQuit(() => backgroundTaskManager.killAll());
 
   registerCoreHandlers({
@@ -48,7 +55,17 @@ export function startUp(desktop: Desktop): void {
   wireCloseToTray(window);
 
   const vaultPath = textOr(getConfig('vaultPath'), '');
-  if (vaultPath) void openVault(vaultPath);
+  if (vaultPath) {
+    void openVault(vaultPath);
+    tidyConversations();
+  }
+}
+
+function tidyConversations(): void {
+  migrateToJSonlOnly();
+  runAutoArchive(ARCHIVED_AFTER_DAYS).catch((error) =>
+    log.scope('auto-archive').debug('Startup auto-archive failed', error),
+  );
 }
 
 /** Somebody started the program a second time, or with a wish. */

@@ -73,6 +73,13 @@ export class ActiveChatRuns {
     return runs.length > 0;
   }
 
+  /** For the end of the program. Resolves when every conversation has kept what it has of its answer. */
+  async abortAll(): Promise<void> {
+    const runs = [...this.runs.values()].flat();
+    for (const { sessionId } of runs) this.abort(sessionId);
+    await Promise.all(runs.map(({ finished }) => finished));
+  }
+
   /** Removes this run and no other. Doing it twice does no harm. */
   finish(run: ActiveChatRun): void {
     const others = this.runsOf(run.sessionId).filter((other) => other !== run);

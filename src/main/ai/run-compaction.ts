@@ -37,10 +37,13 @@ export class RunCompaction {
     if (!this.isDue || this.run.signal.aborted) return false;
     this.isDue = false;
     try {
+      logger.info('Auto-compacting...');
       await this.service.compact(undefined, { signal: this.run.signal });
+      logger.info('Auto-compact succeeded');
       return true;
     } catch (error) {
       if (this.run.signal.aborted) return false;
+      logger.error('Auto-compact failed:', error);
       throw error;
     }
   }

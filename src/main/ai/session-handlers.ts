@@ -56,7 +56,7 @@ async function createSession(name?: string): Promise<{ sessionId: string; sessio
 
 async function loadSession(window: EventSink, id: string): Promise<SessionFileInfo> {
   const session = await sessionStore.getOrOpen(id, requireVaultPath());
-  const info = await readSessionInfo(session.getSessionFile());
+  const info = await readSessionInfo(session.getSessionFile()).catch(() => undefined);
   if (!info) throw new Error(`Session not found: ${id}`);
   setCurrentSession(session);
   reportSize(window, session);

@@ -39,7 +39,7 @@ export class LangfuseClient {
     const response = await fetch(`${this.host}/api/public/ingestion`, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', Authorization: this.authHeader },
-      body: JSON.stringify(body),
+      body: JSON.stringify(body, withoutPictures),
       signal: AbortSignal.timeout(this.timeLimitMs),
     });
     if (response.status !== 207) {
@@ -58,6 +58,10 @@ export class LangfuseClient {
     return keys.reduce((rest, key) => rest.replaceAll(key, '***'), text);
   }
 }
+
+/** A server refuses a batch that has grown by their megabytes. */
+const withoutPictures = (_key: string, value: unknown): unknown =>
+  isRecord(value) && value.type === 'image' ? '[image]' : value;
 
 const isIngestionAnswer = (answer: unknown): answer is IngestionAnswer =>
   isRecord(answer) && Array.isArray(answer.errors);
