@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense, useDeferredValue, useEffect, useState } from 'react';
+import { type ReactNode, Suspense, useDeferredValue, useEffect, useMemo, useState } from 'react';
 import { toast } from 'sonner';
 
 import { FolderDialog } from '../components/desktop/FolderDialog';
@@ -70,6 +70,10 @@ export function DesktopShell() {
   const [activeTab, setActiveTab] = useState(FIRST_TAB);
   const shownTab = useDeferredValue(activeTab); // the last view stays until the next one has been fetched
   const [pendingConversationId, setPendingConversationId] = useState<string | null>(null);
+  const aiConfig = useMemo(() => {
+    const { providerId = '', modelId = '' } = selectedModel ?? {};
+    return { providerId, modelId, language };
+  }, [selectedModel, language]);
   const isWorking = isLoaded && settings.vaultPath !== '' && !isOnboarding;
 
   useEffect(() => {
@@ -141,17 +145,7 @@ export function DesktopShell() {
       />
     ),
     schedules: () => <VIEWS.schedules language={language} onOpenConversation={openConversation} />,
-    inbox: () => (
-      <VIEWS.inbox
-        aiConfig={{
-          providerId: selectedModel?.providerId ?? '',
-          modelId: selectedModel?.modelId ?? '',
-          language,
-        }}
-        inboxPath={settings.inboxPath}
-        language={language}
-      />
-    ),
+    inbox: () => <VIEWS.inbox aiConfig={aiConfig} inboxPath={settings.inboxPath} language={language} />,
     notes: () => <VIEWS.notes language={language} />,
     agent: () => <VIEWS.agent language={language} />,
     mcp: () => <VIEWS.mcp />,

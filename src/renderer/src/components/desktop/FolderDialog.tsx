@@ -24,23 +24,28 @@ const logger = createLogger('FolderDialog');
 /** Stands in for the system's dialog on machines that have none; it opens by itself when a folder is asked for. */
 export function FolderDialog({ language }: { language: Language }) {
   const text = TEXT[language];
-  const [list, setList] = useState<FolderList>();
+  const [isOpen, setIsOpen] = useState(false);
+  const [list, setList] = useState<FolderList>(); // stays while the dialog fades away
 
   const open = (path?: string) => {
+    const show = (listed: FolderList) => {
+      setList(listed);
+      setIsOpen(true);
+    };
     window.folderDialog
       .list(path)
-      .then(setList, (error) => logger.error('The folders cannot be listed:', error));
+      .then(show, (error) => logger.error('The folders cannot be listed:', error));
   };
   useEffect(() => window.folderDialog?.onWanted(() => open()), []);
 
   const close = (path: string | null) => {
-    setList(undefined);
+    setIsOpen(false);
     window.folderDialog.choose(path).catch((error) => logger.error('The choice got lost:', error));
   };
 
   return (
     <Dialog
-      open={list !== undefined}
+      open={isOpen}
       onClose={() => close(null)}
       title={text.title}
       description={<span className="break-all">{list?.path}</span>}
