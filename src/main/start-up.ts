@@ -5,6 +5,7 @@ import { activeChatRuns } from './ai/active-chat-runs';
 import { registerAIHandlers } from './ai/ai-handlers';
 import { backgroundTaskManager } from './bash/background-tasks';
 import { registerGoalHandlers } from './goal/goal-service';
+import { registerImageGenHandlers } from './image-gen/handlers';
 import { logUncaughtFailures } from './logging/log-uncaught-failures';
 import { log } from './logging/logger';
 import { runAutoArchive } from './sessions/auto-archive';
@@ -15,6 +16,7 @@ import { getConfig } from './settings/config-store';
 import { registerCoreHandlers } from './settings/core-handlers';
 import { registerFileHandlers } from './vault/file-handlers';
 import { setVaultPath } from './vault/file-service';
+import { registerWebSearchHandlers } from './web-search/handlers';
 import { chooseFolder, registerFolderDialogHandlers } from './window/choose-folder';
 import { beginQuitting, wireCloseToTray } from './window/close-to-tray';
 import { createWindow } from './window/create-window';
@@ -46,6 +48,10 @@ export function startUp(desktop: Desktop): void {
   registerFolderDialogHandlers();
   registerGoalHandlers();
   registerFileHandlers({ openPath, getIndexer: () => undefined });
+  registerWebSearchHandlers(async () => {
+    throw new Error('There are no preset skills yet');
+  });
+  registerImageGenHandlers();
   registerConversationHandlers();
   registerAIHandlers();
 

@@ -6,21 +6,25 @@ import type { HilAnswer } from '../../shared/types/messages';
 import { createAskUserTool } from '../ai-tools/ask-user-tool';
 import { createBashTool } from '../ai-tools/bash-tool';
 import { checkTaskTool } from '../ai-tools/check-task-tool';
+import { createDeliverableTool } from '../ai-tools/create-deliverable-tool';
 import { editFileTool } from '../ai-tools/edit-file-tool';
+import { generateImageTool } from '../ai-tools/generate-image-tool';
 import { globTool } from '../ai-tools/glob-tool';
 import { createGoalTool } from '../ai-tools/goal-tools';
 import { grepTool } from '../ai-tools/grep-tool';
-import { isImageProviderReady } from '../ai-tools/image-provider-links';
 import { listFilesTool } from '../ai-tools/list-files-tool';
 import { readNoteContentTool } from '../ai-tools/read-note-tool';
+import { renderChartTool } from '../ai-tools/render-chart-tool';
 import { createSessionTitleTool } from '../ai-tools/session-title-tool';
 import { createSetProjectTool, type ProjectAnswer } from '../ai-tools/set-project-tool';
 import { createSpawnSubagentTool } from '../ai-tools/spawn-subagent-tool';
 import { TOOL_CATALOG_ENTRIES } from '../ai-tools/tool-catalog-entries';
 import type { PendingAnswers } from '../ai-tools/wait-for-answer';
+import { webSearchTool } from '../ai-tools/web-search-tool';
 import { writeFileTool } from '../ai-tools/write-file-tool';
 import { backgroundTaskManager } from '../bash/background-tasks';
 import { getShellSession } from '../bash/bash-session';
+import { isImageProviderReady } from '../image-gen/provider-links';
 import { getMemorySystemConfig } from '../memory/memory-settings';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import {
@@ -32,6 +36,7 @@ import {
   getSubagentEnabled,
 } from '../settings/config-store';
 import { getVaultPath } from '../vault/file-service';
+import { isSearchReady } from '../web-search/web-search-service';
 import { getMemoryDb } from './absent-services';
 import * as absent from './absent-tools';
 
@@ -75,8 +80,8 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
     ...(ready.noteIndex ? [absent.queryVaultDbTool, readNoteContentTool] : []),
     ...(ready.memory ? [absent.memoryDrillTool, absent.saveMemoryTool] : []),
     absent.textToSpeechTool,
-    ready.images ? absent.generateImageTool : undefined,
-    ready.search ? absent.webSearchTool : undefined,
+    ready.images ? generateImageTool : undefined,
+    ready.search ? webSearchTool : undefined,
     absent.fetchUrlTool,
     writeFileTool,
     editFileTool,
@@ -95,9 +100,9 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
     absent.readCanvasTool,
     absent.updateCanvasTool,
     absent.publishCanvasTool,
-    absent.createDeliverableTool,
+    createDeliverableTool,
     ready.inbox ? absent.captureUrlTool : undefined,
-    absent.renderChartTool,
+    renderChartTool,
     createAskUserTool(window, pendingHilResponses),
     pendingProjectConfirms && createSetProjectTool(window, pendingProjectConfirms, getSession),
     getSession && createSessionTitleTool(getSession),
@@ -123,7 +128,7 @@ const getReadiness = () => ({
   noteIndex: absent.getIndexer() !== undefined,
   memory: getMemoryDb() !== undefined && getMemorySystemConfig().enabled,
   images: getImageGenConfig().providers.some((provider) => isImageProviderReady(provider)),
-  search: getSearchConfig().providers.some(({ enabled }) => enabled),
+  search: isSearchReady(getSearchConfig()),
   inbox: RELEASE_FEATURES.inbox,
   subagents: getSubagentEnabled(),
 });
