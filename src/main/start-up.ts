@@ -4,8 +4,8 @@ import { textOr } from '../shared/values';
 import { activeChatRuns } from './ai/active-chat-runs';
 import { registerAIHandlers } from './ai/ai-handlers';
 import { backgroundTaskManager } from './bash/background-tasks';
+import { registerCaptureHandlers } from './capture/handlers';
 import { registerGoalHandlers } from './goal/goal-service';
-import { registerImageGenHandlers } from './image-gen/handlers';
 import { logUncaughtFailures } from './logging/log-uncaught-failures';
 import { log } from './logging/logger';
 import { runAutoArchive } from './sessions/auto-archive';
@@ -14,9 +14,14 @@ import { migrateToJSonlOnly } from './sessions/older-stores';
 import { initSessionSystem } from './sessions/session-system';
 import { getConfig } from './settings/config-store';
 import { registerCoreHandlers } from './settings/core-handlers';
+import { registerAnalyticsHandlers } from './vault/analytics-scan';
+import { registerDbHandlers } from './vault/db-handlers';
 import { registerFileHandlers } from './vault/file-handlers';
 import { setVaultPath } from './vault/file-service';
-import { registerWebSearchHandlers } from './web-search/handlers';
+import { startWatching } from './vault/inbox-watcher';
+import { closeVaultIndexer, getIndexer, initVaultIndexer } from './vault/note-index';
+import { registerSearchHandlers } from './vault/quick-open';
+import { startVaultWatching, stopWatching } from './vault/vault-watcher';
 import { chooseFolder, registerFolderDialogHandlers } from './window/choose-folder';
 import { beginQuitting, wireCloseToTray } from './window/close-to-tray';
 import { createWindow } from './window/create-window';
@@ -31,6 +36,10 @@ export function startUp(desktop: Desktop): void {
   logUncaughtFailures();
 
   desktop.onBeforeQuit(beginQuitting);
+  desktop.onBeforeQuit(() => {
+    stopWatching();
+    return closeVaultIndexer();
+  });
   desktop.onWillQuit(() => activeChatRuns.abortAll());
   desktop.onWillQuit(() => backgroundTaskManager.killAll());
 
@@ -42,18 +51,18 @@ export function startUp(desktop: Desktop): void {
     onPrefersDarkChanged: desktop.onPrefersDarkChanged,
     updateTitleBarOverlay,
     openVault,
-    startWatching: () => {},
-    stopWatching: () => {},
+    startWatching,
+    stopWatching,
   });
   registerFolderDialogHandlers();
   registerGoalHandlers();
-  registerFileHandlers({ openPath, getIndexer: () => undefined });
-  registerWebSearchHandlers(async () => {
-    throw new Error('There are no preset skills yet');
-  });
-  registerImageGenHandlers();
+  registerFileHandlers({ openPath, getIndexer });
+  registerSearchHandlers();
+  registerAnalyticsHandlers();
+  registerDbHandlers();
   registerConversationHandlers();
   registerAIHandlers();
+  registerCaptureHandlers();
 
   const window = createWindow(desktop);
   setMainWindow(window);
@@ -85,5 +94,14 @@ export function wake(args: string[]): void {
 /** Starts everything that belongs to a vault. */
 async function openVault(path: string): Promise<void> {
   setVaultPath(path);
+  void indexVault();
   await initSessionSystem();
+}
+
+async function indexVault(): Promise<void> {
+  try {
+    if (await initVaultIndexer()) startVaultWatching();
+  } catch (error) {
+    log.scope('VaultIndexer').error('Auto-init failed:', error);
+  }
 }

@@ -6,16 +6,13 @@ import type { AgentTool } from '../../platform/agent';
  */
 type Absent = AgentTool | undefined;
 
-/** Whether the vault has an open note index. */
-export const getIndexer = (): object | undefined => undefined;
-export const queryVaultDbTool: Absent = undefined;
-
 export const memoryDrillTool: Absent = undefined;
 export const saveMemoryTool: Absent = undefined;
 
 export const textToSpeechTool: Absent = undefined;
+export const generateImageTool: Absent = undefined;
+export const webSearchTool: Absent = undefined;
 export const fetchUrlTool: Absent = undefined;
-export const captureUrlTool: Absent = undefined;
 
 export const listSkillsTool: Absent = undefined;
 export const loadSkillTool: Absent = undefined;
@@ -28,6 +25,8 @@ export const createCanvasTool: Absent = undefined;
 export const readCanvasTool: Absent = undefined;
 export const updateCanvasTool: Absent = undefined;
 export const publishCanvasTool: Absent = undefined;
+export const createDeliverableTool: Absent = undefined;
+export const renderChartTool: Absent = undefined;
 
 /** The enabled tools of the MCP servers. */
 export const getMcpTools = (): AgentTool[] => [];

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { chmodSync, existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
-import { createServer, type RequestListener } from 'node:http';
+import { createServer, type IncomingMessage, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
@@ -36,6 +36,9 @@ const PAGES: Record<string, string> = {
         link.click();
       });
     </script>`,
+  '/curious': `<p>Shown</p><iframe src="http://localhost:PORT/frame"></iframe><script>
+      fetch('http://localhost:PORT/read', { mode: 'no-cors' }).catch(() => document.body.append('refused'));
+    </script>`,
   '/huge': `<script type="data"></script><script>document.scripts[0].append('x'.repeat(2.1e7))</script>`,
   '/busy': `<body><script>addEventListener('load', () => setTimeout(() => { for (;;); }))</script>`,
 };
@@ -44,12 +47,15 @@ const answer: RequestListener = (request, response) => {
   const { url = '' } = request;
   if (url === '/endless') return;
   if (url === '/to-file') response.writeHead(302, { location: 'file:///etc/passwd' });
+  else if (url === '/to-localhost')
+    response.writeHead(302, { location: `http://localhost:${portOf(request)}/` });
   else if (url === '/to-mail') response.writeHead(302, { location: 'mailto:a@example.com' });
   else if (url === '/refused') response.writeHead(403, { 'content-type': 'text/html' });
   else if (url === '/download') response.writeHead(200, { 'content-disposition': 'attachment' });
   else response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' });
-  response.end(PAGES[url] ?? `<p>${url}</p>`);
+  response.end(PAGES[url]?.replaceAll('PORT', portOf(request)) ?? `<p>${url}</p>`);
 };
+const portOf = ({ headers }: IncomingMessage) => headers.host?.split(':')[1] ?? '';
 
 describe.runIf(findBrowser())('a hidden page', () => {
   const server = createServer(answer);
@@ -99,6 +105,18 @@ describe.runIf(findBrowser())('a hidden page', () => {
     await expect(loadHiddenPage(`${at}/to-mail`, options)).rejects.toThrow('could not be loaded');
     expect(existsSync(join(programs, 'started'))).toBe(false);
     expect(existsSync(join(programs, 'home', 'Downloads'))).toBe(false);
+  });
+
+  test('loads nothing that the guard refuses, whichever way leads there', async () => {
+    const asked: string[] = [];
+    server.on('request', ({ headers }) => asked.push(headers.host?.split(':')[0] ?? ''));
+    const guard = (address: string) => {
+      if (new URL(address).hostname === 'localhost') throw new Error('Not there');
+    };
+    const html = await loadHiddenPage(`${at}/curious`, { ...options, guard });
+    expect(html).toMatch(/<p>Shown<\/p>.*refused/s);
+    await expect(loadHiddenPage(`${at}/to-localhost`, { ...options, guard })).rejects.toThrow('BLOCKED');
+    expect(new Set(asked)).toEqual(new Set(['127.0.0.1']));
   });
 
   test('every failure says what went wrong', async () => {

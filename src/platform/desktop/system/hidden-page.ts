@@ -11,6 +11,8 @@ export interface HiddenPageOptions {
   timeoutMs: number;
   /** How long the page's scripts may work on it once it has loaded. */
   settleMs: number;
+  /** Refuses an address by throwing. Asked for everything that the page, its frames and its redirects load. */
+  guard?: (address: string) => void;
   signal?: AbortSignal;
 }
 
@@ -44,8 +46,9 @@ const isWeb = (protocol: string) => protocol === 'http:' || protocol === 'https:
 async function load(
   pipe: DevtoolsPipe,
   url: string,
-  { width, height }: HiddenPageOptions,
+  { width, height, guard }: HiddenPageOptions,
 ): Promise<DevtoolsSession> {
+  if (guard) await watchRequests(pipe, guard);
   await pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' });
   await pipe.send('Browser.grantPermissions', { permissions: [] }); // and refuses all others
   const { targetId } = await pipe.send<{ targetId: string }>('Target.createTarget', { url: 'about:blank' });
@@ -78,6 +81,21 @@ async function load(
   if (errorText) throw new Error(`The page could not be loaded: ${errorText}`);
   await loaded;
   return page;
+}
+
+async function watchRequests(pipe: DevtoolsPipe, guard: (address: string) => void): Promise<void> {
+  pipe.on<{ requestId: string; request: { url: string } }>(
+    'Fetch.requestPaused',
+    ({ requestId, request }) => {
+      try {
+        if (isWeb(new URL(request.url).protocol)) guard(request.url);
+        pipe.tell('Fetch.continueRequest', { requestId });
+      } catch {
+        pipe.tell('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' });
+      }
+    },
+  );
+  await pipe.send('Fetch.enable');
 }
 
 /** The browser refuses such addresses anyway, but it would show an error in place of the page that asked for them. */

@@ -1,0 +1,35 @@
+import { openForOutsiders, type Row } from '../../src/main/vault/note-index/outside-query';
+import { VaultIndexer as ProgramIndexer } from '../../src/main/vault/note-index/vault-indexer';
+import { CANDIDATES, findNotes } from '../../src/main/vault/quick-open';
+
+let newest: ProgramIndexer | undefined;
+
+/** The program's index, with a way to query it at once: what its query process does, without the way there and back. */
+export class VaultIndexer {
+  readonly #indexer: ProgramIndexer;
+  #queries: ReturnType<typeof openForOutsiders> | undefined;
+
+  constructor(vaultPath: string) {
+    this.#indexer = new ProgramIndexer(vaultPath);
+    newest = this.#indexer;
+  }
+
+  initSchema = () => this.#indexer.initSchema();
+  fullSync = () => this.#indexer.fullSync();
+  upsertNote = (path: string, force: boolean) => this.#indexer.upsertNote(path, force);
+
+  query(sql: string, params: unknown[] = []): Row[] {
+    const rows: Row[] = [];
+    this.#queries ??= openForOutsiders(this.#indexer.dbPath);
+    this.#queries.run(sql, params, (piece) => rows.push(...piece));
+    return rows;
+  }
+
+  close() {
+    this.#queries?.close();
+    return this.#indexer.close();
+  }
+}
+
+export const searchQuery = (text: string, count: number) =>
+  findNotes(text, newest?.recentNotes(CANDIDATES) ?? [], count);

@@ -1,0 +1,20 @@
+import { Type } from 'typebox';
+
+import { captureUrlToInbox } from '../capture/capture-url';
+import { defineTool } from './define-tool';
+
+export const captureUrlTool = defineTool({
+  name: 'capture_url',
+  label: 'Capture URL',
+  description: 'Capture a web URL to the inbox.',
+  parameters: Type.Object({ url: Type.String({ description: 'URL to capture' }) }),
+  async run({ url }) {
+    try {
+      const { path, result } = await captureUrlToInbox(url);
+      const { title, summary, tags, wordCount } = result;
+      return { path, title, summary, tags, wordCount };
+    } catch (error) {
+      return { error: `Capture failed: ${error instanceof Error ? error.message : String(error)}` };
+    }
+  },
+});

@@ -1,0 +1,40 @@
+import { Type } from 'typebox';
+
+import { getIndexer } from '../vault/note-index';
+import { limitedSelect } from '../vault/note-index/limited-select';
+import { defineTool } from './define-tool';
+
+const DEFAULT_ROWS = 50;
+const MAX_ROWS = 200;
+
+export const queryVaultDbTool = defineTool({
+  name: 'query_vault_db',
+  label: 'Query Vault DB',
+  description: `Execute a read-only SQL query against the vault analytics database.
+
+Tables:
+- notes(path, name, folder, folder_full, word_count, file_size, created_at, modified_at, outlink_count, external_link_count, task_count, task_done_count, note_type)
+- notes_enriched — VIEW of notes + backlink_count + broken_link_count (use for link analysis)
+- note_tags(path, tag)
+- note_links(source, target)
+- notes_fts(path, name, content) -- FTS5, use MATCH syntax
+
+Examples:
+- SELECT tag, COUNT(*) FROM note_tags GROUP BY tag ORDER BY COUNT(*) DESC
+- SELECT * FROM notes WHERE modified_at >= date('now', '-7 days')
+- SELECT path FROM notes_enriched WHERE outlink_count = 0 AND backlink_count = 0
+- SELECT path, snippet(notes_fts,2,'<b>','</b>','...',20) FROM notes_fts WHERE content MATCH 'keyword'`,
+  parameters: Type.Object({
+    sql: Type.String({ description: 'SQL SELECT query (read-only)' }),
+    limit: Type.Number({ default: DEFAULT_ROWS, description: 'Max rows (default 50, max 200)' }),
+  }),
+  sideBySide: true,
+  failsCall: true,
+  async run({ sql, limit }, signal) {
+    const indexer = getIndexer();
+    if (!indexer) return { error: 'Database not initialized' };
+    const mostRows = limit >= 1 ? Math.min(Math.floor(limit), MAX_ROWS) : DEFAULT_ROWS;
+    const rows = await indexer.query(limitedSelect(sql, mostRows), [], signal);
+    return { rows, rowCount: rows.length };
+  },
+});

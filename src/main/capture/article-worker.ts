@@ -1,0 +1,15 @@
+import { parentPort, workerData } from 'node:worker_threads';
+
+import { extractArticle, type ExtractedArticle } from './extract-article';
+import { htmlToMarkdown } from './html-to-markdown';
+
+export interface PageSource {
+  html: string;
+  url: string;
+}
+
+export type Article = ExtractedArticle & { markdown: string };
+
+const { html, url } = workerData as PageSource;
+const article = extractArticle(html, url);
+parentPort?.postMessage({ ...article, markdown: htmlToMarkdown(article.contentHtml) } satisfies Article);

@@ -1,0 +1,132 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+
+import { makeVault, putFiles } from '../../../tests/support/make-vault';
+import { type ModelEndpoint, startModelEndpoint } from '../../../tests/support/model-endpoint';
+import { modelSettings } from '../../../tests/support/model-settings';
+import { playServer } from '../../../tests/support/played-server';
+import { loadHiddenPage } from '../../platform/desktop/system';
+import { AddressRefused, validateUrl } from '../../platform/http';
+import { captureUrlTool } from '../ai-tools/capture-url-tool';
+import { setConfig } from '../settings/config-store';
+import { parseFrontmatter } from '../vault/frontmatter';
+import { captureUrlToInbox } from './capture-url';
+import { fetchHtml } from './fetch-html';
+
+vi.mock('../../platform/desktop/system', { spy: true });
+
+const DESCRIBED = /^从以下网页内容中提取摘要和标签/;
+const TEXT = 'Plants want water and light, and somebody who looks after them now and then. ';
+const page = (title: string) => ({
+  type: 'text/html',
+  body: `<html><head><title>${title}</title></head><body><article><p>${TEXT.repeat(20)}</p></article></body></html>`,
+});
+
+let model: ModelEndpoint;
+let vault: string;
+
+beforeAll(async () => {
+  model = await startModelEndpoint();
+});
+afterAll(() => model.close());
+beforeEach(() => {
+  vault = makeVault();
+  setConfig('vaultPath', vault);
+  setConfig('models', []);
+  vi.mocked(loadHiddenPage).mockRejectedValue(new Error('The page did not load in time'));
+});
+afterEach(() => vi.mocked(loadHiddenPage).mockReset());
+
+const inbox = () => readdirSync(join(vault, 'Inbox')).toSorted();
+
+test('a page becomes a note that the model has described', async () => {
+  const { providers, models } = modelSettings(model);
+  setConfig('providers', providers);
+  setConfig('models', models);
+  model.replyTo(
+    DESCRIBED,
+    'Here:\n```json\n{"title": "a/b: c?", "summary": "On \\"plants\\"\\n---", "tags": ["x", 2]}\n```',
+  );
+  const { address } = await playServer(page('Plants'));
+
+  const { path, result } = await captureUrlToInbox(address);
+
+  expect(path).toBe('Inbox/a-b- c-.md');
+  const { frontmatter, body } = parseFrontmatter(readFileSync(join(vault, path), 'utf8'));
+  expect(frontmatter).toEqual({
+    title: 'a/b: c?',
+    summary: 'On "plants" ---',
+    tags: ['x', '2'],
+    sourceUrl: address,
+    capturedAt: expect.stringMatching(/^\d{4}-.*Z$/),
+    wordCount: '280',
+    readingTime: '2',
+  });
+  expect(body).toBe(result.markdown);
+  expect(body).toContain('Plants want water');
+});
+
+test.each([
+  ['no model', () => setConfig('models', [])],
+  ['an answer without a record', () => model.replyTo(DESCRIBED, 'I cannot do that.')],
+  ['a broken record', () => model.replyTo(DESCRIBED, '{"title": }')],
+  ['a refusal', () => model.replyTo(DESCRIBED, { status: 500, body: {} })],
+])('with %s the note has the title of the page and the beginning of its text', async (_, prepare) => {
+  const { providers, models } = modelSettings(model);
+  setConfig('providers', providers);
+  setConfig('models', models);
+  prepare();
+  const { address } = await playServer(page('Plants'));
+  const { result } = await captureUrlToInbox(address);
+  expect(result).toMatchObject({ title: 'Plants', summary: TEXT.repeat(2).slice(0, 100).trim(), tags: [] });
+});
+
+test('notes never replace one another, and every title makes a name', async () => {
+  const titles = ['Same', 'Same', '...hidden\u0007', `${'x'.repeat(79)}😀`, ' ', 'CON?'];
+  for (const title of titles) await captureUrlToInbox((await playServer(page(title))).address);
+  expect(inbox()).toEqual(
+    ['Same.md', 'Same 2.md', 'hidden.md', `${'x'.repeat(79)}.md`, 'Untitled.md', 'CON-.md'].toSorted(),
+  );
+});
+
+test('a failure is told, and leaves no note', async () => {
+  putFiles(vault, { 'Inbox/old.md': '' });
+  const run = async (url: string) => {
+    const { content } = await captureUrlTool.execute('call', { url });
+    return JSON.parse(content[0]?.type === 'text' ? content[0].text : '');
+  };
+  const failed = (reason: string) => ({ error: `Capture failed: ${reason}` });
+  const { address } = await playServer({ status: 403, body: 'no' });
+  expect(await run(address)).toEqual(failed('The page did not load in time'));
+  expect(loadHiddenPage).toHaveBeenCalledExactlyOnceWith(
+    address,
+    expect.objectContaining({ width: 1280, height: 800, timeoutMs: 15_000, settleMs: 2000 }),
+  );
+  expect(await run('nonsense')).toEqual(failed('Invalid URL: nonsense'));
+  expect(await run('file:///etc/passwd')).toEqual(
+    failed('Unsupported protocol: file:. Only http/https allowed.'),
+  );
+  expect(loadHiddenPage).toHaveBeenCalledOnce();
+  setConfig('vaultPath', '');
+  expect(await run((await playServer(page('A'))).address)).toEqual(failed('Vault path not configured'));
+  expect(inbox()).toEqual(['old.md']);
+});
+
+test('a page that is refused to programs is read in a browser, but never one that the guard refuses', async () => {
+  vi.mocked(loadHiddenPage).mockResolvedValue('<p>shown</p>');
+  const refusing = await playServer({ status: 403 });
+  expect(await fetchHtml(refusing.address)).toBe('<p>shown</p>');
+  expect(refusing.requests[0]?.headers).toMatchObject({
+    'user-agent': expect.stringContaining('Chrome/'),
+    'accept-language': 'zh-CN,zh;q=0.9,en;q=0.8',
+  });
+
+  const sly = await playServer({ status: 302, headers: { Location: 'http://10.0.0.1/' } });
+  const guard = (address: string) => {
+    if (!address.startsWith(sly.address)) validateUrl(address);
+  };
+  await expect(fetchHtml(sly.address, { guard })).rejects.toThrow(AddressRefused);
+  expect(loadHiddenPage).toHaveBeenCalledOnce();
+});

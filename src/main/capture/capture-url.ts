@@ -1,0 +1,97 @@
+import { open, mkdir, rm } from 'node:fs/promises';
+import { join, relative } from 'node:path';
+
+import { numberedPath, writeFileAtomic } from '../../platform/files';
+import { parseWebAddress } from '../../platform/http';
+import { startOf } from '../../shared/cut-text';
+import type { CapturedNote, CaptureResult } from '../../shared/types/notes';
+import { textOr } from '../../shared/values';
+import { getConfig } from '../settings/config-store';
+import { serializeFrontmatter } from '../vault/frontmatter';
+import { normalizeRelativePath } from '../vault/note-figures';
+import { resolveVaultPath } from '../vault/vault-path';
+import { extractMetadataWithAI } from './describe-article';
+import { loadArticle } from './load-article';
+
+const WORDS_PER_MINUTE = 200;
+const LONGEST_NAME = 80;
+
+/** Makes a note in the inbox of what a web page has to say. */
+export async function captureUrlToInbox(url: string): Promise<CapturedNote> {
+  const result = await captureFromUrl(url);
+  const vaultPath = textOr(getConfig('vaultPath'), '');
+  if (!vaultPath) throw new Error('Vault path not configured');
+  const inboxPath = normalizeRelativePath(textOr(getConfig('inboxPath'), '')) || 'Inbox';
+  const inbox = resolveVaultPath(vaultPath, inboxPath);
+  await mkdir(inbox, { recursive: true });
+  const path = await writeNewNote(join(inbox, `${safeName(result.title)}.md`), noteOf(result));
+  return { path: relative(vaultPath, path).replaceAll('\\', '/'), result };
+}
+
+async function captureFromUrl(url: string): Promise<CaptureResult> {
+  parseWebAddress(url);
+  const { title, author, excerpt, markdown, textContent, wordCount } = await loadArticle(url);
+  return {
+    ...(await extractMetadataWithAI(textContent, title)),
+    sourceUrl: url,
+    markdown,
+    excerpt,
+    wordCount,
+    readingTime: Math.ceil(wordCount / WORDS_PER_MINUTE),
+    author,
+  };
+}
+
+const noteOf = ({
+  title,
+  summary,
+  tags,
+  sourceUrl,
+  author,
+  wordCount,
+  readingTime,
+  markdown,
+}: CaptureResult) =>
+  serializeFrontmatter(
+    {
+      title,
+      summary,
+      tags,
+      sourceUrl,
+      capturedAt: new Date().toISOString(),
+      author,
+      wordCount,
+      readingTime,
+    },
+    markdown,
+  );
+
+/** What every system takes as a file name, and no dot in front, which would hide the note. */
+const safeName = (title: string): string =>
+  startOf(
+    title
+      .replace(/[<>:"/\\|?*]/g, '-')
+      .replace(/\p{Cc}/gu, '')
+      .replace(/^[\s.]+/, ''),
+    LONGEST_NAME,
+  ) || 'Untitled';
+
+/** Never replaces a note: one title can stand for many pages. */
+async function writeNewNote(path: string, text: string): Promise<string> {
+  for (let number = 1; ; number++) {
+    const free = numberedPath(path, number, ' ');
+    try {
+      await (await open(free, 'wx')).close();
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'EEXIST') continue;
+      throw error;
+    }
+    try {
+      await writeFileAtomic(free, text);
+      return free;
+    } catch (error) {
+      await rm(free, { force: true });
+      throw error;
+    }
+  }
+}

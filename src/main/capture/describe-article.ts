@@ -1,0 +1,75 @@
+import { setTimeout as wait } from 'node:timers/promises';
+
+import { startOf } from '../../shared/cut-text';
+import type { ModelConfig } from '../../shared/types/settings';
+import { isRecord, textOr } from '../../shared/values';
+import { askOnce } from '../ai/generate-text';
+import { log } from '../logging/logger';
+import { getModels } from '../settings/config-store';
+
+export interface Description {
+  title: string;
+  summary: string;
+  tags: string[];
+}
+
+const MODEL_TEXT_LENGTH = 2000;
+const SUMMARY_LENGTH = 100;
+const TIME_LIMIT_MS = 60_000;
+
+const logger = log.scope('capture');
+
+/** Title, summary and tags by the default model, or else what the text itself gives. */
+export async function extractMetadataWithAI(text: string, existingTitle: string): Promise<Description> {
+  const fallback = {
+    title: existingTitle || 'Untitled',
+    summary: startOf(text, SUMMARY_LENGTH).trim(),
+    tags: [],
+  };
+  const models = getModels().filter(({ kind }) => kind !== 'embedding');
+  const model = models.find(({ isDefault }) => isDefault) ?? models[0];
+  if (!model) return fallback;
+  try {
+    return readDescription(await askModel(model, text, existingTitle), fallback);
+  } catch (error) {
+    logger.warn('Describing a page failed:', error);
+    return fallback;
+  }
+}
+
+/** Answers nothing when the model takes too long: somebody is waiting for the note. */
+async function askModel(config: ModelConfig, text: string, existingTitle: string): Promise<string> {
+  const answer = askOnce({
+    config,
+    prompt: [
+      existingTitle
+        ? `从以下网页内容中提取摘要和标签。原标题为「${existingTitle}」，你可以优化标题。`
+        : '从以下内容中提取标题、摘要和标签。',
+      '请用 JSON 格式回复：{"title": "...", "summary": "100字以内摘要", "tags": ["标签1", "标签2", ...]}',
+      '',
+      startOf(text, MODEL_TEXT_LENGTH),
+    ].join('\n'),
+    trace: {
+      name: 'capture.extract_metadata',
+      operation: 'capture_metadata',
+      input: { textLength: text.length, existingTitle },
+    },
+  });
+  return Promise.race([answer, wait(TIME_LIMIT_MS, '', { ref: false })]);
+}
+
+/** Models like to wrap the record in a sentence or a code fence. */
+function readDescription(answer: string, fallback: Description): Description {
+  const [record] = /\{[\s\S]*\}/.exec(answer) ?? [];
+  if (!record) return fallback;
+  const described: unknown = JSON.parse(record);
+  if (!isRecord(described)) return fallback;
+  const { title, summary, tags } = described;
+  return {
+    title: textOr(title, '').trim() || fallback.title,
+    summary: textOr(summary, ''),
+    tags: Array.isArray(tags)
+      ? tags.map((tag: unknown) => (typeof tag === 'string' ? tag : JSON.stringify(tag)))
+      : [],
+  };
+}

@@ -1,0 +1,86 @@
+import { Readability } from '@mozilla/readability';
+import { parseHTML } from 'linkedom';
+
+import { startOf } from '../../shared/cut-text';
+
+/** The part of a web page that people come to read. */
+export interface ExtractedArticle {
+  title: string;
+  author: string | null;
+  contentHtml: string;
+  textContent: string;
+  excerpt: string;
+  wordCount: number;
+}
+
+const EXCERPT_LENGTH = 200;
+const CJK = /[\u4e00-\u9fff\u3400-\u4dbf]/g;
+const FURNITURE = 'script, style, nav, footer, header, .sidebar, .advertisement, .ad, [class*=ad-], noscript';
+const CONTENT = ['article', 'main', '[role=main]', '.post-content, .entry-content, .content', 'body'];
+
+/** Always finds something, if only everything that the page says. Nothing of the page runs or is loaded. */
+export const extractArticle = (html: string, url: string): ExtractedArticle =>
+  extractWithReadability(html, url) ?? extractWithSelectors(html, url);
+
+export function extractWithReadability(html: string, url: string): ExtractedArticle | null {
+  try {
+    const article = new Readability(parsePage(html, url), { keepClasses: true }).parse(); // classes name code languages
+    if (!article?.content || !article.textContent?.trim()) return null;
+    const { title, byline, content, textContent } = article;
+    return {
+      title: title || 'Untitled',
+      author: byline || null,
+      contentHtml: content,
+      textContent,
+      excerpt: excerptOf(textContent),
+      wordCount: (textContent.match(CJK)?.length ?? 0) + countPieces(textContent.replace(CJK, ' ')),
+    };
+  } catch {
+    return null;
+  }
+}
+
+export function extractWithSelectors(html: string, url: string): ExtractedArticle {
+  const page = parsePage(html, url);
+  for (const element of page.querySelectorAll(FURNITURE)) element.remove();
+  const meta = (selector: string) => page.querySelector(selector)?.getAttribute('content');
+  const text = (selector: string) => page.querySelector(selector)?.textContent?.trim();
+
+  const found = CONTENT.map((selector) => [...page.querySelectorAll(selector)]);
+  const elements = found.find(({ length }) => length > 0) ?? [];
+  const textContent = elements
+    .map((element) => element.textContent)
+    .join('')
+    .trim();
+  return {
+    title: meta('meta[property="og:title"]') || text('h1') || text('title') || 'Untitled',
+    author: meta('meta[name=author]') || null,
+    contentHtml: elements[0]?.innerHTML ?? '',
+    textContent,
+    excerpt: excerptOf(textContent),
+    wordCount: countPieces(textContent),
+  };
+}
+
+const excerptOf = (text: string) => startOf(text, EXCERPT_LENGTH).trim();
+const countPieces = (text: string) => text.match(/\S+/g)?.length ?? 0;
+
+/** Links in an article are followed from the vault, so they have to name their site. */
+function parsePage(html: string, url: string): ReturnType<typeof parseHTML>['document'] {
+  const isWhole = /<html[\s>]/i.test(html);
+  const { document } = parseHTML(isWhole ? html : `<html><body>${html}</body></html>`);
+  const base = absolute(document.querySelector('base[href]')?.getAttribute('href') ?? '', url);
+  for (const [selector, attribute] of [
+    ['a[href]', 'href'],
+    ['img[src]', 'src'],
+  ] as const) {
+    for (const element of document.querySelectorAll(selector)) {
+      const address = element.getAttribute(attribute) ?? '';
+      if (!address.startsWith('#')) element.setAttribute(attribute, absolute(address, base));
+    }
+  }
+  return document;
+}
+
+const absolute = (address: string, base: string): string =>
+  URL.canParse(address, base) ? new URL(address, base).href : address;

@@ -1,0 +1,45 @@
+import { loadHiddenPage } from '../../platform/desktop/system';
+import { AddressRefused, sendRequest } from '../../platform/http';
+
+export const DEFAULT_USER_AGENT =
+  'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0.0.0 Safari/537.36';
+
+const HEADERS = {
+  'User-Agent': DEFAULT_USER_AGENT,
+  Accept: 'text/html,application/xhtml+xml,application/xml;q=0.9,*/*;q=0.8',
+  'Accept-Language': 'zh-CN,zh;q=0.9,en;q=0.8',
+};
+const SETTLE_MS = 2000;
+
+interface FetchOptions {
+  timeoutMs?: number;
+  /** Refuses an address by throwing `AddressRefused`. Asked before every request, also of the page's own scripts. */
+  guard?: (address: string) => void;
+}
+
+/** The HTML of a web page: as it is sent, or else as a browser shows it, for pages that send it to browsers only. */
+export async function fetchHtml(
+  url: string,
+  { timeoutMs = 15_000, guard }: FetchOptions = {},
+): Promise<string> {
+  try {
+    const answer = await sendRequest(url, { headers: HEADERS, timeoutMs, guard });
+    if (answer.ok) return answer.text();
+  } catch (error) {
+    if (error instanceof AddressRefused) throw error; // a browser would only go there in another way
+  }
+  return fetchHtmlWithHiddenWindow(url, { timeoutMs, guard });
+}
+
+export const fetchHtmlWithHiddenWindow = (
+  url: string,
+  { timeoutMs = 20_000, guard }: FetchOptions = {},
+): Promise<string> =>
+  loadHiddenPage(url, {
+    userAgent: DEFAULT_USER_AGENT,
+    width: 1280,
+    height: 800,
+    timeoutMs,
+    settleMs: SETTLE_MS,
+    guard,
+  });

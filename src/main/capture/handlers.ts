@@ -1,0 +1,7 @@
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { handle } from '../window/handle';
+import { captureUrlToInbox } from './capture-url';
+
+export function registerCaptureHandlers(): void {
+  handle(IPC_CHANNELS.CAPTURE_URL, captureUrlToInbox);
+}

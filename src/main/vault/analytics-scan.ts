@@ -1,0 +1,41 @@
+import { readFile, stat } from 'node:fs/promises';
+import { join, posix } from 'node:path';
+
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import type { VaultAnalyticsNote } from '../../shared/types/notes';
+import { handle } from '../window/handle';
+import { getVaultPath } from './file-service';
+import { countWords, parseFrontmatter } from './frontmatter';
+import { toDateString } from './note-figures';
+import { readEach, scanMarkdownFiles } from './vault-walk';
+
+export function registerAnalyticsHandlers(): void {
+  handle(IPC_CHANNELS.ANALYTICS_SCAN_VAULT, scanVaultForAnalytics);
+}
+
+/** The figures of every note, read from the notes themselves. */
+export async function scanVaultForAnalytics(): Promise<VaultAnalyticsNote[]> {
+  const vaultPath = getVaultPath();
+  const notes = await readEach(await scanMarkdownFiles(vaultPath), async (path) => {
+    const file = join(vaultPath, path);
+    const { frontmatter, body } = parseFrontmatter(await readFile(file, 'utf8'));
+    const { birthtimeMs, mtimeMs } = await stat(file);
+    const [level1 = ''] = path.split('/').slice(0, -1);
+    return {
+      path,
+      name: posix.basename(path, '.md'),
+      level1: level1 || 'root',
+      tags: [frontmatter.tags ?? []].flat(),
+      wordCount: countWords(body),
+      createdAt: toDateString(birthtimeMs || mtimeMs), // some disks know no time of birth
+      modifiedAt: toDateString(mtimeMs),
+      outlinkCount: countOutlinks(body),
+      backlinkCount: 0,
+    };
+  });
+  return notes.flatMap((note) => note ?? []);
+}
+
+/** Every wiki link counts, repeats and pictures too. The second choice skips what nothing closes in one step. */
+export const countOutlinks = (text: string): number =>
+  text.match(/\[\[[^\]]+\]\]|\[\[[^\]]*/g)?.filter((link) => link.endsWith(']]')).length ?? 0;

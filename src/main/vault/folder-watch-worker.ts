@@ -1,0 +1,33 @@
+import { parentPort, workerData } from 'node:worker_threads';
+
+import { watch } from 'chokidar';
+
+/** Watches a folder in a thread of its own: looking through a large one first would hold up the windows. */
+export interface FolderWatch {
+  folder: string;
+  /** Only the entries of the folder itself, each change at once. Otherwise all below, and files once they are whole. */
+  isShallow: boolean;
+}
+
+export interface FileChange {
+  type: 'add' | 'change' | 'unlink' | 'addDir' | 'unlinkDir';
+  path: string;
+}
+
+export type FolderEvent = { change: FileChange } | { isReady: true } | { failure: string };
+
+const { folder, isShallow } = workerData as FolderWatch;
+const send = (event: FolderEvent) => parentPort?.postMessage(event);
+const isIgnored = (below: string) => /(?:^|[\\/])\.|node_modules/.test(below);
+
+const watcher = watch(folder, {
+  ignoreInitial: true,
+  ignored: (path) => isIgnored(path.slice(folder.length)), // a vault may itself lie in a hidden folder
+  depth: isShallow ? 0 : undefined,
+  awaitWriteFinish: isShallow ? false : { stabilityThreshold: 300, pollInterval: 100 },
+});
+for (const type of ['add', 'change', 'unlink', 'addDir', 'unlinkDir'] as const) {
+  watcher.on(type, (path) => send({ change: { type, path } }));
+}
+watcher.on('ready', () => send({ isReady: true }));
+watcher.on('error', (error) => send({ failure: String(error) }));

@@ -1,0 +1,106 @@
+import { mkdirSync } from 'node:fs';
+import { dirname } from 'node:path';
+
+import Database from 'better-sqlite3';
+
+export type NoteDatabase = Database.Database;
+
+const BUSY_TIMEOUT_MS = 5000;
+
+// Other programs may read this file, and models are told of its tables: their names and columns stay as they are.
+const SCHEMA = `
+CREATE TABLE IF NOT EXISTS notes (
+  path TEXT PRIMARY KEY,
+  name TEXT NOT NULL,
+  folder TEXT NOT NULL,
+  folder_full TEXT NOT NULL,
+  word_count INTEGER DEFAULT 0,
+  file_size INTEGER DEFAULT 0,
+  created_at TEXT NOT NULL,
+  modified_at TEXT NOT NULL,
+  mtime_ms INTEGER NOT NULL,
+  outlink_count INTEGER DEFAULT 0,
+  external_link_count INTEGER DEFAULT 0,
+  task_count INTEGER DEFAULT 0,
+  task_done_count INTEGER DEFAULT 0,
+  note_type TEXT DEFAULT '',
+  title TEXT DEFAULT '',
+  cover_ref TEXT DEFAULT '',
+  preview TEXT DEFAULT ''
+);
+CREATE TABLE IF NOT EXISTS note_tags (
+  path TEXT NOT NULL REFERENCES notes(path) ON DELETE CASCADE,
+  tag TEXT NOT NULL,
+  PRIMARY KEY (path, tag)
+);
+CREATE TABLE IF NOT EXISTS note_links (
+  source TEXT NOT NULL REFERENCES notes(path) ON DELETE CASCADE,
+  target TEXT NOT NULL,
+  PRIMARY KEY (source, target)
+);
+CREATE VIRTUAL TABLE IF NOT EXISTS notes_fts USING fts5(path, name, content, tokenize='unicode61');
+CREATE TABLE IF NOT EXISTS meta (key TEXT PRIMARY KEY, value TEXT);
+CREATE VIEW IF NOT EXISTS notes_enriched AS
+SELECT n.*,
+  (SELECT COUNT(*) FROM note_links l WHERE l.target = n.path) AS backlink_count,
+  (SELECT COUNT(*) FROM note_links l
+    WHERE l.source = n.path AND NOT EXISTS (SELECT 1 FROM notes t WHERE t.path = l.target)) AS broken_link_count
+FROM notes n;
+CREATE INDEX IF NOT EXISTS idx_notes_folder ON notes(folder);
+CREATE INDEX IF NOT EXISTS idx_notes_created ON notes(created_at);
+CREATE INDEX IF NOT EXISTS idx_notes_modified ON notes(modified_at);
+CREATE INDEX IF NOT EXISTS idx_tags_tag ON note_tags(tag);
+CREATE INDEX IF NOT EXISTS idx_links_target ON note_links(target);
+`;
+
+/** Opens the index file of a vault for writing, and brings an older one up to date. */
+export function openNoteDatabase(path: string): NoteDatabase {
+  mkdirSync(dirname(path), { recursive: true });
+  const db = new Database(path, { timeout: BUSY_TIMEOUT_MS });
+  try {
+    db.pragma('journal_mode = WAL');
+    db.pragma('synchronous = NORMAL'); // a power cut may undo the last notes, and the next sync finds them
+    db.pragma('foreign_keys = ON');
+    db.transaction(() => {
+      db.exec(SCHEMA);
+      addDisplayColumns(db);
+      numberTextRowsLikeNotes(db);
+    })();
+  } catch (error) {
+    db.close();
+    throw error;
+  }
+  return db;
+}
+
+export const readMeta = (db: NoteDatabase, key: string): unknown =>
+  db.prepare('SELECT value FROM meta WHERE key = ?').pluck().get(key);
+
+export function writeMeta(db: NoteDatabase, key: string, value: string): void {
+  db.prepare('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)').run(key, value);
+}
+
+function addDisplayColumns(db: NoteDatabase): void {
+  const columns = db.prepare("SELECT name FROM pragma_table_info('notes')").pluck().all();
+  if (columns.includes('title')) return;
+  for (const column of ['title', 'cover_ref', 'preview']) {
+    db.exec(`ALTER TABLE notes ADD COLUMN ${column} TEXT DEFAULT ''`);
+  }
+  writeMeta(db, 'need_meta_rescan', '1');
+}
+
+/**
+ * A text row has the number of its note, because finding it by its path means reading all text. In an index from
+ * before that rule the numbers are arbitrary, so its texts are written anew.
+ */
+function numberTextRowsLikeNotes(db: NoteDatabase): void {
+  if (readMeta(db, 'text_rows') === 'by note') return;
+  if (db.prepare('SELECT 1 FROM notes LIMIT 1').get()) {
+    db.exec(`
+      DROP TABLE notes_fts;
+      CREATE VIRTUAL TABLE notes_fts USING fts5(path, name, content, tokenize='unicode61');
+    `);
+    writeMeta(db, 'need_meta_rescan', '1');
+  }
+  writeMeta(db, 'text_rows', 'by note');
+}

@@ -1,0 +1,102 @@
+import { existsSync, renameSync, rmSync } from 'node:fs';
+import { parentPort, workerData } from 'node:worker_threads';
+
+import { setAside } from '../../../platform/files';
+import { openNoteDatabase, type NoteDatabase } from './database';
+import { createNoteWriter, type NoteWriter } from './note-writer';
+import { readChangedNote, syncNotes, type SyncReport } from './sync-notes';
+
+/** The thread that writes the index of one vault, so that the main process never waits for a disk. */
+export interface IndexPlace {
+  vaultPath: string;
+  dbPath: string;
+}
+
+export interface IndexTask {
+  id: number;
+  name: keyof IndexTasks;
+  args: unknown[];
+}
+
+export type IndexAnswer = { id: number; answer: unknown } | { id: number; failure: IndexFailure };
+
+/** `code` is what SQLite calls the error, when it is one of its own. */
+export interface IndexFailure {
+  message: string;
+  code?: string;
+}
+
+export type IndexTasks = typeof tasks;
+
+const { vaultPath, dbPath } = workerData as IndexPlace;
+let db: NoteDatabase;
+let writer: NoteWriter;
+let stopping = new AbortController();
+let syncing: Promise<unknown> = Promise.resolve();
+
+const tasks = {
+  open() {
+    db = openNoteDatabase(dbPath);
+    writer = createNoteWriter(db);
+  },
+
+  sync(): Promise<SyncReport> {
+    const { signal } = stopping;
+    const sync = syncing.then(() => {
+      signal.throwIfAborted();
+      return syncNotes(db, writer, vaultPath, signal);
+    });
+    syncing = sync.catch(() => undefined);
+    return sync;
+  },
+
+  upsert(path: string, force: boolean) {
+    const note = readChangedNote(vaultPath, path, force ? undefined : writer.knownMtimeMs(path));
+    if (note) writer.write([note]);
+  },
+
+  remove(path: string) {
+    writer.remove([path]);
+  },
+
+  /** Takes seconds in a large vault, so it is for an index that has given cause. */
+  isSound: () => db.pragma('quick_check(1)', { simple: true }) === 'ok',
+
+  /** Puts a damaged index aside and opens an empty one; answers where the old one is kept. */
+  async startOver(): Promise<string | undefined> {
+    await letGo();
+    stopping = new AbortController();
+    const kept = existsSync(dbPath) ? setAside(dbPath) : undefined;
+    // The log belongs to the old file, and would be played into the new one.
+    if (kept && existsSync(`${dbPath}-wal`)) renameSync(`${dbPath}-wal`, `${kept}-wal`);
+    rmSync(`${dbPath}-shm`, { force: true });
+    tasks.open();
+    return kept;
+  },
+
+  async close() {
+    await letGo();
+    parentPort?.close();
+  },
+};
+
+/** A running sync ends after the notes that it has in hand; the file must stay open for it until then. */
+async function letGo(): Promise<void> {
+  stopping.abort();
+  await syncing;
+  db?.close();
+}
+
+parentPort?.on('message', (task: IndexTask) => void carryOut(task));
+
+async function carryOut({ id, name, args }: IndexTask): Promise<void> {
+  const task = tasks[name] as (...args: unknown[]) => unknown;
+  let result: IndexAnswer;
+  try {
+    result = { id, answer: await task(...args) };
+  } catch (error) {
+    const { message, code } = error as IndexFailure;
+    result = { id, failure: { message, code } };
+  }
+  parentPort?.postMessage(result);
+}

@@ -1,0 +1,66 @@
+import { log } from '../../logging/logger';
+import { getVaultPath } from '../file-service';
+import { VaultIndexer } from './vault-indexer';
+
+/** The note index of the current vault: opened when a vault is chosen, kept current until another one is. */
+
+export { indexPathOf, VaultIndexer } from './vault-indexer';
+
+const PERIODIC_SYNC_MS = 30 * 60 * 1000;
+
+const logger = log.scope('VaultIndexer');
+
+let indexer: VaultIndexer | undefined;
+let syncTimer: NodeJS.Timeout | undefined;
+let lastInitError: string | null = null;
+
+/** There from the moment the index is opened, while its first sync is still running. */
+export const getIndexer = (): VaultIndexer | undefined => indexer;
+
+/** Why the last opening failed, if it did. */
+export const getIndexError = (): string | null => lastInitError;
+
+/**
+ * Opens and syncs the index of the current vault. Answers whether it is still the one to use: another vault may have
+ * been chosen meanwhile, and its index is then somebody else's to look after.
+ */
+export async function initVaultIndexer(): Promise<boolean> {
+  const vaultPath = getVaultPath();
+  const closed = closeVaultIndexer();
+  if (!vaultPath) {
+    logger.warn('No vault path set, skipping init');
+    lastInitError = 'Vault path not configured';
+    return false;
+  }
+
+  logger.info('Initializing for vault:', vaultPath);
+  const own = new VaultIndexer(vaultPath);
+  indexer = own;
+  try {
+    await closed; // it may be the same file
+    await own.initSchema();
+    logger.info('Schema initialized, starting full sync...');
+    const started = performance.now();
+    await own.fullSync();
+    const ms = Math.round(performance.now() - started);
+    logger.info('Full sync complete in', ms, 'ms, status:', JSON.stringify(own.getStatus()));
+  } catch (error) {
+    if (indexer !== own) return false;
+    await closeVaultIndexer();
+    lastInitError = error instanceof Error ? error.message : String(error);
+    throw error;
+  }
+  if (indexer !== own) return false;
+  lastInitError = null;
+  syncTimer = setInterval(() => {
+    own.fullSync().catch((error) => logger.error('Periodic sync error:', error));
+  }, PERIODIC_SYNC_MS).unref();
+  return true;
+}
+
+export async function closeVaultIndexer(): Promise<void> {
+  clearInterval(syncTimer);
+  const closing = indexer;
+  indexer = undefined;
+  await closing?.close();
+}

@@ -1,0 +1,80 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
+
+import Database from 'better-sqlite3';
+
+import type { NoteTreeRow } from '../note-index-types';
+
+export interface RecentNote {
+  path: string;
+  mtimeMs: number;
+}
+
+const TREE_ROWS_AT_A_TIME = 100;
+const BUSY_TIMEOUT_MS = 100;
+
+/** What the main process reads of an index by itself. Each step is short, since every window waits for it. */
+export function openNoteLookups(dbPath: string) {
+  const db = new Database(dbPath, { readonly: true, fileMustExist: true, timeout: BUSY_TIMEOUT_MS });
+  const count = db.prepare<[], number>('SELECT COUNT(*) FROM notes').pluck();
+  const lastFullSync = db.prepare<[], string>("SELECT value FROM meta WHERE key = 'last_full_scan'").pluck();
+  const treeRows = db.prepare<[number, number], NoteTreeRow & { number: number; tag_lines: string | null }>(`
+    SELECT rowid AS number, path, name, folder_full, mtime_ms, title, cover_ref, preview,
+      (SELECT group_concat(tag, char(10)) FROM note_tags t WHERE t.path = n.path) AS tag_lines
+    FROM notes n WHERE rowid > ? ORDER BY rowid LIMIT ?`);
+  const newest = db.prepare<[number], RecentNote>(
+    'SELECT path, mtime_ms AS mtimeMs FROM notes ORDER BY mtime_ms DESC LIMIT ?',
+  );
+  // The path itself is best, then a note of that very name, then one that matches as a pattern.
+  const linked = db
+    .prepare<{ file: string }, string>(
+      `SELECT path FROM notes WHERE path = @file COLLATE NOCASE OR path LIKE '%/' || @file
+       ORDER BY path = @file DESC, path = @file COLLATE NOCASE DESC,
+         substr(path, -length(@file) - 1) = '/' || @file COLLATE NOCASE DESC, length(path)
+       LIMIT 1`,
+    )
+    .pluck();
+  let recent: { version: unknown; limit: number; notes: RecentNote[] } | undefined;
+
+  return {
+    status: () => ({ noteCount: count.get() ?? 0, lastFullSync: lastFullSync.get() || null }),
+
+    async treeRows(): Promise<NoteTreeRow[]> {
+      const all: NoteTreeRow[] = [];
+      for (let last = 0; ;) {
+        const rows = treeRows.all(last, TREE_ROWS_AT_A_TIME);
+        for (const { number, tag_lines, ...row } of rows) {
+          all.push({ ...row, tags: tag_lines?.split('\n') ?? [] });
+          last = number;
+        }
+        if (rows.length < TREE_ROWS_AT_A_TIME) return all;
+        await nextTurn();
+      }
+    },
+
+    /** The most recently changed notes, newest first. Kept until the index changes: people type fast. */
+    recentNotes(limit: number): RecentNote[] {
+      const version = db.pragma('data_version', { simple: true });
+      if (recent?.version !== version || recent?.limit !== limit) {
+        recent = { version, limit, notes: newest.all(limit) };
+      }
+      return recent.notes;
+    },
+
+    /** The note that a wiki link means, whose target may carry a heading and an alias. */
+    resolveNotePath(target: string): string | undefined {
+      const name = target
+        .split('|', 1)[0]
+        ?.split('#', 1)[0]
+        ?.trim()
+        .replaceAll('\\', '/')
+        .replace(/^\/+/, '');
+      return name ? linked.get({ file: /\.md$/i.test(name) ? name : `${name}.md` }) : undefined;
+    },
+
+    close(): void {
+      db.close();
+    },
+  };
+}
+
+export type NoteLookups = ReturnType<typeof openNoteLookups>;

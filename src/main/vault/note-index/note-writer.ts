@@ -1,0 +1,77 @@
+import type { NoteDatabase } from './database';
+import type { IndexedNote } from './read-note';
+
+const COLUMNS = [
+  'path',
+  'name',
+  'folder',
+  'folder_full',
+  'word_count',
+  'file_size',
+  'created_at',
+  'modified_at',
+  'mtime_ms',
+  'outlink_count',
+  'external_link_count',
+  'task_count',
+  'task_done_count',
+  'note_type',
+  'title',
+  'cover_ref',
+  'preview',
+];
+
+/** Writes and removes whole notes: all rows of each, or none. */
+export interface NoteWriter {
+  knownMtimeMs(path: string): number | undefined;
+  write(notes: IndexedNote[]): void;
+  remove(paths: string[]): void;
+}
+
+export function createNoteWriter(db: NoteDatabase): NoteWriter {
+  const values = COLUMNS.map((column) => `@${column}`);
+  const updates = COLUMNS.map((column) => `${column} = excluded.${column}`);
+  // Not REPLACE, which would give the row a new number.
+  const putNote = db
+    .prepare(
+      `INSERT INTO notes (${COLUMNS.join()}) VALUES (${values.join()})
+       ON CONFLICT (path) DO UPDATE SET ${updates.join()} RETURNING rowid`,
+    )
+    .pluck();
+  const putText = db.prepare(
+    'INSERT OR REPLACE INTO notes_fts (rowid, path, name, content) VALUES (?, ?, ?, ?)',
+  );
+  const dropTags = db.prepare('DELETE FROM note_tags WHERE path = ?');
+  const putTag = db.prepare('INSERT OR IGNORE INTO note_tags VALUES (?, ?)');
+  const dropLinks = db.prepare('DELETE FROM note_links WHERE source = ?');
+  const putLink = db.prepare('INSERT OR IGNORE INTO note_links VALUES (?, ?)');
+  const readMtime = db.prepare<[string], number>('SELECT mtime_ms FROM notes WHERE path = ?').pluck();
+  const dropNote = db.prepare('DELETE FROM notes WHERE path = ? RETURNING rowid').pluck();
+  const dropText = db.prepare('DELETE FROM notes_fts WHERE rowid = ?');
+
+  const putRows = ({ row, tags, linkTargets }: IndexedNote) => {
+    const { path } = row;
+    const number = putNote.get(row);
+    dropTags.run(path);
+    for (const tag of tags) putTag.run(path, tag);
+    dropLinks.run(path);
+    for (const target of linkTargets) putLink.run(path, target);
+    return number;
+  };
+  // All texts last: a statement on another table makes the text index write out what it has gathered so far.
+  const write = (notes: IndexedNote[]) => {
+    const numbers = notes.map(putRows);
+    for (const [index, { row, body }] of notes.entries()) {
+      putText.run(numbers[index], row.path, row.name, body);
+    }
+  };
+  const remove = (path: string) => {
+    const number = dropNote.get(path);
+    if (number !== undefined) dropText.run(number);
+  };
+  return {
+    knownMtimeMs: (path) => readMtime.get(path),
+    write: db.transaction(write),
+    remove: db.transaction((paths: string[]) => paths.forEach(remove)),
+  };
+}

@@ -1,0 +1,100 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+import { makeVault } from '../../../../tests/support/make-vault';
+import { createQueryRunner } from './query-runner';
+import { VaultIndexer } from './vault-indexer';
+
+const NOTES: Record<string, string> = {
+  'garden.md': '今天整理知识管理的笔记，还有花园计划。',
+  'mixed.md': 'The plan: 知识库 and more',
+  'english.md': 'A plan without any of that, 100% sure',
+};
+for (let n = 0; n < 300; n++) NOTES[`many/${n}.md`] = 'filler';
+
+const COUNT_FOREVER = 'WITH RECURSIVE c(x) AS (SELECT 1 UNION ALL SELECT x + 1 FROM c) SELECT x FROM c';
+const TIME_LIMIT_MS = 3000;
+
+const vault = makeVault(NOTES);
+const indexer = new VaultIndexer(vault);
+const impatient = createQueryRunner(indexer.dbPath, TIME_LIMIT_MS);
+
+beforeAll(async () => {
+  await indexer.initSchema();
+  await indexer.fullSync();
+});
+afterAll(() => {
+  impatient.close();
+  return indexer.close();
+});
+
+test.each([
+  ['select path from notes;;  ', 200],
+  ['SELECT path FROM notes -- all of them', 200],
+  ['SELECT path FROM notes LIMIT 250', 250],
+  ["SELECT path FROM notes WHERE name <> 'limit'", 303],
+  ['SELECT path FROM notes WHERE unlimited IS NULL', /no such column: unlimited/],
+  ['WITH n AS (SELECT 1) SELECT * FROM n', 'Only SELECT queries are allowed'],
+  ['selection', 'Only SELECT queries are allowed'],
+  ['DELETE FROM notes', 'Only SELECT queries are allowed'],
+  ['SELECT 1; DELETE FROM notes', /more than one statement/],
+  ["SELECT load_extension('x')", /not authorized/],
+  [`SELECT * FROM (${COUNT_FOREVER}) LIMIT 9000000`, /answer is too long/],
+])('%j gives %s', async (sql, expected) => {
+  const answer = indexer.query(sql);
+  if (typeof expected === 'number') expect(await answer).toHaveLength(expected);
+  else await expect(answer).rejects.toThrow(expected);
+});
+
+test.each([
+  ['an endless recursion', `SELECT COUNT(*) FROM (${COUNT_FOREVER})`, 'The query took longer than 3 seconds'],
+  ['all notes with all notes', 'SELECT COUNT(*) FROM notes a, notes b, notes c, notes d', 'took longer'],
+  ['a huge value', 'SELECT hex(randomblob(400000000))', 'The query needed too much memory'],
+  ['a growing set', `SELECT COUNT(DISTINCT x) FROM (${COUNT_FOREVER})`, /too much memory|took longer/], // whichever comes first
+])('%s comes to an end, and the next question is answered', async (_, sql, reason) => {
+  await expect(impatient.run(sql)).rejects.toThrow(reason);
+  expect(await impatient.run('SELECT ? AS x', ['next'])).toEqual([{ x: 'next' }]);
+});
+
+test('whoever asked can take a question back', async () => {
+  const stopping = new AbortController();
+  const endless = impatient.run(`SELECT COUNT(*) FROM (${COUNT_FOREVER})`, [], stopping.signal);
+  const waiting = impatient.run('SELECT 1 AS x');
+  setTimeout(() => stopping.abort(new Error('Stopped')), 50);
+  await expect(endless).rejects.toThrow('Stopped');
+  expect(await waiting).toEqual([{ x: 1 }]);
+});
+
+test.each([
+  ['content', '知识', 'garden mixed'],
+  ['notes_fts', '管理 花园', 'garden'],
+  ['notes_fts', '"知识库" plan', 'mixed'],
+  ['f.notes_fts', '花园 OR 知识库', 'garden mixed'],
+  ['f.content', '知识 NOT (库 OR 没有)', 'garden'],
+  ['content', "知识'; DROP TABLE notes; --", ''],
+  ['content', '知%库', ''],
+  ['notes_fts', 'plan', 'mixed english'], // the shorter note is about it more
+])('%s MATCH %j finds %j, as a parameter and as a text', async (operand, words, expected) => {
+  const literal = `'${words.replaceAll("'", "''")}'`;
+  const select = (value: string) => `
+    SELECT n.name FROM notes_fts f JOIN notes n ON n.path = f.path
+    WHERE n.name <> ? AND ${operand} MATCH ${value} AND n.name <> ? ORDER BY rank, n.name`;
+  const names = async (sql: string, params: string[]) =>
+    (await indexer.query(sql, params)).map(({ name }) => name).join(' ');
+
+  expect(await names(select('?'), ['?', words, 'x'])).toBe(expected);
+  expect(await names(select(literal), ['?', 'x'])).toBe(expected);
+});
+
+test('a snippet shows the Chinese word in its sentence', async () => {
+  const sql = "SELECT snippet(notes_fts, 2, '[', ']', '…', 5) AS s FROM notes_fts WHERE content MATCH '管理'";
+  expect(await indexer.query(sql)).toEqual([{ s: '…天整理知识[管理]的笔记，还有花园…' }]);
+});
+
+test('nothing is written beside the index', () => {
+  expect(readdirSync(join(vault, '.marigrove')).filter((name) => !name.startsWith('analytics.db'))).toEqual(
+    [],
+  );
+});

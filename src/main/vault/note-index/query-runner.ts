@@ -1,0 +1,85 @@
+import { fork, type ChildProcess } from 'node:child_process';
+import { fileURLToPath } from 'node:url';
+
+import type { Row } from './outside-query';
+import type { OutsideQuery, QueryAnswer } from './query-process';
+import { scriptUrl } from './query-process?worker-file';
+
+const TIME_LIMIT_MS = 10_000;
+/** Questions come in bursts; between these the process would only take up memory. */
+const IDLE_MS = 60_000;
+
+/** Has SQL from outside answered in a process of its own, one statement after another. */
+export function createQueryRunner(dbPath: string, timeLimitMs = TIME_LIMIT_MS) {
+  let child: ChildProcess | undefined;
+  let idle: NodeJS.Timeout | undefined;
+  let last: Promise<unknown> = Promise.resolve();
+  let closing = new AbortController();
+
+  const endProcess = () => {
+    child?.kill('SIGKILL');
+    child = undefined;
+  };
+
+  async function ask(query: OutsideQuery, signal: AbortSignal): Promise<Row[]> {
+    signal.throwIfAborted();
+    clearTimeout(idle);
+    if (!child?.connected) child = startProcess(dbPath); // it may have ended by itself
+    const tooLong = new Error(`The query took longer than ${timeLimitMs / 1000} seconds`);
+    const timer = setTimeout(endProcess, timeLimitMs);
+    signal.addEventListener('abort', endProcess);
+    const started = performance.now();
+    try {
+      return await answerOf(child, query);
+    } catch (error) {
+      signal.throwIfAborted();
+      throw performance.now() - started >= timeLimitMs ? tooLong : error;
+    } finally {
+      clearTimeout(timer);
+      signal.removeEventListener('abort', endProcess);
+      idle = setTimeout(endProcess, IDLE_MS).unref();
+    }
+  }
+
+  return {
+    run(sql: string, params: unknown[] = [], signal?: AbortSignal): Promise<Row[]> {
+      const stop = AbortSignal.any([closing.signal, ...(signal ? [signal] : [])]);
+      const answer = last.then(() => ask({ sql, params }, stop));
+      last = answer.catch(() => undefined);
+      return answer;
+    },
+    /** Ends everything that is being asked. A later question starts afresh. */
+    close(): void {
+      closing.abort(new Error('The note index has been closed'));
+      closing = new AbortController();
+      clearTimeout(idle);
+      endProcess();
+    },
+  };
+}
+
+function startProcess(dbPath: string): ChildProcess {
+  const child = fork(fileURLToPath(scriptUrl), [dbPath], {
+    serialization: 'advanced',
+    execArgv: ['--max-semi-space-size=1'],
+  });
+  child.on('error', () => undefined); // whoever waits for an answer learns of it by the end of the process
+  child.unref();
+  child.channel?.unref();
+  return child;
+}
+
+function answerOf(child: ChildProcess, query: OutsideQuery): Promise<Row[]> {
+  const rows: Row[] = [];
+  return new Promise<Row[]>((resolve, reject) => {
+    const onAnswer = (answer: QueryAnswer) => {
+      if ('rows' in answer) return rows.push(...answer.rows);
+      child.off('message', onAnswer).off('exit', onExit);
+      if ('done' in answer) return resolve(rows);
+      reject(Object.assign(new Error(answer.failure.message), answer.failure));
+    };
+    const onExit = () => reject(new Error('The query needed too much memory'));
+    child.on('message', onAnswer).on('exit', onExit);
+    child.send(query, (error) => error && onExit());
+  });
+}

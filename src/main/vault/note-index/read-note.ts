@@ -1,0 +1,57 @@
+import { readFileSync, type Stats } from 'node:fs';
+import { posix } from 'node:path';
+
+import { countWords, parseFrontmatter } from '../frontmatter';
+import {
+  countExternalLinks,
+  countTasks,
+  extractTags,
+  extractWikiTargets,
+  toDateString,
+} from '../note-figures';
+import { extractNoteMetadata } from '../note-metadata';
+
+/** Everything that the index keeps of one note. */
+export interface IndexedNote {
+  /** By column of the table `notes`. */
+  row: Record<string, string | number>;
+  tags: string[];
+  linkTargets: string[];
+  /** The text after the frontmatter. */
+  body: string;
+}
+
+export const wholeMilliseconds = ({ mtimeMs }: Stats): number => Math.floor(mtimeMs);
+
+export function readNote(file: string, path: string, stats: Stats): IndexedNote {
+  const raw = readFileSync(file, 'utf8');
+  const { frontmatter, body } = parseFrontmatter(raw);
+  const { title = '', coverRef = '', preview = '' } = extractNoteMetadata(raw);
+  const linkTargets = extractWikiTargets(body);
+  const tasks = countTasks(body);
+  const folder = path.slice(0, Math.max(0, path.lastIndexOf('/')));
+  return {
+    row: {
+      path,
+      name: posix.basename(path, '.md'),
+      folder: folder.split('/', 1)[0] || 'root',
+      folder_full: folder,
+      word_count: countWords(body),
+      file_size: stats.size,
+      created_at: toDateString(stats.birthtimeMs || stats.mtimeMs), // some disks know no time of birth
+      modified_at: toDateString(stats.mtimeMs),
+      mtime_ms: wholeMilliseconds(stats),
+      outlink_count: linkTargets.length,
+      external_link_count: countExternalLinks(body),
+      task_count: tasks.total,
+      task_done_count: tasks.done,
+      note_type: [frontmatter.type ?? ''].flat().join(',').trim(),
+      title,
+      cover_ref: coverRef,
+      preview,
+    },
+    tags: extractTags(frontmatter),
+    linkTargets,
+    body,
+  };
+}

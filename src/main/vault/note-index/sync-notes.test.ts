@@ -1,0 +1,34 @@
+import { join } from 'node:path';
+
+import { expect, test, vi } from 'vitest';
+
+import { makeVault } from '../../../../tests/support/make-vault';
+import { openNoteDatabase } from './database';
+import { createNoteWriter } from './note-writer';
+import { readNote } from './read-note';
+import { syncNotes } from './sync-notes';
+
+vi.mock('./read-note', { spy: true });
+
+test('notes that cannot be read are told and spoil none of the others', async () => {
+  const { readNote: really } = await vi.importActual<typeof import('./read-note')>('./read-note');
+  vi.mocked(readNote).mockImplementation((file, path, stats) => {
+    if (path.startsWith('bad')) throw new Error('EIO: i/o error, read');
+    return really(file, path, stats);
+  });
+  const bad = ['bad 1.md', 'bad 2.md', 'bad 3.md', 'bad 4.md'];
+  const vault = makeVault(Object.fromEntries(['a.md', ...bad, 'c.md'].map((path) => [path, ''])));
+  const db = openNoteDatabase(join(vault, '.marigrove', 'analytics.db'));
+
+  const report = await syncNotes(db, createNoteWriter(db), vault, new AbortController().signal);
+
+  expect(report).toEqual({
+    failureCount: 4,
+    failures: expect.arrayContaining([
+      { path: expect.stringMatching(/^bad/), message: 'EIO: i/o error, read' },
+    ]),
+  });
+  expect(report.failures).toHaveLength(3);
+  expect(db.prepare('SELECT path FROM notes ORDER BY path').pluck().all()).toEqual(['a.md', 'c.md']);
+  db.close();
+});

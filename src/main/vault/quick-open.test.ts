@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+
+import { findNotes, fuzzyScore } from './quick-open';
+
+test.each([
+  ['', 'anything', 0],
+  ['abc', 'ab', -Infinity],
+  ['xyz', 'abc', -Infinity],
+  ['mp', 'MyProject', 2.915],
+  ['mp', 'sample', 2.6],
+  ['b', 'a/b', 1.545],
+  ['B', 'a-b', 1.295],
+])('%j in %j scores %d', (needle, haystack, score) => {
+  const found = fuzzyScore(needle, haystack);
+  if (Number.isFinite(score)) expect(found).toBeCloseTo(score, 9);
+  else expect(found).toBe(score);
+});
+
+const NEWEST_FIRST = [
+  'Garden/plan.md',
+  'sample.md',
+  'MyProject.md',
+  'Plans/garden.md',
+  'b/twin.md',
+  'a/twin.md',
+];
+
+test.each([
+  ['mp', 20, ['MyProject', 'sample']],
+  ['garden', 20, ['garden', 'plan']], // only the folder of the second matches, which counts less
+  ['twin', 20, ['twin', 'twin']],
+  [' ', 2, ['plan', 'sample']],
+  ['%_*"; DROP', 20, []],
+])('%j, at most %i, finds %j', (query, count, names) => {
+  const found = findNotes(
+    query,
+    NEWEST_FIRST.map((path) => ({ path })),
+    count,
+  );
+  expect(found.map(({ name }) => name)).toEqual(names);
+  if (query === 'twin') expect(found.map(({ path }) => path)).toEqual(['b/twin.md', 'a/twin.md']);
+});
