@@ -6,6 +6,7 @@ import { registerAIHandlers } from './ai/ai-handlers';
 import { backgroundTaskManager } from './bash/background-tasks';
 import { registerCaptureHandlers } from './capture/handlers';
 import { registerGoalHandlers } from './goal/goal-service';
+import { registerImageGenHandlers } from './image-gen/handlers';
 import { logUncaughtFailures } from './logging/log-uncaught-failures';
 import { log } from './logging/logger';
 import { runAutoArchive } from './sessions/auto-archive';
@@ -22,6 +23,7 @@ import { startWatching } from './vault/inbox-watcher';
 import { closeVaultIndexer, getIndexer, initVaultIndexer } from './vault/note-index';
 import { registerSearchHandlers } from './vault/quick-open';
 import { startVaultWatching, stopWatching } from './vault/vault-watcher';
+import { registerWebSearchHandlers } from './web-search/handlers';
 import { chooseFolder, registerFolderDialogHandlers } from './window/choose-folder';
 import { beginQuitting, wireCloseToTray } from './window/close-to-tray';
 import { createWindow } from './window/create-window';
@@ -58,6 +60,10 @@ export function startUp(desktop: Desktop): void {
   registerGoalHandlers();
   registerFileHandlers({ openPath, getIndexer });
   registerSearchHandlers();
+  registerWebSearchHandlers(async () => {
+    throw new Error('There are no preset skills yet');
+  });
+  registerImageGenHandlers();
   registerAnalyticsHandlers();
   registerDbHandlers();
   registerConversationHandlers();

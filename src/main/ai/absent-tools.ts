@@ -10,8 +10,6 @@ export const memoryDrillTool: Absent = undefined;
 export const saveMemoryTool: Absent = undefined;
 
 export const textToSpeechTool: Absent = undefined;
-export const generateImageTool: Absent = undefined;
-export const webSearchTool: Absent = undefined;
 export const fetchUrlTool: Absent = undefined;
 
 export const listSkillsTool: Absent = undefined;
@@ -25,8 +23,6 @@ export const createCanvasTool: Absent = undefined;
 export const readCanvasTool: Absent = undefined;
 export const updateCanvasTool: Absent = undefined;
 export const publishCanvasTool: Absent = undefined;
-export const createDeliverableTool: Absent = undefined;
-export const renderChartTool: Absent = undefined;
 
 /** The enabled tools of the MCP servers. */
 export const getMcpTools = (): AgentTool[] => [];

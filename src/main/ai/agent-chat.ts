@@ -6,20 +6,19 @@ import { streamChat, type Message, type Usage, type UserMessage } from '../../pl
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { createBashSecurityHook } from '../bash/bash-security';
 import { failureOf, pursueGoal } from '../goal/goal-runtime';
-import { openTrace, usageDetailsOf } from '../langfuse/open-trace';
 import type { LangfuseTrace } from '../langfuse/tracer';
 import { log } from '../logging/logger';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { getAutoCompactTokenThreshold } from '../settings/config-store';
-import { getVaultPath } from '../vault/file-service';
 import { activeChatRuns, type ActiveChatRun } from './active-chat-runs';
 import { getFilteredAgentTools } from './agent-tools';
+import { endChatTrace, openChatTrace } from './chat-trace';
 import { buildContextFromSession, type PlainMessage } from './context-messages';
 import { isContextOverflowError } from './context-overflow';
-import { type AgentWork, followAgent } from './follow-agent';
+import { followAgent } from './follow-agent';
 import type { ProcessedImage } from './images';
 import { LiveMessage } from './live-message';
-import { buildCustomModel, extractProvider, resolveProviderConfig, type ModelSetting } from './model-access';
+import { buildCustomModel, resolveProviderConfig, type ModelSetting } from './model-access';
 import type { PendingReplies } from './pending-replies';
 import { requestHeaders } from './request-headers';
 import { RunCompaction } from './run-compaction';
@@ -107,7 +106,10 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     if (failure) throw new Error(failure);
     if (session) {
       const makeRoom = async () => {
-        if (await compaction.compactIfDue()) agent.state.messages = buildContext(chat);
+        if (await compaction.compactIfDue()) {
+          agent.state.messages = buildContext(chat);
+          usage = undefined; // it counted what is gone now
+        }
         return !signal.aborted;
       };
       const { providerId, modelId: modelName } = config;
@@ -123,7 +125,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   }
 
   logger.debug('complete:', work);
-  endTrace(trace, live.text, work, usage);
+  endChatTrace(trace, live.text, work, usage);
   live.end('done');
 }
 
@@ -188,18 +190,6 @@ function noteUsage({ run, sender, session, config }: AgentChat, usage: Usage): v
   if (used > 0) sender.send(IPC_CHANNELS.AI_TOKEN_USAGE, { sessionId: run.sessionId, used, total });
 }
 
-function openChatTrace({ session, messages, config, systemPrompt }: AgentChat): LangfuseTrace {
-  const { baseURL } = resolveProviderConfig(config);
-  return openTrace({
-    name: 'chat.completion',
-    sessionId: session?.getSessionId(),
-    model: config.modelId,
-    provider: extractProvider(baseURL),
-    input: { messages, systemPrompt },
-    metadata: { vaultPath: getVaultPath() },
-  });
-}
-
 function modelCallOf({ config }: AgentChat, trace: LangfuseTrace): AgentOptions['stream'] {
   const { apiKey, baseURL } = resolveProviderConfig(config);
   const headers = requestHeaders('Marigrove AI Lab');
@@ -212,17 +202,4 @@ function modelCallOf({ config }: AgentChat, trace: LangfuseTrace): AgentOptions[
     });
     return streamChat(model, context, { ...options, apiKey, headers });
   };
-}
-
-function endTrace(trace: LangfuseTrace, text: string, work: AgentWork, usage: Usage | undefined): void {
-  const { textDeltas, reasoningDeltas, toolCalls, startedAt } = work;
-  trace.endGeneration({
-    output: { role: 'assistant', content: text, toolCalls },
-    usageDetails: usage && usageDetailsOf(usage),
-    metadata: { reasoningChunks: reasoningDeltas },
-  });
-  trace.endTrace(
-    { text, chunkCount: textDeltas, reasoningCount: reasoningDeltas, toolCallCount: toolCalls },
-    { duration: Date.now() - startedAt },
-  );
 }

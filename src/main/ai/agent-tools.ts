@@ -7,22 +7,26 @@ import { createAskUserTool } from '../ai-tools/ask-user-tool';
 import { createBashTool } from '../ai-tools/bash-tool';
 import { captureUrlTool } from '../ai-tools/capture-url-tool';
 import { checkTaskTool } from '../ai-tools/check-task-tool';
+import { createDeliverableTool } from '../ai-tools/create-deliverable-tool';
 import { editFileTool } from '../ai-tools/edit-file-tool';
+import { generateImageTool } from '../ai-tools/generate-image-tool';
 import { globTool } from '../ai-tools/glob-tool';
 import { createGoalTool } from '../ai-tools/goal-tools';
 import { grepTool } from '../ai-tools/grep-tool';
-import { isImageProviderReady } from '../ai-tools/image-provider-links';
 import { listFilesTool } from '../ai-tools/list-files-tool';
 import { queryVaultDbTool } from '../ai-tools/query-vault-db-tool';
 import { readNoteContentTool } from '../ai-tools/read-note-tool';
+import { renderChartTool } from '../ai-tools/render-chart-tool';
 import { createSessionTitleTool } from '../ai-tools/session-title-tool';
 import { createSetProjectTool, type ProjectAnswer } from '../ai-tools/set-project-tool';
 import { createSpawnSubagentTool } from '../ai-tools/spawn-subagent-tool';
 import { TOOL_CATALOG_ENTRIES } from '../ai-tools/tool-catalog-entries';
 import type { PendingAnswers } from '../ai-tools/wait-for-answer';
+import { webSearchTool } from '../ai-tools/web-search-tool';
 import { writeFileTool } from '../ai-tools/write-file-tool';
 import { backgroundTaskManager } from '../bash/background-tasks';
 import { getShellSession } from '../bash/bash-session';
+import { isImageProviderReady } from '../image-gen/provider-links';
 import { getMemorySystemConfig } from '../memory/memory-settings';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import {
@@ -35,6 +39,7 @@ import {
 } from '../settings/config-store';
 import { getVaultPath } from '../vault/file-service';
 import { getIndexer } from '../vault/note-index';
+import { isSearchReady } from '../web-search/web-search-service';
 import { getMemoryDb } from './absent-services';
 import * as absent from './absent-tools';
 
@@ -78,8 +83,8 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
     ...(ready.noteIndex ? [queryVaultDbTool, readNoteContentTool] : []),
     ...(ready.memory ? [absent.memoryDrillTool, absent.saveMemoryTool] : []),
     absent.textToSpeechTool,
-    ready.images ? absent.generateImageTool : undefined,
-    ready.search ? absent.webSearchTool : undefined,
+    ready.images ? generateImageTool : undefined,
+    ready.search ? webSearchTool : undefined,
     absent.fetchUrlTool,
     writeFileTool,
     editFileTool,
@@ -98,9 +103,9 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
     absent.readCanvasTool,
     absent.updateCanvasTool,
     absent.publishCanvasTool,
-    absent.createDeliverableTool,
+    createDeliverableTool,
     ready.inbox ? captureUrlTool : undefined,
-    absent.renderChartTool,
+    renderChartTool,
     createAskUserTool(window, pendingHilResponses),
     pendingProjectConfirms && createSetProjectTool(window, pendingProjectConfirms, getSession),
     getSession && createSessionTitleTool(getSession),
@@ -126,7 +131,7 @@ const getReadiness = () => ({
   noteIndex: getIndexer() !== undefined,
   memory: getMemoryDb() !== undefined && getMemorySystemConfig().enabled,
   images: getImageGenConfig().providers.some((provider) => isImageProviderReady(provider)),
-  search: getSearchConfig().providers.some(({ enabled }) => enabled),
+  search: isSearchReady(getSearchConfig()),
   inbox: RELEASE_FEATURES.inbox,
   subagents: getSubagentEnabled(),
 });

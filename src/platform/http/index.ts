@@ -1,5 +1,6 @@
 export { AddressRefused, parseWebAddress, validateUrl } from './address-guard';
 export { decodeText } from './decode-text';
 export { failureMessage } from './failure-message';
+export { hideSecrets } from './hide-secrets';
 export { mayShareSecrets } from './may-share-secrets';
 export { HttpAnswer, type HttpClient, type HttpRequest, sendRequest } from './send-request';

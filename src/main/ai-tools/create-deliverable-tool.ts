@@ -1,0 +1,45 @@
+import { Type } from 'typebox';
+
+import { randomLetters } from '../../shared/random-letters';
+import { defineTool } from './define-tool';
+
+const DESCRIPTION = `Declare an output of this conversation that the user can use directly: a document, an image, code, a chart or a report.
+Deliverables appear in a dedicated area at the bottom of the conversation.
+Do NOT call this for ordinary answers, analysis or questions and answers.`;
+
+const text = (description: string) => Type.Optional(Type.String({ description }));
+
+/** The window makes the card from the call and its answer; nothing is stored. */
+export const createDeliverableTool = defineTool({
+  name: 'create_deliverable',
+  label: 'Create Deliverable',
+  description: DESCRIPTION,
+  parameters: Type.Object({
+    type: Type.Enum(['document', 'image', 'chart', 'html', 'audio', 'video', 'data'], {
+      description: 'Kind of output',
+    }),
+    title: Type.String({ description: 'Title with its extension, e.g. report.md' }),
+    source: Type.Enum(['canvas', 'file', 'inline', 'url'], { description: 'Where the content is' }),
+    sourceRef: text('Canvas id, file path or URL'),
+    content: text('The content itself, for source "inline"'),
+    preview: text('A short hint, e.g. "3-page report" or "1024x768"'),
+    metadata: Type.Optional(
+      Type.Object({
+        language: text('Language of code'),
+        dimensions: text('Size of an image or video'),
+        duration: text('Length of audio or video'),
+        format: text('File format'),
+      }),
+    ),
+  }),
+  sideBySide: true,
+  run: ({ type, title, source, sourceRef, preview }) => ({
+    success: true,
+    deliverableId: `del-${Date.now()}-${randomLetters(6)}`,
+    type,
+    title,
+    source,
+    sourceRef,
+    preview,
+  }),
+});

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+
+import { createDeliverableTool } from './create-deliverable-tool';
+import type { AgentTool } from './define-tool';
+import { renderChartTool } from './render-chart-tool';
+
+async function call(tool: AgentTool, params: Record<string, unknown>): Promise<unknown> {
+  const { content } = await tool.execute('call_1', params);
+  return JSON.parse(content[0]?.type === 'text' ? content[0].text : '');
+}
+
+const noData = 'series[0] 缺少 data 或 dataset 字段';
+test.each([
+  ['{', [expect.stringMatching(/^JSON 解析失败: /)]],
+  ['null', ['option 必须是 JSON 对象']],
+  ['{}', ['缺少 series 字段 — 至少需要一个 series 配置']],
+  ['{"series":{}}', ['series 必须是非空数组']],
+  ['{"series":[{"type":"bar"}]}', [noData]],
+  ['{"series":[{}]}', ['series[0] 缺少 type 字段（如 "line", "bar", "pie" 等）', noData]],
+  [
+    '{"series":[1,{"type":"foo","data":[]}]}',
+    ['series[0] 不是有效对象', 'series[1].type "foo" 不是已知的图表类型，可能无法渲染'],
+  ],
+])('the chart %s is refused', async (option, errors) => {
+  expect(await call(renderChartTool, { option })).toEqual({ valid: false, errors });
+});
+
+test.each([
+  { series: [{ type: 'bar', data: [1] }] },
+  { dataset: { source: [[1]] }, series: [{ type: 'bar' }, { type: 'line' }] },
+  { series: [{ type: 'sankey', nodes: [], links: [] }] },
+])('the chart %j comes back as it is', async (option) => {
+  expect(await call(renderChartTool, { option: JSON.stringify(option) })).toMatchObject({
+    valid: true,
+    option,
+  });
+});
+
+test('a declared deliverable gets an id of its own', async () => {
+  const deliverable = { type: 'document', title: 'report.md', source: 'inline' };
+  const declare = () => call(createDeliverableTool, { ...deliverable, content: '# Report' });
+  const first = await declare();
+  expect(first).toEqual({
+    success: true,
+    deliverableId: expect.stringMatching(/^del-\d{13}-[a-z\d]{6}$/),
+    ...deliverable,
+  });
+  expect(await declare()).not.toEqual(first);
+});

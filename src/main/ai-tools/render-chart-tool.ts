@@ -1,0 +1,36 @@
+import { Type } from 'typebox';
+
+import { validateChartOption } from './chart-option';
+import { defineTool } from './define-tool';
+
+const DESCRIPTION = `Validate an ECharts option before you show it as a chart. This tool only validates, it does NOT render.
+You MUST call it first, and use the option in an \`\`\`echarts code block only after you received valid: true.
+
+Workflow:
+1. Build the complete ECharts option as JSON
+2. Call render_chart with the option as a JSON string
+3. If valid is false, fix the reported errors and call it again
+4. If valid is true, put the returned option into an \`\`\`echarts code block in your reply
+
+Supported types: line, bar, pie, heatmap, scatter, radar, funnel, gauge, graph, treemap, sunburst, sankey, boxplot, candlestick
+Required: series, a non-empty array
+Common mistakes: a series without type, an unsupported type, a series without data when there is no dataset, invalid JSON
+
+Example option:
+{"title":{"text":"示例"},"tooltip":{},"xAxis":{"type":"category","data":["A","B","C"]},"yAxis":{"type":"value"},"series":[{"type":"bar","data":[10,20,30]}]}`;
+
+export const renderChartTool = defineTool({
+  name: 'render_chart',
+  label: 'Render Chart',
+  description: DESCRIPTION,
+  parameters: Type.Object({
+    option: Type.String({ description: 'Complete ECharts option as a JSON string' }),
+  }),
+  sideBySide: true,
+  run({ option }) {
+    const result = validateChartOption(option);
+    return result.valid
+      ? { ...result, message: '验证通过。请在回复中使用 ```echarts 代码块输出此配置以渲染图表。' }
+      : result;
+  },
+});

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+
+import { classifyAIError, classifyFailure } from './error-classification';
+
+test.each<[error: unknown, category: string | undefined]>([
+  [new Error('Request was aborted'), undefined],
+  ['Subscription cancelled (401)', undefined],
+  ['401 Unauthorized, 429', 'auth'],
+  ['Monthly QUOTA used up', 'rate_limit'],
+  ["This model's maximum context length is 8192 tokens", 'context_overflow'],
+  ['getaddrinfo ENOTFOUND api.example', 'network'],
+  [new Error('Session not found: x'), 'config'],
+  [{ status: 429 }, 'rate_limit'],
+  [undefined, 'unknown'],
+])('%j is a failure of the kind %s', (error, category) => {
+  expect(classifyAIError(error)?.category).toBe(category);
+});
+
+test('a failure that nobody asked for is shown, whatever its words', () => {
+  expect(classifyFailure(new Error('ECONNABORTED'))).toMatchObject({
+    category: 'unknown',
+    raw: 'ECONNABORTED',
+  });
+});

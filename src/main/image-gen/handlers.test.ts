@@ -1,0 +1,90 @@
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { beforeEach, expect, test } from 'vitest';
+
+import { playServer } from '../../../tests/support/played-server';
+import type { DesktopWindow } from '../../platform/desktop/types';
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import type { ImageProviderList } from '../../shared/types/images';
+import type { ImageProviderType } from '../../shared/types/settings';
+import { getImageGenConfig, saveProviders, setConfig, setImageGenConfig } from '../settings/config-store';
+import { answerRequest } from '../window/handle';
+import { registerImageGenHandlers } from './handlers';
+
+registerImageGenHandlers();
+const ask = (channel: string, ...args: unknown[]) => answerRequest({} as DesktopWindow, channel, args);
+const list = () => ask(IPC_CHANNELS.IMAGE_GET_PROVIDERS) as Promise<ImageProviderList>;
+
+const llm = { id: 'llm', name: 'LLM', baseURL: 'https://llm.test', apiKey: 'k', enabled: true, createdAt: 0 };
+beforeEach(() => {
+  setConfig('imageGen', null);
+  saveProviders([llm]);
+});
+
+test('presets are listed as they were saved, with what they borrow', async () => {
+  const { providers, ...rest } = await list();
+  expect(providers.map(({ id, active, apiKey }) => [id, active, apiKey])).toEqual(
+    [
+      'openai-gpt-image',
+      'volcengine-seedream',
+      'siliconflow-flux',
+      'openrouter-image',
+      'google-nano-banana',
+    ].map((id) => [id, false, '']),
+  );
+  expect(rest).toMatchObject({ defaultProviderId: '', globalProviders: [llm] });
+  expect(Object.keys(rest.descriptions)).toHaveLength(5);
+
+  setImageGenConfig({ ...getImageGenConfig(), outputSubdir: 'art' });
+  await ask(IPC_CHANNELS.IMAGE_SAVE_PROVIDER, { ...providers[1], providerId: 'llm' });
+  await ask(IPC_CHANNELS.IMAGE_SAVE_PROVIDER, { ...providers[2], id: 'custom-1' });
+  await ask(IPC_CHANNELS.IMAGE_SET_DEFAULT, 'custom-1');
+  const changed = await list();
+  expect(changed.providers[1]).toMatchObject({ apiKey: 'k', baseURL: 'https://llm.test', active: true });
+  expect(changed.providers[5]).toMatchObject({ id: 'custom-1', active: false });
+  saveProviders([{ ...llm, enabled: false }]);
+  expect((await list()).providers[1]).toMatchObject({ active: false });
+
+  await ask(IPC_CHANNELS.IMAGE_DELETE_PROVIDER, 'custom-1');
+  expect(getImageGenConfig()).toMatchObject({
+    providers: [{ id: 'volcengine-seedream', apiKey: '' }],
+    defaultProviderId: '',
+    outputSubdir: 'art',
+  });
+  expect(await ask(IPC_CHANNELS.IMAGE_SAVE_PROVIDER, { id: '', name: 'x' })).toEqual({
+    success: false,
+    message: 'Provider id and name are required',
+  });
+});
+
+test.each<[ImageProviderType, string, string, string]>([
+  ['openai-compatible', '/v1/', '/v1/models', 'HTTP 401: wrong [REDACTED]'],
+  ['openai-image2', '', '/v1/models', 'HTTP 401: wrong [REDACTED]'],
+  ['volcengine-seedream', '/api/v3', '/api/v3/models', 'HTTP 401: wrong [REDACTED]'],
+  ['google-nano-banana-pro', '/v1beta', '/v1beta/models?key=geheim%2Bkey', 'HTTP 401'],
+])('a provider of the type %s is tested by its list of models', async (providerType, path, url, refusal) => {
+  let status = 200;
+  const { address, requests } = await playServer(() => ({ status, body: 'wrong geheim+key' }));
+  const provider = { id: 'p', name: 'P', providerType, baseURL: address + path, apiKey: 'geheim+key' };
+  const test = () => ask(IPC_CHANNELS.IMAGE_TEST_PROVIDER, provider);
+  const isGoogle = providerType === 'google-nano-banana-pro';
+  expect(await test()).toEqual({ success: true, message: `Connected to ${isGoogle ? 'Google AI' : 'P'}` });
+  expect(requests[0]).toMatchObject({ method: 'GET', url });
+  expect(requests[0]?.headers.authorization).toBe(isGoogle ? undefined : 'Bearer geheim+key');
+  status = 401;
+  expect(await test()).toEqual({ success: false, message: refusal });
+});
+
+test('an image becomes an address that a page can show', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'shown-'));
+  const show = (name: string) => {
+    writeFileSync(join(folder, name), 'x');
+    return ask(IPC_CHANNELS.IMAGE_GET_DATA, join(folder, name));
+  };
+  expect(await show('a.webp')).toBe('data:image/webp;base64,eA==');
+  expect(await show('a.JPG')).toBe('data:image/png;base64,eA==');
+  await expect(ask(IPC_CHANNELS.IMAGE_GET_DATA, join(folder, 'none.png'))).rejects.toThrow('ENOENT');
+  await expect(ask(IPC_CHANNELS.IMAGE_GET_DATA, folder)).rejects.toThrow('This is no file');
+});

@@ -1,0 +1,96 @@
+import { failureMessage, hideSecrets, sendRequest } from '../../platform/http';
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import type { ImageProviderList } from '../../shared/types/images';
+import type { EditOutcome, TestOutcome } from '../../shared/types/outcome';
+import type { ImageProviderConfig } from '../../shared/types/settings';
+import { log } from '../logging/logger';
+import { getImageGenConfig, getProviders, setImageGenConfig } from '../settings/config-store';
+import { handle } from '../window/handle';
+import { getImageDataUrl } from './image-files';
+import { generateImage } from './image-gen-service';
+import {
+  baseUrlOf,
+  BUILTIN_IMAGE_PROVIDERS,
+  imagesEndpointOf,
+  isBuiltinProvider,
+  PROVIDER_DESCRIPTIONS,
+  providerType,
+} from './image-providers';
+import { resolveLinkedProvider } from './provider-links';
+
+const logger = log.scope('image-gen');
+const TEST_TIMEOUT_MS = 10_000;
+
+export function registerImageGenHandlers(): void {
+  handle(IPC_CHANNELS.IMAGE_GET_PROVIDERS, listProviders);
+  handle(IPC_CHANNELS.IMAGE_SAVE_PROVIDER, saveProvider);
+  handle(IPC_CHANNELS.IMAGE_DELETE_PROVIDER, deleteProvider);
+  handle(IPC_CHANNELS.IMAGE_SET_DEFAULT, setDefault);
+  handle(IPC_CHANNELS.IMAGE_TEST_PROVIDER, testImageProviderConnection);
+  handle(IPC_CHANNELS.IMAGE_GENERATE, generateImage);
+  handle(IPC_CHANNELS.IMAGE_GET_DATA, getImageDataUrl);
+}
+
+/** The presets come first, each as it was last saved. */
+function listProviders(): ImageProviderList {
+  const { providers, defaultProviderId } = getImageGenConfig();
+  const globalProviders = getProviders();
+  const presets = BUILTIN_IMAGE_PROVIDERS.map(
+    (preset) => providers.find(({ id }) => id === preset.id) ?? preset,
+  );
+  const others = providers.filter(({ id }) => !isBuiltinProvider(id));
+  return {
+    providers: [...presets, ...others].map((provider) => resolveLinkedProvider(provider, globalProviders)),
+    defaultProviderId,
+    descriptions: PROVIDER_DESCRIPTIONS,
+    globalProviders,
+  };
+}
+
+function saveProvider(provider: ImageProviderConfig): EditOutcome {
+  if (!provider.id || !provider.name) {
+    return { success: false, message: 'Provider id and name are required' };
+  }
+  const saved = { ...provider, active: Boolean(provider.providerId || provider.apiKey) };
+  const config = getImageGenConfig();
+  const place = config.providers.findIndex(({ id }) => id === provider.id);
+  const providers = place === -1 ? [...config.providers, saved] : config.providers.with(place, saved);
+  setImageGenConfig({ ...config, providers });
+  logger.debug(`Saved provider: ${provider.id}`);
+  return { success: true };
+}
+
+function deleteProvider(providerId: string): EditOutcome {
+  const config = getImageGenConfig();
+  setImageGenConfig({
+    ...config,
+    providers: config.providers.filter(({ id }) => id !== providerId),
+    defaultProviderId: config.defaultProviderId === providerId ? '' : config.defaultProviderId,
+  });
+  logger.debug(`Deleted provider: ${providerId}`);
+  return { success: true };
+}
+
+function setDefault(providerId: string): EditOutcome {
+  setImageGenConfig({ ...getImageGenConfig(), defaultProviderId: providerId });
+  logger.debug(`Default set to: ${providerId}`);
+  return { success: true };
+}
+
+/** Asks for the list of models, which costs nothing and needs a valid key. */
+async function testImageProviderConnection(provider: ImageProviderConfig): Promise<TestOutcome> {
+  const { apiKey, name } = provider;
+  const isGoogle = providerType(provider) === 'google-nano-banana-pro';
+  const endpoint = isGoogle
+    ? `${baseUrlOf(provider)}/models?key=${encodeURIComponent(apiKey)}`
+    : imagesEndpointOf(provider).replace(/images\/generations$/, 'models');
+  const headers: Record<string, string> = isGoogle ? {} : { authorization: `Bearer ${apiKey}` };
+  try {
+    const answer = await sendRequest(endpoint, { headers, timeoutMs: TEST_TIMEOUT_MS });
+    if (answer.ok) return { success: true, message: `Connected to ${isGoogle ? 'Google AI' : name}` };
+    const said = isGoogle ? '' : `: ${hideSecrets(answer.text(), [apiKey])}`;
+    return { success: false, message: `HTTP ${answer.status}${said}` };
+  } catch (error) {
+    return { success: false, message: `Connection failed: ${hideSecrets(failureMessage(error), [apiKey])}` };
+  }
+}

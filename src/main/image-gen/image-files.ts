@@ -1,0 +1,58 @@
+import { randomUUID } from 'node:crypto';
+import { mkdir, readFile, stat } from 'node:fs/promises';
+import { extname, join, posix, resolve, win32 } from 'node:path';
+
+import { writeFileAtomic } from '../../platform/files';
+import { DEFAULT_IMAGE_GEN_CONFIG } from '../../shared/default-settings';
+
+const SLUG_LENGTH = 48;
+
+/** Stores a generated image in the vault's data folder; answers its path, with "/" on every system. */
+export async function writeImageFile(
+  image: { bytes: Buffer; mimeType: string },
+  prompt: string,
+  vaultPath: string,
+  outputSubdir: string,
+): Promise<{ filePath: string; fileName: string }> {
+  const folder = join(vaultPath, '.marigrove', safeOutputSubdir(outputSubdir));
+  await mkdir(folder, { recursive: true });
+  const stamp = new Date().toISOString().replace(/[:.]/g, '-');
+  const fileName = `${stamp}-${randomUUID()}-${safePromptSlug(prompt)}.${extensionFor(image.mimeType)}`;
+  const path = join(folder, fileName);
+  await writeFileAtomic(path, image.bytes);
+  return { filePath: path.replaceAll('\\', '/'), fileName };
+}
+
+export function safeOutputSubdir(outputSubdir: string): string {
+  const folder = outputSubdir.trim().replace(/^[/\\]+/, '');
+  const leadsAway = folder.includes('..') || posix.isAbsolute(folder) || win32.isAbsolute(folder);
+  return folder && !leadsAway ? folder : DEFAULT_IMAGE_GEN_CONFIG.outputSubdir;
+}
+
+/** The words of the prompt that can stand in a file name, Chinese ones included. */
+export const safePromptSlug = (prompt: string): string =>
+  prompt
+    .toLowerCase()
+    .replace(/[^a-z0-9\u4e00-\u9fa5]+/g, '-')
+    .replace(/^-|-$/g, '')
+    .slice(0, SLUG_LENGTH) || 'image';
+
+function extensionFor(mimeType: string): string {
+  if (/jpe?g/.test(mimeType)) return 'jpg';
+  return mimeType.includes('webp') ? 'webp' : 'png';
+}
+
+const MIME_TYPES = new Map([
+  ['.jpeg', 'image/jpeg'],
+  ['.jpg', 'image/jpeg'],
+  ['.webp', 'image/webp'],
+  ['.svg', 'image/svg+xml'], // the only kind that a browser does not recognise by its content
+]);
+
+/** Any image on this machine as an address that a page can show: attachments lie outside the vault. */
+export async function getImageDataUrl(filePath: string): Promise<string> {
+  const path = resolve(filePath);
+  if (!(await stat(path)).isFile()) throw new Error('This is no file'); // some devices never end
+  const bytes = await readFile(path);
+  return `data:${MIME_TYPES.get(extname(path)) ?? 'image/png'};base64,${bytes.toString('base64')}`;
+}

@@ -1,0 +1,165 @@
+import type { HttpClient, HttpRequest } from '../../platform/http';
+import { startOf } from '../../shared/cut-text';
+import type { ImageGenOptions } from '../../shared/types/images';
+import type { ImageProviderConfig } from '../../shared/types/settings';
+import { isRecord, textOr } from '../../shared/values';
+import { log } from '../logging/logger';
+import { baseUrlOf, imagesEndpointOf, providerType } from './image-providers';
+import { aspectRatio, imageSizeLabel, pixelSize } from './image-size';
+
+const logger = log.scope('image-gen');
+const TIMEOUT_MS = 120_000;
+const DEFAULT_MIME = 'image/png';
+
+export interface GeneratedImage {
+  bytes: Buffer;
+  mimeType: string;
+  revisedPrompt?: string;
+}
+
+/** An image as a service answers it: in the answer itself, or as a link. */
+type AnsweredImage = Omit<GeneratedImage, 'bytes'> & ({ base64: string } | { url: string });
+
+interface Service {
+  title: string;
+  endpoint: string;
+  headers: Record<string, string>;
+  body: object;
+  readImage: (answer: unknown) => AnsweredImage;
+}
+
+/** Has one provider make the image, and always ends with its bytes: links of such services die within hours. */
+export async function requestImage(
+  provider: ImageProviderConfig,
+  model: string,
+  options: ImageGenOptions,
+  fetch: HttpClient,
+): Promise<GeneratedImage> {
+  const { title, endpoint, headers, body, readImage } = SERVICES[providerType(provider)](
+    provider,
+    model,
+    options,
+  );
+  logger.debug(`${title}: ${model} ${startOf(options.prompt, 50)}`);
+  const request: HttpRequest = {
+    method: 'POST',
+    headers: { ...headers, 'content-type': 'application/json' },
+    body: JSON.stringify(body),
+    timeoutMs: TIMEOUT_MS,
+  };
+  const image = await readBytes(readImage(await readAnswer(fetch(endpoint, request))), fetch);
+  if (image.bytes.length === 0) throw new Error('The generated image is empty.');
+  return image;
+}
+
+async function readAnswer(request: ReturnType<HttpClient>): Promise<unknown> {
+  const response = await request;
+  const text = response.text();
+  let answer: unknown;
+  try {
+    answer = JSON.parse(text);
+  } catch {
+    throw new Error(`Image provider returned non-JSON response (${response.status})`);
+  }
+  if (response.ok) return answer;
+  const detail = isRecord(answer) && 'error' in answer ? JSON.stringify(answer.error) : text;
+  throw new Error(`Image provider request failed (${response.status}): ${detail}`);
+}
+
+async function readBytes(image: AnsweredImage, fetch: HttpClient): Promise<GeneratedImage> {
+  const { mimeType, revisedPrompt } = image;
+  if ('base64' in image) {
+    const base64 = image.base64.replace(/^data:image\/\w+;base64,/, '');
+    return { bytes: Buffer.from(base64, 'base64'), mimeType, revisedPrompt };
+  }
+  const download = await fetch(image.url, { timeoutMs: TIMEOUT_MS });
+  if (!download.ok) throw new Error(`Generated image download failed (${download.status}).`);
+  const type = download.contentType.split(';')[0]?.trim() || DEFAULT_MIME;
+  if (/^text\/|\/json$/.test(type)) {
+    throw new Error(`Generated image download failed: the link brought ${type}.`);
+  }
+  return { bytes: download.bytes, mimeType: type, revisedPrompt };
+}
+
+type MakeService = (provider: ImageProviderConfig, model: string, options: ImageGenOptions) => Service;
+
+const openAIService: MakeService = (provider, model, { prompt, quality, style, ...size }) => ({
+  title: 'OpenAI-compatible',
+  endpoint: imagesEndpointOf(provider),
+  headers: { authorization: `Bearer ${provider.apiKey}` },
+  body: {
+    model,
+    prompt,
+    size: pixelSize(size),
+    n: 1,
+    quality: quality || undefined,
+    style: style || undefined,
+    // These models always answer with the image itself, and refuse to be asked for it.
+    response_format: model.startsWith('gpt-image-') ? undefined : 'b64_json',
+  },
+  readImage: (answer) => firstOpenAIImage(answer, 'Image provider'),
+});
+
+const SERVICES: Record<ImageProviderConfig['providerType'], MakeService> = {
+  'openai-compatible': openAIService,
+  'openai-image2': openAIService,
+  'volcengine-seedream': (provider, model, { prompt, ...size }) => ({
+    title: 'Volcengine Seedream',
+    endpoint: imagesEndpointOf(provider),
+    headers: { authorization: `Bearer ${provider.apiKey}` },
+    body: {
+      model,
+      prompt,
+      size: imageSizeLabel(size),
+      response_format: 'url',
+      stream: false,
+      watermark: false,
+      sequential_image_generation: 'disabled',
+    },
+    readImage: (answer) => firstOpenAIImage(answer, 'Volcengine Seedream'),
+  }),
+  'google-nano-banana-pro': (provider, model, { prompt, ...size }) => ({
+    title: 'Google Nano Banana',
+    endpoint: `${baseUrlOf(provider)}/models/${encodeURIComponent(model)}:generateContent`,
+    headers: { 'x-goog-api-key': provider.apiKey },
+    body: {
+      contents: [{ parts: [{ text: prompt }] }],
+      generationConfig: {
+        responseModalities: ['TEXT', 'IMAGE'],
+        imageConfig: { aspectRatio: aspectRatio(size), imageSize: imageSizeLabel(size) },
+      },
+    },
+    readImage: firstGeminiInlineImage,
+  }),
+};
+
+function firstOpenAIImage(answer: unknown, service: string): AnsweredImage {
+  const { data, images, output_format: format } = isRecord(answer) ? answer : {};
+  const image = firstOf(data) ?? firstOf(images) ?? {};
+  const type = { jpeg: 'image/jpeg', jpg: 'image/jpeg', webp: 'image/webp' }[textOr(format, '')];
+  const about = {
+    mimeType: type ?? DEFAULT_MIME,
+    revisedPrompt: textOr(image.revised_prompt, '') || undefined,
+  };
+  if (typeof image.b64_json === 'string' && image.b64_json) return { ...about, base64: image.b64_json };
+  if (typeof image.url === 'string' && image.url) return { ...about, url: image.url };
+  throw new Error(`${service} response did not include b64_json or url.`);
+}
+
+function firstGeminiInlineImage(answer: unknown): AnsweredImage {
+  const candidate = firstOf(isRecord(answer) ? answer.candidates : undefined);
+  const content = isRecord(candidate?.content) ? candidate.content : {};
+  for (const part of Array.isArray(content.parts) ? content.parts.filter(isRecord) : []) {
+    const image = [part.inlineData, part.inline_data].find((data) => isRecord(data) && data.data);
+    if (isRecord(image) && typeof image.data === 'string') {
+      const mimeType = textOr(image.mimeType ?? image.mime_type, DEFAULT_MIME);
+      return { base64: image.data, mimeType };
+    }
+  }
+  throw new Error('Nano Banana Pro response did not include inline image data.');
+}
+
+function firstOf(list: unknown): Record<string, unknown> | undefined {
+  const first: unknown = Array.isArray(list) ? list[0] : undefined;
+  return isRecord(first) ? first : undefined;
+}

@@ -1,0 +1,43 @@
+import type { SearchConfig, SearchProviderConfig } from '../../shared/types/settings';
+import { log } from '../logging/logger';
+
+const logger = log.scope('web-search');
+
+/** The first row that fits says what kind of failure it was. */
+const FAILURE_KINDS = [
+  { kind: 'auth', sign: /HTTP 40[13]/, title: '认证失败: ' },
+  { kind: 'rate_limit', sign: /HTTP 429/, title: 'API 限额: ' },
+  { kind: 'server', sign: /HTTP 5\d\d/, title: '服务端错误: ' },
+  { kind: 'network', sign: /timeout|abort|ECONNREFUSED|ENOTFOUND|fetch failed/i, title: '网络错误: ' },
+  { kind: 'unknown', sign: /^/, title: '' },
+] as const;
+
+/** The enabled providers, the default one first. */
+export function getOrderedProviders({ providers }: SearchConfig): SearchProviderConfig[] {
+  const enabled = providers.filter((provider) => provider.enabled);
+  return enabled.toSorted((a, b) => Number(b.isDefault) - Number(a.isDefault));
+}
+
+/** Tries one provider after the other and answers with the first success. */
+export async function runFallback<Answer>(
+  providers: SearchProviderConfig[],
+  label: string,
+  operation: (provider: SearchProviderConfig) => Promise<Answer>,
+): Promise<Answer> {
+  const failures: { kind: string; message: string }[] = [];
+  for (const provider of providers) {
+    try {
+      return await operation(provider);
+    } catch (error) {
+      const message = error instanceof Error ? error.message : String(error);
+      const { kind, title } = FAILURE_KINDS.find(({ sign }) => sign.test(message)) ?? FAILURE_KINDS[4];
+      logger.warn(`${label} via ${provider.id} failed (${kind}): ${message}`);
+      failures.push({ kind, message: title + message });
+    }
+  }
+  if (failures.every(({ kind }) => kind === 'auth')) {
+    throw new Error('All providers returned auth errors. Please check your API keys in Settings.');
+  }
+  const last = failures.at(-1)?.message;
+  throw new Error(`All ${label.toLowerCase()} providers failed (${failures.length} tried). Last: ${last}`);
+}

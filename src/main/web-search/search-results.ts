@@ -1,0 +1,43 @@
+import { startOf } from '../../shared/cut-text';
+import { isRecord } from '../../shared/values';
+
+export interface SearchResultItem {
+  title: string;
+  url: string;
+  snippet: string;
+  summary?: string;
+  publishedDate?: string;
+}
+
+const MAX_RESULTS = 10;
+const SNIPPET_LENGTH = 500;
+
+/** Every search service has its own place for the hits and its own names for what they hold. */
+const HIT_LISTS = ['results', 'items', 'data', 'web.results', 'data.webPages.value'];
+
+export function readSearchResults(answer: unknown): SearchResultItem[] {
+  const lists = isRecord(answer) ? HIT_LISTS.map((path) => valueAt(answer, path)) : [];
+  const hits: unknown[] = lists.find(Array.isArray) ?? [];
+  return hits.slice(0, MAX_RESULTS).map(readHit);
+}
+
+function readHit(value: unknown): SearchResultItem {
+  const hit = isRecord(value) ? value : {};
+  const summary = asText(hit.summary);
+  const publishedDate = asText(hit.publishedDate) || asText(hit.age);
+  return {
+    title: asText(hit.title ?? hit.name),
+    url: asText(hit.url ?? hit.link),
+    snippet: startOf(asText(hit.snippet ?? hit.description ?? hit.text ?? hit.content), SNIPPET_LENGTH),
+    ...(summary && { summary }),
+    ...(publishedDate && { publishedDate }),
+  };
+}
+
+const valueAt = (value: unknown, path: string): unknown =>
+  path.split('.').reduce((inner: unknown, key) => (isRecord(inner) ? inner[key] : undefined), value);
+
+export function asText(value: unknown): string {
+  if (typeof value === 'string') return value;
+  return value === undefined || value === null ? '' : JSON.stringify(value);
+}
