@@ -56,12 +56,13 @@ test('a growing record arrives whole each time, in line with the other events, a
   const large = 'x'.repeat(50_000); // travels as a file, while the next ones wait their turn
   await app.page.evaluate(record);
   say(['a']);
-  say(['ab'], 'b');
-  say(['ab', large]);
-  say(['ab', `${large}c`], 'c');
+  say(['a\ud83c'], '\ud83c'); // a delta may end inside a character
+  say(['a🌼'], '\udf3c');
+  say(['a🌼', large]);
+  say(['a🌼', `${large}c`], 'c');
   await expect
     .poll(() => app.page.evaluate('seen'))
-    .toEqual(['new', 'a', 'b', 'ab', 'new', `ab|${large}`, 'c', `ab|${large}c`]);
+    .toEqual(['new', 'a', '\ud83c', 'a\ud83c', '\udf3c', 'a🌼', 'new', `a🌼|${large}`, 'c', `a🌼|${large}c`]);
 
   await app.page.reload();
   await app.page.evaluate(record);

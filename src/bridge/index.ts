@@ -2,7 +2,7 @@ import { PAGE_GLOBALS, PAGE_ORIGIN, type PageStart } from '../shared/wire';
 import { createApi, type FilePathUtils } from './api';
 import { createFolderDialogApi } from './api/folder-dialog';
 import { connect } from './connection';
-import { keepToItself, reportState, takeShortcuts, wear } from './page-manners';
+import { keepToItself, refuseWheelZoom, reportState, takeShortcuts, wear } from './page-manners';
 import { createParcels } from './parcels';
 
 const call = takeGlobal(PAGE_GLOBALS.call) as (text: string) => void;
@@ -22,6 +22,7 @@ if (window === window.top && location.origin === PAGE_ORIGIN) {
 
   wear(start.look);
   takeShortcuts(start, (key) => tell(['shortcut', key]));
+  refuseWheelZoom();
   keepToItself((url) => tell(['link', url]));
   reportState(tell);
 }

@@ -5,7 +5,8 @@ import type { FromPage, PageLook, PageStart, PageState } from '../shared/wire';
 /** Links lead out of the window, and a file dropped beside its target does not replace the page. */
 export function keepToItself(openLink: (url: string) => void): void {
   navigation.addEventListener('navigate', (event) => {
-    if (event.destination.sameDocument || event.navigationType === 'reload' || !event.cancelable) return;
+    const staysHere = event.destination.sameDocument || event.navigationType === 'reload';
+    if (staysHere || event.downloadRequest !== null || !event.cancelable) return;
     event.preventDefault();
     openLink(event.destination.url);
   });
@@ -42,6 +43,22 @@ export function takeShortcuts(
     press(event.key);
   };
   window.addEventListener('keydown', take, { capture: true });
+}
+
+/**
+ * The browser's own zoom, by wheel, would add to ours and have no key to take it back. A listener that may refuse to
+ * scroll makes scrolling wait for it, so there is one only while the key is held.
+ */
+export function refuseWheelZoom(): void {
+  const refuse = (event: WheelEvent) => {
+    if (event.ctrlKey) event.preventDefault();
+  };
+  const watch = (event: KeyboardEvent) => {
+    if (event.ctrlKey) window.addEventListener('wheel', refuse, { passive: false });
+    else window.removeEventListener('wheel', refuse);
+  };
+  window.addEventListener('keydown', watch, { capture: true });
+  window.addEventListener('keyup', watch, { capture: true });
 }
 
 export function reportState(tell: (message: FromPage) => void): void {

@@ -80,7 +80,8 @@ export async function startBrowser(options: BrowserOptions, background: string):
 
 function launch(options: BrowserOptions, background: string) {
   const { program, profile, isVisible, title } = options;
-  const common = [`--user-data-dir=${profile}`, ...ARGUMENTS, ...options.extraArguments];
+  // The class is what panels group windows by.
+  const common = [`--user-data-dir=${profile}`, `--class=${title}`, ...ARGUMENTS, ...options.extraArguments];
   const expected = new Map<string, (page: FreshPage) => void>();
   let pagesAsked = 0;
   /** Each fresh page has an address of its own, by which it is known when it appears. */

@@ -14,9 +14,16 @@ const PATIENCE = 20_000_000;
 
 interface Parcel {
   text: string;
-  mayTouchDisk: boolean;
+  goesAsFile: boolean;
   /** The growing record that it belongs to. */
   stream?: string;
+}
+
+export interface ParcelOptions {
+  /** Where the files lie for the moment in which the page takes them. */
+  parcelFolder: string;
+  /** Whether what travels on this channel may lie in a file. Never for secrets. */
+  mayTouchDisk: (channel: string) => boolean;
 }
 
 type RemoteObject = { result: { objectId: string } };
@@ -25,9 +32,9 @@ type RemoteObject = { result: { objectId: string } };
  * The main process's end of the way to one loaded page. Everything arrives in the order in which it was sent. One
  * delivery is under way at a time; what comes meanwhile travels together with the next.
  */
-export function linkToPage(session: DevtoolsSession, contextId: number, parcelFolder: string) {
+export function linkToPage(session: DevtoolsSession, contextId: number, options: ParcelOptions) {
   const waiting: Parcel[] = [];
-  const growing = new GrowingStreams<true>(); // what the page can build on
+  const growing = new GrowingStreams<boolean>(); // true where the page has the latest to build on
   let waitingSize = 0;
   let state: 'idle' | 'delivering' | 'gone' = 'idle';
   let input: string | undefined; // the page's file input
@@ -46,12 +53,14 @@ export function linkToPage(session: DevtoolsSession, contextId: number, parcelFo
       ...options,
     });
 
-  function send(message: ToPage, { stream, mayTouchDisk = false }: Partial<Omit<Parcel, 'text'>> = {}) {
+  /** A large message goes as a file when it belongs to a channel whose content may. */
+  function send(message: ToPage, channel?: string, stream?: string): void {
     if (state === 'gone') return;
-    const parcel = { text: pack(message), mayTouchDisk, stream };
+    const text = pack(message);
+    const goesAsFile = text.length >= LARGE && channel !== undefined && options.mayTouchDisk(channel);
     if (message[0] === 'snapshot' && waitingSize > PATIENCE) dropOlder(stream);
-    waiting.push(parcel);
-    waitingSize += parcel.text.length;
+    waiting.push({ text, goesAsFile, stream });
+    waitingSize += text.length;
     if (state === 'idle') void deliverAll();
   }
 
@@ -73,15 +82,15 @@ export function linkToPage(session: DevtoolsSession, contextId: number, parcelFo
     }
   }
 
-  /** One large parcel, or as many small ones as wait before the next large one. */
+  /** One file, or all that waits before the next one. */
   function takeBatch(): Parcel[] {
     let size = 0;
     let count = 0;
-    for (const { text } of waiting) {
+    for (const { text, goesAsFile } of waiting) {
       size += text.length;
-      if (count > 0 && (text.length >= LARGE || size > LARGEST_BATCH)) break;
+      if (count > 0 && (goesAsFile || size > LARGEST_BATCH)) break;
       count++;
-      if (text.length >= LARGE) break;
+      if (goesAsFile) break;
     }
     const batch = waiting.splice(0, count);
     for (const { text } of batch) waitingSize -= text.length;
@@ -90,9 +99,7 @@ export function linkToPage(session: DevtoolsSession, contextId: number, parcelFo
 
   async function deliver(batch: Parcel[]): Promise<void> {
     const [first] = batch;
-    if (first && first.text.length >= LARGE && first.mayTouchDisk && canTakeFiles) {
-      if (await deliverAsFile(first.text)) return;
-    }
+    if (first?.goesAsFile && canTakeFiles && (await deliverAsFile(first.text))) return;
     await callPage(
       'for (const text of values) this.receive(text)',
       batch.map(({ text }) => text),
@@ -100,7 +107,7 @@ export function linkToPage(session: DevtoolsSession, contextId: number, parcelFo
   }
 
   async function deliverAsFile(text: string): Promise<boolean> {
-    const file = join(parcelFolder, randomUUID());
+    const file = join(options.parcelFolder, randomUUID());
     try {
       if (!(await writeInOneGo(file, text))) return false;
       input ??= (await callPage<RemoteObject>('return this.input', [])).result.objectId;
@@ -119,9 +126,10 @@ export function linkToPage(session: DevtoolsSession, contextId: number, parcelFo
     sendGrowing(channel: string, stream: string, payload: unknown, growth?: Growth): void {
       const key = `${channel} ${stream}`;
       const canGrow = growth && growing.get(key);
+      growing.set(key, false); // and so it stays when the payload cannot be packed
+      if (canGrow) send(['growth', key, growth.path, growth.added], channel, key);
+      else send(['snapshot', key, channel, payload], channel, key);
       growing.set(key, true);
-      if (canGrow) send(['growth', key, growth.path, growth.added], { stream: key });
-      else send(['snapshot', key, channel, payload], { stream: key });
     },
     /** Where the file lies that the page has just put down under this number; empty when it lies nowhere. */
     async findDroppedFile(id: number): Promise<string> {

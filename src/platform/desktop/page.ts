@@ -2,26 +2,30 @@ import { type FromPage, PAGE_GLOBALS, PAGE_ORIGIN, type PageStart, unpack } from
 import type { FreshPage } from './browser';
 import { DOCUMENTS, type PausedDocument, embedPages } from './embedded-pages';
 import { answerFromFiles } from './page-files';
-import { type PageLink, linkToPage } from './page-link';
+import { type PageLink, type ParcelOptions, linkToPage } from './page-link';
 
-export interface PageOptions {
+export interface PageOptions extends ParcelOptions {
   /** The page is the "index.html" of this folder. */
   folder: string;
   query: string;
   bridgeScript: string;
   start: PageStart;
-  /** Where large answers lie for the moment in which the page takes them. */
-  parcelFolder: string;
   take: (message: FromPage, link: PageLink) => void;
   /** An address that the page, or a web page embedded in it, wants to open in a window of its own. */
   openLink: (url: string, isEmbedded: boolean) => void;
   onCrash: () => void;
+  /** A script of the page failed and nobody caught it. */
+  onError: (description: string) => void;
 }
 
 interface ExecutionContext {
   id: number;
   origin: string;
   auxData: { frameId: string; isDefault: boolean };
+}
+
+interface ThrownException {
+  exceptionDetails: { text: string; exception?: { description?: string } };
 }
 
 /** Turns a fresh window into one that shows our page and gives this page, and nothing else, a way to call us. */
@@ -37,7 +41,7 @@ export function loadPage({ pipe, targetId, session, gone }: FreshPage, options: 
   });
   session.on('Runtime.bindingCalled', (call: { executionContextId: number; payload: string }) => {
     if (call.executionContextId !== contextId) return;
-    link ??= linkToPage(session, contextId, options.parcelFolder);
+    link ??= linkToPage(session, contextId, options);
     options.take(unpack(call.payload) as FromPage, link);
   });
 
@@ -49,6 +53,9 @@ export function loadPage({ pipe, targetId, session, gone }: FreshPage, options: 
   });
   session.on('Page.windowOpen', ({ url }: { url: string }) => options.openLink(url, false));
   session.on('Inspector.targetCrashed', options.onCrash);
+  session.on('Runtime.exceptionThrown', ({ exceptionDetails: { text, exception } }: ThrownException) =>
+    options.onError(exception?.description ?? text),
+  );
 
   const load = () => session.tell('Page.navigate', { url: `${PAGE_ORIGIN}/?${options.query}` });
   const source = `${PAGE_GLOBALS.start} = ${JSON.stringify(options.start)};\n${options.bridgeScript}`;

@@ -1,17 +1,15 @@
-import type { FromPage, PageStart, PageState, ToPage } from '../../shared/wire';
+import type { FromPage, PageStart, PageState, ToPage, WorkArea } from '../../shared/wire';
 import type { FreshPage } from './browser';
 import { loadPage } from './page';
-import type { PageLink } from './page-link';
+import type { PageLink, ParcelOptions } from './page-link';
 import type { DesktopWindow, WindowOptions } from './types';
 
 /** What the windows of the program share. */
-export interface Shell {
+export interface Shell extends ParcelOptions {
   pageFolder: string;
-  parcelFolder: string;
   bridgeScript: Promise<string>;
   openPage: (background: string) => Promise<FreshPage>;
   answer: (window: DesktopWindow, channel: string, args: unknown[]) => unknown;
-  mayTouchDisk: (channel: string) => boolean;
   openLink: (url: string, isEmbedded: boolean) => void;
   takeState: (state: PageState) => void;
   takePaint: (atMs: number) => void;
@@ -22,6 +20,7 @@ export interface Shell {
 
 type Page = ReturnType<typeof loadPage>;
 
+const ignore = () => {}; // the page was closed meanwhile
 const SECOND_CRASH_MS = 10_000;
 let windowsMade = 0;
 
@@ -37,6 +36,7 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
   let opening: Promise<Page> | undefined; // empty while the window is hidden
   let link: PageLink | undefined; // to the page, once it runs
   let waitingToBeHeard: ToPage[] = [];
+  let isPlaced = false;
   let isMinimized = false;
   let isDestroyed = false;
   let crashedAt = 0;
@@ -46,21 +46,32 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
     const page = loadPage(fresh, {
       folder: shell.pageFolder,
       parcelFolder: shell.parcelFolder,
+      mayTouchDisk: shell.mayTouchDisk,
       query: options.query ?? '',
       bridgeScript: await shell.bridgeScript,
       start,
       take,
       openLink: shell.openLink,
       onCrash: () => recover(page),
+      onError: (description) => shell.report('A page failed:', description),
     });
     const { width, height, isMaximized } = options;
-    void page.setBounds({ width, height }, ...(isMaximized ? [{ windowState: 'maximized' }] : []));
+    page.setBounds({ width, height }, ...(isMaximized ? [{ windowState: 'maximized' }] : [])).catch(ignore);
+    isPlaced = false;
     return page;
+  }
+
+  /** Only a page can tell how large the screen is. */
+  function place(workArea: WorkArea): void {
+    if (isPlaced || !options.place) return;
+    isPlaced = true;
+    const { x: left, y: top } = options.place(workArea);
+    onPage((page) => page.setBounds({ left, top }));
   }
 
   /** Runs once the page is there; a window that is hidden has none. */
   function onPage(act: (page: Page) => unknown): void {
-    opening?.then(act).catch(() => {}); // it was closed meanwhile
+    opening?.then(act).catch(ignore);
   }
 
   function leavePage(): void {
@@ -96,6 +107,7 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
           .then((path) => from.send(['answer', message[1], path]));
       case 'state':
         isMinimized = message[1].isMinimized;
+        place(message[1].workArea);
         return shell.takeState(message[1]);
       case 'shortcut':
         return shortcutListeners.get(message[1])?.(message[1]);
@@ -107,11 +119,10 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
   }
 
   async function answer(from: PageLink, id: number, channel: string, args: unknown[]): Promise<void> {
-    const mayTouchDisk = shell.mayTouchDisk(channel);
     try {
-      from.send(['answer', id, await shell.answer(window, channel, args)], { mayTouchDisk });
+      from.send(['answer', id, await shell.answer(window, channel, args)], channel);
     } catch (error) {
-      from.send(['failure', id, error], { mayTouchDisk });
+      from.send(['failure', id, error]);
     }
   }
 
@@ -126,7 +137,8 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
 
   const window: DesktopWindow = {
     id: ++windowsMade,
-    send: (channel, ...payload) => trySending(channel, () => link?.send(['event', channel, payload])),
+    send: (channel, ...payload) =>
+      trySending(channel, () => link?.send(['event', channel, payload], channel)),
     sendGrowing: (channel, stream, payload, growth) =>
       trySending(channel, () => link?.sendGrowing(channel, stream, payload, growth)),
     sendWhenHeard(channel, ...payload) {

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+
+import { event } from '../../shared/channel';
+import { type ToPage, unpack } from '../../shared/wire';
+import type { DevtoolsSession } from './devtools-pipe';
+import { linkToPage } from './page-link';
+
+const chunk = event<string>('test:chunk');
+
+test('a page that takes nothing in for long gets every event, but of a growing record only the latest', async () => {
+  const received: ToPage[] = [];
+  let wakeUp = () => {};
+  const awake = new Promise<void>((resolve) => (wakeUp = resolve));
+  const sleepingPage: DevtoolsSession = {
+    async send<Answer>(method: string, params: object = {}) {
+      if (method !== 'Runtime.callFunctionOn') return { result: { objectId: 'receiver' } } as Answer;
+      await awake;
+      const { arguments: texts } = params as { arguments: { value: string }[] };
+      received.push(...texts.map(({ value }) => unpack(value) as ToPage));
+      return {} as Answer;
+    },
+    tell: () => {},
+    on: () => {},
+  };
+  const link = linkToPage(sleepingPage, 1, { parcelFolder: '', mayTouchDisk: () => false });
+
+  for (let n = 1; n <= 100; n++) {
+    link.send(['event', chunk, [n]], chunk);
+    link.sendGrowing('test:record', 'answer', { n, text: 'x'.repeat(1_000_000) });
+  }
+  wakeUp();
+  await expect.poll(() => received.filter(([kind]) => kind === 'event').length).toBe(100);
+
+  const snapshots = received.filter(([kind]) => kind === 'snapshot');
+  expect(snapshots.length).toBeLessThan(30);
+  expect(received.at(-1)).toEqual([
+    'snapshot',
+    expect.any(String),
+    'test:record',
+    { n: 100, text: expect.any(String) },
+  ]);
+});
