@@ -15,6 +15,7 @@ import { migrateToJSonlOnly } from './sessions/older-stores';
 import { initSessionSystem } from './sessions/session-system';
 import { getConfig } from './settings/config-store';
 import { registerCoreHandlers } from './settings/core-handlers';
+import { migrateLegacyTTSConfig } from './tts/migration';
 import { registerAnalyticsHandlers } from './vault/analytics-scan';
 import { registerDbHandlers } from './vault/db-handlers';
 import { registerFileHandlers } from './vault/file-handlers';
@@ -78,6 +79,7 @@ export function startUp(desktop: Desktop): void {
   const vaultPath = textOr(getConfig('vaultPath'), '');
   if (vaultPath) {
     void openVault(vaultPath);
+    migrateLegacyTTSConfig().catch((error) => log.scope('tts/migration').error('Migration failed:', error));
     tidyConversations();
   }
 }

@@ -9,7 +9,6 @@ type Absent = AgentTool | undefined;
 export const memoryDrillTool: Absent = undefined;
 export const saveMemoryTool: Absent = undefined;
 
-export const textToSpeechTool: Absent = undefined;
 export const fetchUrlTool: Absent = undefined;
 
 export const listSkillsTool: Absent = undefined;

@@ -20,6 +20,7 @@ import { renderChartTool } from '../ai-tools/render-chart-tool';
 import { createSessionTitleTool } from '../ai-tools/session-title-tool';
 import { createSetProjectTool, type ProjectAnswer } from '../ai-tools/set-project-tool';
 import { createSpawnSubagentTool } from '../ai-tools/spawn-subagent-tool';
+import { textToSpeechTool } from '../ai-tools/text-to-speech-tool';
 import { TOOL_CATALOG_ENTRIES } from '../ai-tools/tool-catalog-entries';
 import type { PendingAnswers } from '../ai-tools/wait-for-answer';
 import { webSearchTool } from '../ai-tools/web-search-tool';
@@ -82,7 +83,7 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
   return [
     ...(ready.noteIndex ? [queryVaultDbTool, readNoteContentTool] : []),
     ...(ready.memory ? [absent.memoryDrillTool, absent.saveMemoryTool] : []),
-    absent.textToSpeechTool,
+    textToSpeechTool,
     ready.images ? generateImageTool : undefined,
     ready.search ? webSearchTool : undefined,
     absent.fetchUrlTool,

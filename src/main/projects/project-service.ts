@@ -1,12 +1,10 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
+import { isFileStem } from '../../platform/files';
+
 /** Every folder directly inside this one is a project. */
 export const PROJECT_PARA_DIR = '1. Project';
-
-/** A name comes from windows and models: it must be one folder's name, so that it cannot lead anywhere else. */
-const isProjectName = (name: string): boolean =>
-  name !== '' && name !== '.' && name !== '..' && !/[/\\\0]/.test(name);
 
 function listProjects(vaultPath: string): string[] {
   const folder = join(vaultPath, PROJECT_PARA_DIR);
@@ -23,11 +21,11 @@ const resolveProjectPath = (vaultPath: string, name: string): string =>
   join(vaultPath, PROJECT_PARA_DIR, name);
 
 const projectExists = (vaultPath: string, name: string): boolean =>
-  isProjectName(name) && existsSync(resolveProjectPath(vaultPath, name));
+  isFileStem(name) && existsSync(resolveProjectPath(vaultPath, name));
 
 /** The project's index note, whole; undefined when there is none. */
 function readProjectMoc(vaultPath: string, name: string): string | undefined {
-  if (!isProjectName(name)) return undefined;
+  if (!isFileStem(name)) return undefined;
   try {
     return readFileSync(join(resolveProjectPath(vaultPath, name), 'MOC.md'), 'utf8');
   } catch {

@@ -11,7 +11,7 @@ import {
   type SearchProviderConfig,
   type TTSConfig,
 } from '../../shared/types/settings';
-import { booleanOr, isRecord, textList, textOr } from '../../shared/values';
+import { booleanOr, isRecord, textList, textOr, withoutAbsent } from '../../shared/values';
 
 // Each takes whatever an older version or a damaged section left behind, and never throws.
 
@@ -172,8 +172,3 @@ const oneOf = <T extends string>(known: readonly T[], value: unknown): T | undef
 const optionalText = (value: unknown) => (typeof value === 'string' ? value : undefined);
 const optionalNumber = (value: unknown) => (typeof value === 'number' ? value : undefined);
 const optionalBoolean = (value: unknown) => (typeof value === 'boolean' ? value : undefined);
-
-/** Drops the fields without a value, which a window would receive as present. */
-function withoutAbsent<T extends object>(record: T): T {
-  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T;
-}

@@ -5,6 +5,10 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { ResolvedTheme, Theme } from '../../shared/types/settings';
 import { textOr } from '../../shared/values';
 import { log } from '../logging/logger';
+import { getAudioDataUrl } from '../tts/audio-files';
+import { readTTSConfigCompat, writeTTSConfigCompat } from '../tts/migration';
+import { readTTSProviderSettings, saveProviderRuntime, setActiveProvider } from '../tts/provider-config';
+import { testTTSProvider } from '../tts/synthesize-speech';
 import { handle } from '../window/handle';
 import { getMainWindow, sendToMainWindow } from '../window/main-window';
 import { relayToCloud } from './cloud-relay';
@@ -46,6 +50,7 @@ export function registerCoreHandlers(system: CoreSystem): void {
   registerConfigHandlers(system);
   registerModelHandlers();
   registerThemeHandlers(system);
+  registerSpeechHandlers();
 
   handle(IPC_CHANNELS.WATCH_INBOX, (inboxPath) => {
     const window = getMainWindow();
@@ -121,4 +126,14 @@ function registerThemeHandlers(system: CoreSystem): void {
     sendToMainWindow(IPC_CHANNELS.COLOR_THEME_CHANGED, theme);
     system.updateTitleBarOverlay();
   });
+}
+
+function registerSpeechHandlers(): void {
+  handle(IPC_CHANNELS.TTS_GET_CONFIG, readTTSConfigCompat);
+  handle(IPC_CHANNELS.TTS_SET_CONFIG, writeTTSConfigCompat);
+  handle(IPC_CHANNELS.TTS_GET_AUDIO, getAudioDataUrl);
+  handle(IPC_CHANNELS.TTS_GET_PROVIDER_SETTINGS, readTTSProviderSettings);
+  handle(IPC_CHANNELS.TTS_SAVE_PROVIDER, saveProviderRuntime);
+  handle(IPC_CHANNELS.TTS_SET_ACTIVE_PROVIDER, setActiveProvider);
+  handle(IPC_CHANNELS.TTS_TEST_PROVIDER, testTTSProvider);
 }

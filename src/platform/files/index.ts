@@ -1,3 +1,4 @@
+export { isFileStem } from './is-file-stem';
 export { numberedPath } from './numbered-path';
 export { readUtf8 } from './read-utf8';
 export { setAside } from './set-aside';

@@ -1,0 +1,68 @@
+import { randomUUID } from 'node:crypto';
+import { mkdir, readFile } from 'node:fs/promises';
+import { extname, isAbsolute, join, resolve, sep } from 'node:path';
+
+import { writeFileAtomic } from '../../platform/files';
+import { getVaultPath } from '../vault/file-service';
+import { listProviderRuntimes } from './provider-config';
+
+const MIME_TYPES = new Map([
+  ['.wav', 'audio/wav'],
+  ['.ogg', 'audio/ogg'],
+  ['.m4a', 'audio/mp4'],
+]);
+
+/** What was made or heard last, by path: a player asks for it again and again. */
+const audioCache = new Map<string, string>();
+const MOST_CACHED = 10;
+
+export async function writeAudioFile(audio: Buffer, outputPath: string | undefined) {
+  const folder = resolveAudioOutputDir(outputPath);
+  await mkdir(folder, { recursive: true });
+  const stamp = new Date().toISOString().replace(/[:.]/g, '-').slice(0, 19);
+  const fileName = `tts-${stamp}-${randomUUID()}.mp3`;
+  const filePath = join(folder, fileName);
+  await writeFileAtomic(filePath, audio);
+  remember(filePath, 'audio/mp3', audio);
+  return { filePath, fileName };
+}
+
+/** The audio as an address that a player takes; null for everything that is no speech of ours. */
+export async function getAudioDataUrl(filePath: string): Promise<string | null> {
+  const cached = audioCache.get(filePath);
+  if (cached) return cached;
+  if (!(await isAllowedAudioPath(filePath))) return null;
+  try {
+    const type = MIME_TYPES.get(extname(filePath).toLowerCase()) ?? 'audio/mp3';
+    return remember(filePath, type, await readFile(filePath));
+  } catch {
+    return null;
+  }
+}
+
+function remember(filePath: string, type: string, audio: Buffer): string {
+  const url = `data:${type};base64,${audio.toString('base64')}`;
+  audioCache.set(filePath, url);
+  const [oldest] = audioCache.keys();
+  if (oldest !== undefined && audioCache.size > MOST_CACHED) audioCache.delete(oldest);
+  return url;
+}
+
+function resolveAudioOutputDir(outputPath = ''): string {
+  const vault = getVaultPath();
+  if (!vault) throw new Error('Vault path not configured');
+  const folder = outputPath.trim() || join('.marigrove', 'tts');
+  return isAbsolute(folder) ? folder : join(vault, folder);
+}
+
+async function isAllowedAudioPath(filePath: string): Promise<boolean> {
+  if (!getVaultPath()) return false;
+  const providers = await listProviderRuntimes().catch(() => []);
+  const folders = [undefined, ...providers.map(({ outputPath }) => outputPath)].map(resolveAudioOutputDir);
+  return folders.some((folder) => isPathInside(filePath, folder));
+}
+
+function isPathInside(path: string, folder: string): boolean {
+  const [inner, outer] = [path, folder].map((one) => resolve(one).toLowerCase()) as [string, string];
+  return inner === outer || inner.startsWith(outer.endsWith(sep) ? outer : outer + sep);
+}

@@ -1,0 +1,67 @@
+import type { HttpAnswer } from '../../platform/http';
+import type { TTSProviderConfig } from '../../shared/types/speech';
+import { isRecord, textOr } from '../../shared/values';
+
+/** Some services report their success with a code as well. */
+const SUCCESS_CODES = [0, 20_000_000];
+
+/** The audio in an answer, wherever the provider puts it. Throws when there is none. */
+export function parseResponse(
+  answer: HttpAnswer,
+  { type, audio_path }: TTSProviderConfig['response'],
+): Buffer {
+  if (!answer.ok) throw new Error(`TTS API HTTP ${answer.status}: ${answer.text()}`);
+  switch (type) {
+    case 'base64_json':
+      return parseBase64Json(answer.text(), audio_path ?? 'data');
+    case 'binary_stream':
+      if (answer.bytes.length === 0) throw new Error('TTS API returned empty audio data');
+      return answer.bytes;
+    case 'sse_json':
+      return parseSseJson(answer.text());
+  }
+}
+
+function parseBase64Json(text: string, path: string): Buffer {
+  const answer: unknown = JSON.parse(text);
+  const audio = extractByPath(answer, path);
+  if (typeof audio === 'string' && audio) return decode(audio);
+  const keys = isRecord(answer) ? Object.keys(answer).join(', ') : '';
+  throw new Error(`TTS API: no audio data at path "${path}". Response keys: ${keys}`);
+}
+
+const extractByPath = (value: unknown, path: string): unknown =>
+  path.split('.').reduce((inner: unknown, key) => {
+    if (typeof inner !== 'object' || inner === null || !Object.hasOwn(inner, key)) return undefined;
+    return (inner as Record<string, unknown>)[key];
+  }, value);
+
+/** One JSON record to a line, each with a piece of the audio. */
+function parseSseJson(text: string): Buffer {
+  const pieces: Buffer[] = [];
+  for (const line of text.split('\n')) {
+    const record = parseRecord(line);
+    if (!record) continue;
+    const { code, message, data, audio } = record;
+    if (code !== undefined && code !== null && !SUCCESS_CODES.includes(Number(code))) {
+      const shownCode = typeof code === 'string' ? code : JSON.stringify(code);
+      throw new Error(`TTS API error ${shownCode}: ${textOr(message, '') || 'Unknown error'}`);
+    }
+    for (const piece of [data, audio]) if (typeof piece === 'string' && piece) pieces.push(decode(piece));
+  }
+  if (pieces.length === 0) throw new Error('TTS API returned no audio data (SSE)');
+  return Buffer.concat(pieces);
+}
+
+function parseRecord(line: string): Record<string, unknown> | undefined {
+  try {
+    const value: unknown = JSON.parse(line);
+    return isRecord(value) ? value : undefined;
+  } catch {
+    return undefined; // other lines belong to the form of the stream
+  }
+}
+
+/** Some services write bytes as hexadecimal digits. Base64 of any length worth hearing has other letters too. */
+const decode = (audio: string): Buffer =>
+  Buffer.from(audio, /^(?:[\da-f]{2}){32,}$/i.test(audio) ? 'hex' : 'base64');

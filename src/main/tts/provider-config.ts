@@ -1,0 +1,89 @@
+import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+
+import { isFileStem, writeFileAtomic } from '../../platform/files';
+import type { TTSProviderConfig, TTSProviderRuntime, TTSProviderSettings } from '../../shared/types/speech';
+import { getVaultPath } from '../vault/file-service';
+import { readAuthValues, storeAuthValues } from './auth-values';
+import { TTS_PROVIDER_PRESETS } from './presets';
+import { normalizeTTSActiveProvider, normalizeTTSProviderRuntime } from './provider-normalizers';
+
+export function getProvidersDir(): string {
+  const vault = getVaultPath();
+  if (!vault) throw new Error('Vault path not configured');
+  return join(vault, '.marigrove', 'tts-providers');
+}
+
+/** An id comes from windows and files. With a leading "_" it would name a file that belongs to no provider. */
+export function getProviderFilePath(providerId: string): string {
+  if (!isFileStem(providerId) || providerId.startsWith('_')) throw new Error('Invalid TTS provider config');
+  return join(getProvidersDir(), `${providerId}.json`);
+}
+
+const getActiveFilePath = (): string => join(getProvidersDir(), '_active.json');
+
+async function ensureProvidersDir(): Promise<string> {
+  const folder = getProvidersDir();
+  await mkdir(folder, { recursive: true });
+  return folder;
+}
+
+/** The id of the provider that speaks; null when there is none. */
+export async function readActiveProvider(): Promise<string | null> {
+  const pointer = await readJson(getActiveFilePath).then(normalizeTTSActiveProvider, () => null);
+  return pointer?.provider.trim() || null;
+}
+
+export async function setActiveProvider(providerId: string): Promise<void> {
+  await ensureProvidersDir();
+  await writeJson(getActiveFilePath(), { provider: providerId });
+}
+
+export const readProviderRuntime = (providerId: string): Promise<TTSProviderRuntime | null> =>
+  readJson(() => getProviderFilePath(providerId)).then(
+    (stored) => withAuthValues(providerId, stored),
+    () => null,
+  );
+
+/** Every provider of the vault that can be used; files that make no sense are passed over. */
+export async function listProviderRuntimes(): Promise<TTSProviderRuntime[]> {
+  const names = await readdir(await ensureProvidersDir());
+  const ids = names.filter((name) => name.endsWith('.json')).map((name) => name.slice(0, -'.json'.length));
+  const providers = await Promise.all(ids.map(readProviderRuntime));
+  return providers.filter((provider) => provider !== null);
+}
+
+export async function readTTSProviderSettings(): Promise<TTSProviderSettings> {
+  const providers = await listProviderRuntimes();
+  return { activeProvider: await readActiveProvider(), providers, presets: TTS_PROVIDER_PRESETS };
+}
+
+/** Replaces the provider's file, in which no key is left, and its keys. */
+export async function writeProviderConfig(
+  config: TTSProviderConfig,
+  authValues: Record<string, string> = {},
+): Promise<void> {
+  const path = getProviderFilePath(config.id);
+  await ensureProvidersDir();
+  storeAuthValues(config.id, authValues);
+  await writeJson(path, { ...config, auth_values: {} });
+}
+
+export async function saveProviderRuntime(input: unknown): Promise<TTSProviderRuntime> {
+  const provider = normalizeTTSProviderRuntime(input);
+  if (!provider) throw new Error('Invalid TTS provider config');
+  await writeProviderConfig(provider, provider.auth_values);
+  if (provider.active) await setActiveProvider(provider.id);
+  const saved = await readProviderRuntime(provider.id);
+  if (!saved) throw new Error(`Failed to save TTS provider "${provider.id}"`);
+  return saved;
+}
+
+/** A file written by hand or by an agent may bring keys of its own, and they are newer than those kept for it. */
+function withAuthValues(providerId: string, stored: unknown): TTSProviderRuntime | null {
+  const provider = normalizeTTSProviderRuntime(stored);
+  return provider && { ...provider, auth_values: { ...readAuthValues(providerId), ...provider.auth_values } };
+}
+
+const readJson = async (path: () => string): Promise<unknown> => JSON.parse(await readFile(path(), 'utf8'));
+const writeJson = (path: string, value: object) => writeFileAtomic(path, JSON.stringify(value, null, 2));

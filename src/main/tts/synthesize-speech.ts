@@ -1,0 +1,67 @@
+import { failureMessage, hideSecrets, sendRequest } from '../../platform/http';
+import type { TTSProviderRuntime, TTSSynthesisResult } from '../../shared/types/speech';
+import { writeAudioFile } from './audio-files';
+import { parseResponse } from './parse-response';
+import { DEFAULT_TEST_TEXT } from './presets';
+import { readActiveProvider, readProviderRuntime } from './provider-config';
+import { resolveTemplate } from './resolve-template';
+
+export interface TTSSynthesisRequest {
+  text: string;
+  voiceType?: string;
+  speedRatio?: number;
+  volumeRatio?: number;
+}
+
+const TIMEOUT_MS = 120_000;
+
+/** Speaks a text with the active provider. Every failure is an answer. */
+export async function synthesizeSpeech(request: TTSSynthesisRequest): Promise<TTSSynthesisResult> {
+  const id = await readActiveProvider();
+  if (id === null) return { success: false, error: 'NOT_CONFIGURED' };
+  const provider = await readProviderRuntime(id);
+  return provider
+    ? synthesizeWith(provider, request)
+    : { success: false, error: `NOT_CONFIGURED: Provider "${id}" config file not found.` };
+}
+
+/** Lets a provider speak its test text, whichever one is active. */
+export async function testTTSProvider(providerId: string): Promise<TTSSynthesisResult> {
+  const provider = await readProviderRuntime(providerId);
+  return provider
+    ? synthesizeWith(provider, { text: provider.test?.text || DEFAULT_TEST_TEXT })
+    : { success: false, error: `Provider "${providerId}" is not configured` };
+}
+
+async function synthesizeWith(
+  provider: TTSProviderRuntime,
+  { text, voiceType, speedRatio = 1, volumeRatio = 1 }: TTSSynthesisRequest,
+): Promise<TTSSynthesisResult> {
+  const { defaultVoice, test, voices, auth_values } = provider;
+  const voice = voiceType || defaultVoice || test?.voice || voices[0]?.id || 'default';
+  const variables = { text, voice, speed: speedRatio, volume: volumeRatio, ...auth_values };
+  try {
+    const answer = await send(resolveTemplate(provider.request, variables));
+    const file = await writeAudioFile(parseResponse(answer, provider.response), provider.outputPath);
+    return { success: true, ...file, textLength: text.length, voiceType: voice };
+  } catch (error) {
+    const message = hideSecrets(failureMessage(error), secretsIn(auth_values));
+    return { success: false, error: `TTS 合成失败: ${message}` };
+  }
+}
+
+function send({ url, method, headers, body }: TTSProviderRuntime['request']) {
+  const takesBody = !/^(get|head)$/i.test(method);
+  return sendRequest(url, {
+    method: method.toUpperCase(),
+    headers,
+    body: takesBody ? JSON.stringify(body) : undefined,
+    timeoutMs: TIMEOUT_MS,
+  });
+}
+
+/** Addresses and models are entered beside the keys, and an error without them would help nobody. */
+const secretsIn = (authValues: Record<string, string>): string[] =>
+  Object.entries(authValues).flatMap(([name, value]) =>
+    /url|host|endpoint|region|model|voice|format/i.test(name) ? [] : [value],
+  );
