@@ -9,8 +9,6 @@ type Absent = AgentTool | undefined;
 export const memoryDrillTool: Absent = undefined;
 export const saveMemoryTool: Absent = undefined;
 
-export const fetchUrlTool: Absent = undefined;
-
 export const listSkillsTool: Absent = undefined;
 export const loadSkillTool: Absent = undefined;
 export const createSkillTool: Absent = undefined;

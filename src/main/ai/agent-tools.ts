@@ -9,6 +9,7 @@ import { captureUrlTool } from '../ai-tools/capture-url-tool';
 import { checkTaskTool } from '../ai-tools/check-task-tool';
 import { createDeliverableTool } from '../ai-tools/create-deliverable-tool';
 import { editFileTool } from '../ai-tools/edit-file-tool';
+import { fetchUrlTool } from '../ai-tools/fetch-url-tool';
 import { generateImageTool } from '../ai-tools/generate-image-tool';
 import { globTool } from '../ai-tools/glob-tool';
 import { createGoalTool } from '../ai-tools/goal-tools';
@@ -86,7 +87,7 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
     textToSpeechTool,
     ready.images ? generateImageTool : undefined,
     ready.search ? webSearchTool : undefined,
-    absent.fetchUrlTool,
+    fetchUrlTool,
     writeFileTool,
     editFileTool,
     listFilesTool,
