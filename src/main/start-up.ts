@@ -4,6 +4,7 @@ import { textOr } from '../shared/values';
 import { activeChatRuns } from './ai/active-chat-runs';
 import { registerAIHandlers } from './ai/ai-handlers';
 import { backgroundTaskManager } from './bash/background-tasks';
+import { registerCanvasHandlers } from './canvas/handlers';
 import { registerCaptureHandlers } from './capture/handlers';
 import { registerGoalHandlers } from './goal/goal-service';
 import { registerImageGenHandlers } from './image-gen/handlers';
@@ -69,6 +70,7 @@ export function startUp(desktop: Desktop): void {
   registerDbHandlers();
   registerConversationHandlers();
   registerAIHandlers();
+  registerCanvasHandlers();
   registerCaptureHandlers();
 
   const window = createWindow(desktop);

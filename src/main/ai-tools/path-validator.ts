@@ -2,8 +2,8 @@ import { constants } from 'node:fs';
 import { copyFile, mkdir } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join } from 'node:path';
 
-import { numberedPath } from '../../platform/files';
-import { isRecord } from '../../shared/values';
+import { createNumbered } from '../../platform/files';
+import { endOf } from '../../shared/cut-text';
 import { getVaultPath } from '../vault/file-service';
 import { resolveVaultPath } from '../vault/vault-path';
 
@@ -37,11 +37,11 @@ export function resolveToolPath(rawPath: string): PathCheck {
 }
 
 /** Where a copy of this file belongs; an earlier copy may lie there already. */
-export function getBackupPath(originalPath: string): string {
-  const vault = getVaultPath();
+export function getBackupPath(originalPath: string, vault = getVaultPath()): string {
   if (!vault) throw new Error('Vault not configured');
   const stamp = new Date().toISOString().replace(/[:.]/g, '-').slice(0, 19);
-  return join(vault, '.marigrove', 'backups', `${stamp}_${basename(originalPath)}`);
+  const name = endOf(basename(originalPath), 75); // with the time in front, the longest names would be too long
+  return join(vault, '.marigrove', 'backups', `${stamp}_${name}`);
 }
 
 export async function ensureDir(filePath: string): Promise<void> {
@@ -49,14 +49,8 @@ export async function ensureDir(filePath: string): Promise<void> {
 }
 
 /** Keeps a copy of a file before it is changed, and never gives up an earlier copy for it. */
-export async function backUpFile(path: string): Promise<void> {
-  const backup = getBackupPath(path);
+export async function backUpFile(path: string, vault?: string): Promise<void> {
+  const backup = getBackupPath(path, vault);
   await ensureDir(backup);
-  for (let number = 1; ; number++) {
-    try {
-      return await copyFile(path, numberedPath(backup, number), constants.COPYFILE_EXCL);
-    } catch (error) {
-      if (!isRecord(error) || error.code !== 'EEXIST') throw error;
-    }
-  }
+  await createNumbered(backup, (copy) => copyFile(path, copy, constants.COPYFILE_EXCL));
 }

@@ -16,10 +16,5 @@ export const createUpdateSkillTool = (_getProjectName: () => string | undefined)
 export const snapshotSkillTool: Absent = undefined;
 export const deleteSkillTool: Absent = undefined;
 
-export const createCanvasTool: Absent = undefined;
-export const readCanvasTool: Absent = undefined;
-export const updateCanvasTool: Absent = undefined;
-export const publishCanvasTool: Absent = undefined;
-
 /** The enabled tools of the MCP servers. */
 export const getMcpTools = (): AgentTool[] => [];

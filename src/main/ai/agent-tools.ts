@@ -5,6 +5,12 @@ import type { ToolCatalogEntry } from '../../shared/types/chat';
 import type { HilAnswer } from '../../shared/types/messages';
 import { createAskUserTool } from '../ai-tools/ask-user-tool';
 import { createBashTool } from '../ai-tools/bash-tool';
+import {
+  createCanvasTool,
+  publishCanvasTool,
+  readCanvasTool,
+  updateCanvasTool,
+} from '../ai-tools/canvas-tools';
 import { captureUrlTool } from '../ai-tools/capture-url-tool';
 import { checkTaskTool } from '../ai-tools/check-task-tool';
 import { createDeliverableTool } from '../ai-tools/create-deliverable-tool';
@@ -101,10 +107,10 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
     absent.createUpdateSkillTool(getProjectName),
     absent.snapshotSkillTool,
     absent.deleteSkillTool,
-    absent.createCanvasTool,
-    absent.readCanvasTool,
-    absent.updateCanvasTool,
-    absent.publishCanvasTool,
+    createCanvasTool,
+    readCanvasTool,
+    updateCanvasTool,
+    publishCanvasTool,
     createDeliverableTool,
     ready.inbox ? captureUrlTool : undefined,
     renderChartTool,

@@ -9,6 +9,7 @@ import { textOr } from '../../shared/values';
 import { getConfig } from '../settings/config-store';
 import { serializeFrontmatter } from '../vault/frontmatter';
 import { normalizeRelativePath } from '../vault/note-figures';
+import { noteNameFor } from '../vault/note-name';
 import { resolveVaultPath } from '../vault/vault-path';
 import { extractMetadataWithAI } from './describe-article';
 import { loadArticle } from './load-article';
@@ -24,7 +25,10 @@ export async function captureUrlToInbox(url: string): Promise<CapturedNote> {
   const inboxPath = normalizeRelativePath(textOr(getConfig('inboxPath'), '')) || 'Inbox';
   const inbox = resolveVaultPath(vaultPath, inboxPath);
   await mkdir(inbox, { recursive: true });
-  const path = await writeNewNote(join(inbox, `${safeName(result.title)}.md`), noteOf(result));
+  const path = await writeNewNote(
+    join(inbox, `${startOf(noteNameFor(result.title), LONGEST_NAME)}.md`),
+    noteOf(result),
+  );
   return { path: relative(vaultPath, path).replaceAll('\\', '/'), result };
 }
 
@@ -65,16 +69,6 @@ const noteOf = ({
     },
     markdown,
   );
-
-/** What every system takes as a file name, and no dot in front, which would hide the note. */
-const safeName = (title: string): string =>
-  startOf(
-    title
-      .replace(/[<>:"/\\|?*]/g, '-')
-      .replace(/\p{Cc}/gu, '')
-      .replace(/^[\s.]+/, ''),
-    LONGEST_NAME,
-  ) || 'Untitled';
 
 /** Never replaces a note: one title can stand for many pages. */
 async function writeNewNote(path: string, text: string): Promise<string> {

@@ -1,5 +1,5 @@
 export { isFileStem } from './is-file-stem';
-export { numberedPath } from './numbered-path';
+export { createNumbered, numberedPath } from './numbered-path';
 export { readUtf8 } from './read-utf8';
 export { setAside } from './set-aside';
 export { removeLeftovers, writeFileAtomic, writeFileAtomicSync } from './write-file-atomic';

@@ -1,8 +1,27 @@
 import { extname } from 'node:path';
 
+import { isRecord } from '../../shared/values';
+
 /** "a.md", "a-2.md", "a-3.md" and so on, for whoever looks for a name that is still free. */
 export function numberedPath(path: string, number: number, separator = '-'): string {
   const extension = extname(path);
   const stem = path.slice(0, path.length - extension.length);
   return number === 1 ? path : `${stem}${separator}${number}${extension}`;
+}
+
+/** Makes a file that replaces none: under this name or, where it is taken, under the next number. Answers its path. */
+export async function createNumbered(
+  path: string,
+  /** Must fail with "EEXIST" when the file is there already. */
+  create: (freePath: string) => Promise<void>,
+): Promise<string> {
+  for (let number = 1; ; number++) {
+    const freePath = numberedPath(path, number);
+    try {
+      await create(freePath);
+      return freePath;
+    } catch (error) {
+      if (!isRecord(error) || error.code !== 'EEXIST') throw error;
+    }
+  }
 }

@@ -26,3 +26,10 @@ test.each([
     expect((await readdir(folder)).sort()).toEqual(['link.md', 'note.md']);
   },
 );
+
+test('a name may be as long as names can be', async () => {
+  const note = join(await mkdtemp(join(tmpdir(), 'atomic-')), `${'字'.repeat(84)}.md`);
+  await writeFileAtomic(note, 'a');
+  writeFileAtomicSync(note, 'b');
+  expect(await readFile(note, 'utf8')).toBe('b');
+});

@@ -13,13 +13,17 @@ import {
 import { open, realpath, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 
+import { startOf } from '../../shared/cut-text';
+
 interface Options {
   /** Permissions of the file, e.g. 0o600 for what only its owner may read; an existing file keeps its own. */
   mode?: number;
 }
 
 // Beside the target, because a rename cannot cross disks.
-const temporaryFor = (path: string) => `${path}.${randomUUID()}.tmp`;
+const temporaryFor = (path: string) => join(dirname(path), `${startOfName(path)}${randomUUID()}.tmp`);
+/** Not the whole name, which may be as long as names can be. */
+const startOfName = (path: string) => `${startOf(basename(path), 40)}.`;
 
 /** The file holds the old content or the new one, never half of either, whatever happens on the way. */
 export async function writeFileAtomic(
@@ -69,7 +73,7 @@ export function writeFileAtomicSync(path: string, data: string | Uint8Array, opt
 export function removeLeftovers(path: string): void {
   const folder = dirname(path);
   for (const name of existing(() => readdirSync(folder)) ?? []) {
-    if (!name.startsWith(`${basename(path)}.`) || !name.endsWith('.tmp')) continue;
+    if (!name.startsWith(startOfName(path)) || !name.endsWith('.tmp')) continue;
     const leftover = join(folder, name);
     const writtenAt = existing(() => statSync(leftover).mtimeMs);
     const isAbandoned = writtenAt !== undefined && Date.now() - writtenAt > 60_000; // a younger one may be in use

@@ -1,0 +1,68 @@
+import { Type } from 'typebox';
+
+import { createCanvas, publishCanvas, readCanvas, updateCanvas } from '../canvas/canvas-service';
+import { defineTool } from './define-tool';
+
+const identifierOf = Type.String({ description: 'Canvas identifier' });
+const notFound = (identifier: string) => ({ error: `Canvas not found: ${identifier}` });
+
+export const createCanvasTool = defineTool({
+  name: 'create_canvas',
+  label: 'Create Canvas',
+  description: 'Create a new canvas (AI delivery panel).',
+  parameters: Type.Object({
+    title: Type.String({ description: 'Canvas title' }),
+    content: Type.String({ description: 'Canvas Markdown content' }),
+    identifier: Type.Optional(Type.String({ description: 'Unique identifier' })),
+    conversationId: Type.Optional(Type.String({ description: 'Associated conversation ID' })),
+  }),
+  failsCall: true,
+  async run(params) {
+    const { id, meta } = await createCanvas(params);
+    return { canvasId: id, identifier: meta.identifier, title: meta.title };
+  },
+});
+
+export const readCanvasTool = defineTool({
+  name: 'read_canvas',
+  label: 'Read Canvas',
+  description: 'Read a canvas by identifier.',
+  parameters: Type.Object({ identifier: identifierOf }),
+  sideBySide: true,
+  failsCall: true,
+  async run({ identifier }) {
+    const canvas = await readCanvas(identifier);
+    if (!canvas) return notFound(identifier);
+    const { title, status, updatedAt } = canvas.meta;
+    return { identifier: canvas.meta.identifier, title, content: canvas.content, status, updatedAt };
+  },
+});
+
+export const updateCanvasTool = defineTool({
+  name: 'update_canvas',
+  label: 'Update Canvas',
+  description: "Update a canvas's content.",
+  parameters: Type.Object({
+    identifier: identifierOf,
+    content: Type.String({ description: 'New Markdown content' }),
+  }),
+  failsCall: true,
+  async run({ identifier, content }) {
+    const canvas = await updateCanvas(identifier, content);
+    if (!canvas) return notFound(identifier);
+    return { identifier: canvas.meta.identifier, updatedAt: canvas.meta.updatedAt };
+  },
+});
+
+export const publishCanvasTool = defineTool({
+  name: 'publish_canvas',
+  label: 'Publish Canvas',
+  description: 'Publish a canvas to the vault.',
+  parameters: Type.Object({
+    identifier: identifierOf,
+    targetFolder: Type.Optional(Type.String({ description: 'Target folder in vault' })),
+  }),
+  failsCall: true,
+  run: async ({ identifier, targetFolder }) =>
+    (await publishCanvas(identifier, targetFolder)) ?? notFound(identifier),
+});

@@ -1,0 +1,62 @@
+import { mkdir, readFile } from 'node:fs/promises';
+import { basename, isAbsolute, join } from 'node:path';
+
+import { isFileStem, writeFileAtomic } from '../../platform/files';
+import type { CanvasMeta, CanvasRecord } from '../../shared/types/canvas';
+import { textOr } from '../../shared/values';
+import { getConfig } from '../settings/config-store';
+import { type Frontmatter, parseFrontmatter, serializeFrontmatter } from '../vault/frontmatter';
+
+export const getCanvasVault = (): string => textOr(getConfig('vaultPath'), '');
+
+/** The folder of all canvases; there is one as soon as somebody asks for it. */
+export async function getCanvasDir(): Promise<string> {
+  const vault = getCanvasVault();
+  if (!vault) throw new Error('Vault path not configured');
+  const chosen = textOr(getConfig('canvasDir'), '') || join('.marigrove', 'canvas');
+  const folder = isAbsolute(chosen) ? chosen : join(vault, chosen);
+  await mkdir(folder, { recursive: true });
+  return folder;
+}
+
+export async function writeCanvasFile(folder: string, { id, meta, content }: CanvasRecord): Promise<void> {
+  const { title, status, conversationId, identifier, createdAt, updatedAt } = meta;
+  const values = { title, status, conversationId, identifier, createdAt, updatedAt };
+  await writeFileAtomic(join(folder, `${id}.md`), serializeFrontmatter(values, content));
+}
+
+/** The canvas of that name; null when there is none, or only a file that is no canvas. */
+export async function readCanvasFile(folder: string, id: string): Promise<CanvasRecord | null> {
+  if (!isFileStem(id)) return null;
+  const raw = await readFile(join(folder, `${id}.md`), 'utf8').catch(() => null);
+  return raw === null ? null : parseCanvasFile(`${id}.md`, raw);
+}
+
+export function parseCanvasFile(fileName: string, raw: string): CanvasRecord | null {
+  const { frontmatter, body } = parseFrontmatter(raw);
+  const meta = normalizeCanvasFrontmatter({
+    ...frontmatter,
+    title: asWritten('title', frontmatter, raw),
+    identifier: asWritten('identifier', frontmatter, raw),
+  });
+  return meta && { id: basename(fileName, '.md'), meta, content: body.trim(), relativePath: fileName };
+}
+
+function normalizeCanvasFrontmatter(frontmatter: Frontmatter): CanvasMeta | null {
+  const text = (key: string) => textOr(frontmatter[key], '');
+  if (!text('title').trim()) return null;
+  return {
+    title: text('title'),
+    status: frontmatter.status === 'published' ? 'published' : 'draft',
+    conversationId: text('conversationId'),
+    identifier: text('identifier'),
+    createdAt: text('createdAt'),
+    updatedAt: text('updatedAt'),
+  };
+}
+
+/** A title such as "[Q3]" is taken for a list by the reader of frontmatter, and is a title all the same. */
+function asWritten(key: string, frontmatter: Frontmatter, raw: string): string {
+  const value = frontmatter[key] ?? '';
+  return typeof value === 'string' ? value : (new RegExp(`^${key}:(.*)$`, 'm').exec(raw)?.[1] ?? '').trim();
+}

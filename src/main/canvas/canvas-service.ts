@@ -1,0 +1,130 @@
+import { existsSync } from 'node:fs';
+import { mkdir, readdir } from 'node:fs/promises';
+import { basename, dirname, join, relative } from 'node:path';
+
+import { isFileStem, writeFileAtomic } from '../../platform/files';
+import type { CanvasCreateParams, CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
+import { backUpFile } from '../ai-tools/path-validator';
+import { serializeFrontmatter } from '../vault/frontmatter';
+import { noteNameFor } from '../vault/note-name';
+import { resolveVaultPath, safeJoinVault } from '../vault/vault-path';
+import { getCanvasDir, getCanvasVault, readCanvasFile, writeCanvasFile } from './canvas-file';
+import { getCanvasVersions, getVersionContent, saveVersionSnapshot } from './canvas-versions';
+
+let lastChange: Promise<unknown> = Promise.resolve();
+
+/** One change after the other: each must see what the one before it wrote. */
+function inTurn<Result>(change: () => Promise<Result>): Promise<Result> {
+  const result = lastChange.then(change);
+  lastChange = result.catch(() => {});
+  return result;
+}
+
+/** A canvas that has this identifier already is replaced; its versions stay. */
+export const createCanvas = (params: Partial<CanvasCreateParams>): Promise<CanvasRecord> =>
+  inTurn(async () => {
+    const folder = await getCanvasDir();
+    const { content = '', conversationId } = params;
+    const title = (params.title ?? '').replace(/[\r\n]+/g, ' ').trim();
+    const id = params.identifier || freeIdentifier(folder);
+    if (!title) throw new Error('A canvas needs a title');
+    if (!isFileStem(id)) throw new Error(`"${id}" cannot be the identifier of a canvas`);
+    const now = new Date().toISOString();
+    const times = { createdAt: now, updatedAt: now };
+    const canvas: CanvasRecord = {
+      id,
+      meta: { title, status: 'draft', conversationId: conversationId || 'unknown', identifier: id, ...times },
+      content,
+      relativePath: `${id}.md`,
+    };
+    await store(folder, canvas, 'ai');
+    return canvas;
+  });
+
+export async function readCanvas(identifier: string, conversationId?: string): Promise<CanvasRecord | null> {
+  const canvas = await readCanvasFile(await getCanvasDir(), identifier);
+  const isOfOther = conversationId && canvas?.meta.conversationId !== conversationId;
+  return isOfOther ? null : canvas;
+}
+
+export const updateCanvas = (
+  identifier: string,
+  content: string,
+  source: CanvasVersionEntry['source'] = 'ai',
+): Promise<CanvasRecord | null> =>
+  inTurn(async () => {
+    const folder = await getCanvasDir();
+    const canvas = await readCanvasFile(folder, identifier);
+    if (!canvas) return null;
+    const changed = { ...canvas, meta: { ...canvas.meta, updatedAt: new Date().toISOString() }, content };
+    await store(folder, changed, source);
+    return changed;
+  });
+
+/** Makes a note of the canvas; a note of that name is copied to the backups before it is replaced. */
+export const publishCanvas = (
+  identifier: string,
+  targetFolder = '',
+): Promise<{ publishedPath: string } | null> =>
+  inTurn(async () => {
+    const folder = await getCanvasDir();
+    const vault = getCanvasVault();
+    const canvas = await readCanvasFile(folder, identifier);
+    if (!canvas) return null;
+    const { title, createdAt } = canvas.meta;
+    const now = new Date().toISOString();
+
+    const note = notePathFor(title, vault, targetFolder);
+    await mkdir(dirname(note), { recursive: true });
+    if (existsSync(note)) await backUpFile(note, vault);
+    const properties = { title, created: createdAt, modified: now, tags: ['ai-output'] };
+    await writeFileAtomic(note, serializeFrontmatter(properties, canvas.content));
+
+    const meta = { ...canvas.meta, status: 'published' as const, updatedAt: now };
+    await writeCanvasFile(folder, { ...canvas, meta });
+    return { publishedPath: relative(vault, note).replaceAll('\\', '/') };
+  });
+
+/** The newest canvas last. */
+export async function listCanvases(conversationId: string): Promise<CanvasRecord[]> {
+  const folder = await getCanvasDir();
+  const names = (await readdir(folder)).filter((name) => name.endsWith('.md'));
+  const canvases = await Promise.all(names.map((name) => readCanvasFile(folder, basename(name, '.md'))));
+  return canvases
+    .filter((canvas) => canvas !== null)
+    .filter(({ meta }) => meta.conversationId === conversationId)
+    .toSorted((a, b) => a.meta.createdAt.localeCompare(b.meta.createdAt));
+}
+
+async function store(
+  folder: string,
+  canvas: CanvasRecord,
+  source: CanvasVersionEntry['source'],
+): Promise<void> {
+  await keepOutsideChanges(folder, canvas.id);
+  await writeCanvasFile(folder, canvas);
+  await saveVersionSnapshot(canvas.id, canvas.content, source);
+}
+
+/** Canvases are files, and people also write in them with other programs: what no version holds is copied first. */
+async function keepOutsideChanges(folder: string, id: string): Promise<void> {
+  const path = join(folder, `${id}.md`);
+  if (!existsSync(path)) return;
+  const versions = await getCanvasVersions(id);
+  const newest = await getVersionContent(id, versions.length - 1);
+  const canvas = await readCanvasFile(folder, id);
+  if (!canvas || canvas.content !== newest?.trim()) await backUpFile(path, getCanvasVault());
+}
+
+function freeIdentifier(folder: string): string {
+  let time = Date.now();
+  while (existsSync(join(folder, `canvas-${time}.md`))) time++;
+  return `canvas-${time}`;
+}
+
+/** The folder may be given from the vault on, with or without a slash in front, or in full. */
+function notePathFor(title: string, vault: string, targetFolder: string): string {
+  const folder = safeJoinVault(vault, targetFolder) ?? join(vault, targetFolder);
+  resolveVaultPath(vault, join(folder, `${title}.md`)); // a title that leads out is refused, not made harmless
+  return resolveVaultPath(vault, join(folder, `${noteNameFor(title)}.md`));
+}

@@ -1,0 +1,67 @@
+import { existsSync } from 'node:fs';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+
+import { createNumbered, isFileStem, setAside, writeFileAtomic } from '../../platform/files';
+import type { CanvasVersionEntry } from '../../shared/types/canvas';
+import { isRecord } from '../../shared/values';
+import { log } from '../logging/logger';
+import { getCanvasDir } from './canvas-file';
+
+const logger = log.scope('canvas');
+
+/** Keeps one state of a canvas for good. Callers take turns, since the list of versions is read and written again. */
+export async function saveVersionSnapshot(
+  canvasId: string,
+  content: string,
+  source: CanvasVersionEntry['source'],
+): Promise<void> {
+  const folder = await getVersionsDir(canvasId);
+  const time = new Date().toISOString().replace(/[:.]/g, '-');
+  const snapshot = await createNumbered(join(folder, `${time}.md`), (path) =>
+    writeFile(path, content, { flag: 'wx', flush: true }),
+  );
+  const manifest = join(folder, 'manifest.json');
+  const versions = (await readManifest(manifest)) ?? startAnew(manifest);
+  const entry: CanvasVersionEntry = { timestamp: basename(snapshot, '.md'), source };
+  await writeFileAtomic(manifest, JSON.stringify([...versions, entry], null, 2));
+}
+
+/** The oldest version first. */
+export async function getCanvasVersions(canvasId: string): Promise<CanvasVersionEntry[]> {
+  if (!isFileStem(canvasId)) return [];
+  return (await readManifest(join(await getVersionsDir(canvasId), 'manifest.json'))) ?? [];
+}
+
+export async function getVersionContent(canvasId: string, versionIndex: number): Promise<string | null> {
+  const { timestamp = '' } = (await getCanvasVersions(canvasId))[versionIndex] ?? {};
+  if (!isFileStem(timestamp)) return null;
+  return readFile(join(await getVersionsDir(canvasId), `${timestamp}.md`), 'utf8').catch(() => null);
+}
+
+async function getVersionsDir(canvasId: string): Promise<string> {
+  const folder = join(await getCanvasDir(), '.versions', canvasId);
+  await mkdir(folder, { recursive: true });
+  return folder;
+}
+
+/** Null when there is a list that cannot be read. */
+async function readManifest(path: string): Promise<CanvasVersionEntry[] | null> {
+  if (!existsSync(path)) return [];
+  try {
+    const stored: unknown = JSON.parse(await readFile(path, 'utf8'));
+    return Array.isArray(stored) ? stored.filter(isVersionEntry) : null;
+  } catch {
+    return null;
+  }
+}
+
+const isVersionEntry = (entry: unknown): entry is CanvasVersionEntry =>
+  isRecord(entry) &&
+  typeof entry.timestamp === 'string' &&
+  (entry.source === 'ai' || entry.source === 'user');
+
+function startAnew(manifest: string): CanvasVersionEntry[] {
+  logger.warn(`The versions of a canvas cannot be read, their list is kept as ${setAside(manifest)}`);
+  return [];
+}

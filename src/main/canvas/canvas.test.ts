@@ -1,0 +1,177 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { makeVault, putFiles } from '../../../tests/support/make-vault';
+import type { DesktopWindow } from '../../platform/desktop/types';
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import type { CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
+import {
+  createCanvasTool,
+  publishCanvasTool,
+  readCanvasTool,
+  updateCanvasTool,
+} from '../ai-tools/canvas-tools';
+import type { AgentTool } from '../ai-tools/define-tool';
+import { setConfig } from '../settings/config-store';
+import { answerRequest } from '../window/handle';
+import { registerCanvasHandlers } from './handlers';
+
+registerCanvasHandlers();
+const ask = <Answer>(channel: string, ...args: unknown[]) =>
+  answerRequest({} as DesktopWindow, channel, args) as Promise<Answer>;
+const versionsOf = (id: string) => ask<CanvasVersionEntry[]>(IPC_CHANNELS.CANVAS_VERSIONS, id);
+const versionOf = (id: string, index: number) => ask(IPC_CHANNELS.CANVAS_VERSION_READ, id, index);
+
+async function call(tool: AgentTool, params: Record<string, unknown>): Promise<Record<string, unknown>> {
+  const { content } = await tool.execute('call_1', params);
+  return JSON.parse(content[0]?.type === 'text' ? content[0].text : '');
+}
+const create = (params: Record<string, unknown>) => call(createCanvasTool, { content: 'text', ...params });
+
+let vault = '';
+beforeEach(() => {
+  vault = makeVault();
+  setConfig('vaultPath', vault);
+  setConfig('canvasDir', '');
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-06-03T12:00:00Z') });
+});
+afterEach(() => vi.useRealTimers());
+
+const folder = () => join(vault, '.marigrove/canvas');
+const read = (path: string) => readFileSync(join(vault, path), 'utf8');
+const backups = () => {
+  const path = join(vault, '.marigrove/backups');
+  return existsSync(path) ? readdirSync(path).map((name) => read(`.marigrove/backups/${name}`)) : [];
+};
+
+test('a canvas is drafted, changed and published, and every state of it stays', async () => {
+  expect(
+    await create({ title: 'Plan', content: '# One\n', identifier: 'plan', conversationId: 'c' }),
+  ).toEqual({
+    canvasId: 'plan',
+    identifier: 'plan',
+    title: 'Plan',
+  });
+  const times = 'createdAt: 2026-06-03T12:00:00.000Z\nupdatedAt: 2026-06-03T12:00:00.000Z';
+  const head = 'title: Plan\nstatus: draft\nconversationId: c\nidentifier: plan';
+  expect(read('.marigrove/canvas/plan.md')).toBe(`---\n${head}\n${times}\n---\n# One\n`);
+
+  // All within one millisecond.
+  await Promise.all(
+    ['two', 'three'].map((content) => call(updateCanvasTool, { identifier: 'plan', content })),
+  );
+  const stamp = '2026-06-03T12-00-00-000Z';
+  const timestamps = [stamp, `${stamp}-2`, `${stamp}-3`];
+  expect(await versionsOf('plan')).toEqual(timestamps.map((timestamp) => ({ timestamp, source: 'ai' })));
+  expect(await Promise.all([0, 1, 2, 3, -1].map((index) => versionOf('plan', index)))).toEqual([
+    '# One\n',
+    'two',
+    'three',
+    null,
+    null,
+  ]);
+
+  putFiles(vault, { 'Notes/Plan.md': 'by hand' });
+  vi.setSystemTime(new Date('2026-06-04T12:00:00Z'));
+  const publish = () => call(publishCanvasTool, { identifier: 'plan', targetFolder: '/Notes' });
+  expect(await publish()).toEqual({ publishedPath: 'Notes/Plan.md' });
+  expect(read('Notes/Plan.md')).toBe(
+    '---\ntitle: Plan\ncreated: 2026-06-03T12:00:00.000Z\nmodified: 2026-06-04T12:00:00.000Z\ntags: ["ai-output"]\n---\nthree',
+  );
+  expect(backups()).toEqual(['by hand']);
+
+  await call(updateCanvasTool, { identifier: 'plan', content: 'four' });
+  expect(await call(readCanvasTool, { identifier: 'plan' })).toEqual({
+    identifier: 'plan',
+    title: 'Plan',
+    content: 'four',
+    status: 'published',
+    updatedAt: '2026-06-04T12:00:00.000Z',
+  });
+});
+
+test.each([
+  ['[Q3]', '[Q3]', '[Q3].md'],
+  [' One\r\ntwo ', 'One two', 'One two.md'],
+  ['Q1/Q2: what?', 'Q1/Q2: what?', 'Q1-Q2- what-.md'],
+  ['字'.repeat(80), '字'.repeat(80), `${'字'.repeat(80)}.md`],
+])('a canvas with the title %j can be read and published', async (title, kept, fileName) => {
+  expect(await create({ title, identifier: '[a]' })).toMatchObject({ title: kept, identifier: '[a]' });
+  expect(await call(readCanvasTool, { identifier: '[a]' })).toMatchObject({ title: kept, identifier: '[a]' });
+  expect(await call(publishCanvasTool, { identifier: '[a]' })).toEqual({ publishedPath: fileName });
+  expect(await call(publishCanvasTool, { identifier: '[a]' })).toEqual({ publishedPath: fileName });
+  expect(existsSync(join(vault, fileName))).toBe(true);
+});
+
+test('a conversation gets its own canvases, the newest last', async () => {
+  const made: unknown[] = [];
+  for (const [hour, conversationId] of [
+    ['15', 'c'],
+    ['13', 'c'],
+    ['14', 'other'],
+    ['16', undefined],
+  ] as const) {
+    vi.setSystemTime(new Date(`2026-06-03T${hour}:00:00Z`));
+    made.push((await create({ title: hour, conversationId })).canvasId);
+  }
+  putFiles(folder(), { 'note.md': 'no canvas', 'half.md': '---\ntitle:  \nconversationId: c\n---\n' });
+  const listed = await ask<CanvasRecord[]>(IPC_CHANNELS.CANVAS_LIST, 'c');
+  expect(listed.map(({ id }) => id)).toEqual([made[1], made[0]]);
+  expect(await ask(IPC_CHANNELS.CANVAS_READ, made[0], 'c')).toMatchObject({ meta: { title: '15' } });
+  expect(await ask(IPC_CHANNELS.CANVAS_READ, made[0], 'other')).toBeNull();
+  expect(await ask(IPC_CHANNELS.CANVAS_LIST, 'unknown')).toHaveLength(1);
+});
+
+test('canvases made at the same moment get names of their own', async () => {
+  const made = await Promise.all([create({ title: 'a' }), create({ title: 'b' })]);
+  expect(made.map(({ identifier }) => identifier)).toEqual(['canvas-1780488000000', 'canvas-1780488000001']);
+});
+
+test('what people wrote into a canvas, and a damaged list of versions, are kept', async () => {
+  await create({ title: 'A', identifier: 'a', content: 'one' });
+  const edited = read('.marigrove/canvas/a.md').replace('one', 'by hand');
+  putFiles(folder(), { 'a.md': edited, '.versions/a/manifest.json': '[{"timestamp":' });
+  expect(await versionsOf('a')).toEqual([]);
+
+  await create({ title: 'B', identifier: 'a', content: 'two' });
+  await create({ title: 'C', identifier: 'a', content: 'three' });
+  expect(backups()).toEqual([edited]);
+  expect(await versionsOf('a')).toHaveLength(2);
+  const names = readdirSync(join(folder(), '.versions/a'));
+  expect(names.filter((name) => name.startsWith('manifest.json.damaged'))).toHaveLength(1);
+  expect(names.filter((name) => name.endsWith('.md'))).toHaveLength(3);
+});
+
+test.each(['../a', 'a/b', 'a\\b', '..', 'a\0'])('the identifier %j leads nowhere', async (identifier) => {
+  putFiles(vault, {
+    '.marigrove/a.md': '---\ntitle: a\n---\n',
+    '.marigrove/canvas/a/b.md': '---\ntitle: a\n---\n',
+  });
+  const notFound = { error: `Canvas not found: ${identifier}` };
+  await expect(create({ title: 'x', identifier })).rejects.toThrow('cannot be the identifier of a canvas');
+  expect(await call(readCanvasTool, { identifier })).toEqual(notFound);
+  expect(await call(updateCanvasTool, { identifier, content: 'x' })).toEqual(notFound);
+  expect(await call(publishCanvasTool, { identifier })).toEqual(notFound);
+  expect(await versionsOf(identifier)).toEqual([]);
+  expect(await versionOf(identifier, 0)).toBeNull();
+  expect(read('.marigrove/a.md')).toBe('---\ntitle: a\n---\n');
+});
+
+test('nothing is published outside the vault, or made without one', async () => {
+  await create({ title: '../../out', identifier: 'a' });
+  await create({ title: 'out', identifier: 'b' });
+  const publish = (identifier: string, targetFolder?: string) =>
+    call(publishCanvasTool, { identifier, targetFolder });
+  await expect(publish('a')).rejects.toThrow('Path outside vault');
+  await expect(publish('b', '../elsewhere')).rejects.toThrow('Path outside vault');
+  expect(await publish('b', join(vault, 'deep/er'))).toEqual({ publishedPath: 'deep/er/out.md' });
+
+  await expect(create({ title: ' ' })).rejects.toThrow('A canvas needs a title');
+  setConfig('canvasDir', 'Canvases');
+  await create({ title: 'c', identifier: 'c' });
+  expect(existsSync(join(vault, 'Canvases/c.md'))).toBe(true);
+  setConfig('vaultPath', '');
+  await expect(create({ title: 'd' })).rejects.toThrow('Vault path not configured');
+});

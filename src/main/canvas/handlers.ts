@@ -1,0 +1,14 @@
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { handle } from '../window/handle';
+import { createCanvas, listCanvases, publishCanvas, readCanvas, updateCanvas } from './canvas-service';
+import { getCanvasVersions, getVersionContent } from './canvas-versions';
+
+export function registerCanvasHandlers(): void {
+  handle(IPC_CHANNELS.CANVAS_CREATE, createCanvas);
+  handle(IPC_CHANNELS.CANVAS_READ, readCanvas);
+  handle(IPC_CHANNELS.CANVAS_UPDATE, (identifier, content) => updateCanvas(identifier, content));
+  handle(IPC_CHANNELS.CANVAS_PUBLISH, publishCanvas);
+  handle(IPC_CHANNELS.CANVAS_LIST, listCanvases);
+  handle(IPC_CHANNELS.CANVAS_VERSIONS, getCanvasVersions);
+  handle(IPC_CHANNELS.CANVAS_VERSION_READ, getVersionContent);
+}
