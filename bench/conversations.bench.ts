@@ -41,7 +41,7 @@ async function compareAll(): Promise<Measurement[]> {
   const record = { type: 'message', message: { role: 'user', content: 'y'.repeat(2000) } };
   await talk.append(record);
   const paths = () => readdirSync(folder).map((name) => join(folder, name));
-  return [
+  const measurements = [
     await compare('Read a conversation of 2,000 messages', {
       limit: () => linesOf(readFileSync(long)).map((line) => JSON.parse(line.toString())),
       program: () => open(long),
@@ -56,8 +56,8 @@ async function compareAll(): Promise<Measurement[]> {
     }),
     await compare('List 1,000 conversations that have changed', {
       limit: () => paths().map((path) => sumUp(readFileSync(path))),
-      program: async () => {
-        for (const path of paths()) utimesSync(path, Date.now() / 1000, Math.random() * 1e9);
+      program: () => {
+        touch(paths());
         return timeOf(() => list(folder));
       },
       goal: 2,
@@ -68,8 +68,17 @@ async function compareAll(): Promise<Measurement[]> {
       goal: 2,
       rounds: 15,
     }),
-    atMost('Longest stall while a conversation opens', await longestStall(() => open(long)), 16),
   ];
+  touch(paths());
+  return [
+    ...measurements,
+    atMost('Longest stall while all are listed', await longestStall(() => list(folder)), 16),
+  ];
+}
+
+/** As if each had been written to, at different times. */
+function touch(paths: string[]): void {
+  for (const path of paths) utimesSync(path, Date.now() / 1000, Math.random() * 1e9);
 }
 
 function writeConversation(path: string, messages: number, size: number): void {
@@ -121,6 +130,7 @@ const meanTime = async (work: () => unknown): Promise<number> =>
   })) / APPENDS;
 
 async function longestStall(work: () => unknown): Promise<number> {
+  globalThis.gc?.(); // what was measured before leaves much behind
   const delay = monitorEventLoopDelay({ resolution: 1 });
   delay.enable();
   await setTimeout(20);

@@ -1,4 +1,4 @@
-import { closeSync, openSync, readFileSync, readSync, statSync } from 'node:fs';
+import { closeSync, openSync, readSync, statSync } from 'node:fs';
 import { basename } from 'node:path';
 
 import { lineRanges, parseLine, roleAtGlance } from '../../platform/session-files';
@@ -43,8 +43,7 @@ export function readSummaryAndTime(path: string): KnownFile | undefined {
     const { size, mtimeMs } = statSync(path);
     const earlier = known.get(path);
     if (earlier?.size === size && earlier.modifiedAt === mtimeMs) return earlier;
-    const summary =
-      size > LARGE_FILE_THRESHOLD ? summarizeEnds(path, size) : summarizeWhole(readFileSync(path));
+    const summary = size > LARGE_FILE_THRESHOLD ? summarizeEnds(path, size) : summarizeWhole(path, size);
     const read = { size, modifiedAt: mtimeMs, summary };
     known.set(path, read);
     return read;
@@ -55,8 +54,8 @@ export function readSummaryAndTime(path: string): KnownFile | undefined {
   }
 }
 
-function summarizeWhole(bytes: Buffer): SessionSummary | null {
-  const found = scan(bytes);
+function summarizeWhole(path: string, size: number): SessionSummary | null {
+  const found = scan(readPart(path, 0, size));
   return toSummary(found.header, found, found.userMessages);
 }
 
@@ -84,9 +83,12 @@ function toSummary(
     ...(name !== undefined && { name }),
     messageCount,
     meta,
-    preview: formatPreview(preview),
+    preview: copyOf(formatPreview(preview)),
   };
 }
+
+/** A piece of a text keeps all of it in memory; summaries are kept for long. */
+const copyOf = (piece: string): string => Buffer.from(piece, 'utf16le').toString('utf16le');
 
 type Line = Record<string, unknown>;
 
@@ -134,11 +136,13 @@ function scanHead(bytes: Buffer): Pick<Findings, 'header' | 'name'> {
   return found;
 }
 
+/** What was read last is overwritten by the next call: a buffer for each of a thousand files costs more than reading them. */
+const room = Buffer.alloc(LARGE_FILE_THRESHOLD);
+
 function readPart(path: string, position: number, length: number): Buffer {
-  const part = Buffer.alloc(length);
   const file = openSync(path, 'r');
   try {
-    return part.subarray(0, readSync(file, part, 0, length, position));
+    return room.subarray(0, readSync(file, room, 0, length, position));
   } finally {
     closeSync(file);
   }

@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers/promises';
 
 /** Short enough that a window's call never notices the wait. */
-const SLICE_MS = 8;
+const SLICE_MS = 5;
 
 /** Cuts long work on the main thread into slices: to be awaited after each small step of it. */
 export function createPacer(): () => Promise<void> | undefined {
