@@ -1,0 +1,58 @@
+import { ChevronRight } from 'lucide-react';
+import { type KeyboardEvent, type MouseEvent, memo, useState } from 'react';
+
+import type { Callout } from './callout-text';
+import { CALLOUT_TYPES } from './callout-types';
+import type { WikiLinkHandler } from './inline-text';
+import { MarkdownSegment } from './MarkdownSegment';
+
+interface CalloutCardProps extends Callout {
+  activeFilePath?: string;
+  onWikiLinkClick?: WikiLinkHandler;
+}
+
+export const CalloutCard = memo(function CalloutCard({
+  calloutType,
+  title,
+  collapsible,
+  defaultOpen,
+  body,
+  activeFilePath,
+  onWikiLinkClick,
+}: CalloutCardProps) {
+  const [isOpen, setIsOpen] = useState(defaultOpen);
+  const look = CALLOUT_TYPES.has(calloutType) ? calloutType : 'note';
+  const { icon: Icon, role } = CALLOUT_TYPES.get(look)!;
+  const name = title || calloutType.charAt(0).toUpperCase() + calloutType.slice(1);
+
+  const toggle = () => setIsOpen(!isOpen);
+  const folding = collapsible && {
+    role: 'region',
+    tabIndex: 0,
+    'aria-label': `${name} - ${isOpen ? '已展开' : '已折叠'}`,
+    'aria-expanded': isOpen,
+    // A picture or a diagram that it opened over the window belongs to the card for React, but does not lie in it.
+    onClick: ({ currentTarget, target }: MouseEvent) => currentTarget.contains(target as Node) && toggle(),
+    onKeyDown: (event: KeyboardEvent) => {
+      if (event.target !== event.currentTarget || !['Enter', ' '].includes(event.key)) return;
+      event.preventDefault();
+      toggle();
+    },
+  };
+  return (
+    <aside className={`callout callout-${look}`} data-role={role} {...folding}>
+      <div className="callout-head">
+        <span>
+          <Icon />
+        </span>
+        {name}
+        {collapsible && <ChevronRight data-open={isOpen || undefined} />}
+      </div>
+      {(isOpen || !collapsible) && body && (
+        <div className="callout-body">
+          <MarkdownSegment content={body} activeFilePath={activeFilePath} onWikiLinkClick={onWikiLinkClick} />
+        </div>
+      )}
+    </aside>
+  );
+});

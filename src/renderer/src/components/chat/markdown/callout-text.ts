@@ -1,0 +1,64 @@
+export interface Callout {
+  /** In lower case; it need not be a type that has a look of its own. */
+  calloutType: string;
+  /** Empty when none was written. */
+  title: string;
+  collapsible: boolean;
+  defaultOpen: boolean;
+  /** Markdown. */
+  body: string;
+}
+
+export type TextOrCallout = { type: 'markdown'; content: string } | ({ type: 'callout' } & Callout);
+
+/** "[!tip]- Title"; what follows "-" or "+" is the title, to the end of the line. */
+const HEAD = String.raw`\[!([A-Za-z0-9_-]+)\]([+-]?)(.*)`;
+const HEAD_LINE = new RegExp(String.raw`^\s*>\s*${HEAD}$`);
+const HEAD_TEXT = new RegExp(`^${HEAD}`);
+const QUOTED = /^\s*>/;
+const QUOTE_MARK = /^\s*>\s?/;
+
+/** Cuts the callouts out of a text, line by line, and leaves everything between them as it is. */
+export function extractCallouts(text: string): TextOrCallout[] {
+  const found: TextOrCallout[] = [];
+  const lines = text.split('\n');
+  let plain: string[] = [];
+  const keepPlain = () => {
+    const content = plain.join('\n');
+    if (content.trim()) found.push({ type: 'markdown', content });
+    plain = [];
+  };
+
+  for (let at = 0; at < lines.length; at++) {
+    const head = HEAD_LINE.exec(lines[at]!);
+    if (!head) {
+      plain.push(lines[at]!);
+      continue;
+    }
+    keepPlain();
+    const body: string[] = [];
+    while (at + 1 < lines.length && QUOTED.test(lines[at + 1]!) && !HEAD_LINE.test(lines[at + 1]!)) {
+      body.push(lines[++at]!.replace(QUOTE_MARK, ''));
+    }
+    found.push({ type: 'callout', ...readHead(head), body: body.join('\n').trim() });
+  }
+  keepPlain();
+  return found.length > 0 ? found : [{ type: 'markdown', content: text }];
+}
+
+/** Reads a callout from the plain text of a quote that the Markdown parser found. */
+export function parseObsidianCalloutText(text: string): Callout | null {
+  const lines = text.split('\n').map((line) => line.trimEnd());
+  const clean = lines.join('\n').trim();
+  const head = HEAD_TEXT.exec(clean);
+  return head && { ...readHead(head), body: clean.slice(head[0].length).trim() };
+}
+
+function readHead([, type = '', fold = '', title = '']: RegExpExecArray): Omit<Callout, 'body'> {
+  return {
+    calloutType: type.toLowerCase(),
+    title: title.trim(),
+    collapsible: fold !== '',
+    defaultOpen: fold === '+',
+  };
+}

@@ -1,0 +1,52 @@
+import { Check, Copy } from 'lucide-react';
+import { type ReactNode, useEffect, useState } from 'react';
+
+import { classNames } from '../../../../lib/class-names';
+import { HighlightedCode } from './HighlightedCode';
+
+const COPIED_MS = 2000;
+
+interface CodeBlockProps {
+  /** Empty when none was named. */
+  lang: string;
+  codeText: string;
+  className?: string;
+  /** The code as it is to be drawn; by default with the colours of its language. */
+  children?: ReactNode;
+}
+
+export function CodeBlock({ lang, codeText, className, children }: CodeBlockProps) {
+  return (
+    <figure className={classNames('code-block', className)}>
+      <figcaption>
+        {lang.toUpperCase() || 'CODE'}
+        <CopyButton text={codeText} />
+      </figcaption>
+      <pre>
+        <code className="hljs">
+          {children ?? <HighlightedCode code={codeText} language={lang.toLowerCase()} />}
+        </code>
+      </pre>
+    </figure>
+  );
+}
+
+function CopyButton({ text }: { text: string }) {
+  const [copied, setCopied] = useState(false);
+  useEffect(() => {
+    if (!copied) return;
+    const timer = setTimeout(() => setCopied(false), COPIED_MS);
+    return () => clearTimeout(timer);
+  }, [copied]);
+  const copy = () =>
+    void navigator.clipboard.writeText(text).then(
+      () => setCopied(true),
+      () => {},
+    );
+  return (
+    <button type="button" className="copy-button" data-copied={copied || undefined} onClick={copy}>
+      {copied ? <Check /> : <Copy />}
+      {copied ? '已复制' : '复制代码'}
+    </button>
+  );
+}

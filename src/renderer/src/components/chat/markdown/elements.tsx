@@ -1,0 +1,97 @@
+import { type ComponentProps, type ReactNode, createContext, createElement, useContext } from 'react';
+import type { Components, ExtraProps } from 'react-markdown';
+
+import { decodeAddress } from '../../../lib/decode-address';
+import { parseObsidianCalloutText } from './callout-text';
+import { CalloutCard } from './CalloutCard';
+import { EChartsStreamBlock } from './charts/EChartsBlock';
+import { MermaidBlock } from './charts/MermaidBlock';
+import { CodeBlock } from './code/CodeBlock';
+import { DiffView } from './code/DiffView';
+import { ImageInMarkdown } from './images/ImageInMarkdown';
+import { type WikiLinkHandler, processHighlightChildren } from './inline-text';
+import { getBlockquoteTextContent, getTextContent } from './text-content';
+
+export interface ReadingOptions {
+  /** The note being shown, by its path in the vault; its pictures may lie beside it. */
+  activeFilePath?: string;
+  /** Makes [[wiki links]] clickable; without it they stay as they are written. */
+  onWikiLinkClick?: WikiLinkHandler;
+  /** Opens the web's links in the window; without it the system's browser does. */
+  onOpenWebPreview?: (url: string) => void;
+}
+
+export const ReadingContext = createContext<ReadingOptions>({});
+
+/** The numbers of the footnotes of a text by their labels. */
+export const NoteNumbersContext = createContext<ReadonlyMap<string, number>>(new Map());
+
+/** How the elements of a text are drawn; those not named here stay as the parser made them. */
+export const ELEMENTS: Components = {
+  pre: ({ children }) => children,
+  code: Code,
+  a: Link,
+  blockquote: Quote,
+  img: Picture,
+  table: ({ node: _node, ...table }) => (
+    <div className="table-scroll">
+      <table {...table} />
+    </div>
+  ),
+  ...Object.fromEntries(
+    ['p', 'li', 'strong', 'em', 'del', 'h1', 'h2', 'h3', 'h4', 'th', 'td'].map(withInlineText),
+  ),
+};
+
+function withInlineText(tag: string) {
+  // A table's own alignment would come as a style; every cell begins at the left.
+  const Element = ({ node: _node, style: _style, children, ...rest }: ComponentProps<'p'> & ExtraProps) =>
+    createElement(tag, rest, useInlineText(children));
+  return [tag, Element];
+}
+
+const useInlineText = (children: ReactNode): ReactNode =>
+  processHighlightChildren(children, useContext(ReadingContext).onWikiLinkClick);
+
+function Code({ className = '', children }: ComponentProps<'code'>) {
+  const text = getTextContent(children);
+  if (!className && !text.includes('\n')) return <code>{children}</code>;
+  const code = text.replace(/\n$/, '');
+  if (className.includes('diff')) return <DiffView diff={code} />;
+  const [, language = ''] = /language-(\w+)/.exec(className) ?? [];
+  if (language === 'mermaid') return <MermaidBlock code={code} />;
+  if (language === 'echarts') return <EChartsStreamBlock jsonString={code} />;
+  return <CodeBlock lang={language} codeText={code} className={className} />;
+}
+
+function Link({ node: _node, href = '', children, ...rest }: ComponentProps<'a'> & ExtraProps) {
+  const { onOpenWebPreview } = useContext(ReadingContext);
+  const noteNumbers = useContext(NoteNumbersContext);
+  const text = useInlineText(children);
+  // Each block counts its footnotes from one.
+  const note = 'data-footnote-ref' in rest && noteNumbers.get(decodeAddress(href.replace(/^#.*?-fn-/, '')));
+  const openPage = (event: React.MouseEvent) => {
+    if (!/^https?:/i.test(href)) return;
+    event.preventDefault();
+    if (onOpenWebPreview && !event.shiftKey && !event.metaKey && !event.ctrlKey) onOpenWebPreview(href);
+    else void window.api.openExternal(href).catch(() => {});
+  };
+  return (
+    <a href={href} {...rest} onClick={openPage}>
+      {note || text}
+    </a>
+  );
+}
+
+function Quote({ children }: ComponentProps<'blockquote'>) {
+  const { activeFilePath, onWikiLinkClick } = useContext(ReadingContext);
+  const text = useInlineText(children);
+  const callout = parseObsidianCalloutText(getBlockquoteTextContent(children));
+  if (!callout) return <blockquote>{text}</blockquote>;
+  return <CalloutCard {...callout} activeFilePath={activeFilePath} onWikiLinkClick={onWikiLinkClick} />;
+}
+
+function Picture({ src, alt }: ComponentProps<'img'>) {
+  const { activeFilePath } = useContext(ReadingContext);
+  return typeof src === 'string' && <ImageInMarkdown src={src} alt={alt} activeFilePath={activeFilePath} />;
+}

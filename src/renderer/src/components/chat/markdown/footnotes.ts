@@ -1,0 +1,14 @@
+/** "^[a note]", or code, where these signs mean something else. */
+const INLINE_NOTE_OR_CODE = /(`{3,})[^]*?(?:\1|$)|(`{1,2})(?!`)[^]*?\2|\^\[([^\]\n]{1,9999})\]/g;
+
+/** Turns "^[a note]" into an ordinary footnote, which the Markdown parser knows how to number and collect. */
+export function preprocessObsidianFootnotes(text: string): string {
+  const notes: string[] = [];
+  const body = text.replace(INLINE_NOTE_OR_CODE, (found, _fence, _code, note?: string) => {
+    if (note === undefined) return found;
+    const mark = `[^inline-${notes.length + 1}]`;
+    notes.push(`${mark}: ${note.trim()}`);
+    return mark;
+  });
+  return notes.length > 0 ? `${body.trimEnd()}\n\n${notes.join('\n')}` : text;
+}

@@ -1,0 +1,66 @@
+import { Image, Maximize2 } from 'lucide-react';
+import { useState } from 'react';
+
+import { Spinner } from '../../../ui/EmptyState';
+import { readImageSize } from './image-size';
+import { ImageLightbox } from './ImageLightbox';
+import { isLocalImage, useImageData } from './use-image-data';
+
+interface ImageInMarkdownProps {
+  src: string;
+  /** A description, or the picture's size. */
+  alt?: string;
+  /** The note that shows the picture, which may lie beside it. */
+  activeFilePath?: string;
+}
+
+export function ImageInMarkdown({ src, alt = '', activeFilePath }: ImageInMarkdownProps) {
+  const { data, error } = useImageData(src, activeFilePath);
+  const [isOpen, setIsOpen] = useState(false);
+  const [isBroken, setIsBroken] = useState(false);
+  const size = readImageSize(alt);
+  const caption = size ? '' : alt;
+
+  if (!src) return null;
+  if (error !== undefined) {
+    return (
+      <span className="image-note" data-failed>
+        <Image />
+        图片加载失败: {alt || src}
+      </span>
+    );
+  }
+  if (!data) {
+    return (
+      <span className="image-note">
+        <Spinner />
+        加载图片...
+      </span>
+    );
+  }
+  return (
+    <>
+      <button
+        type="button"
+        className="image-frame"
+        aria-label={caption || '图片'}
+        onClick={() => setIsOpen(true)}
+      >
+        <img
+          src={data}
+          alt={caption}
+          loading="lazy"
+          width={size?.width}
+          height={size?.height}
+          data-sized={size?.height !== undefined || undefined}
+          hidden={isBroken}
+          onError={() => setIsBroken(!isLocalImage(src))}
+        />
+        <span aria-hidden>
+          <Maximize2 />
+        </span>
+      </button>
+      {isOpen && <ImageLightbox src={data} alt={alt} caption={caption} onClose={() => setIsOpen(false)} />}
+    </>
+  );
+}

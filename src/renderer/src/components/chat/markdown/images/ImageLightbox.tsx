@@ -1,0 +1,27 @@
+import { X } from 'lucide-react';
+import { Dialog } from 'radix-ui';
+
+interface ImageLightboxProps {
+  src: string;
+  alt?: string;
+  caption?: string;
+  onClose: () => void;
+}
+
+/** A picture over the whole window; everything around it closes it. */
+export function ImageLightbox({ src, alt = '', caption, onClose }: ImageLightboxProps) {
+  return (
+    <Dialog.Root open onOpenChange={onClose}>
+      <Dialog.Portal>
+        <Dialog.Content className="lightbox" aria-describedby={undefined} onClick={onClose}>
+          <Dialog.Title className="sr-only">{caption || '图片'}</Dialog.Title>
+          <img src={src} alt={alt} draggable={false} onClick={(event) => event.stopPropagation()} />
+          <button type="button" aria-label="关闭预览">
+            <X />
+          </button>
+          {caption && <p>{caption}</p>}
+        </Dialog.Content>
+      </Dialog.Portal>
+    </Dialog.Root>
+  );
+}

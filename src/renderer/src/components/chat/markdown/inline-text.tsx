@@ -1,0 +1,97 @@
+import { Children, type ReactNode } from 'react';
+
+export type WikiLinkHandler = (target: string) => void;
+
+/** "/skill", "🔧tool" and "@note", as the composer writes them into a message. */
+export const INLINE_CHIP_RE =
+  /(?<!\S)\/[\w\u4e00-\u9fff][\w\u4e00-\u9fff.-]*|🔧[\w\u4e00-\u9fff][\w\u4e00-\u9fff .-]*|(?<!\S)@[\w\u4e00-\u9fff][\w\u4e00-\u9fff./_-]*/gu;
+
+/** "[[target#heading|alias]]"; the length is limited so that a text of nothing but brackets is done in time. */
+export const WIKI_LINK_RE = /\[\[([^\]\n]{1,999}?)\]\]/g;
+
+const HIGHLIGHT_RE = /==([^=\n]+?)==/g;
+
+/**
+ * Draws the runs of text among an element's children with their wiki links, highlights and chips. Elements among them
+ * stay as they are: each one looks after its own text.
+ */
+export const processHighlightChildren = (children: ReactNode, onWikiLinkClick?: WikiLinkHandler): ReactNode =>
+  Children.map(children, (child) =>
+    typeof child === 'string' ? processTextWithWiki(child, onWikiLinkClick) : child,
+  );
+
+/** Without a handler wiki links stay as they are written. */
+export function processTextWithWiki(text: string, onWikiLinkClick?: WikiLinkHandler): ReactNode {
+  const pieces = onWikiLinkClick ? splitWikiLinks(text, onWikiLinkClick) : [text];
+  const drawn = inTexts(inTexts(pieces, splitHighlight), splitInlineChips);
+  return drawn.length === 1 ? drawn[0] : Children.toArray(drawn);
+}
+
+const inTexts = (pieces: ReactNode[], split: (text: string) => ReactNode[]): ReactNode[] =>
+  pieces.flatMap((piece) => (typeof piece === 'string' ? split(piece) : [piece]));
+
+export const splitWikiLinks = (text: string, onWikiLinkClick: WikiLinkHandler): ReactNode[] =>
+  splitText(text, WIKI_LINK_RE, ([, link = '']) => {
+    const { target, label } = readWikiLink(link);
+    return (
+      <a
+        className="wiki-link"
+        data-tip={target}
+        role="link"
+        tabIndex={0}
+        onClick={(event) => {
+          event.preventDefault();
+          onWikiLinkClick(target);
+        }}
+        onKeyDown={(event) => {
+          if (event.key === 'Enter') onWikiLinkClick(target);
+        }}
+      >
+        {label}
+      </a>
+    );
+  });
+
+export const splitHighlight = (text: string): ReactNode[] =>
+  splitText(text, HIGHLIGHT_RE, ([, marked]) => <mark className="mark">{marked}</mark>);
+
+export const splitInlineChips = (text: string): ReactNode[] =>
+  splitText(text, INLINE_CHIP_RE, ([chip]) => (
+    <span
+      className="inline-chip"
+      data-kind={chip.startsWith('/') ? 'skill' : chip.startsWith('@') ? 'mention' : 'tool'}
+    >
+      {chip}
+    </span>
+  ));
+
+/** The texts between the matches and the elements drawn for them, in order. */
+function splitText(text: string, pattern: RegExp, draw: (match: RegExpExecArray) => ReactNode): ReactNode[] {
+  const pieces: ReactNode[] = [];
+  let end = 0;
+  for (const match of text.matchAll(pattern)) {
+    if (match.index > end) pieces.push(text.slice(end, match.index));
+    pieces.push(draw(match));
+    end = match.index + match[0].length;
+  }
+  if (end < text.length || end === 0) pieces.push(text.slice(end));
+  return pieces;
+}
+
+/** Reads what stands between the brackets. */
+export function readWikiLink(link: string): { target: string; label: string } {
+  const [address, alias] = cutAt(link, '|');
+  const [path, heading] = cutAt(address, '#');
+  return { target: path, label: alias || heading || wikiBasename(path) };
+}
+
+/** The name of the note that a link's target means: "Folder/My Note.md#Setup" is "My Note". */
+export function wikiBasename(target: string): string {
+  const [path] = cutAt(cutAt(target, '|')[0], '#');
+  return path.replace(/^.*[/\\]/, '').replace(/\.md$/i, '');
+}
+
+function cutAt(text: string, mark: string): [before: string, after: string] {
+  const at = text.indexOf(mark);
+  return at < 0 ? [text.trim(), ''] : [text.slice(0, at).trim(), text.slice(at + 1).trim()];
+}

@@ -1,0 +1,44 @@
+import { type TextOrCallout, extractCallouts } from './callout-text';
+
+/** One piece of a text, by the component that draws it. */
+export type ContentSegment =
+  | TextOrCallout
+  | { type: 'echarts'; json: string }
+  | { type: 'mermaid'; code: string };
+
+// The length is limited so that a text of nothing but brackets is done in time.
+const FOOTNOTE_MARK = /\[\^[^\]\n]{1,999}\]/;
+const SPECIAL_FENCE = /```(echarts|mermaid)[^\S\n]*\n([\s\S]*?)```/g;
+
+/** Closes the code fence in which a text that still grows may end. */
+export function preprocessStreamingMarkdown(text: string): string {
+  let fences = 0;
+  for (let at = text.indexOf('```'); at >= 0; at = text.indexOf('```', at + 3)) fences++;
+  return fences % 2 === 1 ? `${text}\n\`\`\`` : text;
+}
+
+/** Whether a text holds "[^label]" or "^[a note]". */
+export function hasFootnotes(text: string): boolean {
+  const inline = text.indexOf('^[');
+  return FOOTNOTE_MARK.test(text) || (inline >= 0 && text.indexOf(']', inline + 3) >= 0);
+}
+
+/** Cuts a text into charts, diagrams, callouts and the Markdown between them. */
+export function splitSpecialBlocks(text: string): ContentSegment[] {
+  const segments: ContentSegment[] = [];
+  let end = 0;
+  const takeTextTo = (start: number) => {
+    if (start > end) segments.push(...extractCallouts(text.slice(end, start)));
+  };
+  for (const { 0: fence, 1: language, 2: body = '', index } of text.matchAll(SPECIAL_FENCE)) {
+    takeTextTo(index);
+    segments.push(
+      language === 'echarts'
+        ? { type: 'echarts', json: body.trim() }
+        : { type: 'mermaid', code: body.trim() },
+    );
+    end = index + fence.length;
+  }
+  takeTextTo(text.length);
+  return segments.length > 0 ? segments : [{ type: 'markdown', content: text }];
+}

@@ -1,0 +1,32 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+
+const FRAME_MS = 16;
+/** How long the window rests after drawing, in terms of what the drawing took. */
+const REST_FACTOR = 3;
+
+/**
+ * A text that grows arrives in more pieces than anybody can see. This hands it on at most once for each frame, and less
+ * often when it takes long to draw, so that the window always has time for the person.
+ */
+export function useSteadyText(text: string, isGrowing: boolean): string {
+  const [shown, setShown] = useState(text);
+  const latest = useRef(text);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const startedAt = useRef(0);
+  const restMs = useRef(FRAME_MS);
+
+  useEffect(() => {
+    latest.current = text;
+    if (!isGrowing) return;
+    timer.current ??= setTimeout(() => {
+      timer.current = undefined;
+      startedAt.current = performance.now();
+      setShown(latest.current);
+    }, restMs.current);
+  }, [text, isGrowing]);
+  useLayoutEffect(() => {
+    restMs.current = Math.max(FRAME_MS, REST_FACTOR * (performance.now() - startedAt.current));
+  }, [shown]);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  return isGrowing ? shown : text;
+}

@@ -1,0 +1,125 @@
+import { Copy, Files, Globe, Maximize2, Minimize2, RotateCw } from 'lucide-react';
+import { useCallback, useState } from 'react';
+import { toast } from 'sonner';
+
+import type { PreviewTab } from '../../../hooks/chat/useFilePreviewState';
+import { classNames } from '../../../lib/class-names';
+import { Badge } from '../../ui/Badge';
+import { IconButton } from '../../ui/Button';
+import { EmptyState } from '../../ui/EmptyState';
+import { getFileLanguage, isMarkdownPath } from './file-language';
+import { FilePreviewSkeleton } from './FilePreviewSkeleton';
+import { NoteMarkdownPreview } from './NoteMarkdownPreview';
+import { PreviewTabStrip } from './PreviewTabStrip';
+import { useFileText } from './use-file-text';
+import { WebPreview } from './WebPreview';
+
+interface FilePreviewPanelProps {
+  tabs: PreviewTab[];
+  activeFilePath: string | null;
+  /** Opens a tab for this path, or brings its tab to the front. */
+  onSelectTab: (filePath: string) => void;
+  onCloseTab: (filePath: string) => void;
+  onCloseAll: () => void;
+  /** Another number says that the file in front has changed. */
+  refreshTrigger: number;
+}
+
+/** Files and web pages beside the conversation, each in a tab. */
+export function FilePreviewPanel({ refreshTrigger, ...strip }: FilePreviewPanelProps) {
+  const [isMaximized, setIsMaximized] = useState(false);
+  const [reloads, setReloads] = useState(0);
+  const [webReloads, setWebReloads] = useState(0);
+  const tab = strip.tabs.find(({ filePath }) => filePath === strip.activeFilePath);
+  const filePath = tab?.kind === 'web' ? undefined : tab?.filePath;
+  const file = useFileText(filePath, `${refreshTrigger} ${reloads}`);
+  const { onSelectTab } = strip;
+  const openWikiLink = useCallback(
+    (target: string) => {
+      const open = (path: string | null) => {
+        if (path) onSelectTab(path);
+        else toast.error(`未找到笔记：${target}`, { description: '该双链目标尚不存在' });
+      };
+      void window.api.resolveNotePath(target).then(open, () => open(null));
+    },
+    [onSelectTab],
+  );
+  if (strip.tabs.length === 0) return null;
+
+  const refresh = () => (tab?.kind === 'web' ? setWebReloads(webReloads + 1) : setReloads(reloads + 1));
+  const copy = () => void navigator.clipboard.writeText(file.text).catch(() => {});
+  const body = () => {
+    if (!tab) return <EmptyState icon={<Files />} title="选择一个标签页以预览" className="h-full" />;
+    if (tab.kind === 'web') return <WebPreview url={tab.url ?? tab.filePath} refreshSignal={webReloads} />;
+    if (file.error) return <p className="p-8 text-center text-sm text-destructive">{file.error}</p>;
+    if (file.text) {
+      return <NoteMarkdownPreview content={file.text} filePath={file.path} onWikiLinkClick={openWikiLink} />;
+    }
+    if (!file.isLoading) return <p className="p-8 text-center text-sm text-muted-foreground">空文件</p>;
+    return (
+      <div className="px-6 py-5">
+        <FilePreviewSkeleton filePath={filePath} />
+      </div>
+    );
+  };
+
+  return (
+    <section
+      className={classNames(
+        'flex flex-col bg-background',
+        // Only the style changes: a page that moved elsewhere in the window would load anew.
+        isMaximized ? 'fixed inset-0 z-overlay' : 'size-full',
+      )}
+    >
+      <PreviewTabStrip {...strip} isMaximized={isMaximized} />
+      <div className="flex h-9 shrink-0 items-center gap-2 border-b px-3 text-xs text-muted-foreground">
+        {tab && <Place tab={tab} />}
+        <div className="ml-auto flex shrink-0">
+          {tab && (
+            <IconButton label="刷新" className="size-7" disabled={file.isLoading} onClick={refresh}>
+              <RotateCw className={file.isLoading ? 'animate-spin' : undefined} />
+            </IconButton>
+          )}
+          {filePath !== undefined && (
+            <IconButton label="复制内容" className="size-7" disabled={!file.text} onClick={copy}>
+              <Copy />
+            </IconButton>
+          )}
+          <IconButton
+            label={isMaximized ? '还原' : '最大化'}
+            className="size-7"
+            onClick={() => setIsMaximized(!isMaximized)}
+          >
+            {isMaximized ? <Minimize2 /> : <Maximize2 />}
+          </IconButton>
+        </div>
+      </div>
+      {/* Another file begins at its top. */}
+      <div key={file.path} className="min-h-0 flex-1 overflow-y-auto">
+        {body()}
+      </div>
+    </section>
+  );
+}
+
+/** Where the tab's page or file lies. */
+function Place({ tab: { kind, url, filePath } }: { tab: PreviewTab }) {
+  if (kind === 'web') {
+    return (
+      <span className="flex min-w-0 items-center gap-1.5" data-tip={url}>
+        <Globe className="size-3.5" />
+        <span className="truncate">{url}</span>
+      </span>
+    );
+  }
+  return (
+    <span className="flex min-w-0 items-center gap-2" data-tip={filePath}>
+      <span className="truncate">{getParentPath(filePath) || 'Vault root'}</span>
+      {!isMarkdownPath(filePath) && <Badge className="uppercase">{getFileLanguage(filePath)}</Badge>}
+    </span>
+  );
+}
+
+/** The folder of a file, without the slash that an absolute path begins with. */
+export const getParentPath = (path?: string | null): string =>
+  (path ?? '').split(/[/\\]/).filter(Boolean).slice(0, -1).join('/');

@@ -1,0 +1,57 @@
+import { memo, useMemo } from 'react';
+
+import type { WikiLinkHandler } from '../markdown/inline-text';
+import { MarkdownRenderer } from '../markdown/MarkdownRenderer';
+import { MarkdownSegment } from '../markdown/MarkdownSegment';
+import { preprocessObsidianImageEmbeds } from '../obsidian-embed';
+import { getFileLanguage, isMarkdownPath, wrapInCodeFence } from './file-language';
+import { extractFrontmatter } from './frontmatter';
+import { ObsidianProperties } from './ObsidianProperties';
+
+interface NoteMarkdownPreviewProps {
+  /** All of the file. */
+  content: string;
+  /** Tells what kind of file it is; without one the text is Markdown as it stands. */
+  filePath?: string;
+  /** Keeps a margin around the text. */
+  padded?: boolean;
+  onWikiLinkClick?: WikiLinkHandler;
+}
+
+/** A file to read: a note with its properties, or any other text as code. */
+export const NoteMarkdownPreview = memo(function NoteMarkdownPreview({
+  content,
+  filePath,
+  padded = true,
+  onWikiLinkClick,
+}: NoteMarkdownPreviewProps) {
+  const isNote = !filePath || isMarkdownPath(filePath);
+  const { properties, body } = useMemo(() => readFile(content, filePath), [content, filePath]);
+  return (
+    <article className={padded ? 'note-preview px-6 py-5' : 'note-preview'}>
+      {properties && <ObsidianProperties properties={properties} />}
+      {isNote ? (
+        <MarkdownRenderer
+          content={body}
+          noPadding
+          activeFilePath={filePath}
+          onWikiLinkClick={onWikiLinkClick}
+        />
+      ) : (
+        // Not through the renderer: it would cut out what looks like a chart or a callout, and tear the code apart.
+        <div className="reading">
+          <MarkdownSegment content={body} />
+        </div>
+      )}
+    </article>
+  );
+});
+
+function readFile(content: string, filePath?: string) {
+  if (!filePath) return { properties: null, body: content };
+  if (!isMarkdownPath(filePath)) {
+    return { properties: null, body: wrapInCodeFence(content, getFileLanguage(filePath)) };
+  }
+  const { properties, body } = extractFrontmatter(content);
+  return { properties, body: preprocessObsidianImageEmbeds(body) };
+}

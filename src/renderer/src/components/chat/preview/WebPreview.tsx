@@ -1,0 +1,91 @@
+import { ExternalLink, Globe, TriangleAlert } from 'lucide-react';
+import { useCallback, useState } from 'react';
+
+import { EMBEDDED_PAGE_EVENT, type EmbeddedPageEvent } from '../../../../../shared/embedded-page';
+import { Button } from '../../ui/Button';
+import { Spinner } from '../../ui/EmptyState';
+
+interface WebPreviewProps {
+  /** Where the tab begins. */
+  url: string;
+  /** Another number loads the page anew, wherever the person has gone in it. */
+  refreshSignal: number;
+}
+
+/** A live page from the web. It runs in a process of its own and reaches nothing of ours. */
+export function WebPreview({ url, refreshSignal }: WebPreviewProps) {
+  const [address, setAddress] = useState(url);
+  const [visit, setVisit] = useState({ url, refreshSignal, start: url });
+  if (visit.url !== url || visit.refreshSignal !== refreshSignal) {
+    const start = visit.url === url ? address : url;
+    setVisit({ url, refreshSignal, start });
+    setAddress(start);
+  }
+  return (
+    <EmbeddedPage
+      key={`${visit.refreshSignal} ${visit.url}`}
+      start={visit.start}
+      address={address}
+      onNavigate={setAddress}
+    />
+  );
+}
+
+interface EmbeddedPageProps {
+  start: string;
+  /** Where the page is now. */
+  address: string;
+  onNavigate: (url: string) => void;
+}
+
+function EmbeddedPage({ start, address, onNavigate }: EmbeddedPageProps) {
+  const isWebPage = /^https?:/i.test(start);
+  const [isLoading, setIsLoading] = useState(isWebPage);
+  const [error, setError] = useState<string | null>(isWebPage ? null : '');
+
+  const follow = useCallback(
+    (frame: HTMLIFrameElement) => {
+      const take = (event: Event) => {
+        const happened = (event as CustomEvent<EmbeddedPageEvent>).detail;
+        if (happened.type === 'navigated') return onNavigate(happened.url);
+        setIsLoading(happened.type === 'load-started');
+        if (happened.type === 'load-started') setError(null);
+        if (happened.type === 'load-failed') setError(happened.description || null);
+      };
+      frame.addEventListener(EMBEDDED_PAGE_EVENT, take);
+      return () => frame.removeEventListener(EMBEDDED_PAGE_EVENT, take);
+    },
+    [onNavigate],
+  );
+
+  return (
+    <div className="relative size-full">
+      {isWebPage && <iframe ref={follow} src={start} title={address} className="size-full bg-white" />}
+      {isLoading && (
+        <div className="pointer-events-none absolute inset-0 flex items-center justify-center gap-2 bg-background/70 text-sm text-muted-foreground">
+          <Spinner />
+          加载中…
+        </div>
+      )}
+      {error !== null && !isLoading && (
+        <div className="absolute inset-0 flex flex-col items-center justify-center gap-2 bg-background p-8 text-center">
+          <TriangleAlert className="size-8 text-warning" />
+          <p className="font-medium">无法加载该网页</p>
+          <p className="max-w-md text-sm break-all text-muted-foreground">{error}</p>
+          <Button
+            variant="outline"
+            className="mt-3"
+            onClick={() => void window.api.openExternal(address).catch(() => {})}
+          >
+            <ExternalLink />
+            用系统浏览器打开
+          </Button>
+        </div>
+      )}
+      <p className="pointer-events-none absolute inset-x-0 bottom-0 flex items-center gap-1.5 border-t bg-card px-3 py-1 text-2xs text-muted-foreground">
+        <Globe className="size-3" />
+        <span className="truncate">{address}</span>
+      </p>
+    </div>
+  );
+}

@@ -1,0 +1,63 @@
+import { useEffect, useRef, useState } from 'react';
+
+import type { ECharts } from '../../lib/echarts';
+import { prefersReducedMotion } from '../../lib/motion';
+import { useDarkMode, usePageLook } from '../../lib/page-look';
+
+interface EChartProps {
+  /** What the chart library takes. Hand over the same object until something changes. */
+  option: object;
+  /** Gives the chart its height; the width is that of its place. */
+  className?: string;
+  /** What it shows, for those who cannot see it. */
+  label?: string;
+}
+
+/**
+ * A chart in the colours of the window, as far as its option names none. An option that the library cannot take throws:
+ * stand an error boundary around charts that others wrote.
+ */
+export function EChart({ option, className, label }: EChartProps) {
+  const place = useRef<HTMLDivElement>(null);
+  const [chart, setChart] = useState<ECharts | null>(null);
+  const look = usePageLook();
+  const isDark = useDarkMode();
+
+  useEffect(() => {
+    let made: ECharts | undefined;
+    let left = false;
+    const make = ({ init }: typeof import('../../lib/echarts')) => {
+      if (left || !place.current) return;
+      made = init(place.current);
+      setChart(made);
+    };
+    // Thrown while drawing, a failure reaches the error boundary.
+    const fail = (error: unknown) =>
+      setChart(() => {
+        throw error;
+      });
+    void import('../../lib/echarts').then(make).catch(fail);
+    const resizing = new ResizeObserver(() => made?.resize());
+    if (place.current) resizing.observe(place.current);
+    return () => {
+      left = true;
+      resizing.disconnect();
+      made?.dispose();
+    };
+  }, []);
+
+  useEffect(() => chart?.setTheme(isDark ? 'dark' : 'default'), [chart, isDark]);
+  useEffect(() => chart?.setOption({ ...windowStyle(), ...option }, true), [chart, look, option]);
+
+  return <div ref={place} role="img" aria-label={label} className={className} />;
+}
+
+function windowStyle(): object {
+  const style = getComputedStyle(document.documentElement);
+  return {
+    color: [1, 2, 3, 4, 5, 6, 7, 8].map((number) => style.getPropertyValue(`--color-chart-${number}`)),
+    backgroundColor: 'transparent',
+    textStyle: { fontFamily: style.getPropertyValue('--font-sans') },
+    animation: !prefersReducedMotion(),
+  };
+}
