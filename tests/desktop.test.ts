@@ -1,8 +1,14 @@
-import { execFileSync } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
 
 import { startApp } from './support/app';
+import { connectToPage, portFile } from './support/connect-to-page';
+import { homeEnvironment } from './support/home-environment';
+import { PROGRAM } from './support/open-app';
 
 test('a page asks, is answered, refused and told, also after a restart', async () => {
   const app = await startApp();
@@ -36,3 +42,36 @@ test.skipIf(process.platform === 'win32')(
     expect(left()).toEqual([]);
   },
 );
+
+test('a second start brings back the window of the first, with the wish it came with', async () => {
+  const app = await startApp();
+  const vault = join(app.home, 'Notes');
+  mkdirSync(vault);
+  await app.api('setConfig', 'vaultPath', vault);
+  await app.api('saveModels', [
+    { id: 'm', providerId: 'p', modelId: 'm', name: 'Model', role: 'primary', isDefault: true },
+  ]); // without one, the window would first ask for it
+  await app.page.close(); // as the person does, and the program goes on
+  rmSync(portFile(app.dataFolder));
+
+  const second = spawn(process.execPath, [PROGRAM, '--quick-capture'], {
+    env: { ...process.env, ...homeEnvironment(app.home) },
+  });
+  expect(await once(second, 'exit')).toEqual([0, null]);
+  const page = await connectToPage(app.dataFolder);
+  await page.waitForSelector('[role=dialog]');
+});
+
+test('the zoom keys are for the window alone, which keeps its zoom', async () => {
+  const app = await startApp({ settings: { zoomFactor: 1.4 } });
+  const zoom = () => app.page.evaluate('getComputedStyle(document.documentElement).zoom');
+  expect(await zoom()).toBe('1.4');
+
+  await app.page.evaluate('pressed = []; addEventListener("keydown", ({ key }) => pressed.push(key), true)');
+  await app.page.keyboard.down('Control');
+  for (const key of ['=', 'x', '-', '-'] as const) await app.page.keyboard.press(key);
+  await expect.poll(zoom).toBe('1.3');
+  expect(await app.page.evaluate('pressed')).toEqual(['Control', 'x']);
+  await app.restart();
+  expect(await zoom()).toBe('1.3');
+});

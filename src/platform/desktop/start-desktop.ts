@@ -60,6 +60,7 @@ export function startDesktop(options: DesktopOptions) {
       color,
     );
   let browser = launch(readLastColor(colorFile));
+  const staying = setInterval(() => {}, 1_000_000); // the program goes on without a window, until it quits
 
   /** The browser ends with its last window, or is killed, and then has to start again. */
   async function runningBrowser(color: string): Promise<Browser> {
@@ -98,6 +99,7 @@ export function startDesktop(options: DesktopOptions) {
 
   /** For good. Resolves when no process of the browser is left. */
   async function closeWindows(): Promise<void> {
+    clearInterval(staying);
     for (const window of windows) window.close();
     await browser.then((running) => running.close()).catch(() => {}); // it has not even started
   }
