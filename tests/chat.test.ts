@@ -40,23 +40,26 @@ test('a message is answered with tools, shown as it grows, kept, and known to th
   expect(asked[5]?.text).toMatch(/^<system-reminder>[^]*Which tea\?$/);
 });
 
-test('two conversations are answered side by side', async () => {
+test('a conversation does not wait for the answer in another', async () => {
   const [one, two] = [await startConversation(app), await startConversation(app)];
-  model.replyTo(/^One/, { text: ['1', '1', '1'], delayMs: 30 });
-  model.replyTo(/^Two/, { text: ['2', '2', '2'], delayMs: 30 });
-  await Promise.all([one.say('One'), two.say('Two')]);
+  let release = () => {};
+  const isReleased = new Promise<void>((resolve) => (release = resolve));
+  model.replyTo(/^One$/, () => isReleased.then(() => 'First.'));
+  model.replyTo(/^Two$/, 'Second.');
+  const asked = one.say('One');
+  await two.say('Two');
+  release();
+  await asked;
 
   expect([await one.read(), await two.read()]).toEqual([
-    ['user: One', 'assistant: 111'],
-    ['user: Two', 'assistant: 222'],
+    ['user: One', 'assistant: First.'],
+    ['user: Two', 'assistant: Second.'],
   ]);
-  const chunks = (await app.events('onAIStreamChunk')).slice(-6);
-  expect(chunks.filter(({ sessionId }) => sessionId === one.sessionId).map(({ chunk }) => chunk)).toEqual([
-    '1',
-    '1',
-    '1',
+  const chunks = (await app.events('onAIStreamChunk')).slice(-2);
+  expect(chunks.map(({ sessionId, chunk }) => [sessionId, chunk])).toEqual([
+    [two.sessionId, 'Second.'],
+    [one.sessionId, 'First.'],
   ]);
-  expect(chunks.map(({ chunk }) => chunk).join('')).not.toMatch(/111|222/); // they really took turns
 });
 
 test('two messages to one conversation are answered one after the other', async () => {
