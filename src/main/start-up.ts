@@ -33,20 +33,36 @@ import { getMainWindow, setMainWindow } from './window/main-window';
 import { updateTitleBarOverlay } from './window/title-bar';
 import { createTray, openQuickCapture, showMainWindow } from './window/tray';
 
+const QUICK_CAPTURE = '--quick-capture';
 const ARCHIVED_AFTER_DAYS = 30;
 
 /** Wires every area together. Nothing here waits, and no step keeps the next from being taken. */
 export function startUp(desktop: Desktop): void {
   logUncaughtFailures();
+  stopAtTheEnd(desktop);
+  registerHandlers(desktop);
+  openMainWindow(desktop);
 
-  desktop.onBeforeQuit(beginQuitting);
-  desktop.onBeforeQuit(() => {
-    stopWatching();
-    return closeVaultIndexer();
-  });
-  desktop.onWillQuit(() => activeChatRuns.abortAll());
-  desktop.onWillQuit(() => backgroundTaskManager.killAll());
+  const vaultPath = textOr(getConfig('vaultPath'), '');
+  if (vaultPath) {
+    void openVault(vaultPath);
+    tidyUp();
+  }
+  desktop.registerShortcut('Control+Shift+Space', () => wake([]));
+  if (process.argv.includes(QUICK_CAPTURE)) wake([QUICK_CAPTURE]);
+}
 
+/** In this order. What a step answers is waited for at the very end, together. */
+function stopAtTheEnd({ onBeforeQuit, onWillQuit }: Desktop): void {
+  onBeforeQuit(beginQuitting);
+  onBeforeQuit(stopWatching);
+  onBeforeQuit(closeVaultIndexer);
+
+  onWillQuit(() => activeChatRuns.abortAll());
+  onWillQuit(() => backgroundTaskManager.killAll());
+}
+
+function registerHandlers(desktop: Desktop): void {
   registerCoreHandlers({
     selectFolder: chooseFolder,
     showItemInFolder,
@@ -59,7 +75,6 @@ export function startUp(desktop: Desktop): void {
     stopWatching,
   });
   registerFolderDialogHandlers();
-  registerGoalHandlers();
   registerFileHandlers({ openPath, getIndexer });
   registerSearchHandlers();
   registerWebSearchHandlers(async () => {
@@ -68,40 +83,21 @@ export function startUp(desktop: Desktop): void {
   registerImageGenHandlers();
   registerAnalyticsHandlers();
   registerDbHandlers();
-  registerConversationHandlers();
   registerAIHandlers();
+  registerConversationHandlers();
   registerCanvasHandlers();
   registerCaptureHandlers();
+  registerGoalHandlers();
+}
 
+function openMainWindow(desktop: Desktop): void {
   const window = createWindow(desktop);
   setMainWindow(window);
   void createTray(window);
   wireCloseToTray(window);
-
-  const vaultPath = textOr(getConfig('vaultPath'), '');
-  if (vaultPath) {
-    void openVault(vaultPath);
-    migrateLegacyTTSConfig().catch((error) => log.scope('tts/migration').error('Migration failed:', error));
-    tidyConversations();
-  }
 }
 
-function tidyConversations(): void {
-  migrateToJSonlOnly();
-  runAutoArchive(ARCHIVED_AFTER_DAYS).catch((error) =>
-    log.scope('auto-archive').debug('Startup auto-archive failed', error),
-  );
-}
-
-/** Somebody started the program a second time, or with a wish. */
-export function wake(args: string[]): void {
-  const window = getMainWindow();
-  if (!window) return;
-  if (args.includes('--quick-capture')) openQuickCapture(window);
-  else showMainWindow(window);
-}
-
-/** Starts everything that belongs to a vault. */
+/** Starts everything that belongs to a vault: the stored one at start-up, and each that a person chooses later. */
 async function openVault(path: string): Promise<void> {
   setVaultPath(path);
   void indexVault();
@@ -114,4 +110,21 @@ async function indexVault(): Promise<void> {
   } catch (error) {
     log.scope('VaultIndexer').error('Auto-init failed:', error);
   }
+}
+
+/** Once at each start, for what older versions and long months have left behind. */
+function tidyUp(): void {
+  migrateLegacyTTSConfig().catch((error) => log.scope('tts/migration').error('Migration failed:', error));
+  migrateToJSonlOnly();
+  runAutoArchive(ARCHIVED_AFTER_DAYS).catch((error) =>
+    log.scope('auto-archive').debug('Startup auto-archive failed', { err: String(error) }),
+  );
+}
+
+/** Somebody started the program a second time, or with a wish. */
+export function wake(args: string[]): void {
+  const window = getMainWindow();
+  if (!window) return;
+  if (args.includes(QUICK_CAPTURE)) openQuickCapture(window);
+  else showMainWindow(window);
 }
