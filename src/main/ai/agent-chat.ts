@@ -161,13 +161,17 @@ function estimateContext(chat: AgentChat, tools: AgentTool[]): number {
   return estimateMessagesTokens(buildContext(chat)) + estimateSystemOverhead({ systemPrompt, tools });
 }
 
-/** Stores the question and shows it to windows that did not send it. */
+/**
+ * Stores the question and shows it to windows that did not send it. A question of pictures alone is stored too: windows
+ * tell by the number of messages what is missing in the file.
+ */
 function noteQuestion(chat: AgentChat): void {
-  const text = questionOf(chat)?.content || chat.typedText;
-  if (!text) return;
+  const question = questionOf(chat);
+  if (!question) return;
+  const text = question.content || chat.typedText || '';
   chat.session?.appendUserMessage(text);
   const { sessionId } = chat.run;
-  if (!sessionId) return;
+  if (!text || !sessionId) return;
   chat.sender.send(IPC_CHANNELS.CONVERSATION_SNAPSHOT_UPDATE, {
     sessionId,
     message: { id: randomUUID(), role: 'user', parts: [{ type: 'text', text }], createdAt: Date.now() },

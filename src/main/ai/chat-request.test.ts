@@ -87,7 +87,8 @@ test('pictures go to a model that sees them, and only the words are kept', async
   const missing = { path: '/missing.png', mimeType: 'image/png' };
   await say('What is this?', { context: { imageRefs: [missing, { path, mimeType: 'image/png' }] } });
   expect(JSON.stringify(model.requests[0]?.body.messages)).toContain('data:image/jpeg;base64,');
-  expect(kept()).toEqual(['user: What is this?', 'assistant: Three boxes.']);
+  await say('', { context: { imageRefs: [{ path, mimeType: 'image/png' }] } });
+  expect(kept().slice(0, 3)).toEqual(['user: What is this?', 'assistant: Three boxes.', 'user: ']);
 });
 
 test('a goal is pursued through a compaction, and the typed command is kept', async () => {
