@@ -1,10 +1,18 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
-import { homedir } from 'node:os';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 
-/** Writes files into a fresh vault, which is removed together with the home folder of the tests; answers its path. */
+import { afterAll } from 'vitest';
+
+const vaults: string[] = [];
+afterAll(() => {
+  for (const vault of vaults) rmSync(vault, { recursive: true, force: true, maxRetries: 10 }); // a watcher may still end
+});
+
+/** Writes files into a fresh vault, which goes at the end of the test file; answers its path. */
 export function makeVault(files: Record<string, string> = {}): string {
-  const vault = mkdtempSync(join(homedir(), 'vault-'));
+  const vault = mkdtempSync(join(tmpdir(), 'vault-'));
+  vaults.push(vault);
   putFiles(vault, files);
   return vault;
 }

@@ -30,6 +30,11 @@ test('an article is found among the furniture, with links that lead somewhere', 
   expect(markdown).not.toMatch(/alert|Imprint|Home/);
 });
 
+test('a page without a head has a title all the same', () => {
+  const page = `<!doctype html><title>Beans</title><svg><title>Icon</title></svg><article>${sentence.repeat(9)}</article>`;
+  expect(extractArticle(page, URL).title).toBe('Beans');
+});
+
 test.each([
   ['<p>Only this</p>', { title: 'Untitled', author: null, textContent: 'Only this', wordCount: 2 }],
   ['', { title: 'Untitled', author: null, contentHtml: '', textContent: '', wordCount: 0 }],
@@ -43,5 +48,5 @@ test.each([
   ],
 ])('the selectors make of %j what there is', (html, expected) => {
   expect(extractWithSelectors(html, URL)).toMatchObject(expected);
-  expect(extractArticle(html, URL)).toEqual(expect.objectContaining({ title: expect.any(String) }));
+  expect(extractArticle(html, URL)).toMatchObject({ title: expect.any(String) });
 });

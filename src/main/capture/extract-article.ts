@@ -69,6 +69,7 @@ const countPieces = (text: string) => text.match(/\S+/g)?.length ?? 0;
 function parsePage(html: string, url: string): ReturnType<typeof parseHTML>['document'] {
   const isWhole = /<html[\s>]/i.test(html);
   const { document } = parseHTML(isWhole ? html : `<html><body>${html}</body></html>`);
+  document.title ||= document.querySelector('title:not(svg *)')?.textContent ?? ''; // a page may do without a head
   const base = absolute(document.querySelector('base[href]')?.getAttribute('href') ?? '', url);
   for (const [selector, attribute] of [
     ['a[href]', 'href'],

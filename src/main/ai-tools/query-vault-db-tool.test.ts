@@ -1,0 +1,29 @@
+import { afterAll, expect, test } from 'vitest';
+
+import { makeVault } from '../../../tests/support/make-vault';
+import { setVaultPath } from '../vault/file-service';
+import { closeVaultIndexer, initVaultIndexer } from '../vault/note-index';
+import { queryVaultDbTool } from './query-vault-db-tool';
+
+afterAll(closeVaultIndexer);
+
+async function ask(params: Record<string, unknown>) {
+  const { content } = await queryVaultDbTool.execute('call', params);
+  return JSON.parse(content[0]?.type === 'text' ? content[0].text : '');
+}
+
+test('a model reads the index with as many rows as it asks for, and no more than 200', async () => {
+  expect(await ask({ sql: 'SELECT 1' })).toEqual({ error: 'Database not initialized' });
+  setVaultPath(makeVault(Object.fromEntries(Array.from({ length: 250 }, (_, n) => [`${n}.md`, '']))));
+  await initVaultIndexer();
+
+  const sql = 'select path from notes;';
+  const limits = [undefined, 0, -5, 3, '7', 500];
+  const counts = await Promise.all(limits.map(async (limit) => (await ask({ sql, limit })).rowCount));
+  expect(counts).toEqual([50, 50, 50, 3, 7, 200]);
+  expect(await ask({ sql: 'SELECT COUNT(*) AS notes FROM notes LIMIT 1000' })).toEqual({
+    rows: [{ notes: 250 }],
+    rowCount: 1,
+  });
+  await expect(ask({ sql: 'WITH a AS (SELECT 1) SELECT * FROM a' })).rejects.toThrow('Only SELECT queries');
+});
