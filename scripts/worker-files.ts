@@ -33,7 +33,12 @@ export function workerFiles(): Plugin {
       const outDir = join(TEMPORARY, randomUUID());
       process.once('exit', () => rmSync(outDir, { recursive: true, force: true }));
       const rolldownOptions = { output: { entryFileNames: fileName } };
-      await build({ configFile: false, logLevel: 'error', build: { ssr: source, outDir, rolldownOptions } });
+      await build({
+        configFile: false,
+        logLevel: 'error',
+        plugins: [workerFiles()],
+        build: { ssr: source, outDir, rolldownOptions },
+      });
       const { href } = pathToFileURL(join(outDir, fileName));
       return `export const scriptUrl = new URL(${JSON.stringify(href)});`;
     },

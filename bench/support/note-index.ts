@@ -18,6 +18,9 @@ export class VaultIndexer {
   fullSync = () => this.#indexer.fullSync();
   upsertNote = (path: string, force: boolean) => this.#indexer.upsertNote(path, force);
 
+  /** As a window or a model asks. */
+  ask = (sql: string, signal?: AbortSignal) => this.#indexer.query(sql, [], signal);
+
   query(sql: string, params: unknown[] = []): Row[] {
     const rows: Row[] = [];
     this.#queries ??= openForOutsiders(this.#indexer.dbPath);

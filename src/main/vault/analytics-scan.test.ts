@@ -21,12 +21,26 @@ test('every note is told with its figures', async () => {
   const date = expect.stringMatching(/^\d{4}-\d\d-\d\d$/);
   expect(notes).toEqual([
     {
-      ...{ path: 'Projects/deep/a.md', name: 'a', level1: 'Projects', tags: ['x', 'x'], wordCount: 6 },
-      ...{ createdAt: date, modifiedAt: date, outlinkCount: 3, backlinkCount: 0 },
+      path: 'Projects/deep/a.md',
+      name: 'a',
+      level1: 'Projects',
+      tags: ['x', 'x'],
+      wordCount: 6,
+      createdAt: date,
+      modifiedAt: date,
+      outlinkCount: 3,
+      backlinkCount: 0,
     },
     {
-      ...{ path: 'b.md', name: 'b', level1: 'root', tags: ['x, y'], wordCount: 0 },
-      ...{ createdAt: date, modifiedAt: '2024-05-30', outlinkCount: 0, backlinkCount: 0 },
+      path: 'b.md',
+      name: 'b',
+      level1: 'root',
+      tags: ['x, y'],
+      wordCount: 0,
+      createdAt: date,
+      modifiedAt: '2024-05-30',
+      outlinkCount: 0,
+      backlinkCount: 0,
     },
   ]);
 });

@@ -1,10 +1,11 @@
-import { existsSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, renameSync, rmSync, statSync } from 'node:fs';
 import { parentPort, workerData } from 'node:worker_threads';
 
 import { setAside } from '../../../platform/files';
 import { openNoteDatabase, type NoteDatabase } from './database';
 import { createNoteWriter, type NoteWriter } from './note-writer';
-import { readChangedNote, syncNotes, type SyncReport } from './sync-notes';
+import { readNote, wholeMilliseconds } from './read-note';
+import { syncNotes, type SyncReport } from './sync-notes';
 
 /** The thread that writes the index of one vault, so that the main process never waits for a disk. */
 export interface IndexPlace {
@@ -33,6 +34,7 @@ let db: NoteDatabase;
 let writer: NoteWriter;
 let stopping = new AbortController();
 let syncing: Promise<unknown> = Promise.resolve();
+const changedMeanwhile = new Set<string>();
 
 const tasks = {
   open() {
@@ -44,19 +46,23 @@ const tasks = {
     const { signal } = stopping;
     const sync = syncing.then(() => {
       signal.throwIfAborted();
-      return syncNotes(db, writer, vaultPath, signal);
+      return syncNotes(db, writer, vaultPath, { signal, changedMeanwhile });
     });
     syncing = sync.catch(() => undefined);
     return sync;
   },
 
   upsert(path: string, force: boolean) {
-    const note = readChangedNote(vaultPath, path, force ? undefined : writer.knownMtimeMs(path));
-    if (note) writer.write([note]);
+    const file = `${vaultPath}/${path}`;
+    const stats = statSync(file, { throwIfNoEntry: false });
+    if (!stats || (!force && wholeMilliseconds(stats) === writer.knownMtimeMs(path))) return;
+    writer.write([readNote(file, path, stats)]);
+    changedMeanwhile.add(path);
   },
 
   remove(path: string) {
     writer.remove([path]);
+    changedMeanwhile.add(path);
   },
 
   /** Takes seconds in a large vault, so it is for an index that has given cause. */

@@ -1,6 +1,7 @@
+import { createRequire } from 'node:module';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
-import Database from 'better-sqlite3';
+import type Database from 'better-sqlite3';
 
 import type { NoteTreeRow } from '../note-index-types';
 
@@ -12,9 +13,12 @@ export interface RecentNote {
 const TREE_ROWS_AT_A_TIME = 100;
 const BUSY_TIMEOUT_MS = 100;
 
+const require = createRequire(import.meta.url); // loads SQLite with the first index: the windows need not wait for it
+
 /** What the main process reads of an index by itself. Each step is short, since every window waits for it. */
 export function openNoteLookups(dbPath: string) {
-  const db = new Database(dbPath, { readonly: true, fileMustExist: true, timeout: BUSY_TIMEOUT_MS });
+  const Sqlite: typeof Database = require('better-sqlite3');
+  const db = new Sqlite(dbPath, { readonly: true, fileMustExist: true, timeout: BUSY_TIMEOUT_MS });
   const count = db.prepare<[], number>('SELECT COUNT(*) FROM notes').pluck();
   const lastFullSync = db.prepare<[], string>("SELECT value FROM meta WHERE key = 'last_full_scan'").pluck();
   const treeRows = db.prepare<[number, number], NoteTreeRow & { number: number; tag_lines: string | null }>(`

@@ -14,7 +14,7 @@ import { extractNoteMetadata } from '../note-metadata';
 /** Everything that the index keeps of one note. */
 export interface IndexedNote {
   /** By column of the table `notes`. */
-  row: Record<string, string | number>;
+  row: Record<string, string | number> & { path: string };
   tags: string[];
   linkTargets: string[];
   /** The text after the frontmatter. */

@@ -20,7 +20,10 @@ test('notes that cannot be read are told and spoil none of the others', async ()
   const vault = makeVault(Object.fromEntries(['a.md', ...bad, 'c.md'].map((path) => [path, ''])));
   const db = openNoteDatabase(join(vault, '.marigrove', 'analytics.db'));
 
-  const report = await syncNotes(db, createNoteWriter(db), vault, new AbortController().signal);
+  const report = await syncNotes(db, createNoteWriter(db), vault, {
+    signal: new AbortController().signal,
+    changedMeanwhile: new Set(),
+  });
 
   expect(report).toEqual({
     failureCount: 4,

@@ -3,17 +3,22 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import { readMeta, writeMeta, type NoteDatabase } from './database';
 import type { NoteWriter } from './note-writer';
-import { readNote, wholeMilliseconds, type IndexedNote } from './read-note';
+import { readAhead } from './read-ahead';
+import { BATCH_NOTES, readInBatches, type NoteBatch } from './read-in-batches';
+import { wholeMilliseconds } from './read-note';
 
 export interface SyncReport {
   failureCount: number;
   /** The first few, for the log. */
-  failures: { path: string; message: string }[];
+  failures: NoteBatch['failures'];
 }
 
-/** Fewer notes per transaction cost more time, and more of them gain none. */
-const BATCH_NOTES = 500;
-const BATCH_CHARACTERS = 20_000_000;
+interface SyncOptions {
+  signal: AbortSignal;
+  /** Notes that were written or removed by themselves during the sync, which may have read them earlier. */
+  changedMeanwhile: Set<string>;
+}
+
 const REPORTED_FAILURES = 3;
 
 /**
@@ -24,63 +29,37 @@ export async function syncNotes(
   db: NoteDatabase,
   writer: NoteWriter,
   vaultPath: string,
-  signal: AbortSignal,
+  { signal, changedMeanwhile }: SyncOptions,
 ): Promise<SyncReport> {
+  changedMeanwhile.clear();
   const onDisk = listNotes(vaultPath);
   const known = new Map(db.prepare<[], [string, number]>('SELECT path, mtime_ms FROM notes').raw().all());
   const isForced = readMeta(db, 'need_meta_rescan') === '1';
-  const report: SyncReport = { failureCount: 0, failures: [] };
+  const changed = isForced ? onDisk : onDisk.filter((path) => hasChanged(vaultPath, path, known.get(path)));
+  for (const path of onDisk) known.delete(path);
+  const gone = [...known.keys()];
 
-  const breathe = async () => {
+  const isOurs = (path: string) => !changedMeanwhile.has(path);
+  const letOthersWork = async () => {
     await nextTurn();
     signal.throwIfAborted();
   };
-
-  const existing = new Set(onDisk);
-  const gone = [...known.keys()].filter((path) => !existing.has(path));
   for (let start = 0; start < gone.length; start += BATCH_NOTES) {
-    writer.remove(gone.slice(start, start + BATCH_NOTES));
-    await breathe();
+    writer.remove(gone.slice(start, start + BATCH_NOTES).filter(isOurs));
+    await letOthersWork();
   }
-
-  let batch: IndexedNote[] = [];
-  let characters = 0;
-  for (const path of onDisk) {
-    // Read before the first write of a batch: a note that cannot be read spoils none of the others.
-    try {
-      const note = readChangedNote(vaultPath, path, isForced ? undefined : known.get(path));
-      if (!note) continue;
-      batch.push(note);
-      characters += note.body.length;
-    } catch (error) {
-      report.failureCount++;
-      if (report.failures.length < REPORTED_FAILURES) {
-        report.failures.push({ path, message: error instanceof Error ? error.message : String(error) });
-      }
-    }
-    if (batch.length < BATCH_NOTES && characters < BATCH_CHARACTERS) continue;
-    writer.write(batch);
-    batch = [];
-    characters = 0;
-    await breathe();
+  const report: SyncReport = { failureCount: 0, failures: [] };
+  const isLong = changed.length > BATCH_NOTES;
+  for await (const { notes, failures } of (isLong ? readAhead : readInBatches)(vaultPath, changed)) {
+    writer.write(notes.filter(({ row }) => isOurs(row.path)));
+    report.failureCount += failures.length;
+    report.failures.push(...failures.slice(0, REPORTED_FAILURES - report.failures.length));
+    await letOthersWork();
   }
-  writer.write(batch);
 
   writeMeta(db, 'last_full_scan', new Date().toISOString());
   if (isForced) writeMeta(db, 'need_meta_rescan', '0');
   return report;
-}
-
-/** Nothing when the note is as it was, or gone. */
-export function readChangedNote(
-  vaultPath: string,
-  path: string,
-  knownMtimeMs: number | undefined,
-): IndexedNote | undefined {
-  const file = `${vaultPath}/${path}`;
-  const stats = statSync(file, { throwIfNoEntry: false });
-  if (!stats || wholeMilliseconds(stats) === knownMtimeMs) return undefined;
-  return readNote(file, path, stats);
 }
 
 /** The notes of a vault, without anything hidden and without following links. */
@@ -103,4 +82,10 @@ function listFolder(path: string): Dirent[] {
   } catch {
     return [];
   }
+}
+
+function hasChanged(vaultPath: string, path: string, knownMtimeMs: number | undefined): boolean {
+  if (knownMtimeMs === undefined) return true;
+  const stats = statSync(`${vaultPath}/${path}`, { throwIfNoEntry: false });
+  return stats !== undefined && wholeMilliseconds(stats) !== knownMtimeMs;
 }

@@ -6,7 +6,7 @@ import { normalizeRelativePath } from '../note-figures';
 import type { NoteLookup, NoteTreeRow } from '../note-index-types';
 import { startIndexThread } from './index-thread';
 import type { IndexFailure } from './index-worker';
-import type { NoteLookups, RecentNote } from './note-lookups';
+import { openNoteLookups, type NoteLookups, type RecentNote } from './note-lookups';
 import type { Row } from './outside-query';
 import { createQueryRunner } from './query-runner';
 
@@ -43,7 +43,7 @@ export class VaultIndexer implements NoteLookup {
   initSchema(): Promise<void> {
     return this.#mending(async () => {
       await this.#thread.ask('open');
-      await this.#openLookups();
+      this.#openLookups();
     });
   }
 
@@ -147,12 +147,11 @@ export class VaultIndexer implements NoteLookup {
     this.#closeReaders(); // some systems move no file that is open
     const kept = await this.#thread.ask('startOver');
     logger.warn('The note index was damaged and is built anew. The old one is kept as', kept, cause);
-    await this.#openLookups();
+    this.#openLookups();
     await this.#sync();
   }
 
-  async #openLookups(): Promise<void> {
-    const { openNoteLookups } = await import('./note-lookups'); // brings SQLite along, which windows need not wait for
+  #openLookups(): void {
     if (!this.#isClosed) this.#lookups = openNoteLookups(this.dbPath);
   }
 
