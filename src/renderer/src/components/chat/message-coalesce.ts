@@ -1,0 +1,33 @@
+import type { ChatMessage } from '../../../../shared/types/messages';
+
+export interface CoalescedReply {
+  message: ChatMessage;
+  /** Of the messages that it stands for, in their order. */
+  sourceIds: string[];
+}
+
+/** An agent's reply can be several messages, one for each of its turns. A person reads it as one. */
+export function coalesceAssistantReplies(messages: ChatMessage[]): CoalescedReply[] {
+  const runs: ChatMessage[][] = [];
+  for (const message of messages) {
+    const run = runs.at(-1);
+    if (run && message.role === 'assistant' && run[0]?.role === 'assistant') run.push(message);
+    else runs.push([message]);
+  }
+  return runs.map((run) => ({ message: merge(run), sourceIds: run.map(({ id }) => id) }));
+}
+
+/** By the last message of each: a reply that has not changed stays the same object, and is not drawn again. */
+const merged = new WeakMap<ChatMessage, { run: ChatMessage[]; message: ChatMessage }>();
+
+function merge(run: ChatMessage[]): ChatMessage {
+  const last = run.at(-1)!;
+  if (run.length === 1) return last;
+  const known = merged.get(last);
+  if (known?.run.length === run.length && known.run.every((message, index) => message === run[index])) {
+    return known.message;
+  }
+  const message = { ...last, parts: run.flatMap(({ parts }) => parts) };
+  merged.set(last, { run, message });
+  return message;
+}

@@ -1,0 +1,64 @@
+import type { MessagePart, ToolCallPart } from '../../../../shared/types/messages';
+
+/** What is drawn as one piece of a message; the indices are the parts' places in the message. */
+export type MessageBlock =
+  | { type: 'single'; part: MessagePart; originalIndex: number }
+  | { type: 'tool_group'; parts: ToolCallPart[]; originalIndices: number[] };
+
+export type DisplayItem = { type: 'trace'; blocks: MessageBlock[] } | { type: 'block'; block: MessageBlock };
+
+export interface TraceCount {
+  reasoning: number;
+  tools: number;
+}
+
+/** Gathers tool calls that follow one another. */
+export function groupMessageParts(parts: MessagePart[]): MessageBlock[] {
+  const blocks: MessageBlock[] = [];
+  for (const [originalIndex, part] of parts.entries()) {
+    // Shown as a chip under the answer. The calls around it are still neighbours.
+    if (part.type === 'tool_call' && part.name === 'create_deliverable') continue;
+
+    const last = blocks.at(-1);
+    if (isGroupable(part) && last?.type === 'tool_group') {
+      last.parts.push(part);
+      last.originalIndices.push(originalIndex);
+    } else if (isGroupable(part) && last?.type === 'single' && isGroupable(last.part)) {
+      blocks[blocks.length - 1] = {
+        type: 'tool_group',
+        parts: [last.part, part],
+        originalIndices: [last.originalIndex, originalIndex],
+      };
+    } else {
+      blocks.push({ type: 'single', part, originalIndex });
+    }
+  }
+  return blocks;
+}
+
+/** A question to the person stands alone: it must not hide in a group. */
+const isGroupable = (part: MessagePart): part is ToolCallPart =>
+  part.type === 'tool_call' && part.name !== 'ask_user';
+
+/** Leaves the last text and what follows it in view, and folds the way there into one item. */
+export function groupForFinalAnswer(blocks: MessageBlock[]): DisplayItem[] {
+  const answerAt = blocks.findLastIndex((block) => block.type === 'single' && block.part.type === 'text');
+  const head = answerAt < 0 ? blocks : blocks.slice(0, answerAt);
+  const { reasoning, tools } = countTrace(head);
+  const isTrace = reasoning + tools > 0;
+  const inView = isTrace ? blocks.slice(head.length) : blocks;
+  return [
+    ...(isTrace ? [{ type: 'trace' as const, blocks: head }] : []),
+    ...inView.map((block) => ({ type: 'block' as const, block })),
+  ];
+}
+
+export function countTrace(blocks: MessageBlock[]): TraceCount {
+  const count = { reasoning: 0, tools: 0 };
+  for (const block of blocks) {
+    if (block.type === 'tool_group') count.tools += block.parts.length;
+    else if (block.part.type === 'tool_call') count.tools += 1;
+    else if (block.part.type === 'reasoning') count.reasoning += 1;
+  }
+  return count;
+}
