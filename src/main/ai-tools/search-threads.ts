@@ -1,4 +1,4 @@
-import { once } from 'node:events';
+import { on, once } from 'node:events';
 import { Worker } from 'node:worker_threads';
 
 import type { FoundFiles, FoundLine, SearchJobs, SearchPlace } from './search-worker';
@@ -6,19 +6,14 @@ import { scriptUrl } from './search-worker?worker-file';
 
 const TIME_LIMIT_MS = 30_000;
 
-type Ask = <Job extends keyof SearchJobs>(
-  thread: Worker,
-  job: Job,
-  ...args: Parameters<SearchJobs[Job]>
-) => Promise<ReturnType<SearchJobs[Job]>>;
-
 /** The newest files whose path matches. */
 export const findFiles = (
   place: SearchPlace,
   glob: RegExp,
   limit: number,
   signal: AbortSignal,
-): Promise<FoundFiles> => search(signal, ([thread], ask) => ask(thread, 'findFiles', place, glob, limit));
+): Promise<FoundFiles> =>
+  search(signal, ([thread], stopped) => ask(thread, stopped, 'findFiles', place, glob, limit));
 
 /** The first lines that match, in the order in which the file system lists the files. */
 export const findLines = (
@@ -26,22 +21,44 @@ export const findLines = (
   { pattern, glob, limit }: { pattern: RegExp; glob?: RegExp; limit: number },
   signal: AbortSignal,
 ): Promise<FoundLine[]> =>
-  search(signal, async (threads, ask) => {
-    const batches = (await ask(threads[0], 'listFiles', place, glob)).entries();
+  search(signal, async ([walker, ...readers], stopped) => {
+    const batches = listFiles(walker, stopped, place, glob);
     const found: FoundLine[][] = [];
     let count = 0;
-    const readOn = async (thread: Worker) => {
-      for (const [number, batch] of batches) {
-        const lines = await ask(thread, 'findLines', place, batch, pattern, limit);
+    let next = 0;
+    const readOn = async (reader: Worker) => {
+      for await (const batch of batches) {
+        if (count >= limit) continue; // the batches before those that gave so many are all begun
+        const number = next++;
+        const lines = await ask(reader, stopped, 'findLines', place, batch, pattern, limit);
         found[number] = lines;
         count += lines.length;
-        // Batches are begun in order, so all that come before these lines are found as well.
-        if (count >= limit) return;
       }
     };
-    await Promise.all(threads.map(readOn));
+    await Promise.all(readers.map(readOn));
     return found.flat().slice(0, limit);
   });
+
+/** Batches of files, which can be read while the walk goes on. */
+async function* listFiles(walker: Worker, stopped: AbortSignal, place: SearchPlace, glob?: RegExp) {
+  const answers = on(walker, 'message', { signal: stopped });
+  walker.postMessage({ job: 'listFiles', args: [place, glob] });
+  for await (const [batch] of answers) {
+    if (batch === null) return;
+    yield String(batch);
+  }
+}
+
+async function ask<Job extends keyof SearchJobs>(
+  thread: Worker,
+  stopped: AbortSignal,
+  job: Job,
+  ...args: Parameters<SearchJobs[Job]>
+): Promise<ReturnType<SearchJobs[Job]>> {
+  thread.postMessage({ job, args });
+  const [answer] = await once(thread, 'message', { signal: stopped });
+  return answer;
+}
 
 const startThread = (): Worker => {
   const thread = new Worker(scriptUrl);
@@ -49,7 +66,8 @@ const startThread = (): Worker => {
   thread.unref();
   return thread;
 };
-const startThreads = () => [startThread(), startThread(), startThread(), startThread()] as const;
+const startThreads = () =>
+  [startThread(), startThread(), startThread(), startThread(), startThread()] as const;
 
 let waitingThreads: ReturnType<typeof startThreads> | undefined;
 let lastSearch: Promise<unknown> = Promise.resolve();
@@ -57,23 +75,17 @@ let lastSearch: Promise<unknown> = Promise.resolve();
 /** Runs one search after the other, on threads that stay for the next one. */
 function search<Found>(
   signal: AbortSignal,
-  work: (threads: ReturnType<typeof startThreads>, ask: Ask) => Promise<Found>,
+  work: (threads: ReturnType<typeof startThreads>, stopped: AbortSignal) => Promise<Found>,
 ): Promise<Found> {
   const result = lastSearch.then(async () => {
     signal.throwIfAborted();
     const tooLong = new AbortController();
-    const timer = setTimeout(
-      () => tooLong.abort(new Error('The search took longer than 30 seconds')),
-      TIME_LIMIT_MS,
-    );
+    const reason = new Error(`The search took longer than ${TIME_LIMIT_MS / 1000} seconds`);
+    const timer = setTimeout(() => tooLong.abort(reason), TIME_LIMIT_MS);
     const stopped = AbortSignal.any([signal, tooLong.signal]);
     const threads = (waitingThreads ??= startThreads());
     try {
-      return await work(threads, async (thread, job, ...args) => {
-        thread.postMessage({ job, args });
-        const [answer] = await once(thread, 'message', { signal: stopped });
-        return answer;
-      });
+      return await work(threads, stopped);
     } catch (error) {
       // An expression can keep a thread busy for ever, and ends only with it.
       waitingThreads = undefined;

@@ -42,16 +42,18 @@ const jobs = {
     };
   },
 
-  /** The files to search, in batches for `findLines`. */
-  listFiles({ root, prefix }: SearchPlace, glob?: RegExp): string[] {
-    const batches: string[][] = [];
+  /** Answers with many batches of files for `findLines`, and with null after the last. */
+  listFiles({ root, prefix }: SearchPlace, glob?: RegExp): string | null {
+    let batch: string[] = [];
     for (const path of walkVaultFiles(root)) {
       if (glob && !glob.test(prefix + path)) continue;
-      const batch = batches.at(-1);
-      if (batch && batch.length < BATCH_SIZE) batch.push(path);
-      else batches.push([path]);
+      batch.push(path);
+      if (batch.length < BATCH_SIZE) continue;
+      parentPort?.postMessage(batch.join(BETWEEN_PATHS));
+      batch = [];
     }
-    return batches.map((batch) => batch.join(BETWEEN_PATHS));
+    if (batch.length > 0) parentPort?.postMessage(batch.join(BETWEEN_PATHS));
+    return null;
   },
 
   findLines({ root, prefix }: SearchPlace, batch: string, pattern: RegExp, limit: number): FoundLine[] {
