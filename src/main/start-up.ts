@@ -10,6 +10,8 @@ import { registerGoalHandlers } from './goal/goal-service';
 import { registerImageGenHandlers } from './image-gen/handlers';
 import { logUncaughtFailures } from './logging/log-uncaught-failures';
 import { log } from './logging/logger';
+import { registerMcpHandlers } from './mcp/handlers';
+import { initMcpSystem, shutdownMcpSystem } from './mcp/mcp-system';
 import { runAutoArchive } from './sessions/auto-archive';
 import { registerConversationHandlers } from './sessions/handlers';
 import { migrateToJSonlOnly } from './sessions/older-stores';
@@ -57,6 +59,7 @@ function stopAtTheEnd({ onBeforeQuit, onWillQuit }: Desktop): void {
   onBeforeQuit(beginQuitting);
   onBeforeQuit(stopWatching);
   onBeforeQuit(closeVaultIndexer);
+  onBeforeQuit(() => void shutdownMcpSystem()); // the servers end by themselves, also after us
 
   onWillQuit(() => activeChatRuns.abortAll());
   onWillQuit(() => backgroundTaskManager.killAll());
@@ -88,6 +91,7 @@ function registerHandlers(desktop: Desktop): void {
   registerCanvasHandlers();
   registerCaptureHandlers();
   registerGoalHandlers();
+  registerMcpHandlers();
 }
 
 function openMainWindow(desktop: Desktop): void {
@@ -102,6 +106,7 @@ async function openVault(path: string): Promise<void> {
   setVaultPath(path);
   void indexVault();
   await initSessionSystem();
+  initMcpSystem().catch((error) => log.scope('mcp').error('Init failed:', error));
 }
 
 async function indexVault(): Promise<void> {

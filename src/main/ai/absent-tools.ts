@@ -15,6 +15,3 @@ export const createSkillTool: Absent = undefined;
 export const createUpdateSkillTool = (_getProjectName: () => string | undefined): Absent => undefined;
 export const snapshotSkillTool: Absent = undefined;
 export const deleteSkillTool: Absent = undefined;
-
-/** The enabled tools of the MCP servers. */
-export const getMcpTools = (): AgentTool[] => [];

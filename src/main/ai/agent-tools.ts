@@ -35,6 +35,8 @@ import { writeFileTool } from '../ai-tools/write-file-tool';
 import { backgroundTaskManager } from '../bash/background-tasks';
 import { getShellSession } from '../bash/bash-session';
 import { isImageProviderReady } from '../image-gen/provider-links';
+import { mcpManager } from '../mcp/mcp-manager';
+import { getMcpAgentTools } from '../mcp/mcp-tools';
 import { getMemorySystemConfig } from '../memory/memory-settings';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import {
@@ -72,7 +74,10 @@ export function getAgentTools(run: ToolRun): AgentTool[] {
   const builtIn = builtInTools(run)
     .filter((tool) => tool !== undefined)
     .filter(({ name }) => !disabled.includes(name));
-  return [...builtIn, ...absent.getMcpTools(), ...(getSubagentEnabled() ? [subagentTool(run, builtIn)] : [])];
+  const fromServers = getMcpAgentTools(mcpManager.getEnabledTools(), (name, args) =>
+    mcpManager.callTool(name, args),
+  );
+  return [...builtIn, ...fromServers, ...(getSubagentEnabled() ? [subagentTool(run, builtIn)] : [])];
 }
 
 /** `selected` are the tools that a person picked for a message; absent or empty means all. */

@@ -1,0 +1,171 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+import { afterAll, expect, test, vi } from 'vitest';
+
+import { bundleForNode } from '../../../tests/support/bundle-for-node';
+import { playServer } from '../../../tests/support/played-server';
+import { appFolders } from '../app-folders';
+import { McpClient } from './mcp-client';
+import { normalizeServerConfig } from './mcp-config';
+import type { McpServerConfig, McpTransport } from './types';
+
+const SERVER = fileURLToPath(new URL('../../../tests/support/mcp-server.mjs', import.meta.url));
+const SECRET = 'geheim-0123456789';
+
+const started: McpClient[] = [];
+afterAll(() => Promise.all(started.map((client) => client.disconnect())));
+
+function clientFor(config: Partial<McpServerConfig>): McpClient {
+  const client = new McpClient(normalizeServerConfig({ name: 'my sample', ...config }));
+  started.push(client);
+  return client;
+}
+
+/** Started by a script that stays beside the server, as package managers do. */
+const LAUNCHED = ['-c', '"$0" "$@"; true', process.execPath, SERVER, 'stdio'];
+
+const readLog = () => readFileSync(join(appFolders().logs, 'main.log'), 'utf8');
+
+const isAlive = (pid: number): boolean => {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+};
+
+async function pidOf(client: McpClient): Promise<number> {
+  const { content } = await client.callTool('look_around', {});
+  return JSON.parse(content).pid;
+}
+
+async function startHttpServer(transport: McpTransport): Promise<string> {
+  const server = spawn(process.execPath, [SERVER, transport]);
+  afterAll(() => void server.kill());
+  const [address] = await once(server.stdout, 'data');
+  return String(address).trim();
+}
+
+test.concurrent.each([['stdio'], ['sse'], ['http']] as const)(
+  'a server is reached over %s',
+  async (transport) => {
+    const client = clientFor(
+      transport === 'stdio'
+        ? { command: process.execPath, args: [SERVER, 'stdio'], env: { SECRET } }
+        : { transport, url: await startHttpServer(transport), headers: { 'X-Secret': SECRET } },
+    );
+    await client.connect();
+    expect(client.status).toBe('connected');
+    const [greet, look] = client.tools;
+    expect(greet).toEqual({
+      name: 'mcp__my_sample__greet_person',
+      originalName: 'greet.person',
+      serverName: 'my sample',
+      description: 'Greets a person by name.',
+      inputSchema: { type: 'object', properties: { name: { type: 'string' } }, required: ['name'] },
+      enabled: true,
+    });
+    expect(look?.inputSchema).toEqual({ type: 'object', properties: {} });
+
+    const call = async (name: string, args = {}) => Object.values(await client.callTool(name, args));
+    expect(await call('greet.person', { name: 'Ada' })).toEqual(['Hello,\nAda', false]);
+    expect(await call('draw')).toEqual(['{"type":"image","data":"AAAA","mimeType":"image/png"}', false]);
+    expect(await call('fail')).toEqual(['The disk is full.', true]);
+    expect((await call('look_around'))[0]).toContain(SECRET);
+
+    await client.disconnect();
+    expect([client.status, client.tools]).toEqual(['disconnected', []]);
+    await expect(call('fail')).rejects.toThrow('MCP server "my sample" is not connected');
+  },
+);
+
+test.concurrent('a call ends at its time limit, and the server goes on to serve', async () => {
+  const client = clientFor({ command: process.execPath, args: [SERVER, 'stdio'], toolTimeout: 1500 });
+  await client.connect();
+  await expect(client.callTool('wait', {})).rejects.toThrow('Tool "wait" timed out after 1s');
+  expect(await client.callTool('fail', {})).toMatchObject({ isError: true });
+});
+
+test.concurrent.each([
+  ['is silent', '/bin/sleep', ['60'], 'MCP server "my sample" startup timed out after 0s'],
+  ['ends at once', '/bin/sh', ['-c', 'exit 3'], 'The server ended with exit code 3'],
+  ['is not installed', 'no-such-server', [], 'The command "no-such-server" was not found'],
+])('a server that %s is in error, and the log tells why', async (_, command, args, reason) => {
+  const client = clientFor({ command, args, startupTimeout: 900 });
+  await client.connect();
+  expect([client.status, client.tools]).toEqual(['error', []]);
+  expect(readLog()).toContain(`[MCP] Failed to connect server "my sample": ${reason}\n`);
+});
+
+test.concurrent('a server that breaks down is in error, and can be connected again', async () => {
+  const client = clientFor({ command: process.execPath, args: [SERVER, 'stdio'] });
+  await client.connect();
+  await expect(client.callTool('break_down', {})).rejects.toThrow('Connection closed');
+  expect(client.status).toBe('error');
+  await client.connect();
+  expect(client.status).toBe('connected');
+});
+
+test.concurrent('nothing is left of a server that does not want to end, nor of its launcher', async () => {
+  const client = clientFor({ command: '/bin/sh', args: [...LAUNCHED, 'stubborn'] });
+  await client.connect();
+  const pid = await pidOf(client);
+  await client.disconnect();
+  await vi.waitFor(() => expect(isAlive(pid)).toBe(false), 10_000); // its parent has to hear of it
+});
+
+test.concurrent('a connection that is given up while it is made leaves nothing behind', async () => {
+  const file = join(mkdtempSync(join(tmpdir(), 'mcp-')), 'pid');
+  const client = clientFor({ command: '/bin/sh', args: ['-c', 'echo $$ > "$0"; sleep 60', file] });
+  const connecting = client.connect();
+  await vi.waitFor(() => expect(readFileSync(file, 'utf8')).toMatch(/\d\n/));
+  await Promise.all([client.disconnect(), connecting]);
+  expect(client.status).toBe('disconnected');
+  expect(isAlive(Number(readFileSync(file, 'utf8')))).toBe(false);
+
+  const early = client.connect(); // not even begun
+  await Promise.all([client.disconnect(), early]);
+  expect(client.status).toBe('disconnected');
+});
+
+test.concurrent('no server outlives a program that is killed', async () => {
+  const module = await bundleForNode(join(import.meta.dirname, 'mcp-client.ts'));
+  const script = `
+    const { McpClient } = await import(process.argv[1]);
+    const client = new McpClient({ name: 'x', transport: 'stdio', command: '/bin/sh', args: process.argv.slice(2) });
+    await client.connect();
+    console.log((await client.callTool('look_around', {})).content);`;
+  const args = ['--input-type=module', '-e', script, module, ...LAUNCHED, 'stubborn'];
+  const program = spawn(process.execPath, args);
+  const [answer] = await once(program.stdout, 'data');
+  const { pid } = JSON.parse(String(answer));
+  expect(isAlive(pid)).toBe(true);
+  program.kill('SIGKILL');
+  await vi.waitFor(() => expect(isAlive(pid)).toBe(false), 10_000);
+});
+
+test('neither the log nor an error tells a key, also when the server quotes it', async () => {
+  const { address } = await playServer(({ headers }) => ({
+    status: 401,
+    body: `Bad request: ${JSON.stringify(headers)}`,
+  }));
+  const refused: Partial<McpServerConfig>[] = [
+    { url: address, headers: { Authorization: `Token ${SECRET}` } },
+    { url: address, headers: { 'X-Key': `${SECRET}…` } }, // no header can carry this
+    { url: address.replace('//', `//me:${SECRET}@`) },
+  ];
+  for (const transport of ['http', 'sse'] as const) {
+    for (const config of refused) {
+      const client = clientFor({ transport, ...config });
+      await client.connect();
+      expect(client.status).toBe('error');
+    }
+  }
+  expect(readLog()).toContain('Bad request');
+  expect(readLog()).not.toContain(SECRET);
+});

@@ -1,0 +1,169 @@
+import { failureMessage, hideSecrets } from '../../platform/http';
+import { isRecord, textOr } from '../../shared/values';
+import { log } from '../logging/logger';
+import { DEFAULT_STARTUP_TIMEOUT_MS, DEFAULT_TOOL_TIMEOUT_MS } from './mcp-config';
+import type { McpConnection } from './mcp-connection';
+import { buildMcpToolName } from './mcp-naming';
+import type { McpServerConfig, McpServerInfo, McpToolInfo } from './types';
+import { waitAtMost } from './wait-at-most';
+
+const logger = log.scope('mcp');
+
+/** One configured server. A changed configuration means a new client. */
+export class McpClient {
+  readonly #config: McpServerConfig;
+  #status: McpServerInfo['status'] = 'disconnected';
+  #tools: McpToolInfo[] = [];
+  #connection?: McpConnection;
+  /** Fires when the connection is no longer wanted, and be it only half made. */
+  #stopping = new AbortController();
+
+  constructor(config: McpServerConfig) {
+    this.#config = config;
+  }
+
+  get status(): McpServerInfo['status'] {
+    return this.#status;
+  }
+
+  get tools(): McpToolInfo[] {
+    return this.#tools;
+  }
+
+  getTools(): McpToolInfo[] {
+    return this.#tools;
+  }
+
+  getConfig(): McpServerConfig {
+    return this.#config;
+  }
+
+  /** Never fails: the status tells what has become of it. */
+  async connect(): Promise<void> {
+    if (this.#status === 'connected' || this.#status === 'connecting') return;
+    this.#status = 'connecting';
+    const { name, startupTimeout } = this.#config;
+    const { signal } = (this.#stopping = new AbortController());
+    const limit = { limitMs: startupTimeout || DEFAULT_STARTUP_TIMEOUT_MS, signal };
+    try {
+      const connection = await this.#prepareConnection(signal);
+      await waitAtMost(limit, connection.open(), `MCP server "${name}" startup`);
+      const tools = await waitAtMost(
+        limit,
+        this.#discover(connection),
+        `MCP server "${name}" tool discovery`,
+      );
+      this.#tools = tools;
+      this.#status = 'connected';
+      logger.info(`[MCP] Server "${name}" connected with ${tools.length} tools`);
+    } catch (error) {
+      if (signal.aborted) return;
+      const reason = this.#connection?.endedBecause ?? this.#explain(error);
+      await this.#close();
+      if (signal.aborted) return;
+      this.#status = 'error';
+      logger.error(`[MCP] Failed to connect server "${name}": ${reason}`);
+    }
+  }
+
+  /** Resolves when nothing of the connection is left. */
+  async disconnect(): Promise<void> {
+    this.#stopping.abort();
+    this.#status = 'disconnected';
+    this.#tools = [];
+    await this.#close();
+  }
+
+  /** `toolName` is the server's own. A tool that fails over there gives an answer too, with `isError`. */
+  async callTool(
+    toolName: string,
+    args: Record<string, unknown>,
+  ): Promise<{ content: string; isError: boolean }> {
+    const { name, toolTimeout } = this.#config;
+    if (!this.#connection || this.#status !== 'connected') {
+      throw new Error(`MCP server "${name}" is not connected`);
+    }
+    const limit = { limitMs: toolTimeout || DEFAULT_TOOL_TIMEOUT_MS };
+    try {
+      const call = this.#connection.callTool(toolName, args);
+      const { content, isError } = await waitAtMost(limit, call, `Tool "${toolName}"`);
+      return { content: flattenContent(content), isError: isError === true };
+    } catch (error) {
+      throw new Error(this.#explain(error)); // without the cause, which may tell a key
+    }
+  }
+
+  async #prepareConnection(signal: AbortSignal): Promise<McpConnection> {
+    const { McpConnection } = await import('./mcp-connection');
+    signal.throwIfAborted();
+    const connection: McpConnection = new McpConnection(this.#config, () => this.#noteLoss(connection));
+    this.#connection = connection;
+    return connection;
+  }
+
+  /** A server that cannot tell its tools is connected all the same. */
+  async #discover(connection: McpConnection): Promise<McpToolInfo[]> {
+    const { name: serverName } = this.#config;
+    try {
+      const { tools } = await connection.listTools();
+      return (Array.isArray(tools) ? tools : []).filter(isRecord).map((tool) => {
+        const originalName = textOr(tool.name, '');
+        return {
+          name: buildMcpToolName(serverName, originalName),
+          originalName,
+          serverName,
+          description: textOr(tool.description, ''),
+          inputSchema: isRecord(tool.inputSchema) ? tool.inputSchema : { type: 'object', properties: {} },
+          enabled: true,
+        };
+      });
+    } catch (error) {
+      if (!connection.isOpen) throw error;
+      logger.error(`[MCP] Failed to discover tools for "${serverName}": ${this.#explain(error)}`);
+      return [];
+    }
+  }
+
+  /** The server has gone, and nobody here wanted that. Its tools stay known, so that a call can be told why it fails. */
+  #noteLoss(connection: McpConnection): void {
+    if (this.#connection !== connection || this.#status !== 'connected') return;
+    this.#status = 'error';
+    logger.warn(
+      `[MCP] Lost server "${this.#config.name}": ${connection.endedBecause ?? 'connection closed'}`,
+    );
+  }
+
+  async #close(): Promise<void> {
+    const connection = this.#connection;
+    this.#connection = undefined;
+    await connection?.close().catch(() => {});
+  }
+
+  #explain(error: unknown): string {
+    return hideSecrets(failureMessage(error), secretsOf(this.#config));
+  }
+}
+
+/** Whatever could be a key: servers and libraries like to quote what they do not accept. */
+function secretsOf({ env, headers, url = '' }: McpServerConfig): string[] {
+  const values = [...Object.values(env ?? {}), ...Object.values(headers ?? {})].map(String);
+  const { username, password, searchParams } = new URL(URL.canParse(url) ? url : 'http://none');
+  return [
+    ...values,
+    ...values.flatMap((value) => value.split(/\s+/)),
+    username,
+    password,
+    ...searchParams.values(),
+  ];
+}
+
+/** The model reads one text. Pictures and other things come as their JSON text. */
+function flattenContent(content: unknown): string {
+  if (!Array.isArray(content)) return toText(content);
+  return content
+    .map((item) => (isRecord(item) && item.type === 'text' ? toText(item.text) : toText(item)))
+    .join('\n');
+}
+
+const toText = (value: unknown): string =>
+  typeof value === 'string' ? value : (JSON.stringify(value) ?? '');

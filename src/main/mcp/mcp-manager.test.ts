@@ -1,0 +1,84 @@
+import { mkdtempSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+import { afterEach, expect, test, vi } from 'vitest';
+
+import { normalizeServerConfig } from './mcp-config';
+import { McpManager } from './mcp-manager';
+
+const SERVER = fileURLToPath(new URL('../../../tests/support/mcp-server.mjs', import.meta.url));
+
+const manager = new McpManager();
+afterEach(() => manager.stop());
+
+const server = (name: string, enabled = true, more = {}) =>
+  normalizeServerConfig({ name, enabled, command: process.execPath, args: [SERVER, 'stdio', name], ...more });
+
+const states = () =>
+  manager.getServerInfos().map(({ name, status, toolCount }) => `${name} ${status} ${toolCount}`);
+
+test('servers are listed, added, restarted and removed', async () => {
+  const heard: string[][] = [];
+  const unsubscribe = manager.onStatusChange(() => heard.push(states()));
+  manager.onStatusChange(() => {
+    throw new Error('This one fails');
+  });
+  const broken = server('broken', true, { command: 'no-such-server' });
+  await manager.start({ servers: [server('off', false), server('a'), broken], disabledTools: [] });
+  expect(states()).toEqual(['a connected 6', 'broken error 0', 'off disconnected 0']);
+  expect(manager.getServerInfos()[1]?.error).toBe('Connection failed');
+
+  await manager.restartServer('a');
+  await manager.addServer(server('b'));
+  expect(states()).toEqual(['broken error 0', 'off disconnected 0', 'a connected 6', 'b connected 6']);
+  await manager.removeServer('b');
+  expect(heard).toHaveLength(4);
+  expect(heard.at(-1)).toEqual(['broken error 0', 'off disconnected 0', 'a connected 6']);
+
+  unsubscribe();
+  await expect(manager.removeServer('b')).rejects.toThrow('MCP server "b" not found');
+  await expect(manager.restartServer('b')).rejects.toThrow('MCP server "b" not found');
+  await manager.stop();
+  expect([states(), heard.length]).toEqual([[], 4]);
+});
+
+test('a tool is switched off and on, and calls find their server', async () => {
+  const off = 'mcp__a__b__draw';
+  await manager.start({ servers: [server('a__b'), server('c')], disabledTools: [off] });
+  const isOffered = () => manager.getEnabledTools().some(({ name }) => name === off);
+  expect([isOffered(), manager.getAllTools()].flat()).toHaveLength(13);
+  expect(isOffered()).toBe(false);
+  manager.toggleTool(off, true);
+  expect([isOffered(), manager.getDisabledTools()]).toEqual([true, []]);
+  manager.toggleTool(off, false);
+  expect([isOffered(), manager.getDisabledTools()]).toEqual([false, [off]]);
+
+  const call = (name: string, args = {}) => manager.callTool(name, args);
+  expect(await call('mcp__a__b__greet_person', { name: 'Ada' })).toMatchObject({ content: 'Hello,\nAda' });
+  await expect(call('bash')).rejects.toThrow('Invalid MCP tool name: bash');
+  await expect(call('mcp__a__none')).rejects.toThrow('MCP tool "mcp__a__none" not found');
+  await expect(call('mcp__c__break_down')).rejects.toThrow();
+  await expect(call('mcp__c__draw')).rejects.toThrow('MCP server "c" is not connected (status: error)');
+});
+
+test('however changes overlap, a server runs once, and the last word counts', async () => {
+  const pids = join(mkdtempSync(join(tmpdir(), 'mcp-')), 'pids');
+  const noted = ['-c', 'echo $$ >> "$0"; exec "$@"', pids, process.execPath, SERVER, 'stdio'];
+  const once = { servers: [server('once', true, { command: '/bin/sh', args: noted })], disabledTools: [] };
+  const silent = { servers: [server('silent', true, { command: 'sleep', args: ['60'] })], disabledTools: [] };
+  const first = manager.start(once);
+  await vi.waitFor(() => expect(manager.getServerInfos()[0]?.status).toBe('connecting'));
+  await Promise.all([first, manager.start(silent), manager.start(once), manager.restartServer('once')]);
+  expect(states()).toEqual(['once connected 6']);
+  const isRunning = (pid: string) => {
+    try {
+      return process.kill(Number(pid), 0);
+    } catch {
+      return false;
+    }
+  };
+  const started = readFileSync(pids, 'utf8').trim().split('\n');
+  expect(started.filter(isRunning)).toEqual(started.slice(-1));
+});

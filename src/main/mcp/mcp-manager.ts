@@ -1,0 +1,165 @@
+import { McpClient } from './mcp-client';
+import { MCP_TOOL_PREFIX } from './mcp-naming';
+import type { McpConfig, McpServerConfig, McpServerInfo, McpToolAnswer, McpToolInfo } from './types';
+
+type StatusListener = (servers: McpServerInfo[]) => void;
+
+/**
+ * All configured servers, in the order of every list that is made of them. Changes are made one after another, so that
+ * a server never runs twice; waiting for a connection is no part of a change, and a later one may end it.
+ */
+export class McpManager {
+  readonly #clients = new Map<string, McpClient>();
+  readonly #listeners = new Set<StatusListener>();
+  #disabledTools = new Set<string>();
+  #started = false;
+  #lastChange: Promise<unknown> = Promise.resolve();
+
+  /** Starts every server anew. Resolves when each has connected or failed. */
+  start({ servers, disabledTools }: McpConfig): Promise<void> {
+    return this.#change(async () => {
+      if (this.#started) await this.#stopAll();
+      this.#started = true;
+      this.#disabledTools = new Set(disabledTools);
+      const connecting = servers
+        .filter(({ enabled }) => enabled)
+        .map((server) => this.#take(server).connect());
+      for (const server of servers) this.#take(server);
+      return connecting;
+    });
+  }
+
+  stop(): Promise<void> {
+    return this.#inTurn(() => this.#stopAll());
+  }
+
+  /** Takes the place of a server of the same name. */
+  addServer(config: McpServerConfig): Promise<void> {
+    return this.#change(async () => {
+      if (this.#clients.has(config.name)) {
+        await this.#remove(config.name);
+        this.#notify();
+      }
+      return [this.#launch(config)];
+    });
+  }
+
+  removeServer(name: string): Promise<void> {
+    return this.#change(async () => {
+      await this.#remove(name);
+      return [];
+    });
+  }
+
+  restartServer(name: string): Promise<void> {
+    return this.#change(async () => [this.#launch(await this.#remove(name))]);
+  }
+
+  getAllTools(): McpToolInfo[] {
+    return [...this.#clients.values()].flatMap((client) => this.#toolsOf(client));
+  }
+
+  getEnabledTools(): McpToolInfo[] {
+    return this.getAllTools().filter(({ enabled }) => enabled);
+  }
+
+  toggleTool(fullName: string, enabled: boolean): void {
+    if (enabled) this.#disabledTools.delete(fullName);
+    else this.#disabledTools.add(fullName);
+    this.#notify();
+  }
+
+  getDisabledTools(): string[] {
+    return [...this.#disabledTools];
+  }
+
+  /** Two servers may have a tool of the same full name; the first one gets the call. */
+  async callTool(fullName: string, args: Record<string, unknown>): Promise<McpToolAnswer> {
+    if (!fullName.startsWith(MCP_TOOL_PREFIX)) throw new Error(`Invalid MCP tool name: ${fullName}`);
+    for (const [serverName, client] of this.#clients) {
+      const tool = client.tools.find(({ name }) => name === fullName);
+      if (!tool) continue;
+      if (client.status === 'connected') return client.callTool(tool.originalName, args);
+      throw new Error(`MCP server "${serverName}" is not connected (status: ${client.status})`);
+    }
+    throw new Error(`MCP tool "${fullName}" not found`);
+  }
+
+  getServerInfos(): McpServerInfo[] {
+    return [...this.#clients].map(([name, client]) => {
+      const { displayName, transport } = client.getConfig();
+      const tools = this.#toolsOf(client);
+      return {
+        name,
+        displayName: displayName || name,
+        status: client.status,
+        ...(client.status === 'error' && { error: 'Connection failed' }),
+        toolCount: tools.length,
+        tools,
+        transport,
+      };
+    });
+  }
+
+  /** Called after every change, once its connections have settled. Returns how to unsubscribe. */
+  onStatusChange(listener: StatusListener): () => void {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  }
+
+  /** Makes a change in its turn and waits, outside of it, for the connections that it began. */
+  async #change(work: () => Promise<Promise<void>[]>): Promise<void> {
+    await Promise.all(await this.#inTurn(work));
+    this.#notify();
+  }
+
+  #inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const turn = this.#lastChange.then(work);
+    this.#lastChange = turn.catch(() => {});
+    return turn;
+  }
+
+  async #stopAll(): Promise<void> {
+    await Promise.all([...this.#clients.values()].map((client) => client.disconnect()));
+    this.#clients.clear();
+    this.#disabledTools.clear();
+    this.#started = false;
+  }
+
+  async #remove(name: string): Promise<McpServerConfig> {
+    const client = this.#clients.get(name);
+    if (!client) throw new Error(`MCP server "${name}" not found`);
+    await client.disconnect();
+    this.#clients.delete(name);
+    return client.getConfig();
+  }
+
+  async #launch(config: McpServerConfig): Promise<void> {
+    const client = this.#take(config);
+    if (config.enabled) await client.connect();
+  }
+
+  /** The client of that name, which is made if there is none yet. */
+  #take(config: McpServerConfig): McpClient {
+    const client = this.#clients.get(config.name) ?? new McpClient(config);
+    this.#clients.set(config.name, client);
+    return client;
+  }
+
+  #toolsOf(client: McpClient): McpToolInfo[] {
+    return client.tools.map((tool) => ({ ...tool, enabled: !this.#disabledTools.has(tool.name) }));
+  }
+
+  #notify(): void {
+    const servers = this.getServerInfos();
+    for (const listener of this.#listeners) {
+      try {
+        listener(servers);
+      } catch {
+        // One that fails must not keep the others from hearing of it.
+      }
+    }
+  }
+}
+
+export const mcpManager = new McpManager();

@@ -1,0 +1,16 @@
+import { log } from '../logging/logger';
+import { getConfig } from '../settings/config-store';
+import { normalizeMcpConfig } from './mcp-config';
+import { mcpManager } from './mcp-manager';
+
+const logger = log.scope('mcp');
+
+/** Starts the configured servers, anew if they are running. Resolves when each has connected or failed. */
+export async function initMcpSystem(): Promise<void> {
+  const config = normalizeMcpConfig(getConfig('mcp'));
+  if (config.servers.length === 0) return;
+  logger.info(`[MCP] Starting ${config.servers.length} configured servers`);
+  await mcpManager.start(config);
+}
+
+export const shutdownMcpSystem = (): Promise<void> => mcpManager.stop();

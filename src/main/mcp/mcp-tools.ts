@@ -1,0 +1,24 @@
+import type { AgentTool } from '../../platform/agent';
+import type { CallMcpTool, McpToolInfo } from './types';
+
+/** Those that are switched on, as the agent can call them. */
+export const getMcpAgentTools = (tools: McpToolInfo[], callTool: CallMcpTool): AgentTool[] =>
+  tools.filter(({ enabled }) => enabled).map((tool) => mcpToolToAgentTool(tool, callTool));
+
+export function mcpToolToAgentTool(tool: McpToolInfo, callTool: CallMcpTool): AgentTool {
+  const { name, serverName, originalName } = tool;
+  return {
+    name,
+    label: `MCP: ${serverName}/${originalName}`,
+    description: `[MCP:${serverName}] ${tool.description}`,
+    parameters: tool.inputSchema,
+    async execute(_toolCallId, params) {
+      const { content, isError } = await callTool(name, params);
+      const text = typeof content === 'string' ? content : (JSON.stringify(content, null, 2) ?? '');
+      return {
+        content: [{ type: 'text', text }],
+        details: { serverName, toolName: originalName, isError },
+      };
+    },
+  };
+}

@@ -1,0 +1,21 @@
+const LONGEST_TIMER_MS = 2 ** 31 - 1;
+
+/** The outcome of the work, unless its time runs out or the signal fires first. The work itself is not stopped. */
+export function waitAtMost<T>(
+  { limitMs, signal }: { limitMs: number; signal?: AbortSignal },
+  work: Promise<T>,
+  what: string,
+): Promise<T> {
+  return new Promise<T>((resolve, reject) => {
+    const stop = () => reject(new Error(`${what} was stopped`));
+    const timer = setTimeout(
+      () => reject(new Error(`${what} timed out after ${Math.floor(limitMs / 1000)}s`)),
+      Math.min(limitMs, LONGEST_TIMER_MS),
+    );
+    signal?.addEventListener('abort', stop);
+    work.then(resolve, reject).finally(() => {
+      clearTimeout(timer);
+      signal?.removeEventListener('abort', stop);
+    });
+  });
+}

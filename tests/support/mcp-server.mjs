@@ -1,0 +1,84 @@
+/**
+ * A real MCP server for tests, in a process of its own: `node mcp-server.mjs TRANSPORT [stubborn]`. Over HTTP it prints its
+ * address first. A stubborn one ends neither when its input closes nor when it is asked to.
+ */
+import { createServer } from 'node:http';
+
+import { Server } from '@modelcontextprotocol/sdk/server/index.js';
+import { SSEServerTransport } from '@modelcontextprotocol/sdk/server/sse.js';
+import { StdioServerTransport } from '@modelcontextprotocol/sdk/server/stdio.js';
+import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
+import { CallToolRequestSchema, ListToolsRequestSchema } from '@modelcontextprotocol/sdk/types.js';
+
+const [, , transport, manner] = process.argv;
+
+const text = (value) => ({ type: 'text', text: value });
+const TOOLS = {
+  'greet.person': {
+    description: 'Greets a person by name.',
+    inputSchema: { type: 'object', properties: { name: { type: 'string' } }, required: ['name'] },
+    answer: ({ name }) => ({ content: [text('Hello,'), text(name)] }),
+  },
+  look_around: {
+    description: 'Tells how the server was started and asked.',
+    answer: (_args, headers) => ({
+      content: [
+        text(JSON.stringify({ secret: process.env.SECRET ?? headers?.['x-secret'], pid: process.pid })),
+      ],
+    }),
+  },
+  draw: { answer: () => ({ content: [{ type: 'image', data: 'AAAA', mimeType: 'image/png' }] }) },
+  fail: { answer: () => ({ content: [text('The disk is full.')], isError: true }) },
+  break_down: { answer: () => process.exit(3) },
+  wait: {
+    description: 'Waits for half a minute.',
+    answer: () => new Promise((resolve) => setTimeout(() => resolve({ content: [] }), 30_000)),
+  },
+};
+
+async function serve(connection) {
+  const server = new Server({ name: 'sample', version: '1.0.0' }, { capabilities: { tools: {} } });
+  server.setRequestHandler(ListToolsRequestSchema, () => ({
+    tools: Object.entries(TOOLS).map(([name, { description, inputSchema }]) => ({
+      name,
+      description,
+      inputSchema,
+    })),
+  }));
+  server.setRequestHandler(CallToolRequestSchema, ({ params }, { requestInfo }) =>
+    TOOLS[params.name].answer(params.arguments, requestInfo?.headers),
+  );
+  await server.connect(connection);
+}
+
+if (manner === 'stubborn') {
+  process.on('SIGTERM', () => {});
+  setInterval(() => {}, 1000);
+}
+
+const sessions = new Map();
+const http = createServer((request, response) => void answer(request, response));
+
+async function answer(request, response) {
+  const { pathname, searchParams } = new URL(request.url, 'http://localhost');
+  if (transport === 'sse' && request.method === 'GET') {
+    const session = new SSEServerTransport('/messages', response);
+    sessions.set(session.sessionId, session);
+    return serve(session);
+  }
+  if (pathname === '/messages') {
+    return sessions.get(searchParams.get('sessionId')).handlePostMessage(request, response);
+  }
+  // Without sessions, every request gets a server of its own.
+  const session = new StreamableHTTPServerTransport({ sessionIdGenerator: undefined });
+  await serve(session);
+  return session.handleRequest(request, response);
+}
+
+if (transport === 'stdio') {
+  process.stdout.write('Welcome to the sample server!\n'); // many do this, although it is no message
+  process.stderr.write('x'.repeat(1_000_000)); // more than any pipe holds
+  await serve(new StdioServerTransport());
+} else {
+  http.listen(0, '127.0.0.1', () => console.log(`http://127.0.0.1:${http.address().port}/mcp`));
+}
