@@ -1,0 +1,47 @@
+import type { ReactNode } from 'react';
+
+import type { ChatStatus } from '../../../../../shared/types/chat';
+import type { Language } from '../../../../../shared/types/settings';
+import { MascotBook } from './MascotBook';
+import { ScenarioBar } from './ScenarioBar';
+import type { Scenario } from './scenarios';
+
+const DESCRIPTION = {
+  en: 'Your personal AI companion for everything you know',
+  zh: '陪你积累、思考和创作的个人 AI 知识助手',
+};
+
+interface ChatEmptyStateProps {
+  status: ChatStatus;
+  language: Language;
+  scenarios: Scenario[];
+  composerBlock: ReactNode;
+  onSelectScenario: (scenario: Scenario) => void;
+}
+
+/** The chat before its first message. The classes "empty-state-…" are where the chat's entrance takes hold. */
+export function ChatEmptyState({
+  status,
+  language,
+  scenarios,
+  composerBlock,
+  onSelectScenario,
+}: ChatEmptyStateProps) {
+  return (
+    <div className="empty-chat">
+      <header>
+        <div className="empty-state-mascot">
+          <MascotBook className="size-16 md:size-20" />
+        </div>
+        <div>
+          <h1 className="empty-state-title">Marigrove AI</h1>
+          <p className="empty-state-desc">{DESCRIPTION[language]}</p>
+        </div>
+      </header>
+      {status === 'ready' && (
+        <ScenarioBar scenarios={scenarios} onSelect={onSelectScenario} language={language} />
+      )}
+      {composerBlock}
+    </div>
+  );
+}

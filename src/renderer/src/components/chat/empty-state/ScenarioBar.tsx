@@ -1,0 +1,56 @@
+import {
+  ChartNoAxesColumn,
+  Compass,
+  FileText,
+  Film,
+  Lightbulb,
+  type LucideIcon,
+  Mic,
+  Music,
+  Palette,
+  Presentation,
+  Sparkles,
+} from 'lucide-react';
+
+import type { Language } from '../../../../../shared/types/settings';
+import type { Scenario } from './scenarios';
+
+export const SCENARIO_ICONS: Partial<Record<string, LucideIcon>> = {
+  'image-generation': Palette,
+  'audio-generation': Music,
+  'podcast-generation': Mic,
+  'video-generation': Film,
+  'markdown-docs': FileText,
+  'html-report': ChartNoAxesColumn,
+  pptx: Presentation,
+  'deep-research': Compass,
+  brainstorm: Lightbulb,
+};
+
+interface ScenarioBarProps {
+  scenarios: Scenario[];
+  onSelect: (scenario: Scenario) => void;
+  language: Language;
+}
+
+/** A row of beginnings; it scrolls sideways where the window is too narrow for all of them. */
+export function ScenarioBar({ scenarios, onSelect, language }: ScenarioBarProps) {
+  return (
+    <div
+      className="scenario-bar"
+      onWheel={({ currentTarget, deltaY }) => {
+        currentTarget.scrollLeft += deltaY; // most mice have no second wheel
+      }}
+    >
+      {scenarios.map((scenario) => {
+        const Icon = SCENARIO_ICONS[scenario.id] ?? Sparkles;
+        return (
+          <button key={scenario.id} type="button" onClick={() => onSelect(scenario)}>
+            <Icon />
+            {scenario.label[language]}
+          </button>
+        );
+      })}
+    </div>
+  );
+}
