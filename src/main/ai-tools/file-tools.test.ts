@@ -56,7 +56,19 @@ test('only an absolute path leads out of the vault, and only for writing', async
   expect(await call(editFileTool, { path: 'a/../../outside.md', ...edit })).toEqual(refusal);
   expect(await call(listFilesTool, { path: folder })).toEqual(refusal);
   expect(await call(readNoteContentTool, { path: outside })).toEqual(refusal);
+  const hostile = [
+    './../outside.md',
+    '..\\outside.md',
+    '%2e%2e/outside.md',
+    '\0/../../outside.md',
+    '../new.md',
+  ];
+  for (const path of hostile) {
+    await call(writeFileTool, { path, content: 'x' });
+    await call(editFileTool, { path, ...edit });
+  }
   expect(readFileSync(outside, 'utf8')).toBe('one');
+  expect(readdirSync(folder).sort()).toEqual(['outside.md', 'vault']);
 
   expect(await call(editFileTool, { path: outside, ...edit })).toMatchObject({ replacements: 1 });
   expect(readFileSync(outside, 'utf8')).toBe('two');

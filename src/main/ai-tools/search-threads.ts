@@ -5,6 +5,8 @@ import type { FoundFiles, FoundLine, SearchJobs, SearchPlace } from './search-wo
 import { scriptUrl } from './search-worker?worker-file';
 
 const TIME_LIMIT_MS = 30_000;
+/** Waiting threads hold some 40 MB, and one that has waited for long starts hardly faster than a new one. */
+const KEEP_MS = 60_000;
 
 /** The newest files whose path matches. */
 export const findFiles = (
@@ -70,9 +72,16 @@ const startThreads = () =>
   [startThread(), startThread(), startThread(), startThread(), startThread()] as const;
 
 let waitingThreads: ReturnType<typeof startThreads> | undefined;
+let retirement: NodeJS.Timeout | undefined;
+
+function endThreads(): void {
+  for (const thread of waitingThreads ?? []) void thread.terminate();
+  waitingThreads = undefined;
+}
+
 let lastSearch: Promise<unknown> = Promise.resolve();
 
-/** Runs one search after the other, on threads that stay for the next one. */
+/** Runs one search after the other, on threads that stay a while for the next one. */
 function search<Found>(
   signal: AbortSignal,
   work: (threads: ReturnType<typeof startThreads>, stopped: AbortSignal) => Promise<Found>,
@@ -83,16 +92,15 @@ function search<Found>(
     const reason = new Error(`The search took longer than ${TIME_LIMIT_MS / 1000} seconds`);
     const timer = setTimeout(() => tooLong.abort(reason), TIME_LIMIT_MS);
     const stopped = AbortSignal.any([signal, tooLong.signal]);
-    const threads = (waitingThreads ??= startThreads());
+    clearTimeout(retirement);
     try {
-      return await work(threads, stopped);
+      return await work((waitingThreads ??= startThreads()), stopped);
     } catch (error) {
-      // An expression can keep a thread busy for ever, and ends only with it.
-      waitingThreads = undefined;
-      for (const thread of threads) void thread.terminate();
+      endThreads(); // an expression can keep a thread busy for ever, and ends only with it
       throw stopped.aborted ? stopped.reason : error;
     } finally {
       clearTimeout(timer);
+      retirement = setTimeout(endThreads, KEEP_MS).unref();
     }
   });
   lastSearch = result.catch(() => {});
