@@ -6,7 +6,14 @@ import { keepMovedFocus } from '../../lib/keep-moved-focus';
 
 interface PopoverProps extends Pick<
   ComponentProps<typeof Radix.Content>,
-  'align' | 'side' | 'sideOffset' | 'className' | 'children' | 'onOpenAutoFocus' | 'onCloseAutoFocus'
+  | 'align'
+  | 'side'
+  | 'sideOffset'
+  | 'className'
+  | 'children'
+  | 'onOpenAutoFocus'
+  | 'onCloseAutoFocus'
+  | 'onEscapeKeyDown'
 > {
   /** The button that opens it. */
   trigger: ReactElement;

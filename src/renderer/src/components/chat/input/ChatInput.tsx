@@ -1,0 +1,226 @@
+import { type ClipboardEvent, type KeyboardEvent, type Ref, useEffect, useImperativeHandle } from 'react';
+
+import type { ChatStatus, ToolCatalogEntry } from '../../../../../shared/types/chat';
+import type { NoteSearchResult } from '../../../../../shared/types/notes';
+import type { Language } from '../../../../../shared/types/settings';
+import type { SkillListItem } from '../../../../../shared/types/skills';
+import { classNames } from '../../../lib/class-names';
+import { isComposing } from '../../../lib/composing';
+import { ChatAttachmentBar } from './attachments/ChatAttachmentBar';
+import type { ChatAttachment } from './attachments/create-attachment';
+import { ChatInputEditorRow } from './ChatInputEditorRow';
+import {
+  createDocRefChip,
+  createSkillChip,
+  createToolChip,
+  findChips,
+  NON_BREAKING_SPACE,
+  type SkillChip,
+  type ToolChip,
+} from './editor/chips';
+import { endOf, eraseEditor, insertChip, insertPlainText, removeChip } from './editor/edit-commands';
+import { extractEditorContent } from './editor/extract-editor-content';
+import { findTriggerRange } from './editor/find-trigger';
+import { type ChipListeners, useChatEditor } from './editor/useChatEditor';
+import { getFilePaths } from './get-file-paths';
+import { MentionPopover } from './popovers/MentionPopover';
+import { SkillPopover } from './popovers/SkillPopover';
+import { ChatInputToolbar, type ChatInputToolbarProps } from './toolbar/ChatInputToolbar';
+import { useToolCatalog } from './use-offered-lists';
+import { useChatInputDragDrop } from './useChatInputDragDrop';
+
+/** For what is chosen outside the text. */
+export interface ChatInputHandle {
+  /** Adds a chip at the end of the text, unless the skill has one. */
+  insertSkill: (skill: SkillChip) => void;
+  removeSkill: (id: string) => void;
+  getSelectedSkillIds: () => string[];
+  insertTool: (tool: ToolChip) => void;
+  removeTool: (name: string) => void;
+  /** Offers notes and tools at the end of the text. */
+  triggerMention: () => void;
+}
+
+export interface ChatInputProps
+  extends ChipListeners, Omit<ChatInputToolbarProps, 'isGenerating' | 'onCompact'> {
+  ref?: Ref<ChatInputHandle>;
+  language: Language;
+  status: ChatStatus;
+  attachments: ChatAttachment[];
+  queuedCount?: number;
+  /** The text is gone from the editor at once, however long the sending takes. */
+  onSend: (text: string, skills: SkillChip[], tools: ToolChip[]) => void | Promise<void>;
+  onStop: () => void;
+  onCompactStart: (instructions?: string) => void | Promise<void>;
+  /** A note was mentioned in the text. */
+  onAttachFile: (note: NoteSearchResult) => void;
+  onRemoveAttachment: (id: string) => void;
+  onDropFiles: (paths: string[]) => void;
+  onFileClick?: (attachment: ChatAttachment) => void;
+}
+
+/**
+ * The composer: text with chips in it, the files that go along, and the controls that shape the next message. The text
+ * is kept here alone and is gone when this leaves the screen.
+ */
+export function ChatInput({
+  ref,
+  language,
+  status,
+  attachments,
+  queuedCount = 0,
+  onSend,
+  onStop,
+  onCompactStart,
+  onAttachFile,
+  onRemoveAttachment,
+  onDropFiles,
+  onFileClick,
+  onSkillsChange,
+  onToolsChange,
+  ...toolbar
+}: ChatInputProps) {
+  const { containerRef, editorRef, editorProps, isEmpty, popover, closePopover, change } = useChatEditor({
+    onSkillsChange,
+    onToolsChange,
+  });
+  const tools = useToolCatalog();
+  const { isDragOver, dropProps } = useChatInputDragDrop(onDropFiles);
+  const isGenerating = status === 'submitted' || status === 'streaming';
+  const focus = () => editorRef.current?.focus();
+
+  useEffect(() => {
+    // Sending the first message brings a new composer, in which one wants to go on typing.
+    if (document.activeElement === document.body) editorRef.current?.focus();
+  }, [editorRef]);
+
+  const chipsOf = (selector: string) => (editorRef.current ? findChips(editorRef.current, selector) : []);
+  const findSkill = (id: string) => chipsOf('[data-skill-id]').find(({ dataset }) => dataset.skillId === id);
+  const findTool = (name: string) =>
+    chipsOf('[data-tool-name]').find(({ dataset }) => dataset.toolName === name);
+
+  const append = (chip: HTMLElement) =>
+    change((editor) => insertChip(editor, chip, NON_BREAKING_SPACE, endOf(editor)));
+  const remove = (chip: HTMLElement | undefined) => {
+    if (chip) change(() => removeChip(chip));
+  };
+  /** Puts a chip in the place of what called for it; false when that cannot be found any more. */
+  const replaceTrigger = (chip: HTMLElement, spacer = NON_BREAKING_SPACE): boolean => {
+    const range = popover && editorRef.current && findTriggerRange(editorRef.current, popover);
+    if (range) change((editor) => insertChip(editor, chip, spacer, range));
+    return Boolean(range);
+  };
+
+  const triggerMention = () =>
+    change((editor) => {
+      getSelection()?.selectAllChildren(editor);
+      getSelection()?.collapseToEnd();
+      insertPlainText(editor, '@');
+    });
+
+  useImperativeHandle(ref, () => ({
+    insertSkill: (skill) => {
+      if (!findSkill(skill.id)) append(createSkillChip(skill));
+    },
+    removeSkill: (id) => remove(findSkill(id)),
+    getSelectedSkillIds: () => chipsOf('[data-skill-id]').map(({ dataset }) => dataset.skillId ?? ''),
+    insertTool: (tool) => {
+      if (!findTool(tool.name)) append(createToolChip(tool));
+    },
+    removeTool: (name) => remove(findTool(name)),
+    triggerMention,
+  }));
+
+  const chooseSkill = (skill: SkillListItem) => {
+    replaceTrigger(createSkillChip(skill));
+    closePopover();
+    focus();
+  };
+  const chooseTool = (tool: ToolCatalogEntry) => {
+    if (findTool(tool.name) || !replaceTrigger(createToolChip(tool))) return;
+    closePopover();
+    focus();
+  };
+  const chooseNote = (note: NoteSearchResult) => {
+    const isMentioned = chipsOf('[data-doc-ref]').some(({ dataset }) => dataset.docRef === note.path);
+    if (!isMentioned) replaceTrigger(createDocRefChip(note), ' ');
+    onAttachFile(note);
+    closePopover();
+    focus();
+  };
+
+  const compact = (instructions?: string) => {
+    if (!toolbar.isCompacting && !isGenerating) void onCompactStart(instructions);
+  };
+  const send = () => {
+    const { text, skills, tools: chosen } = extractEditorContent(editorRef.current);
+    if (!text) return;
+    void onSend(text, skills, chosen);
+    change(eraseEditor);
+  };
+  const handleKeyDown = (event: KeyboardEvent) => {
+    // While a list is open, its keys are its own, and those of an input method are never ours.
+    if (popover || isComposing(event) || event.key !== 'Enter' || event.shiftKey) return;
+    event.preventDefault();
+    const command = editorRef.current?.textContent.trim() ?? '';
+    if (command !== '/compact' && !command.startsWith('/compact ')) return send();
+    change(eraseEditor);
+    compact(command.slice('/compact'.length).trim() || undefined);
+  };
+  const handlePaste = async (event: ClipboardEvent) => {
+    event.preventDefault();
+    const files = [...event.clipboardData.files];
+    const text = event.clipboardData.getData('text/plain');
+    const paths = files.length > 0 ? await getFilePaths(files) : [];
+    if (paths.length > 0) return onDropFiles(paths);
+    if (text) change((editor) => insertPlainText(editor, text));
+  };
+
+  return (
+    <div ref={containerRef} className="relative">
+      {popover?.kind === 'mention' && (
+        <MentionPopover
+          {...popover}
+          tools={tools}
+          onSelect={chooseNote}
+          onToolSelect={chooseTool}
+          onClose={closePopover}
+        />
+      )}
+      {popover?.kind === 'skill' && (
+        <SkillPopover {...popover} onSelect={chooseSkill} onClose={closePopover} />
+      )}
+      <div
+        className={classNames(
+          'rounded-xl border bg-card shadow-card transition-[border-color,box-shadow] has-[[role=textbox]:focus]:border-ring',
+          isDragOver && 'border-dashed border-primary bg-primary/5',
+        )}
+        {...dropProps}
+      >
+        <ChatAttachmentBar
+          attachments={attachments}
+          language={language}
+          onAddContext={triggerMention}
+          onRemoveAttachment={onRemoveAttachment}
+          onFileClick={onFileClick}
+        />
+        <ChatInputEditorRow
+          editorRef={editorRef}
+          language={language}
+          isEmpty={isEmpty}
+          isGenerating={isGenerating}
+          queuedCount={queuedCount}
+          onSend={send}
+          onStop={() => {
+            onStop();
+            focus(); // this button turns into one that is disabled
+          }}
+          onKeyDown={handleKeyDown}
+          onPaste={(event) => void handlePaste(event)}
+          {...editorProps}
+        />
+        <ChatInputToolbar {...toolbar} isGenerating={isGenerating} onCompact={compact} />
+      </div>
+    </div>
+  );
+}

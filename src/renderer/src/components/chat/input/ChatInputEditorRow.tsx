@@ -1,0 +1,99 @@
+import './editor/chips.css';
+import { ArrowUp, Square } from 'lucide-react';
+import type { ComponentProps, RefObject } from 'react';
+
+import type { Language } from '../../../../../shared/types/settings';
+import { Badge } from '../../ui/Badge';
+import { IconButton } from '../../ui/Button';
+
+const TEXT = {
+  en: {
+    message: 'Message',
+    placeholder: 'Type a message... / skill  @ reference file/tool  Shift+Enter for newline',
+    stopTitle: 'Stop generation',
+    sendTitle: 'Send message',
+    queueTitle: 'Queue message',
+    queuedTitle: 'Queued messages',
+  },
+  zh: {
+    message: '消息',
+    placeholder: '输入消息... / 技能  @ 引用文件/工具  Shift+Enter 换行',
+    stopTitle: '停止生成',
+    sendTitle: '发送消息',
+    queueTitle: '加入队列',
+    queuedTitle: '待发送消息',
+  },
+};
+
+interface ChatInputEditorRowProps extends Pick<
+  ComponentProps<'div'>,
+  'onInput' | 'onKeyDown' | 'onPaste' | 'onCompositionEnd'
+> {
+  editorRef: RefObject<HTMLDivElement | null>;
+  language: Language;
+  isEmpty: boolean;
+  isGenerating: boolean;
+  queuedCount: number;
+  onSend: () => void;
+  onStop: () => void;
+}
+
+/** The text and the button that sends it. What stands in the editor belongs to the browser: React never draws it. */
+export function ChatInputEditorRow({
+  editorRef,
+  language,
+  isEmpty,
+  isGenerating,
+  queuedCount,
+  onSend,
+  onStop,
+  ...events
+}: ChatInputEditorRowProps) {
+  const text = TEXT[language];
+  return (
+    <div className="flex items-end gap-2 px-3">
+      <div className="relative min-w-0 flex-1">
+        {isEmpty && (
+          <div
+            aria-hidden
+            className="pointer-events-none absolute inset-x-0 top-2.5 line-clamp-1 text-read whitespace-pre-wrap text-faint"
+          >
+            {text.placeholder}
+          </div>
+        )}
+        <div
+          ref={editorRef}
+          role="textbox"
+          aria-multiline
+          aria-label={text.message}
+          aria-placeholder={text.placeholder}
+          contentEditable
+          className="relative max-h-60 min-h-11 overflow-y-auto py-2.5 text-read leading-normal wrap-anywhere whitespace-pre-wrap outline-none"
+          {...events}
+        />
+      </div>
+      <div className="flex items-center gap-2 py-1.5">
+        {queuedCount > 0 && (
+          <Badge tone="primary" data-tip={text.queuedTitle} className="tabular-nums">
+            {queuedCount}
+          </Badge>
+        )}
+        {isGenerating && isEmpty ? (
+          <IconButton label={text.stopTitle} variant="default" className="rounded-full" onClick={onStop}>
+            <Square className="size-3 fill-current" />
+          </IconButton>
+        ) : (
+          <IconButton
+            label={isGenerating ? text.queueTitle : text.sendTitle}
+            variant={isEmpty || isGenerating ? 'secondary' : 'default'}
+            className="rounded-full"
+            disabled={isEmpty}
+            onClick={onSend}
+          >
+            <ArrowUp className="size-4.5" />
+          </IconButton>
+        )}
+      </div>
+    </div>
+  );
+}

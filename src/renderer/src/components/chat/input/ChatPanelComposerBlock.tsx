@@ -1,0 +1,33 @@
+import type { Ref } from 'react';
+
+import { ChatInput, type ChatInputHandle, type ChatInputProps } from './ChatInput';
+import { type QueuedSend, QueuedSendPanel } from './QueuedSendPanel';
+
+export interface ChatPanelComposerBlockProps extends Omit<ChatInputProps, 'ref' | 'queuedCount'> {
+  inputRef: Ref<ChatInputHandle>;
+  /** The messages that wait in the conversation on screen. */
+  activeQueue: QueuedSend[];
+  onRemoveQueued: (id: string) => void;
+  onSendQueuedNow: (item: QueuedSend) => void;
+}
+
+/** The composer, and above it what waits to be sent. */
+export function ChatPanelComposerBlock({
+  inputRef,
+  activeQueue,
+  onRemoveQueued,
+  onSendQueuedNow,
+  ...input
+}: ChatPanelComposerBlockProps) {
+  return (
+    <div>
+      <QueuedSendPanel
+        queue={activeQueue}
+        language={input.language}
+        onRemove={onRemoveQueued}
+        onSendNow={onSendQueuedNow}
+      />
+      <ChatInput ref={inputRef} queuedCount={activeQueue.length} {...input} />
+    </div>
+  );
+}

@@ -1,0 +1,70 @@
+import { CornerRightUp, X } from 'lucide-react';
+
+import type { ImageRef } from '../../../../../shared/types/messages';
+import type { Language } from '../../../../../shared/types/settings';
+import { IconButton } from '../../ui/Button';
+
+/** A message that waits until the agent has answered. */
+export interface QueuedSend {
+  id: string;
+  conversationId: string;
+  text: string;
+  /** Absent when there are none, as in a message that is sent. */
+  docRefs?: string[];
+  imageRefs?: ImageRef[];
+  /** Empty means every tool. */
+  toolNames: string[];
+  /** Epoch milliseconds. */
+  createdAt: number;
+}
+
+const TEXT = {
+  en: {
+    count: (count: number) => `${count} queued`,
+    empty: 'Empty message',
+    sendNow: 'Send now',
+    remove: 'Remove',
+  },
+  zh: {
+    count: (count: number) => `待发送 ${count} 条`,
+    empty: '空消息',
+    sendNow: '插队发送',
+    remove: '删除',
+  },
+};
+
+interface QueuedSendPanelProps {
+  queue: QueuedSend[];
+  language: Language;
+  onRemove: (id: string) => void;
+  onSendNow: (item: QueuedSend) => void;
+}
+
+/** Sits on the upper edge of the composer. */
+export function QueuedSendPanel({ queue, language, onRemove, onSendNow }: QueuedSendPanelProps) {
+  const text = TEXT[language];
+  if (queue.length === 0) return null;
+  return (
+    <section className="mx-3 animate-rise-in rounded-t-lg border border-b-0 bg-card px-2 pt-1.5 pb-1 text-sm">
+      <h3 className="px-1 text-2xs font-medium text-faint">{text.count(queue.length)}</h3>
+      <ol className="max-h-36 overflow-y-auto">
+        {queue.map((item, place) => (
+          <li key={item.id} className="flex h-8 items-center gap-2 rounded-sm px-1 hover:bg-accent">
+            <span className="grid size-4.5 shrink-0 place-items-center rounded-full bg-muted text-2xs text-muted-foreground tabular-nums">
+              {place + 1}
+            </span>
+            <span className={`min-w-0 flex-1 truncate ${item.text ? '' : 'text-faint'}`}>
+              {item.text || text.empty}
+            </span>
+            <IconButton label={text.sendNow} className="size-6" onClick={() => onSendNow(item)}>
+              <CornerRightUp className="size-3.5" />
+            </IconButton>
+            <IconButton label={text.remove} className="size-6" onClick={() => onRemove(item.id)}>
+              <X className="size-3.5" />
+            </IconButton>
+          </li>
+        ))}
+      </ol>
+    </section>
+  );
+}

@@ -1,0 +1,56 @@
+import { X } from 'lucide-react';
+import type { KeyboardEvent, ReactNode } from 'react';
+
+import { useLanguage } from '../../../../lib/language';
+
+const REMOVE = { en: 'Remove', zh: '移除' };
+
+interface BadgeProps {
+  icon: ReactNode;
+  /** Its tooltip. */
+  title?: string;
+  onRemove: () => void;
+  onClick?: () => void;
+  children: ReactNode;
+}
+
+/** A thing that goes along with the message. Under the pointer its icon turns into the button that removes it. */
+export function Badge({ icon, title, onRemove, onClick, children }: BadgeProps) {
+  const language = useLanguage();
+  const handleKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    if (event.key === 'Enter') onClick?.();
+    if (event.key !== 'Delete' && event.key !== 'Backspace') return;
+    const { nextElementSibling, previousElementSibling } = event.currentTarget;
+    const neighbour = nextElementSibling ?? previousElementSibling;
+    if (neighbour instanceof HTMLElement) neighbour.focus(); // it would be lost with the badge
+    onRemove();
+  };
+  return (
+    <div
+      role="group"
+      tabIndex={0}
+      data-tip={title}
+      onClick={onClick}
+      onKeyDown={handleKeyDown}
+      className="group flex h-6 max-w-56 min-w-0 items-center gap-1 rounded-sm bg-muted pr-2 pl-1 text-xs text-muted-foreground transition-colors hover:text-foreground"
+    >
+      <span className="grid size-4 shrink-0 place-items-center group-focus-within:hidden group-hover:hidden">
+        {icon}
+      </span>
+      <button
+        type="button"
+        tabIndex={-1}
+        aria-label={REMOVE[language]}
+        className="hidden size-4 shrink-0 place-items-center rounded-xs group-focus-within:grid group-hover:grid hover:bg-accent"
+        onMouseDown={(event) => event.preventDefault()} // the caret stays where it is
+        onClick={(event) => {
+          event.stopPropagation();
+          onRemove();
+        }}
+      >
+        <X className="size-3" />
+      </button>
+      {children}
+    </div>
+  );
+}

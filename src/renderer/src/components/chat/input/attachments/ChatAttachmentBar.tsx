@@ -1,0 +1,57 @@
+import { AtSign } from 'lucide-react';
+
+import type { Language } from '../../../../../../shared/types/settings';
+import { Button } from '../../../ui/Button';
+import { Badge } from './Badge';
+import type { ChatAttachment } from './create-attachment';
+import { FileTypeIcon } from './FileTypeIcon';
+import { ImageThumbnail } from './ImageThumbnail';
+
+const TEXT = { en: { addContext: 'Add context' }, zh: { addContext: '添加上下文' } };
+
+interface ChatAttachmentBarProps {
+  attachments: ChatAttachment[];
+  language: Language;
+  onAddContext: () => void;
+  onRemoveAttachment: (id: string) => void;
+  onFileClick?: (attachment: ChatAttachment) => void;
+}
+
+export function ChatAttachmentBar({
+  attachments,
+  language,
+  onAddContext,
+  onRemoveAttachment,
+  onFileClick,
+}: ChatAttachmentBarProps) {
+  return (
+    <div className="flex flex-wrap items-center gap-1.5 px-2 pt-2">
+      <Button
+        variant="ghost"
+        size="sm"
+        className="h-6 gap-1 rounded-sm px-1.5 text-xs"
+        aria-label={TEXT[language].addContext}
+        data-tip="Add reference file"
+        onClick={onAddContext}
+      >
+        <AtSign />
+        {attachments.length === 0 && TEXT[language].addContext}
+      </Button>
+      {attachments.map((attachment) => (
+        <Badge
+          key={attachment.id}
+          icon={<FileTypeIcon type={attachment.type} />}
+          title={attachment.path}
+          onRemove={() => onRemoveAttachment(attachment.id)}
+          onClick={onFileClick && (() => onFileClick(attachment))}
+        >
+          <span className="truncate">{attachment.name}</span>
+          {attachment.extension && (
+            <span className="-ml-1 font-mono text-2xs text-faint">.{attachment.extension}</span>
+          )}
+          {attachment.type === 'image' && <ImageThumbnail fullPath={attachment.fullPath} />}
+        </Badge>
+      ))}
+    </div>
+  );
+}

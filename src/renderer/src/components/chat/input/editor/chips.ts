@@ -1,0 +1,58 @@
+import type { NoteSearchResult } from '../../../../../../shared/types/notes';
+
+export interface SkillChip {
+  id: string;
+  name: string;
+}
+
+export interface ToolChip {
+  /** The tool's own name, such as "web_search". */
+  name: string;
+  /** What people see of it. */
+  label: string;
+}
+
+/** Stands behind the chips of skills and tools, so that the caret has a place there. */
+export const NON_BREAKING_SPACE = '\u00a0';
+
+/** Finds every chip; the three attributes also tell the kinds apart. */
+export const ANY_CHIP = '[data-skill-id], [data-tool-name], [data-doc-ref]';
+
+export const createSkillChip = ({ id, name }: SkillChip): HTMLElement =>
+  createChip(`/${name}`, { skillId: id, skillName: name });
+
+export const createToolChip = ({ name, label }: ToolChip): HTMLElement =>
+  createChip(`@${label}`, { toolName: name, toolLabel: label });
+
+export const createDocRefChip = ({ path, name }: Pick<NoteSearchResult, 'path' | 'name'>): HTMLElement =>
+  createChip(`@${name}`, { docRef: path, docName: name });
+
+/** One piece of the text: the caret passes it, a single key deletes it. Its look stands in the style sheet. */
+function createChip(text: string, marks: Record<string, string>): HTMLElement {
+  const chip = document.createElement('span');
+  chip.className = 'chat-chip';
+  chip.contentEditable = 'false';
+  chip.textContent = text;
+  Object.assign(chip.dataset, marks);
+  return chip;
+}
+
+export const findSkillChips = (editor: Element): SkillChip[] =>
+  findChips(editor, '[data-skill-id]').map(readSkillChip);
+
+export const findToolChips = (editor: Element): ToolChip[] =>
+  findChips(editor, '[data-tool-name]').map(readToolChip);
+
+export const findChips = (editor: Element, selector = ANY_CHIP): HTMLElement[] => [
+  ...editor.querySelectorAll<HTMLElement>(selector),
+];
+
+export const readSkillChip = ({ dataset }: HTMLElement): SkillChip => ({
+  id: dataset.skillId ?? '',
+  name: dataset.skillName ?? '',
+});
+
+export const readToolChip = ({ dataset }: HTMLElement): ToolChip => ({
+  name: dataset.toolName ?? '',
+  label: dataset.toolLabel ?? '',
+});

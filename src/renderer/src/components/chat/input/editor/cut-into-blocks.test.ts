@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+
+import { cutIntoBlocks } from './cut-into-blocks';
+
+const lines = Array.from({ length: 4000 }, (_, index) => `${index} words in a line 中文`);
+
+test.each([
+  ['short', 'one\r\ntwo\rthree', 1],
+  ['many lines', lines.join('\n'), 40],
+  ['one long line', lines.join(' '), 40],
+  ['without a blank', 'x'.repeat(9000), 1],
+  ['a long word, then words', `${'x'.repeat(5000)} ${'word '.repeat(2000)}`, 4],
+  ['empty lines', '\n'.repeat(9000), 2],
+])('%s: nothing but blanks is lost in the cuts', (_, text, atLeast) => {
+  const blocks = cutIntoBlocks(text);
+  expect(blocks.length).toBeGreaterThanOrEqual(atLeast);
+  expect(blocks.join('\n').replace(/\s/g, ' ')).toBe(text.replace(/\r\n|\s/g, ' '));
+});
+
+test('a cut is made at the end of a line if there is one', () => {
+  expect(cutIntoBlocks(`${'a b '.repeat(400)}\n${'c d '.repeat(400)}`)).toEqual([
+    'a b '.repeat(400),
+    'c d '.repeat(400),
+  ]);
+});

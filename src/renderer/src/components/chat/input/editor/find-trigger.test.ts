@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+
+import { createSkillChip } from './chips';
+import { findTrigger, getTextBeforeCursor } from './find-trigger';
+
+test.each([
+  ['/', 'skill', ''],
+  ['help me /brain-re', 'skill', 'brain-re'],
+  ['帮我/写作', 'skill', '写作'],
+  ['/café', 'skill', 'café'],
+  ['yes/no', 'skill', 'no'], // no word has to begin there
+  ['@', 'mention', ''],
+  ['ask me@计划', 'mention', '计划'],
+  ['/@web', 'mention', 'web'],
+  ['https:/', 'skill', ''],
+  ['see https://host/team /docs', 'skill', 'docs'],
+])('%j calls for a %s with %j', (text, kind, query) => {
+  expect(findTrigger(text)).toEqual({ kind, query });
+});
+
+test.each([
+  '',
+  'hello',
+  '/writing ',
+  '/compact now',
+  '@web-search', // only skills have hyphens
+  '/a\u00a0b',
+  'https://host/team/docs',
+  '（https://host/@someone',
+  'http://a/b/',
+])('%j calls for nothing', (text) => expect(findTrigger(text)).toBeNull());
+
+test('a long text without a blank is looked through once', () => {
+  const start = performance.now();
+  findTrigger(`${'x'.repeat(300_000)} /a`);
+  findTrigger('/x'.repeat(150_000));
+  expect(performance.now() - start).toBeLessThan(1000);
+});
+
+test('the text before the caret goes on over line breaks and ends at a chip', () => {
+  const editor = document.createElement('div');
+  document.body.append(editor);
+  const read = (html: string, path: number[], offset: number) => {
+    editor.innerHTML = html;
+    const node = path.reduce<Node>((parent, index) => parent.childNodes[index]!, editor);
+    getSelection()!.collapse(node, offset);
+    return getTextBeforeCursor(editor);
+  };
+  const chip = createSkillChip({ id: 'writing', name: 'writing' }).outerHTML;
+
+  expect(read('see /wri now', [0], 8)).toBe('see /wri');
+  expect(read('/w<div>ri</div>', [1, 0], 2)).toBe('/wri');
+  expect(read('/w<br><br>', [], 2)).toBe('/w');
+  expect(read('far away<b>a b</b>/c', [2], 2)).toBe('a b/c');
+  expect(read(`${chip}ing`, [1], 3)).toBe('ing');
+  expect(read(chip, [], 1)).toBe('');
+});

@@ -1,0 +1,73 @@
+import { ANY_CHIP } from './chips';
+
+export interface Trigger {
+  kind: 'skill' | 'mention';
+  /** What stands between the trigger character and the caret. */
+  query: string;
+}
+
+export const TRIGGER_CHARACTERS = { skill: '/', mention: '@' } as const;
+
+const SKILL = /\/([\w\u4e00-\u9fff\u00c0-\u024f-]*)$/;
+const MENTION = /@([\w\u4e00-\u9fff]*)$/;
+
+/** Says what a text calls for that ends at the caret. A slash inside a link calls for nothing. */
+export function findTrigger(textBeforeCursor: string): Trigger | null {
+  const word = textBeforeCursor.slice(afterLastBlank(textBeforeCursor));
+  if (word.includes('://')) return null;
+  const skill = SKILL.exec(word)?.[1];
+  if (skill !== undefined) return { kind: 'skill', query: skill };
+  const mention = MENTION.exec(word)?.[1];
+  return mention === undefined ? null : { kind: 'mention', query: mention };
+}
+
+/** Looked for by hand: a pattern would try a pasted text of one endless word again from each of its letters. */
+function afterLastBlank(text: string): number {
+  let at = text.length;
+  while (at > 0 && /\S/.test(text.charAt(at - 1))) at--;
+  return at;
+}
+
+/** The text before the caret, as far back as its last word reaches. */
+export const getTextBeforeCursor = (editor: Element): string =>
+  textBeforeCursor(editor)
+    .map(({ node, end }) => node.data.slice(0, end))
+    .reverse()
+    .join('');
+
+/** From the trigger character to the caret: what a choice replaces. */
+export function findTriggerRange(editor: Element, { kind }: Trigger): Range | null {
+  for (const { node, end } of textBeforeCursor(editor)) {
+    const at = node.data.slice(0, end).lastIndexOf(TRIGGER_CHARACTERS[kind]);
+    const range = getSelection()?.getRangeAt(0).cloneRange();
+    if (at < 0 || !range) continue;
+    range.collapse(true);
+    range.setStart(node, at);
+    return range;
+  }
+  return null;
+}
+
+/**
+ * The texts from the caret backwards to the one that holds a blank. Line breaks that are elements add nothing; a chip
+ * ends them, for nobody typed what it shows.
+ */
+function textBeforeCursor(editor: Element): { node: Text; end: number }[] {
+  const selection = getSelection();
+  if (!selection?.rangeCount) return [];
+  const { startContainer, startOffset } = selection.getRangeAt(0);
+  if (!editor.contains(startContainer)) return [];
+  let node: Node | null = startContainer.childNodes[startOffset - 1] ?? startContainer;
+  while (node !== startContainer && node.lastChild) node = node.lastChild;
+
+  const texts: { node: Text; end: number }[] = [];
+  const walker = document.createTreeWalker(editor);
+  walker.currentNode = node;
+  for (; node && !node.parentElement?.matches(ANY_CHIP); node = walker.previousNode()) {
+    if (!(node instanceof Text)) continue;
+    const end = node === startContainer ? startOffset : node.length;
+    texts.push({ node, end });
+    if (/\s/.test(node.data.slice(0, end))) break;
+  }
+  return texts;
+}

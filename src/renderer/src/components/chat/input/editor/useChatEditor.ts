@@ -1,0 +1,102 @@
+import { type FormEvent, useEffect, useRef, useState } from 'react';
+
+import { findPopoverPosition, type PopoverPosition } from '../popovers/popover-position';
+import { findSkillChips, findToolChips, type SkillChip, type ToolChip } from './chips';
+import { eraseEditor } from './edit-commands';
+import { isEditorEmpty } from './extract-editor-content';
+import { findTrigger, getTextBeforeCursor, type Trigger } from './find-trigger';
+
+export interface ChipListeners {
+  /** Called with all skill chips of the text after every change of it. */
+  onSkillsChange?: (skills: SkillChip[]) => void;
+  onToolsChange?: (tools: ToolChip[]) => void;
+}
+
+interface OpenPopover extends Trigger {
+  position: PopoverPosition;
+  /** The skills that have a chip already. */
+  selectedIds: string[];
+}
+
+/**
+ * The text lives in the editor alone. What the screen has to know of it is read again after every change, also after
+ * undo and redo; so no change can be missed, whoever made it.
+ */
+export function useChatEditor({ onSkillsChange, onToolsChange }: ChipListeners) {
+  const containerRef = useRef<HTMLDivElement>(null);
+  const editorRef = useRef<HTMLDivElement>(null);
+  const [isEmpty, setIsEmpty] = useState(true);
+  const [popover, setPopover] = useState<OpenPopover | null>(null);
+
+  const readEditor = () => {
+    const [container, editor] = [containerRef.current, editorRef.current];
+    if (!container || !editor) return;
+    setIsEmpty(isEditorEmpty(editor));
+    const skills = findSkillChips(editor);
+    onSkillsChange?.(skills);
+    onToolsChange?.(findToolChips(editor));
+    const trigger = findTrigger(getTextBeforeCursor(editor));
+    const selectedIds = skills.map(({ id }) => id);
+    setPopover(trigger && { ...trigger, position: findPopoverPosition(container), selectedIds });
+  };
+
+  const onInput = ({ nativeEvent }: FormEvent) => {
+    const editor = editorRef.current;
+    const { isComposing, inputType } = nativeEvent as InputEvent;
+    if (!editor) return;
+    if (isComposing) {
+      // The letters of a word that is still being composed are no query, and must not be touched.
+      setIsEmpty(isEditorEmpty(editor));
+      return;
+    }
+    // Blanks alone are no beginning. Undo may pass through them: taking them away would end it there.
+    if (!inputType.startsWith('history') && isEditorEmpty(editor) && holdsBlanks(editor)) eraseEditor(editor);
+    readEditor();
+  };
+
+  useEffect(() => {
+    const editor = editorRef.current;
+    editor?.addEventListener('beforeinput', keepPlain);
+    return () => editor?.removeEventListener('beforeinput', keepPlain);
+  }, []);
+
+  const isOpen = popover !== null;
+  useEffect(() => {
+    const container = containerRef.current;
+    if (!isOpen || !container) return;
+    // The lines break elsewhere when the window or the column grows narrower.
+    const observer = new ResizeObserver(() =>
+      setPopover((open) => open && { ...open, position: findPopoverPosition(container) }),
+    );
+    observer.observe(container);
+    return () => observer.disconnect();
+  }, [isOpen]);
+
+  return {
+    containerRef,
+    editorRef,
+    isEmpty,
+    popover,
+    closePopover: () => setPopover(null),
+    /** Changes the text through one of the editing commands. */
+    change: (edit: (editor: HTMLElement) => void) => {
+      if (!editorRef.current) return;
+      edit(editorRef.current);
+      readEditor();
+    },
+    editorProps: { onInput, onCompositionEnd: readEditor },
+  };
+}
+
+/** More than the one line break that the browser leaves behind. */
+const holdsBlanks = (editor: Element): boolean => editor.textContent !== '' || editor.childNodes.length > 1;
+
+/** There are keys for bold and italics, and no message has any. A message does not begin with a blank either. */
+function keepPlain(event: InputEvent): void {
+  const isBlank =
+    /^insert(LineBreak|Paragraph)$/.test(event.inputType) ||
+    (event.inputType === 'insertText' && !event.data?.trim());
+  const isUnwanted =
+    event.inputType.startsWith('format') || (isBlank && isEditorEmpty(event.currentTarget as Element));
+  if (isUnwanted) event.preventDefault();
+}

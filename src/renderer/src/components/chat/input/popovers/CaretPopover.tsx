@@ -1,0 +1,59 @@
+import { type ReactNode, useEffect, useRef } from 'react';
+
+import type { PopoverPosition } from './popover-position';
+
+interface CaretPopoverProps {
+  position: PopoverPosition;
+  label: string;
+  /** As wide as its content when absent. */
+  width?: string;
+  /** At most; a longer list scrolls. */
+  height?: string;
+  onClose: () => void;
+  children: ReactNode;
+}
+
+/** A list above the caret. The editor keeps the focus, so that one goes on typing. */
+export function CaretPopover({ position, label, width, height, onClose, children }: CaretPopoverProps) {
+  const panel = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const close = ({ target }: Event) => {
+      const isInside =
+        target instanceof Element && (panel.current?.contains(target) || target.closest('[contenteditable]'));
+      if (!isInside) onClose();
+    };
+    document.addEventListener('pointerdown', close, true);
+    document.addEventListener('focusin', close);
+    return () => {
+      document.removeEventListener('pointerdown', close, true);
+      document.removeEventListener('focusin', close);
+    };
+  }, [onClose]);
+
+  return (
+    <div
+      ref={panel}
+      role="listbox"
+      aria-label={label}
+      onMouseDown={(event) => event.preventDefault()}
+      className="absolute z-sticky max-w-full animate-pop-in overflow-y-auto rounded-lg border bg-popover p-1 text-sm text-popover-foreground shadow-popover"
+      style={{
+        bottom: position.top,
+        left: width ? `max(0px, min(${position.left}px, 100% - ${width}))` : position.left,
+        width,
+        maxHeight: height && `min(${height}, ${position.room}px)`,
+      }}
+    >
+      {children}
+    </div>
+  );
+}
+
+export function NothingFound({ children }: { children: string }) {
+  return (
+    <div className="flex items-center gap-2 px-2 py-1.5 text-muted-foreground">
+      <span className="size-1.5 animate-pulse rounded-full bg-destructive" />
+      {children}
+    </div>
+  );
+}

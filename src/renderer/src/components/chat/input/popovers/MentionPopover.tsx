@@ -1,0 +1,98 @@
+import { FileText, Wrench } from 'lucide-react';
+import { type ReactNode, useEffect, useState } from 'react';
+
+import type { ToolCatalogEntry } from '../../../../../../shared/types/chat';
+import type { NoteSearchResult } from '../../../../../../shared/types/notes';
+import { CaretPopover, NothingFound } from './CaretPopover';
+import { filterTools } from './filter-entries';
+import type { PopoverPosition } from './popover-position';
+import { useHighlight } from './useHighlight';
+
+const MOST_NOTES = 8;
+
+interface MentionPopoverProps {
+  /** What was typed after the "@". */
+  query: string;
+  position: PopoverPosition;
+  tools: ToolCatalogEntry[];
+  onSelect: (note: NoteSearchResult) => void;
+  onToolSelect: (tool: ToolCatalogEntry) => void;
+  onClose: () => void;
+}
+
+/** Offers tools, then notes. */
+export function MentionPopover({
+  query,
+  position,
+  tools: catalog,
+  onSelect,
+  onToolSelect,
+  onClose,
+}: MentionPopoverProps) {
+  const tools = filterTools(catalog, query);
+  const notes = useNoteSearch(query);
+  const choose = (index: number) => {
+    const [tool, note] = [tools[index], notes[index - tools.length]];
+    if (tool) onToolSelect(tool);
+    else if (note) onSelect(note);
+  };
+  const { entryProps } = useHighlight(tools.length + notes.length, choose, onClose);
+
+  return (
+    <CaretPopover position={position} label="@" width="30rem" height="18rem" onClose={onClose}>
+      {tools.length + notes.length === 0 && <NothingFound>未找到匹配的文件或工具</NothingFound>}
+      {tools.length > 0 && <Heading icon={<Wrench className="size-3" />}>工具</Heading>}
+      {tools.map((tool, index) => (
+        <div key={tool.name} className="ui-menu-item data-highlighted:bg-purple/12" {...entryProps(index)}>
+          <Wrench aria-hidden />
+          <span className="shrink-0">{tool.label}</span>
+          <span className="min-w-0 flex-1 truncate text-right text-xs text-faint">{tool.description}</span>
+        </div>
+      ))}
+      {tools.length > 0 && notes.length > 0 && <hr className="my-1" />}
+      {notes.length > 0 && <Heading icon={<FileText className="size-3" />}>文件</Heading>}
+      {notes.map(({ path, name }, index) => (
+        <div
+          key={path}
+          className="ui-menu-item data-highlighted:bg-info/12"
+          {...entryProps(tools.length + index)}
+        >
+          <FileText aria-hidden />
+          <span className="max-w-2/3 shrink-0 truncate" data-tip={name}>
+            {name}
+          </span>
+          <span className="min-w-0 flex-1 truncate text-right font-mono text-2xs text-faint" data-tip={path}>
+            {path}
+          </span>
+        </div>
+      ))}
+    </CaretPopover>
+  );
+}
+
+const Heading = ({ icon, children }: { icon: ReactNode; children: string }) => (
+  <div className="flex items-center gap-1.5 px-2 pt-1.5 pb-1 text-2xs font-medium text-faint">
+    {icon} {children}
+  </div>
+);
+
+function useNoteSearch(query: string): NoteSearchResult[] {
+  const [notes, setNotes] = useState<NoteSearchResult[]>([]);
+  useEffect(() => {
+    let isCurrent = true; // a slow answer to an older query must not replace a newer one
+    const show = (found: NoteSearchResult[]) => isCurrent && setNotes(found);
+    const search = () => {
+      // A blank is an empty query: the notes that were changed last.
+      window.api.searchQuery(query || ' ', MOST_NOTES).then(
+        (found) => show(found ?? []),
+        () => show([]),
+      );
+    };
+    const timer = setTimeout(search, query ? 150 : 50);
+    return () => {
+      isCurrent = false;
+      clearTimeout(timer);
+    };
+  }, [query]);
+  return notes;
+}

@@ -1,0 +1,58 @@
+import { Bot } from 'lucide-react';
+
+import type { SkillListItem } from '../../../../../../shared/types/skills';
+import { Badge } from '../../../ui/Badge';
+import { useSkillList } from '../use-offered-lists';
+import { CaretPopover, NothingFound } from './CaretPopover';
+import { filterSkills } from './filter-entries';
+import type { PopoverPosition } from './popover-position';
+import { useHighlight } from './useHighlight';
+
+interface SkillPopoverProps {
+  /** What was typed after the "/". */
+  query: string;
+  position: PopoverPosition;
+  /** The skills that have a chip in the text. */
+  selectedIds: string[];
+  onSelect: (skill: SkillListItem) => void;
+  onClose: () => void;
+}
+
+/** While there are no skills at all it shows nothing, yet takes the keys all the same. */
+export function SkillPopover({ query, position, selectedIds, onSelect, onClose }: SkillPopoverProps) {
+  const skills = useSkillList();
+  const found = filterSkills(skills, query);
+  const choose = (index: number) => {
+    const skill = found[index];
+    if (skill) onSelect(skill);
+  };
+  const { entryProps } = useHighlight(found.length, choose, onClose);
+
+  if (skills.length === 0) return null;
+  if (found.length === 0) {
+    return (
+      <CaretPopover position={position} label="选择技能" onClose={onClose}>
+        <NothingFound>未找到匹配技能</NothingFound>
+      </CaretPopover>
+    );
+  }
+  return (
+    <CaretPopover position={position} label="选择技能" width="20rem" height="15rem" onClose={onClose}>
+      <div className="flex items-center justify-between px-2 pt-1 pb-1.5 text-xs font-medium text-muted-foreground">
+        选择技能 <Badge>/ 快捷指令</Badge>
+      </div>
+      {found.map((skill, index) => (
+        <div key={skill.id} className="ui-menu-item data-highlighted:bg-indigo/12" {...entryProps(index)}>
+          <Bot aria-hidden />
+          <div className="min-w-0 flex-1">
+            <div className="flex items-center gap-2">
+              <span className="truncate">{skill.name}</span>
+              {selectedIds.includes(skill.id) && <Badge tone="indigo">已激活</Badge>}
+            </div>
+            {skill.description && <div className="truncate text-xs text-faint">{skill.description}</div>}
+          </div>
+        </div>
+      ))}
+    </CaretPopover>
+  );
+}

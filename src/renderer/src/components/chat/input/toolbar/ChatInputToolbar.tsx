@@ -1,0 +1,57 @@
+import { Zap } from 'lucide-react';
+
+import type { SkillListItem } from '../../../../../../shared/types/skills';
+import { classNames } from '../../../../lib/class-names';
+import { Button } from '../../../ui/Button';
+import { ModelSelector, type ModelSelectorProps } from './ModelSelector';
+import { SkillSelector } from './SkillSelector';
+import { TokenRingIndicator } from './TokenRingIndicator';
+import { ToolSelector } from './ToolSelector';
+
+export interface ChatInputToolbarProps extends Omit<ModelSelectorProps, 'onSelect'> {
+  onSelectModel: (id: string) => void;
+  /** The agent's shell runs risky commands without asking. */
+  yoloMode: boolean;
+  onToggleYolo: () => void;
+  onSelectSkill: (skill: SkillListItem) => void;
+  onSelectTool: (name: string, label: string) => void;
+  isCompacting: boolean;
+  isGenerating: boolean;
+  onCompact: () => void;
+}
+
+/** What shapes the next message without being part of its text. */
+export function ChatInputToolbar({
+  yoloMode,
+  onToggleYolo,
+  onSelectSkill,
+  onSelectTool,
+  onSelectModel,
+  isCompacting,
+  isGenerating,
+  onCompact,
+  ...models
+}: ChatInputToolbarProps) {
+  return (
+    <div className="flex flex-wrap items-center gap-0.5 px-1.5 pb-1.5">
+      <SkillSelector onSelect={onSelectSkill} />
+      <ToolSelector onSelect={onSelectTool} />
+      <div className="mx-1 h-4 w-px bg-border" />
+      <ModelSelector {...models} onSelect={onSelectModel} />
+      <Button
+        variant="ghost"
+        size="sm"
+        aria-pressed={yoloMode}
+        data-tip={yoloMode ? 'Disable YOLO MODE' : 'Enable YOLO MODE'}
+        className={classNames('px-2 text-xs', yoloMode && 'bg-warning/12 text-warning')}
+        onClick={onToggleYolo}
+      >
+        <Zap className={classNames(yoloMode && 'animate-pulse fill-current')} /> YOLO
+        {yoloMode && <span className="size-1.5 animate-pulse rounded-full bg-current" />}
+      </Button>
+      <div className="ml-auto">
+        <TokenRingIndicator isCompacting={isCompacting} isGenerating={isGenerating} onCompact={onCompact} />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,121 @@
+import { ChevronDown, Search } from 'lucide-react';
+import { Fragment, type ReactNode, useState } from 'react';
+
+import { classNames } from '../../../../lib/class-names';
+import { Button } from '../../../ui/Button';
+import { Popover } from '../../../ui/Popover';
+import { useHighlight } from '../popovers/useHighlight';
+
+export interface ChoiceGroup<Item> {
+  label: string;
+  items: Item[];
+}
+
+interface Choice {
+  name: string;
+  description: string;
+  /** Shown, but not to be chosen. */
+  isOff: boolean;
+}
+
+interface ChipSelectorProps<Item> {
+  icon: ReactNode;
+  label: string;
+  placeholder: string;
+  nothingFound: string;
+  find: (query: string) => ChoiceGroup<Item>[];
+  toChoice: (item: Item) => Choice;
+  onChoose: (item: Item) => void;
+}
+
+/** A button of the toolbar whose list puts a chip into the text. */
+export function ChipSelector<Item>({ icon, label, onChoose, ...list }: ChipSelectorProps<Item>) {
+  const [isOpen, setIsOpen] = useState(false);
+  const [query, setQuery] = useState('');
+  return (
+    <Popover
+      open={isOpen}
+      onOpenChange={setIsOpen}
+      side="top"
+      className="flex w-80 flex-col p-0"
+      trigger={
+        <Button variant="ghost" size="sm" className="px-2 text-xs">
+          {icon} {label}
+          <ChevronDown className={classNames('transition-transform', isOpen && 'rotate-180')} />
+        </Button>
+      }
+    >
+      <ChoiceList
+        {...list}
+        query={query}
+        onQueryChange={setQuery}
+        onChoose={(item) => {
+          onChoose(item);
+          setIsOpen(false);
+          setQuery('');
+        }}
+      />
+    </Popover>
+  );
+}
+
+interface ChoiceListProps<Item> extends Omit<ChipSelectorProps<Item>, 'icon' | 'label'> {
+  query: string;
+  onQueryChange: (query: string) => void;
+}
+
+function ChoiceList<Item>({
+  placeholder,
+  nothingFound,
+  find,
+  toChoice,
+  query,
+  onQueryChange,
+  onChoose,
+}: ChoiceListProps<Item>) {
+  const groups = find(query).filter(({ items }) => items.length > 0);
+  const items = groups.flatMap((group) => group.items);
+  const { entryProps } = useHighlight(items.length, (index) => {
+    const item = items[index];
+    if (item && !toChoice(item).isOff) onChoose(item);
+  });
+
+  return (
+    <>
+      <label className="flex h-9 shrink-0 items-center gap-2 border-b px-3 text-muted-foreground">
+        <Search className="size-3.5" />
+        <input
+          value={query}
+          placeholder={placeholder}
+          aria-label={placeholder}
+          spellCheck={false}
+          onChange={(event) => onQueryChange(event.target.value)}
+          className="min-w-0 flex-1 bg-transparent text-foreground outline-none"
+        />
+      </label>
+      <div role="listbox" aria-label={placeholder} className="max-h-72 overflow-y-auto p-1">
+        {items.length === 0 && <p className="px-2 py-4 text-center text-muted-foreground">{nothingFound}</p>}
+        {groups.map((group, place) => (
+          <Fragment key={group.label}>
+            {place > 0 && <hr className="my-1" />}
+            <div className="px-2 pt-1.5 pb-1 text-2xs font-medium text-faint">{group.label}</div>
+            {group.items.map((item) => {
+              const { name, description, isOff } = toChoice(item);
+              return (
+                <div
+                  key={name}
+                  aria-disabled={isOff}
+                  className={classNames('ui-menu-item block', isOff && 'cursor-not-allowed opacity-45')}
+                  {...entryProps(items.indexOf(item))}
+                >
+                  <div className="truncate">{name}</div>
+                  {description && <div className="truncate text-xs text-faint">{description}</div>}
+                </div>
+              );
+            })}
+          </Fragment>
+        ))}
+      </div>
+    </>
+  );
+}

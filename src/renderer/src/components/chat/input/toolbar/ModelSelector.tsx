@@ -1,0 +1,94 @@
+import { Check, ChevronDown, Settings, Star } from 'lucide-react';
+import { Fragment, useState } from 'react';
+
+import type { ModelConfig, ProviderConfig } from '../../../../../../shared/types/settings';
+import { moveFocusWithArrows } from '../../../../lib/arrow-focus';
+import { classNames } from '../../../../lib/class-names';
+import { ProviderIcon } from '../../../settings/ProviderIcon';
+import { Button } from '../../../ui/Button';
+import { Popover } from '../../../ui/Popover';
+import { groupModels } from './group-models';
+
+export interface ModelSelectorProps {
+  models: ModelConfig[];
+  providers: ProviderConfig[];
+  /** Empty when there is none. */
+  selectedModelId: string;
+  defaultModelId: string;
+  onSelect: (id: string) => void;
+  onOpenSettings: () => void;
+}
+
+/** Chooses the model that answers from the next message on. */
+export function ModelSelector({
+  models,
+  providers,
+  selectedModelId,
+  defaultModelId,
+  onSelect,
+  onOpenSettings,
+}: ModelSelectorProps) {
+  const [isOpen, setIsOpen] = useState(false);
+  if (models.length === 0) {
+    return (
+      <Button variant="ghost" size="sm" className="px-2 text-xs" onClick={onOpenSettings}>
+        <Settings /> 配置模型
+      </Button>
+    );
+  }
+  const groups = groupModels(models, providers);
+  const choose = (act: () => void) => () => {
+    setIsOpen(false);
+    act();
+  };
+
+  return (
+    <Popover
+      open={isOpen}
+      onOpenChange={setIsOpen}
+      onEscapeKeyDown={(event) => event.preventDefault()}
+      side="top"
+      className="max-h-80 w-64 overflow-y-auto p-1"
+      trigger={
+        <Button variant="ghost" size="sm" className="max-w-42.5 min-w-0 px-2 text-xs">
+          <span className="truncate">{models.find(({ id }) => id === selectedModelId)?.name ?? 'Model'}</span>
+          <ChevronDown className={classNames('transition-transform', isOpen && 'rotate-180')} />
+        </Button>
+      }
+    >
+      <div onKeyDown={moveFocusWithArrows}>
+        {groups.map(({ providerId, provider, presetId, models: own }) => (
+          <Fragment key={providerId}>
+            {provider && groups.length > 1 && (
+              <div className="flex items-center gap-1.5 px-2 pt-2 pb-1 text-2xs font-medium text-faint">
+                <ProviderIcon providerId={presetId} size={11} /> {provider.name}
+              </div>
+            )}
+            {own.map(({ id, name }) => (
+              <button
+                key={id}
+                type="button"
+                autoFocus={id === selectedModelId}
+                aria-pressed={id === selectedModelId}
+                className="ui-menu-item w-full text-left hover:bg-accent"
+                onClick={choose(() => onSelect(id))}
+              >
+                <Check className={id === selectedModelId ? 'text-primary' : 'invisible'} />
+                <span className="min-w-0 truncate">{name}</span>
+                {id === defaultModelId && <Star className="size-3 fill-current text-warning" />}
+              </button>
+            ))}
+          </Fragment>
+        ))}
+        <hr className="my-1" />
+        <button
+          type="button"
+          className="ui-menu-item w-full text-left hover:bg-accent"
+          onClick={choose(onOpenSettings)}
+        >
+          <Settings /> 管理模型...
+        </button>
+      </div>
+    </Popover>
+  );
+}

@@ -1,0 +1,33 @@
+import { Bot } from 'lucide-react';
+
+import type { SkillListItem } from '../../../../../../shared/types/skills';
+import { filterSkills } from '../popovers/filter-entries';
+import { useSkillList } from '../use-offered-lists';
+import { ChipSelector } from './ChipSelector';
+
+const isOff = ({ enabled }: SkillListItem): boolean => enabled === false;
+
+/** Is not there at all while there are no skills. */
+export function SkillSelector({ onSelect }: { onSelect: (skill: SkillListItem) => void }) {
+  const skills = useSkillList();
+  if (skills.length === 0) return null;
+
+  const find = (query: string) => {
+    const found = filterSkills(skills, query);
+    return [
+      { label: '已启用', items: found.filter((skill) => !isOff(skill)) },
+      { label: '已关闭', items: found.filter(isOff) },
+    ];
+  };
+  return (
+    <ChipSelector
+      icon={<Bot />}
+      label="Skills"
+      placeholder="搜索技能..."
+      nothingFound="未找到匹配的技能"
+      find={find}
+      toChoice={(skill) => ({ name: skill.name, description: skill.description, isOff: isOff(skill) })}
+      onChoose={onSelect}
+    />
+  );
+}

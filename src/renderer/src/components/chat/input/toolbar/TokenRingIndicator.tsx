@@ -1,0 +1,99 @@
+import { useState } from 'react';
+
+import { useTokenStore } from '../../../../hooks/chat/useTokenStore';
+import { Button } from '../../../ui/Button';
+import { Popover } from '../../../ui/Popover';
+
+const RADIUS = 9.75;
+const CIRCUMFERENCE = 2 * Math.PI * RADIUS;
+
+interface TokenRingIndicatorProps {
+  isCompacting?: boolean;
+  isGenerating?: boolean;
+  /** Without it there is no button to compact. */
+  onCompact?: () => void;
+}
+
+/** How full the context of the conversation is. */
+export function TokenRingIndicator({
+  isCompacting = false,
+  isGenerating = false,
+  onCompact,
+}: TokenRingIndicatorProps) {
+  const [isOpen, setIsOpen] = useState(false);
+  const { used, total } = useTokenStore();
+  const percent = contextPercent(used, total);
+  const level = percent >= 85 ? 'text-destructive' : percent >= 70 ? 'text-warning' : 'text-primary';
+
+  return (
+    <Popover
+      open={isOpen}
+      onOpenChange={setIsOpen}
+      side="top"
+      align="end"
+      className="w-56"
+      trigger={
+        <Button
+          variant="ghost"
+          size="sm"
+          className="w-7 px-0"
+          aria-label={`上下文: ${percent}%`}
+          data-tip={`上下文: ${percent}%`}
+        >
+          <svg viewBox="0 0 22 22" className={`size-5.5! -rotate-90 ${level}`} fill="none" strokeWidth="2.5">
+            <circle cx="11" cy="11" r={RADIUS} className="stroke-border-strong" />
+            <circle
+              cx="11"
+              cy="11"
+              r={RADIUS}
+              stroke="currentColor"
+              strokeLinecap="round"
+              strokeDasharray={CIRCUMFERENCE}
+              strokeDashoffset={CIRCUMFERENCE * (1 - percent / 100)}
+              className="transition-[stroke-dashoffset] duration-500"
+            />
+          </svg>
+        </Button>
+      }
+    >
+      <div className="mb-2 font-medium">上下文使用</div>
+      <dl className="space-y-1 text-xs">
+        <Row label="已用" value={formatTokens(used)} className={level} />
+        <Row label="上限" value={formatTokens(total)} />
+      </dl>
+      <div className="my-3 h-1.5 overflow-hidden rounded-full bg-muted">
+        <div
+          className={`h-full bg-current transition-[width] duration-slow ${level}`}
+          style={{ width: `${percent}%` }}
+        />
+      </div>
+      {onCompact && (
+        <Button
+          variant="secondary"
+          size="sm"
+          className="w-full"
+          disabled={isCompacting || isGenerating}
+          onClick={() => {
+            onCompact();
+            setIsOpen(false);
+          }}
+        >
+          {isCompacting ? '压缩中...' : '压缩对话'}
+        </Button>
+      )}
+    </Popover>
+  );
+}
+
+const Row = ({ label, value, className }: { label: string; value: string; className?: string }) => (
+  <div className="flex justify-between">
+    <dt className="text-muted-foreground">{label}</dt>
+    <dd className={`tabular-nums ${className ?? ''}`}>{value}</dd>
+  </div>
+);
+
+export const contextPercent = (used: number, total: number): number =>
+  total > 0 ? Math.min(100, Math.round((used / total) * 100)) : 0;
+
+export const formatTokens = (count: number): string =>
+  count >= 1000 ? `${(count / 1000).toFixed(1)}K` : String(count);
