@@ -14,6 +14,7 @@ import { setConfig } from '../settings/config-store';
 import { parseFrontmatter } from '../vault/frontmatter';
 import { captureUrlToInbox } from './capture-url';
 import { fetchHtml } from './fetch-html';
+import { loadArticle } from './load-article';
 
 vi.mock('../../platform/desktop/system', { spy: true });
 
@@ -112,6 +113,13 @@ test('a failure is told, and leaves no note', async () => {
   setConfig('vaultPath', '');
   expect(await run((await playServer(page('A'))).address)).toEqual(failed('Vault path not configured'));
   expect(inbox()).toEqual(['old.md']);
+});
+
+test('a plain text keeps its lines, and a picture is no page', async () => {
+  const text = await playServer({ type: 'text/plain; charset=utf-8', body: 'if a <b>:\n  # c &amp; d' });
+  expect((await loadArticle(text.address)).markdown).toBe('```\nif a <b>:\n  # c &amp; d\n```');
+  const picture = await playServer({ type: 'image/png', body: 'PNG' });
+  await expect(loadArticle(picture.address)).rejects.toThrow('This is no page to read but image/png');
 });
 
 test('a page that is refused to programs is read in a browser, but never one that the guard refuses', async () => {

@@ -1,5 +1,5 @@
 import { loadHiddenPage } from '../../platform/desktop/system';
-import { AddressRefused, sendRequest } from '../../platform/http';
+import { AddressRefused, type HttpAnswer, sendRequest } from '../../platform/http';
 
 export const DEFAULT_USER_AGENT =
   'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0.0.0 Safari/537.36';
@@ -22,13 +22,10 @@ export async function fetchHtml(
   url: string,
   { timeoutMs = 15_000, guard }: FetchOptions = {},
 ): Promise<string> {
-  try {
-    const answer = await sendRequest(url, { headers: HEADERS, timeoutMs, guard });
-    if (answer.ok) return answer.text();
-  } catch (error) {
+  const answer = await sendRequest(url, { headers: HEADERS, timeoutMs, guard }).catch((error) => {
     if (error instanceof AddressRefused) throw error; // a browser would only go there in another way
-  }
-  return fetchHtmlWithHiddenWindow(url, { timeoutMs, guard });
+  });
+  return answer?.ok ? asPage(answer) : fetchHtmlWithHiddenWindow(url, { timeoutMs, guard });
 }
 
 export const fetchHtmlWithHiddenWindow = (
@@ -43,3 +40,13 @@ export const fetchHtmlWithHiddenWindow = (
     settleMs: SETTLE_MS,
     guard,
   });
+
+/** Makes a page of a plain text, as browsers do, so that its lines stay apart. */
+function asPage(answer: HttpAnswer): string {
+  const [type = ''] = answer.contentType.toLowerCase().split(';');
+  if (/^$|html|xml/.test(type)) return answer.text();
+  if (!/^text\/|json|javascript|yaml/.test(type))
+    throw new Error(`This is no page to read but ${type.trim()}`);
+  const text = answer.text().replaceAll('&', '&amp;').replaceAll('<', '&lt;');
+  return `<html><body><pre><code>${text}</code></pre></body></html>`;
+}
