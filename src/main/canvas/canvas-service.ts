@@ -3,10 +3,10 @@ import { mkdir, readdir } from 'node:fs/promises';
 import { basename, dirname, join, relative } from 'node:path';
 
 import { isFileStem, writeFileAtomic } from '../../platform/files';
+import { noteNameFor } from '../../shared/note-name';
 import type { CanvasCreateParams, CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
 import { backUpFile } from '../ai-tools/path-validator';
 import { serializeFrontmatter } from '../vault/frontmatter';
-import { noteNameFor } from '../vault/note-name';
 import { resolveVaultPath, safeJoinVault } from '../vault/vault-path';
 import { getCanvasDir, getCanvasVault, readCanvasFile, writeCanvasFile } from './canvas-file';
 import { getCanvasVersions, getVersionContent, saveVersionSnapshot } from './canvas-versions';

@@ -9,6 +9,7 @@ import { useShownConversation, useShownId } from './open-conversations';
 import { followSessionEvents } from './session-events';
 import { leaveConversation } from './switch-conversation';
 import { loadConversations, loadFolders, runAutoArchive, useConversationList } from './useConversationList';
+import { followFileMoves } from './useDeliverables';
 import { closeAllFilePreview, useFilePreviewState } from './useFilePreviewState';
 import { followSubagents, useSubagentStream } from './useSubagentStream';
 
@@ -30,7 +31,7 @@ export function useChatSession(aiService: AIService, modelTracking: ModelTrackin
   useEffect(() => setModelTracking(modelTracking));
 
   useEffect(() => {
-    const stopFollowing = [followSessionEvents(setCurrentSteer), followSubagents()];
+    const stopFollowing = [followSessionEvents(setCurrentSteer), followSubagents(), followFileMoves()];
     void openLastConversation().finally(() => setIsOpening(false));
     void loadConversations();
     void loadFolders();

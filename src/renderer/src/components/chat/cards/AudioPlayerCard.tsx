@@ -1,0 +1,79 @@
+import { FolderOpen } from 'lucide-react';
+import { memo, useEffect, useState } from 'react';
+
+import { classNames } from '../../../lib/class-names';
+import { createLogger } from '../../../lib/logger';
+import { Button } from '../../ui/Button';
+import { RunningLine } from '../tools/ResultLines';
+
+const log = createLogger('chat');
+
+interface AudioPlayerCardProps {
+  /** Absolute. */
+  filePath: string;
+  fileName?: string;
+  /** The length of the spoken text. */
+  textLength?: number;
+  noPadding?: boolean;
+}
+
+/** Plays what the agent has spoken. */
+export const AudioPlayerCard = memo(function AudioPlayerCard({
+  filePath,
+  fileName,
+  textLength,
+  noPadding = false,
+}: AudioPlayerCardProps) {
+  const audio = useAudio(filePath);
+  if (!filePath) return null;
+  return (
+    <div className={classNames('my-2', !noPadding && 'reading-inset')}>
+      <div className="content-card text-sm">
+        <div className="flex h-16 items-center px-3">
+          {audio ? (
+            <audio className="h-10 w-full" controls preload="metadata" src={audio} />
+          ) : audio === undefined ? (
+            <RunningLine>加载音频...</RunningLine>
+          ) : (
+            <p className="text-destructive">音频加载失败</p>
+          )}
+        </div>
+        <div className="flex items-center gap-2 border-t bg-muted py-1 pr-1 pl-3 text-xs text-muted-foreground">
+          {fileName && <code className="min-w-0 truncate">{fileName}</code>}
+          {textLength !== undefined && <span className="shrink-0">{`(${textLength} 字)`}</span>}
+          <Button
+            variant="ghost"
+            size="sm"
+            className="ml-auto text-xs"
+            onClick={() => {
+              window.api
+                .showItemInFolder(filePath)
+                .catch((error) => log.warn('The folder of a sound could not be shown:', error));
+            }}
+          >
+            <FolderOpen />
+            打开文件夹
+          </Button>
+        </div>
+      </div>
+    </div>
+  );
+});
+
+/** What an audio element can play; undefined while it loads, null when there is nothing to play. */
+function useAudio(filePath: string): string | null | undefined {
+  const [loaded, setLoaded] = useState<{ filePath: string; audio: string | null }>();
+  useEffect(() => {
+    if (!filePath) return;
+    let current = true;
+    const show = (audio: string | null) => current && setLoaded({ filePath, audio });
+    window.api.ttsGetAudio(filePath).then(
+      (audio) => show(audio || null),
+      () => show(null),
+    );
+    return () => {
+      current = false;
+    };
+  }, [filePath]);
+  return loaded?.filePath === filePath ? loaded.audio : undefined;
+}

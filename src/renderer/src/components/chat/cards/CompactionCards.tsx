@@ -1,0 +1,41 @@
+import { Archive, Check, ChevronRight } from 'lucide-react';
+import { Collapsible } from 'radix-ui';
+
+import type { CompactResult } from '../../../../../shared/types/compaction';
+import { Spinner } from '../../ui/EmptyState';
+import { RawText } from '../tools/ResultLines';
+
+const LABEL = '压缩对话';
+
+/** The older part of the conversation is being summarised. */
+export const CompactLoadingCard = () => (
+  <div className="reading-inset my-3">
+    <p className="compact-card" role="status">
+      <Archive className="text-muted-foreground" />
+      <strong className="shrink-0 font-medium">{LABEL}</strong>
+      <span className="min-w-0 flex-1 truncate text-muted-foreground">正在生成摘要...</span>
+      <Spinner />
+    </p>
+  </div>
+);
+
+/** Stands where the older part of the conversation was, and holds the summary that took its place. */
+export const CompactBoundary = ({
+  summary,
+  entriesCompacted,
+}: Pick<CompactResult, 'summary' | 'entriesCompacted'>) => (
+  <Collapsible.Root className="reading-inset my-3">
+    <Collapsible.Trigger className="compact-card group">
+      <Archive className="text-muted-foreground" />
+      <strong className="shrink-0 font-medium">{LABEL}</strong>
+      <span className="min-w-0 flex-1 truncate text-muted-foreground">{`已压缩 ${entriesCompacted} 条消息`}</span>
+      <Check className="text-success" />
+      <ChevronRight className="text-faint transition-transform duration-base group-data-[state=open]:rotate-90" />
+    </Collapsible.Trigger>
+    <Collapsible.Content className="overflow-hidden data-[state=closed]:animate-fold data-[state=open]:animate-unfold">
+      <div className="tool-card-body">
+        <RawText className="font-sans text-sm">{summary}</RawText>
+      </div>
+    </Collapsible.Content>
+  </Collapsible.Root>
+);

@@ -1,0 +1,82 @@
+import { Check, TriangleAlert, X } from 'lucide-react';
+import { useEffect, useEffectEvent, useState } from 'react';
+
+import type { BashConfirmRequest } from '../../../../../../shared/types/chat';
+import type { Language } from '../../../../../../shared/types/settings';
+import { Button } from '../../../ui/Button';
+
+/** The main process waits as long, and takes silence for a "no". */
+const WAIT_SECONDS = 60;
+
+const TEXT = {
+  en: {
+    dangerousCommand: 'Dangerous command confirmation',
+    allowExecute: 'Allow execution',
+    reject: 'Reject',
+    autoReject: (seconds: number) => `Auto-reject after ${seconds}s`,
+  },
+  zh: {
+    dangerousCommand: '危险命令确认',
+    allowExecute: '允许执行',
+    reject: '拒绝',
+    autoReject: (seconds: number) => `${seconds}s 后自动拒绝`,
+  },
+};
+
+interface BashConfirmProps extends BashConfirmRequest {
+  language: Language;
+  /** Sends the answer; when that fails, the card can be answered again. */
+  onRespond: (callId: string, approved: boolean) => void | Promise<void>;
+}
+
+/** Asks whether a command may run that looks dangerous, and says "no" by itself when nobody answers. */
+export function BashConfirm({ callId, command, reason, language, onRespond }: BashConfirmProps) {
+  const text = TEXT[language];
+  const [secondsLeft, setSecondsLeft] = useState(WAIT_SECONDS);
+  /** One answer at a time: a second one could reach another command that waits under the same id. */
+  const [isSending, setIsSending] = useState(false);
+
+  const respond = (approved: boolean) => {
+    const finish = () => setIsSending(false);
+    setIsSending(true);
+    Promise.resolve(onRespond(callId, approved)).then(finish, finish);
+  };
+  const giveUp = useEffectEvent(() => respond(false));
+  useEffect(() => {
+    const end = Date.now() + WAIT_SECONDS * 1000;
+    const timer = setInterval(() => {
+      const left = Math.max(0, Math.ceil((end - Date.now()) / 1000));
+      setSecondsLeft(left);
+      if (left > 0) return;
+      clearInterval(timer);
+      giveUp();
+    }, 1000);
+    return () => clearInterval(timer);
+  }, []);
+
+  return (
+    <div className="reading-inset my-3">
+      <section className="danger-card" aria-label={text.dangerousCommand}>
+        <p role="alert" className="flex items-center gap-2 font-semibold text-destructive">
+          <TriangleAlert />
+          {text.dangerousCommand}
+        </p>
+        {reason && <p className="mt-1 text-muted-foreground">{reason}</p>}
+        <pre className="terminal">{command}</pre>
+        <div className="mt-3 flex flex-wrap items-center gap-2">
+          <Button variant="destructive" disabled={isSending} onClick={() => respond(true)}>
+            <Check />
+            {text.allowExecute}
+          </Button>
+          <Button variant="outline" disabled={isSending} onClick={() => respond(false)}>
+            <X />
+            {text.reject}
+          </Button>
+          <span className="ml-auto text-xs text-muted-foreground tabular-nums">
+            {text.autoReject(secondsLeft)}
+          </span>
+        </div>
+      </section>
+    </div>
+  );
+}

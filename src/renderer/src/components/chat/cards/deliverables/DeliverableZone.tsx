@@ -1,0 +1,114 @@
+import { ChevronDown, FolderOpen, Package, X } from 'lucide-react';
+import { useState } from 'react';
+
+import type { Deliverable } from '../../../../../../shared/types/deliverables';
+import type { Language } from '../../../../../../shared/types/settings';
+import { classNames } from '../../../../lib/class-names';
+import { Badge } from '../../../ui/Badge';
+import { IconButton } from '../../../ui/Button';
+import { Popover } from '../../../ui/Popover';
+import { extensionBadge, getDeliverableLook } from './deliverable-look';
+import { openDeliverable, showDeliverableInFolder } from './open-deliverable';
+
+const TEXT = {
+  en: {
+    deliverables: 'Session outputs',
+    deliverableCount: (count: number) => `${count} output${count > 1 ? 's' : ''}`,
+    close: 'Close',
+  },
+  zh: {
+    deliverables: '本轮产出',
+    deliverableCount: (count: number) => `${count} 个产出`,
+    close: '关闭',
+  },
+};
+
+interface DeliverableZoneProps {
+  deliverables: Deliverable[];
+  language: Language;
+  onOpenFilePreview?: (path: string) => void;
+}
+
+/** In the bar above a conversation: everything that the conversation has brought forth. */
+export function DeliverableZone({ deliverables, language, onOpenFilePreview }: DeliverableZoneProps) {
+  const [isOpen, setIsOpen] = useState(false);
+  if (deliverables.length === 0) return null;
+  const text = TEXT[language];
+  return (
+    <Popover
+      open={isOpen}
+      onOpenChange={setIsOpen}
+      align="end"
+      className="w-80 p-0"
+      trigger={
+        <button
+          type="button"
+          className="flex h-6.5 items-center gap-1.5 rounded-sm border px-2 text-xs text-muted-foreground hover:bg-accent hover:text-accent-foreground data-[state=open]:bg-accent"
+          data-tip={text.deliverables}
+        >
+          <Package className="size-3.5" />
+          {text.deliverableCount(deliverables.length)}
+          <ChevronDown
+            className={classNames('size-3 transition-transform duration-base', isOpen && 'rotate-180')}
+          />
+        </button>
+      }
+    >
+      <header className="flex items-center gap-2 border-b py-1.5 pr-1.5 pl-3">
+        <Package className="text-muted-foreground" />
+        <strong className="font-medium">{text.deliverables}</strong>
+        <Badge>{deliverables.length}</Badge>
+        <IconButton label={text.close} className="ml-auto" onClick={() => setIsOpen(false)}>
+          <X />
+        </IconButton>
+      </header>
+      <ul className="max-h-70 overflow-y-auto p-1.5">
+        {deliverables.map((deliverable) => (
+          <DeliverableCard
+            key={deliverable.id}
+            deliverable={deliverable}
+            onOpenFilePreview={onOpenFilePreview}
+          />
+        ))}
+      </ul>
+    </Popover>
+  );
+}
+
+interface DeliverableCardProps extends Pick<DeliverableZoneProps, 'onOpenFilePreview'> {
+  deliverable: Deliverable;
+}
+
+function DeliverableCard({ deliverable, onOpenFilePreview }: DeliverableCardProps) {
+  const { type, title, source, preview } = deliverable;
+  const { icon: Icon, colour } = getDeliverableLook(type);
+  const badge = extensionBadge(title);
+  return (
+    <li className="deliverable group rounded-sm p-1.5">
+      <span className={classNames('deliverable-icon', colour)}>
+        <Icon />
+      </span>
+      <button
+        type="button"
+        className="deliverable-open"
+        data-tip={preview || title}
+        onClick={() => void openDeliverable(deliverable, onOpenFilePreview)}
+      >
+        <span className="block truncate text-sm font-medium">{title}</span>
+        <span className="block truncate text-xs text-muted-foreground">
+          {preview || (source === 'file' ? 'Local Vault File' : 'AI Generated Content')}
+        </span>
+      </button>
+      {badge && <span className={classNames('deliverable-badge', colour)}>{badge}</span>}
+      <button
+        type="button"
+        className="deliverable-folder"
+        data-tip="Show in folder"
+        aria-label="Show in folder"
+        onClick={() => void showDeliverableInFolder(deliverable)}
+      >
+        <FolderOpen />
+      </button>
+    </li>
+  );
+}

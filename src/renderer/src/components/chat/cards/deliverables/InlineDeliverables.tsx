@@ -1,0 +1,83 @@
+import { FolderOpen, Package } from 'lucide-react';
+import { memo } from 'react';
+
+import type { Deliverable } from '../../../../../../shared/types/deliverables';
+import type { Language } from '../../../../../../shared/types/settings';
+import { classNames } from '../../../../lib/class-names';
+import { extensionBadge, getDeliverableLook } from './deliverable-look';
+import { openDeliverable, showDeliverableInFolder } from './open-deliverable';
+
+const TEXT = {
+  en: { title: 'Outputs & Deliverables', showInFolder: 'Show in folder' },
+  zh: { title: '本次产出', showInFolder: '在文件夹中显示' },
+};
+
+interface InlineDeliverablesProps {
+  deliverables: Deliverable[];
+  language: Language;
+  onOpenFilePreview?: (path: string) => void;
+}
+
+/** Under an answer: what its turn has brought forth. */
+export const InlineDeliverables = memo(function InlineDeliverables({
+  deliverables,
+  language,
+  onOpenFilePreview,
+}: InlineDeliverablesProps) {
+  if (deliverables.length === 0) return null;
+  const text = TEXT[language];
+  return (
+    <section className="reading-inset mt-6" aria-label={text.title}>
+      <p className="flex items-center gap-1.5 border-t pt-3 text-2xs font-medium tracking-wide text-faint uppercase">
+        <Package className="size-3.5" />
+        {text.title}
+      </p>
+      <ul className="mt-2 flex flex-wrap gap-2">
+        {deliverables.map((deliverable) => (
+          <DeliverableCard
+            key={deliverable.id}
+            deliverable={deliverable}
+            text={text}
+            onOpenFilePreview={onOpenFilePreview}
+          />
+        ))}
+      </ul>
+    </section>
+  );
+});
+
+interface DeliverableCardProps extends Pick<InlineDeliverablesProps, 'onOpenFilePreview'> {
+  deliverable: Deliverable;
+  text: (typeof TEXT)['en'];
+}
+
+function DeliverableCard({ deliverable, text, onOpenFilePreview }: DeliverableCardProps) {
+  const { type, title, preview } = deliverable;
+  const { icon: Icon, colour } = getDeliverableLook(type);
+  const badge = extensionBadge(title);
+  return (
+    <li className="deliverable group max-w-65 rounded-md border bg-panel py-1 pr-1 pl-1.5">
+      <span className={classNames('deliverable-icon', colour)}>
+        <Icon />
+      </span>
+      <button
+        type="button"
+        className="deliverable-open truncate text-sm font-medium group-hover:text-primary"
+        data-tip={preview || title}
+        onClick={() => void openDeliverable(deliverable, onOpenFilePreview)}
+      >
+        {title}
+      </button>
+      {badge && <span className={classNames('deliverable-badge', colour)}>{badge}</span>}
+      <button
+        type="button"
+        className="deliverable-folder"
+        data-tip={text.showInFolder}
+        aria-label={text.showInFolder}
+        onClick={() => void showDeliverableInFolder(deliverable)}
+      >
+        <FolderOpen />
+      </button>
+    </li>
+  );
+}

@@ -1,0 +1,81 @@
+import { CircleHelp } from 'lucide-react';
+import { memo, useState } from 'react';
+
+import type { HilAnswer } from '../../../../../../shared/types/messages';
+import { classNames } from '../../../../lib/class-names';
+import { Button } from '../../../ui/Button';
+import { MultiChoice } from './MultiChoice';
+import type { Question } from './read-question';
+import { SingleChoice } from './SingleChoice';
+import { TextInput } from './TextInput';
+
+export interface HilCardProps extends Question {
+  callId: string;
+  status: 'pending' | 'answered';
+  answer?: HilAnswer;
+  /** The card can be answered until its status changes; an answer that did not arrive leaves it open. */
+  onSubmit?: (callId: string, answer: HilAnswer) => void | Promise<void>;
+  noPadding?: boolean;
+}
+
+/** What the kinds of question share. */
+export interface QuestionProps extends Question {
+  isAnswered: boolean;
+  answer?: HilAnswer;
+  isSending: boolean;
+  submit: (answer: HilAnswer) => void;
+}
+
+/** A question of the agent, and afterwards what the person answered. */
+export const HilCard = memo(function HilCard({
+  callId,
+  status,
+  answer,
+  onSubmit,
+  noPadding = false,
+  ...question
+}: HilCardProps) {
+  const [isSending, setIsSending] = useState(false);
+  const submit = (given: HilAnswer) => {
+    const finish = () => setIsSending(false);
+    setIsSending(true);
+    Promise.resolve(onSubmit?.(callId, given)).then(finish, finish);
+  };
+  const isAnswered = status === 'answered';
+  const kind = { ...question, isAnswered, answer, isSending, submit };
+  return (
+    <div className={classNames('my-3', !noPadding && 'reading-inset')}>
+      <section className="question-card" data-answered={isAnswered || undefined} aria-label={question.title}>
+        <header className="flex gap-2.5">
+          <CircleHelp className="mt-0.5 size-4.5 text-primary" />
+          <div className="min-w-0">
+            <p className="text-base font-semibold">{question.title}</p>
+            {question.description && <p className="text-muted-foreground">{question.description}</p>}
+          </div>
+        </header>
+        {question.type === 'single_choice' && <SingleChoice {...kind} />}
+        {question.type === 'multi_choice' && <MultiChoice {...kind} />}
+        {question.type === 'confirm' && <Confirmation {...kind} />}
+        {question.type === 'text_input' && <TextInput {...kind} />}
+        {isAnswered && <p className="text-xs text-faint">{answer === undefined ? '未回答' : '已回答'}</p>}
+      </section>
+    </div>
+  );
+});
+
+function Confirmation({ isAnswered, answer, isSending, submit }: QuestionProps) {
+  if (isAnswered) {
+    const text = [answer ?? []].flat().join(', ');
+    return answer === undefined ? null : <p>{`已回答: ${text || 'confirm'}`}</p>;
+  }
+  return (
+    <div className="flex gap-2">
+      <Button disabled={isSending} onClick={() => submit('confirm')}>
+        确认
+      </Button>
+      <Button variant="outline" disabled={isSending} onClick={() => submit('cancel')}>
+        取消
+      </Button>
+    </div>
+  );
+}

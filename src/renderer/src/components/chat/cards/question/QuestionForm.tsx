@@ -1,0 +1,34 @@
+import type { ReactNode } from 'react';
+
+import { Button } from '../../../ui/Button';
+import type { QuestionProps } from './HilCard';
+
+interface QuestionFormProps extends Pick<QuestionProps, 'isAnswered' | 'isSending'> {
+  isComplete: boolean;
+  onSubmit: () => void;
+  children: ReactNode;
+}
+
+/** A form, so that Enter in a field answers. Once answered it has nothing to submit. */
+export const QuestionForm = ({
+  isAnswered,
+  isSending,
+  isComplete,
+  onSubmit,
+  children,
+}: QuestionFormProps) => (
+  <form
+    className="grid gap-3"
+    onSubmit={(event) => {
+      event.preventDefault();
+      onSubmit();
+    }}
+  >
+    {children}
+    {!isAnswered && (
+      <Button type="submit" className="justify-self-start" busy={isSending} disabled={!isComplete}>
+        提交
+      </Button>
+    )}
+  </form>
+);

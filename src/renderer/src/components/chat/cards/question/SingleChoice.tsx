@@ -1,0 +1,74 @@
+import { RadioGroup } from 'radix-ui';
+import { useState } from 'react';
+
+import type { HilAnswer } from '../../../../../../shared/types/messages';
+import { Input } from '../../../ui/Input';
+import { ChoiceText } from './ChoiceText';
+import type { QuestionProps } from './HilCard';
+import { QuestionForm } from './QuestionForm';
+
+/** An option can stand for "something else" by its value. */
+const OWN_CUSTOM_VALUE = '__custom__';
+
+export function SingleChoice({
+  options = [],
+  allowCustom,
+  placeholder,
+  title,
+  answer,
+  ...state
+}: QuestionProps) {
+  const { isAnswered, submit } = state;
+  const [chosen, setChosen] = useState<string | null>(null);
+  const [customText, setCustomText] = useState('');
+  const customValue = options.some(({ value }) => value === OWN_CUSTOM_VALUE) ? OWN_CUSTOM_VALUE : 'custom';
+
+  const answered = answer === undefined ? null : ([answer].flat()[0] ?? '');
+  const shown = isAnswered ? answered : chosen;
+  const isCustom = !isAnswered && chosen === customValue;
+  const given = isCustom ? customText.trim() : chosen;
+  return (
+    <QuestionForm
+      {...state}
+      isComplete={given !== null && !(isCustom && given === '')}
+      onSubmit={() => given !== null && submit(given)}
+    >
+      <RadioGroup.Root
+        className="grid gap-1.5"
+        aria-label={title}
+        value={shown}
+        onValueChange={setChosen}
+        disabled={isAnswered}
+      >
+        {options.map((option, index) => (
+          <label
+            key={index}
+            className="choice-row"
+            data-selected={isOptionSelected(isAnswered ? answer : chosen, option.value) || undefined}
+          >
+            <RadioGroup.Item value={option.value} className="ui-radio" />
+            <ChoiceText {...option} />
+          </label>
+        ))}
+        {allowCustom && (
+          <label className="choice-row" data-selected={shown === customValue || undefined}>
+            <RadioGroup.Item value={customValue} className="ui-radio" />
+            其他
+          </label>
+        )}
+      </RadioGroup.Root>
+      {(allowCustom || isCustom) && (
+        <Input
+          aria-label="其他"
+          placeholder={placeholder || '请输入...'}
+          value={isAnswered ? (answered ?? '') : customText}
+          disabled={!isCustom}
+          onChange={(event) => setCustomText(event.target.value)}
+        />
+      )}
+    </QuestionForm>
+  );
+}
+
+export const isOptionSelected = (answer: HilAnswer | null | undefined, value: string): boolean =>
+  Array.isArray(answer) ? answer.includes(value) : answer === value;

@@ -1,0 +1,23 @@
+import { useState } from 'react';
+
+import { Textarea } from '../../../ui/Input';
+import type { QuestionProps } from './HilCard';
+import { QuestionForm } from './QuestionForm';
+
+export function TextInput({ title, placeholder, answer, ...state }: QuestionProps) {
+  const { isAnswered, submit } = state;
+  const [text, setText] = useState('');
+  return (
+    <QuestionForm {...state} isComplete={text.trim() !== ''} onSubmit={() => submit(text.trim())}>
+      <Textarea
+        rows={6}
+        className="resize-none"
+        aria-label={title}
+        placeholder={placeholder || '请输入...'}
+        value={isAnswered ? [answer ?? []].flat().join(', ') : text}
+        disabled={isAnswered}
+        onChange={(event) => setText(event.target.value)}
+      />
+    </QuestionForm>
+  );
+}

@@ -1,0 +1,45 @@
+import type { HilAnswer, HilOption } from '../../../../../../shared/types/messages';
+import { isRecord } from '../../../../../../shared/values';
+import { listOr, parseJson, parseRecord, shownText } from '../../../../lib/read-result';
+
+export interface Question {
+  /** "single_choice", "multi_choice", "confirm" or "text_input"; of any other kind only the head is shown. */
+  type: string;
+  title: string;
+  description?: string;
+  options?: HilOption[];
+  /** A choice takes an answer of the person's own as well. */
+  allowCustom?: boolean;
+  placeholder?: string;
+}
+
+/** The question in the arguments of "ask_user"; undefined while they are being written, or when they are broken. */
+export function parseAskUserArgs(args: string): Question | undefined {
+  const fields = parseRecord(args);
+  if (!fields) return undefined;
+  return {
+    type: shownText(fields.type),
+    title: shownText(fields.title),
+    description: shownText(fields.description),
+    options: listOr(fields.options).filter(isRecord).map(readOption),
+    allowCustom: fields.allow_custom === true,
+    placeholder: shownText(fields.placeholder),
+  };
+}
+
+/** Models leave out one of the two when both would be the same. */
+function readOption({ label, value, description }: Record<string, unknown>): HilOption {
+  return {
+    label: shownText(label ?? value),
+    value: shownText(value ?? label),
+    description: shownText(description),
+  };
+}
+
+/** The person's answer in the result of "ask_user"; undefined when there was none. */
+export function parseAskUserAnswer(result: string | undefined): HilAnswer | undefined {
+  const value = parseJson(result);
+  const answer = isRecord(value) ? value.answer : value;
+  if (Array.isArray(answer)) return answer.map(shownText);
+  return typeof answer === 'string' ? answer : undefined;
+}

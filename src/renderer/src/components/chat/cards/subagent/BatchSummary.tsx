@@ -1,0 +1,69 @@
+import { CircleCheck, CircleX, Sparkles } from 'lucide-react';
+import { useState } from 'react';
+
+import { classNames } from '../../../../lib/class-names';
+import { getAgentVariant } from './agent-variant';
+import type { SubagentBatch, SubagentResult } from './read-subagent';
+import { TextButton } from './TextButton';
+
+interface BatchSummaryProps {
+  batch: SubagentBatch;
+  /** Shows the whole work of a sub-agent; without it there is no link. */
+  onOpenSidebar?: () => void;
+}
+
+/** What several sub-agents brought back that worked side by side. */
+export function BatchSummary({ batch: { results, totalDurationSeconds }, onOpenSidebar }: BatchSummaryProps) {
+  const [isOpen, setIsOpen] = useState(true);
+  const completed = results.filter(({ success }) => success).length;
+  const failed = results.length - completed;
+  return (
+    <div className="tone-frame [--tone:var(--color-success)]">
+      <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
+        {failed === 0 ? <CircleCheck className="text-success" /> : <CircleX className="text-warning" />}
+        <Sparkles className="text-(--tone)" />
+        <strong className="font-medium">批量子 Agent</strong>
+        <span className="text-xs text-muted-foreground tabular-nums">
+          {`${completed} 完成${failed ? ` / ${failed} 失败` : ''} · ${totalDurationSeconds.toFixed(1)}s`}
+        </span>
+        <button
+          type="button"
+          className="ml-auto rounded-xs text-xs text-muted-foreground hover:text-foreground"
+          aria-expanded={isOpen}
+          onClick={() => setIsOpen(!isOpen)}
+        >
+          {`${isOpen ? '收起' : '展开'} (${results.length})`}
+        </button>
+      </div>
+      {isOpen && results.length > 0 && (
+        <ul className="mt-2 divide-y">
+          {results.map((result, index) => (
+            <BatchRow key={index} {...result} />
+          ))}
+        </ul>
+      )}
+      {onOpenSidebar && <TextButton onClick={onOpenSidebar}>查看完整执行过程 →</TextButton>}
+    </div>
+  );
+}
+
+function BatchRow(result: SubagentResult) {
+  const { agentType, agentName, description, success, turns, toolCalls, error, output } = result;
+  const { icon: Icon, tone } = getAgentVariant(agentType);
+  return (
+    <li className={classNames('py-2', tone)}>
+      <div className="flex items-center gap-2">
+        {success ? <CircleCheck className="text-(--tone)" /> : <CircleX className="text-destructive" />}
+        <Icon className="text-(--tone)" />
+        <code className="shrink-0 text-xs">{agentName}</code>
+        <span className="min-w-0 flex-1 truncate">{description}</span>
+        <span className="shrink-0 text-xs text-faint tabular-nums">{`${turns}轮 · ${toolCalls}具`}</span>
+      </div>
+      <p
+        className={classNames('truncate pl-6 text-xs', error ? 'text-destructive' : 'text-muted-foreground')}
+      >
+        {error || output}
+      </p>
+    </li>
+  );
+}

@@ -1,0 +1,165 @@
+import { CircleCheck, CircleX } from 'lucide-react';
+import { memo, type ReactNode, useMemo, useState } from 'react';
+
+import { startOf } from '../../../../../../shared/cut-text';
+import type { SubagentProgressPayload } from '../../../../../../shared/types/stream-events';
+import { classNames } from '../../../../lib/class-names';
+import { Spinner } from '../../../ui/EmptyState';
+import { RawText } from '../../tools/ResultLines';
+import type { ToolCardStatus } from '../../tools/tool-status';
+import { DEFAULT_AGENT_TYPE, getAgentTypeLabel, getAgentVariant } from './agent-variant';
+import { BatchSummary } from './BatchSummary';
+import { parseSubagentArgs, parseSubagentResult, type SubagentResult } from './read-subagent';
+import { TextButton } from './TextButton';
+
+const PREVIEW_CHARS = 150;
+
+interface SubagentResultBlockProps {
+  /** JSON text. */
+  args: string;
+  result?: string;
+  status: ToolCardStatus;
+  /** The latest word of any sub-agent, for a call that is running. */
+  progress?: SubagentProgressPayload | null;
+  /** Shows the whole work of the sub-agent; without it there is no link. */
+  onOpenSidebar?: () => void;
+}
+
+/** One sub-agent at work, or what it or a whole batch of them brought back. */
+export const SubagentResultBlock = memo(function SubagentResultBlock({
+  args,
+  result,
+  status,
+  progress,
+  onOpenSidebar,
+}: SubagentResultBlockProps) {
+  const { agentType, name, description } = useMemo(() => parseSubagentArgs(args), [args]);
+  const answer = useMemo(() => parseSubagentResult(result), [result]);
+  const type = agentType || DEFAULT_AGENT_TYPE;
+  const agentName = name || type;
+
+  if (status === 'calling') {
+    return (
+      <Frame type={type}>
+        <Head type={type} name={agentName} end={<Spinner />} />
+        <p className="mt-1.5 text-muted-foreground">{description || '正在执行中...'}</p>
+        {progress && <Progress {...progress} onOpenSidebar={onOpenSidebar} />}
+      </Frame>
+    );
+  }
+  if (status === 'error') {
+    return (
+      <div className="tone-frame [--tone:var(--color-destructive)]">
+        <p className="flex items-center gap-2 font-medium text-destructive">
+          <CircleX />
+          {`${getAgentTypeLabel(type)} ‘${agentName}’ 执行失败`}
+        </p>
+        {result && <RawText className="mt-2 max-h-25">{result}</RawText>}
+      </div>
+    );
+  }
+  if (!answer) {
+    return (
+      <Frame type={type}>
+        <Head type={type} name={agentName} />
+        {result && <RawText className="mt-2">{result}</RawText>}
+      </Frame>
+    );
+  }
+  if (answer.batch) return <BatchSummary batch={answer} onOpenSidebar={onOpenSidebar} />;
+  return <SingleResult type={type} result={answer} onOpenSidebar={onOpenSidebar} />;
+});
+
+const Frame = ({ type, children }: { type: string; children: ReactNode }) => (
+  <div className={classNames('tone-frame', getAgentVariant(type).tone)}>{children}</div>
+);
+
+interface HeadProps {
+  type: string;
+  name: string;
+  /** The type that the label tells, when it is another one. */
+  labelledAs?: string;
+  mark?: ReactNode;
+  end?: ReactNode;
+}
+
+function Head({ type, name, labelledAs = type, mark, end }: HeadProps) {
+  const Icon = getAgentVariant(type).icon;
+  return (
+    <p className="flex flex-wrap items-center gap-x-2 gap-y-1">
+      {mark}
+      <Icon className="text-(--tone)" />
+      <strong className="font-medium">{getAgentTypeLabel(labelledAs)}</strong>
+      <code className="min-w-0 truncate text-xs text-muted-foreground">{name}</code>
+      {end && <span className="ml-auto text-xs text-faint tabular-nums">{end}</span>}
+    </p>
+  );
+}
+
+function Progress({
+  turns,
+  maxTurns,
+  toolCalls,
+  currentTool,
+  onOpenSidebar,
+}: SubagentProgressPayload & Pick<SubagentResultBlockProps, 'onOpenSidebar'>) {
+  const percent = Math.min(100, (turns / Math.max(1, maxTurns)) * 100);
+  return (
+    <>
+      <div className="mt-2.5 h-1 overflow-hidden rounded-full bg-muted">
+        <div
+          className="h-full rounded-full bg-(--tone) transition-[width] duration-slow"
+          style={{ width: `${percent}%` }}
+        />
+      </div>
+      <p className="mt-1.5 flex justify-between text-xs text-muted-foreground tabular-nums">
+        <span>{`${turns}/${maxTurns} 轮`}</span>
+        <span>{`${toolCalls} 工具调用`}</span>
+      </p>
+      {currentTool && (
+        <p className="mt-1 text-xs text-muted-foreground">
+          正在执行: <code className="text-foreground">{currentTool}</code>
+        </p>
+      )}
+      {onOpenSidebar && <TextButton onClick={onOpenSidebar}>点击查看详情 →</TextButton>}
+    </>
+  );
+}
+
+interface SingleResultProps extends Pick<SubagentResultBlockProps, 'onOpenSidebar'> {
+  type: string;
+  result: SubagentResult;
+}
+
+function SingleResult({ type, result, onOpenSidebar }: SingleResultProps) {
+  const [isExpanded, setIsExpanded] = useState(false);
+  const { output, error, success, turns, toolCalls } = result;
+  const isLong = output.length > PREVIEW_CHARS;
+  return (
+    <Frame type={type}>
+      <Head
+        type={type}
+        labelledAs={result.agentType}
+        name={result.agentName}
+        mark={success ? <CircleCheck className="text-(--tone)" /> : <CircleX className="text-destructive" />}
+        end={`${turns} 轮 · ${toolCalls} 工具`}
+      />
+      {error && <p className="mt-1.5 text-destructive">{error}</p>}
+      {isExpanded ? (
+        <RawText className="mt-2 max-h-75 font-sans text-sm">{output}</RawText>
+      ) : (
+        <p className="mt-1.5 line-clamp-3 text-muted-foreground">
+          {isLong ? `${startOf(output, PREVIEW_CHARS)}...` : output}
+        </p>
+      )}
+      <div className="flex gap-4">
+        {isLong && (
+          <TextButton onClick={() => setIsExpanded(!isExpanded)}>
+            {isExpanded ? '收起' : '展开全文'}
+          </TextButton>
+        )}
+        {onOpenSidebar && <TextButton onClick={onOpenSidebar}>查看完整执行过程 →</TextButton>}
+      </div>
+    </Frame>
+  );
+}

@@ -1,0 +1,102 @@
+import { memo, useMemo } from 'react';
+
+import type { HilAnswer, ToolCallPart } from '../../../../../shared/types/messages';
+import { useSubagentStream } from '../../../hooks/chat/useSubagentStream';
+import { parseMaybeDoubleEncodedObject, shownText } from '../../../lib/read-result';
+import { AudioPlayerCard } from '../cards/AudioPlayerCard';
+import { HilCard } from '../cards/question/HilCard';
+import { parseAskUserAnswer, parseAskUserArgs } from '../cards/question/read-question';
+import { findSubagentId } from '../cards/subagent/read-subagent';
+import { getToolCardStatus } from './tool-status';
+import { ToolCallCard, type ToolCallCardProps } from './ToolCallCard';
+
+export interface ToolCallProps {
+  part: ToolCallPart;
+  /** Takes the person's answer to a question of the agent. */
+  onHilSubmit?: (callId: string, answer: HilAnswer) => void | Promise<void>;
+  /** Shows the whole work of a sub-agent. */
+  onOpenSubagentSidebar?: (subagentId: string) => void;
+  /** What stands around it has the inset of the message column already. */
+  noPadding?: boolean;
+}
+
+/** One tool call of a message, as what it is for the person: a question, a sound, or a card that tells of it. */
+export const ToolCall = memo(function ToolCall({
+  part,
+  onHilSubmit,
+  onOpenSubagentSidebar,
+  noPadding = false,
+}: ToolCallProps) {
+  const { name, args, callId, result, liveOutput, liveError, startedAt } = part;
+  const card: ToolCallCardProps = { name, args, result, status: getToolCardStatus(part), noPadding };
+  switch (name) {
+    case 'ask_user': {
+      const question = callId ? parseAskUserArgs(args) : undefined;
+      // Still being written, or broken: a line that says that something is going on.
+      if (!question)
+        return <ToolCallCard {...card} status={result ? card.status : 'calling'} result={undefined} />;
+      return (
+        <HilCard
+          callId={callId}
+          {...question}
+          status={part.status === 'calling' ? 'pending' : 'answered'}
+          answer={parseAskUserAnswer(result)}
+          noPadding={noPadding}
+          onSubmit={onHilSubmit}
+        />
+      );
+    }
+    case 'text_to_speech':
+      return (
+        <>
+          <ToolCallCard {...card} />
+          <SpokenText result={result} noPadding={noPadding} />
+        </>
+      );
+    case 'spawn_subagent':
+      return (
+        <SubagentCard
+          {...card}
+          isRunning={part.status === 'calling'}
+          onOpenSubagentSidebar={onOpenSubagentSidebar}
+        />
+      );
+    default:
+      return <ToolCallCard {...card} liveOutput={liveOutput} liveError={liveError} startedAt={startedAt} />;
+  }
+});
+
+/** Hears of the sub-agents by itself, so that nothing around it is drawn anew with each of their steps. */
+function SubagentCard({
+  isRunning,
+  onOpenSubagentSidebar,
+  ...card
+}: ToolCallCardProps & { isRunning: boolean }) {
+  const progress = useSubagentStream((state) => (isRunning ? state.progress : null));
+  const id = useMemo(() => findSubagentId(card.result), [card.result]);
+  // The work of a sub-agent lasts as long as the window: of an older one there is nothing to open.
+  const isKnown = useSubagentStream(({ subagents }) => subagents.has(progress?.subagentId ?? id));
+  return (
+    <ToolCallCard
+      {...card}
+      subagentProgress={progress}
+      onOpenSubagentSidebar={isKnown ? onOpenSubagentSidebar : undefined}
+    />
+  );
+}
+
+function SpokenText({ result, noPadding }: Pick<ToolCallCardProps, 'result' | 'noPadding'>) {
+  const { success, filePath, fileName, textLength } = useMemo(
+    () => parseMaybeDoubleEncodedObject(result) ?? {},
+    [result],
+  );
+  if (success !== true || !filePath) return null;
+  return (
+    <AudioPlayerCard
+      filePath={shownText(filePath)}
+      fileName={shownText(fileName)}
+      textLength={typeof textLength === 'number' ? textLength : undefined}
+      noPadding={noPadding}
+    />
+  );
+}

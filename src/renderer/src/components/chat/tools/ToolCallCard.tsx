@@ -1,0 +1,68 @@
+import { ChevronRight, CircleCheck, CircleX } from 'lucide-react';
+import { Collapsible } from 'radix-ui';
+import { memo, useMemo, useState } from 'react';
+
+import type { ToolCallPart } from '../../../../../shared/types/messages';
+import type { SubagentProgressPayload } from '../../../../../shared/types/stream-events';
+import { classNames } from '../../../lib/class-names';
+import { Spinner } from '../../ui/EmptyState';
+import { PartErrorBoundary } from '../PartErrorBoundary';
+import type { QueryTab } from './results/QueryResult';
+import { getToolLook } from './tool-config';
+import type { ToolCardStatus } from './tool-status';
+import { getSummary } from './tool-summary';
+import { ToolCallBody } from './ToolCallBody';
+
+export interface ToolCallCardProps extends Pick<
+  ToolCallPart,
+  'name' | 'args' | 'result' | 'liveOutput' | 'liveError' | 'startedAt'
+> {
+  status: ToolCardStatus;
+  /** The latest word of any sub-agent, for a call that waits for one. */
+  subagentProgress?: SubagentProgressPayload | null;
+  /** What stands around the card has the inset of the message column already. */
+  noPadding?: boolean;
+  /** Shows the whole work of a sub-agent. */
+  onOpenSubagentSidebar?: (subagentId: string) => void;
+}
+
+/** One call of a tool: a line that says what it is about, and folded under it what came of it. */
+export const ToolCallCard = memo(function ToolCallCard({ noPadding = false, ...call }: ToolCallCardProps) {
+  const { name, args, result, status } = call;
+  const summary = useMemo(() => getSummary(name, args, result), [name, args, result]);
+  const [isOpen, setIsOpen] = useState(status === 'error');
+  const [queryTab, setQueryTab] = useState<QueryTab>('result');
+  const [shownStatus, setShownStatus] = useState(status);
+  if (status !== shownStatus) {
+    setShownStatus(status);
+    if (status === 'error') setIsOpen(true);
+  }
+
+  const { icon: Icon, label } = getToolLook(name);
+  return (
+    <Collapsible.Root
+      open={isOpen}
+      onOpenChange={setIsOpen}
+      className={classNames('tool-card', !noPadding && 'reading-inset')}
+      data-status={status}
+    >
+      <Collapsible.Trigger className="tool-card-head">
+        {status === 'error' ? <CircleX aria-label="失败" aria-hidden={false} role="img" /> : <Icon />}
+        <span className="shrink-0 font-medium">{label}</span>
+        {summary && <span className="tool-card-summary">{summary}</span>}
+        <span className="ml-auto flex shrink-0 items-center gap-1.5">
+          {status === 'calling' && <Spinner label="进行中" />}
+          {status === 'done' && (
+            <CircleCheck className="text-success" aria-label="完成" aria-hidden={false} role="img" />
+          )}
+          <ChevronRight className="tool-card-chevron" />
+        </span>
+      </Collapsible.Trigger>
+      <Collapsible.Content className="overflow-hidden data-[state=closed]:animate-fold data-[state=open]:animate-unfold">
+        <PartErrorBoundary resetOn={result}>
+          <ToolCallBody {...call} queryTab={queryTab} onQueryTabChange={setQueryTab} />
+        </PartErrorBoundary>
+      </Collapsible.Content>
+    </Collapsible.Root>
+  );
+});

@@ -1,0 +1,87 @@
+import { memo, type ReactNode, useMemo } from 'react';
+
+import { isRecord } from '../../../../../../shared/values';
+import { classNames } from '../../../../lib/class-names';
+import { listOr, parseRecord, shownText } from '../../../../lib/read-result';
+import { DoneLine, RawText } from '../ResultLines';
+
+interface ResultProps {
+  result: string;
+}
+
+export const WriteFileResult = memo(({ result }: ResultProps) => (
+  <FileAnswer result={result}>
+    {({ backedUp, path, bytesWritten }) => (
+      <DoneLine>
+        {backedUp === true ? '已覆盖（已备份）' : '已创建'}
+        <Path>{path}</Path>
+        <span className="text-xs text-muted-foreground">{`(${shownText(bytesWritten)} bytes)`}</span>
+      </DoneLine>
+    )}
+  </FileAnswer>
+));
+
+export const EditFileResult = memo(({ result }: ResultProps) => (
+  <FileAnswer result={result}>
+    {({ replacements, path }) => (
+      <DoneLine>
+        {`已替换 ${shownText(replacements)} 处`}
+        <Path>{path}</Path>
+      </DoneLine>
+    )}
+  </FileAnswer>
+));
+
+export const ListFilesResult = memo(({ result }: ResultProps) => (
+  <FileAnswer result={result}>
+    {({ entries, truncated, total }) => {
+      const shown = listOr(entries).filter(isRecord);
+      return (
+        <>
+          <p className="text-xs text-muted-foreground">
+            {`${shown.length} 项`}
+            {truncated === true && `（共 ${shownText(total)} 项，已截断）`}
+          </p>
+          <ul className="mt-1.5 max-h-50 overflow-y-auto">
+            {shown.map((entry, index) => (
+              <Entry key={index} {...entry} />
+            ))}
+          </ul>
+        </>
+      );
+    }}
+  </FileAnswer>
+));
+
+interface FileAnswerProps extends ResultProps {
+  /** Draws an answer that is no failure. */
+  children: (answer: Record<string, unknown>) => ReactNode;
+}
+
+function FileAnswer({ result, children }: FileAnswerProps) {
+  const answer = useMemo(() => parseRecord(result), [result]);
+  if (!answer) return <RawText>{result}</RawText>;
+  if (answer.error) return <p className="text-destructive">{shownText(answer.error)}</p>;
+  return children(answer);
+}
+
+const Path = ({ children }: { children: unknown }) => (
+  <code className="min-w-0 text-xs break-all text-muted-foreground">{shownText(children)}</code>
+);
+
+function Entry({ type, name, size, modified }: Record<string, unknown>) {
+  const isFolder = type === 'dir';
+  return (
+    <li className="flex items-center gap-2 py-0.5 text-xs">
+      <span className={isFolder ? 'text-info' : 'text-muted-foreground'}>{isFolder ? '📁' : '📄'}</span>
+      <span className={classNames('min-w-0 flex-1 truncate', isFolder && 'font-medium')}>
+        {shownText(name)}
+      </span>
+      {typeof size === 'number' && <span className="text-faint tabular-nums">{formatSize(size)}</span>}
+      {Boolean(modified) && <span className="text-faint tabular-nums">{shownText(modified)}</span>}
+    </li>
+  );
+}
+
+export const formatSize = (bytes: number): string =>
+  bytes > 1024 ? `${(bytes / 1024).toFixed(1)}KB` : `${bytes}B`;

@@ -1,0 +1,20 @@
+import { memo } from 'react';
+
+import { startOf } from '../../../../../../shared/cut-text';
+import { isRecord } from '../../../../../../shared/values';
+import { parseNestedJson } from '../../../../lib/read-result';
+import { RawText } from '../ResultLines';
+
+const PREVIEW_CHARS = 500;
+
+/** The note within an answer of "read_note_content"; an answer that holds none is shown itself. */
+export function extractNoteContent(result: string): string {
+  const answer = parseNestedJson(result);
+  return isRecord(answer) && typeof answer.content === 'string' ? answer.content : result;
+}
+
+export const NotePreview = memo(({ content }: { content: string }) => (
+  <RawText className="font-sans text-sm text-muted-foreground">
+    {content.length > PREVIEW_CHARS ? `${startOf(content, PREVIEW_CHARS)}...` : content}
+  </RawText>
+));

@@ -1,0 +1,69 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react';
+import { memo, useState } from 'react';
+
+import { startOf } from '../../../../../../shared/cut-text';
+import { shownText } from '../../../../lib/read-result';
+import { IconButton } from '../../../ui/Button';
+import type { Row } from '../query-rows';
+
+const TABLE_PAGE_SIZE = 20;
+
+/** Rows of a database, a page at a time; the first row names the columns. */
+export const ResultTable = memo(function ResultTable({ rows }: { rows: Row[] }) {
+  // Other rows begin at their first page.
+  const [{ page, count }, setShown] = useState({ page: 0, count: rows.length });
+  const pages = Math.max(1, Math.ceil(rows.length / TABLE_PAGE_SIZE));
+  const current = count === rows.length ? Math.min(page, pages - 1) : 0;
+  const goTo = (next: number) => setShown({ page: next, count: rows.length });
+  const columns = Object.keys(rows[0] ?? {});
+  if (rows.length === 0) return null;
+  return (
+    <>
+      <div className="overflow-x-auto rounded-md border bg-background">
+        <table className="w-full text-left text-xs">
+          <thead className="bg-muted text-muted-foreground">
+            <tr>
+              {columns.map((column) => (
+                <th key={column} className="px-2.5 py-1.5 font-medium whitespace-nowrap">
+                  {column}
+                </th>
+              ))}
+            </tr>
+          </thead>
+          <tbody>
+            {rows.slice(current * TABLE_PAGE_SIZE, (current + 1) * TABLE_PAGE_SIZE).map((row, index) => (
+              <tr key={index} className="border-t hover:bg-accent">
+                {columns.map((column) => (
+                  <Cell key={column} text={shownText(row[column])} />
+                ))}
+              </tr>
+            ))}
+          </tbody>
+        </table>
+      </div>
+      <div className="mt-1.5 flex h-7 items-center text-xs text-muted-foreground tabular-nums">
+        <span className="mr-auto">{`共 ${rows.length} 行`}</span>
+        {pages > 1 && (
+          <>
+            <IconButton label="上一页" disabled={current === 0} onClick={() => goTo(current - 1)}>
+              <ChevronLeft />
+            </IconButton>
+            {`${current + 1} / ${pages}`}
+            <IconButton label="下一页" disabled={current === pages - 1} onClick={() => goTo(current + 1)}>
+              <ChevronRight />
+            </IconButton>
+          </>
+        )}
+      </div>
+    </>
+  );
+});
+
+/** A cell can hold a whole note: what nobody could see need not be laid out. */
+const Cell = ({ text }: { text: string }) => (
+  <td className="max-w-50 truncate px-2.5 py-1.5" data-tip={shorten(text, 1000) || undefined}>
+    {shorten(text, 100)}
+  </td>
+);
+
+const shorten = (text: string, length: number) => (text.length > length ? `${startOf(text, length)}…` : text);

@@ -1,0 +1,29 @@
+import { ExternalLink } from 'lucide-react';
+
+import { classNames } from '../../../../lib/class-names';
+
+interface WebLinkProps {
+  url: string;
+  text: string;
+  className?: string;
+}
+
+/** Opens a page in the system's browser. An address of any other kind is a text only. */
+export function WebLink({ url, text, className }: WebLinkProps) {
+  const address = /^https?:/i.test(url) ? url : undefined;
+  return (
+    <a
+      href={address}
+      target="_blank"
+      rel="noreferrer"
+      className={classNames(
+        'inline-flex max-w-full min-w-0 items-center gap-1',
+        address && 'text-primary hover:underline',
+        className,
+      )}
+    >
+      <span className="truncate">{text}</span>
+      {address && <ExternalLink className="size-3 opacity-60" />}
+    </a>
+  );
+}

@@ -1,0 +1,69 @@
+import { Clock } from 'lucide-react';
+
+import { Spinner } from '../../../ui/EmptyState';
+import { RunningLine } from '../ResultLines';
+import type { ToolCardStatus } from '../tool-status';
+import { formatElapsed, lastLines, parseBashTimeout } from './bash-readings';
+import { BashResultBlock } from './BashResultBlock';
+import { useElapsedSeconds } from './useElapsedSeconds';
+
+interface BashLiveOutputProps {
+  /** JSON text. */
+  args: string;
+  result?: string;
+  status: ToolCardStatus;
+  liveOutput?: string;
+  liveError?: string;
+  /** Epoch milliseconds; unknown for a call from a stored conversation. */
+  startedAt?: number;
+}
+
+/** A shell command: what it writes while it runs, and then how it ended. */
+export function BashLiveOutput({ result, status, ...live }: BashLiveOutputProps) {
+  if (status !== 'calling' && result) return <BashResultBlock result={result} />;
+  return <RunningCommand isRunning={status === 'calling'} {...live} />;
+}
+
+interface RunningCommandProps extends Omit<BashLiveOutputProps, 'result' | 'status'> {
+  isRunning: boolean;
+}
+
+function RunningCommand({ args, isRunning, liveOutput, liveError, startedAt }: RunningCommandProps) {
+  const elapsed = formatElapsed(useElapsedSeconds(isRunning ? startedAt : undefined));
+  if (!liveOutput && !liveError) {
+    return (
+      <RunningLine>
+        正在执行...
+        {startedAt !== undefined && <span className="ml-auto text-xs tabular-nums">{elapsed}</span>}
+      </RunningLine>
+    );
+  }
+  return (
+    <>
+      <p className="flex items-center gap-2 text-success">
+        <Spinner className="text-success" />
+        执行中
+        {startedAt !== undefined && (
+          <span className="ml-auto flex items-center gap-1 text-xs text-foreground tabular-nums">
+            <Clock className="size-3" />
+            {elapsed} <span className="text-faint">{`/ ${parseBashTimeout(args)}s`}</span>
+          </span>
+        )}
+      </p>
+      {liveOutput && <LastLines output={liveOutput} />}
+      {liveError && <pre className="terminal terminal-error">{liveError}</pre>}
+    </>
+  );
+}
+
+function LastLines({ output }: { output: string }) {
+  const { text, hidden } = lastLines(output);
+  return (
+    <>
+      {hidden > 0 && <p className="mt-2 text-2xs text-faint">{`↑ ${hidden} 行已折叠`}</p>}
+      <div className="terminal terminal-live">
+        <pre>{text}</pre>
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,26 @@
+import { memo, useMemo } from 'react';
+
+import { parseRecord, shownText } from '../../../../lib/read-result';
+import { Badge } from '../../../ui/Badge';
+import { RawText } from '../ResultLines';
+
+/** How a command ended, and what it wrote. */
+export const BashResultBlock = memo(function BashResultBlock({ result }: { result: string }) {
+  const answer = useMemo(() => parseRecord(result), [result]);
+  if (!answer) return <RawText>{result}</RawText>;
+  const { exitCode, timedOut, stalled, backgrounded, stdout, stderr } = answer;
+  return (
+    <>
+      <p className="flex items-center gap-2">
+        <code className={exitCode === 0 ? 'text-success' : 'text-destructive'}>
+          {`exit ${shownText(exitCode)}`}
+        </code>
+        {timedOut === true && <Badge tone="warning">超时</Badge>}
+        {stalled === true && <Badge tone="warning">停滞</Badge>}
+        {backgrounded === true && <Badge tone="info">后台运行</Badge>}
+      </p>
+      {typeof stdout === 'string' && stdout && <pre className="terminal">{stdout}</pre>}
+      {typeof stderr === 'string' && stderr && <pre className="terminal terminal-error">{stderr}</pre>}
+    </>
+  );
+});

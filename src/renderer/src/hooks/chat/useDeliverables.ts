@@ -1,0 +1,74 @@
+import { useMemo } from 'react';
+import { create } from 'zustand';
+
+import type { Deliverable } from '../../../../shared/types/deliverables';
+import type { ChatMessage } from '../../../../shared/types/messages';
+import type { VaultFileEvent } from '../../../../shared/types/notes';
+import {
+  applyDeliverablePathOverrides,
+  applyMessageDeliverablePathOverrides,
+  extractDeliverablesFromMessages,
+  extractMessageDeliverables,
+  type FileMoves,
+  isOutputCall,
+} from '../../lib/deliverables';
+import { getShownId, type OpenConversation, useShownConversation } from './open-conversations';
+
+/** Everything that the conversation on screen has brought forth; the same list until something is added or moved. */
+export function useDeliverables(): Deliverable[] {
+  const deliverables = useShownConversation(selectDeliverables);
+  const moves = useFileMoves();
+  return useMemo(() => applyDeliverablePathOverrides(deliverables, moves), [deliverables, moves]);
+}
+
+/** The same by turns: the id of a turn's last answer leads to what the turn brought forth. */
+export function useMessageDeliverables(): ReadonlyMap<string, Deliverable[]> {
+  const byMessage = useShownConversation(selectMessageDeliverables);
+  const moves = useFileMoves();
+  return useMemo(() => applyMessageDeliverablePathOverrides(byMessage, moves), [byMessage, moves]);
+}
+
+const selectDeliverables = whenOutputsChange(extractDeliverablesFromMessages);
+const selectMessageDeliverables = whenOutputsChange(extractMessageDeliverables);
+
+/** The messages change with every piece of an answer, what they have brought forth only when a tool call ends. */
+function whenOutputsChange<Result>(derive: (messages: ChatMessage[], conversationId: string) => Result) {
+  let latest: { seen: unknown[]; messages: ChatMessage[]; result: Result } | undefined;
+  return ({ messages }: OpenConversation): Result => {
+    if (latest?.messages === messages) return latest.result;
+    const seen = messages.flatMap(({ id, role, parts }) => [id, role, ...parts.filter(isOutputCall)]);
+    const isSame =
+      latest?.seen.length === seen.length && seen.every((value, index) => value === latest?.seen[index]);
+    const result = latest && isSame ? latest.result : derive(messages, getShownId() ?? '');
+    latest = { seen, messages, result };
+    return result;
+  };
+}
+
+const NO_MOVES: FileMoves = new Map();
+const useFileMoves = create<FileMoves>(() => NO_MOVES);
+
+/** Lets deliverables follow the files that a person moves, until the answered function is called. */
+export function followFileMoves(): () => void {
+  const unsubscribe = window.api.onVaultFileEvent((event) =>
+    useFileMoves.setState((moves) => recordMove(moves, event), true),
+  );
+  return () => {
+    unsubscribe();
+    useFileMoves.setState(NO_MOVES, true);
+  };
+}
+
+/** Where each file is now, under every path that it has had. */
+export function recordMove(moves: FileMoves, { type, itemType, path, oldPath }: VaultFileEvent): FileMoves {
+  if (itemType !== 'file') return moves;
+  const target = path.replaceAll('\\', '/');
+  const from = type === 'move' ? oldPath?.replaceAll('\\', '/') : undefined;
+  // A new file under an old path is the one that is meant from now on.
+  if (from === undefined) return type === 'create' && moves.has(target) ? without(moves, target) : moves;
+  const followed = [...moves].map(([old, latest]) => [old, latest === from ? target : latest] as const);
+  return without(new Map([...followed, [from, target]]), target);
+}
+
+const without = (moves: FileMoves, path: string): FileMoves =>
+  new Map([...moves].filter(([old]) => old !== path));
