@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -18,7 +18,11 @@ const SERVER = fileURLToPath(new URL('../../../tests/support/mcp-server.mjs', im
 const SECRET = 'geheim-0123456789';
 
 const started: McpClient[] = [];
-afterAll(() => Promise.all(started.map((client) => client.disconnect())));
+const httpServers: ChildProcess[] = [];
+afterAll(async () => {
+  await Promise.all(started.map((client) => client.disconnect()));
+  for (const server of httpServers) server.kill();
+});
 
 function clientFor(config: Partial<McpServerConfig>): McpClient {
   const client = new McpClient(normalizeServerConfig({ name: 'my sample', ...config }));
@@ -46,7 +50,7 @@ async function pidOf(client: McpClient): Promise<number> {
 
 async function startHttpServer(transport: McpTransport): Promise<string> {
   const server = spawn(process.execPath, [SERVER, transport]);
-  afterAll(() => void server.kill());
+  httpServers.push(server);
   const [address] = await once(server.stdout, 'data');
   return String(address).trim();
 }

@@ -13,9 +13,9 @@ export interface McpServerConfig {
   cwd?: string;
   url?: string;
   headers?: Record<string, string>;
-  /** Milliseconds, as is `toolTimeout`. */
-  startupTimeout: number;
-  toolTimeout: number;
+  /** Milliseconds, as is `toolTimeout`. Missing or 0 means the usual limit. */
+  startupTimeout?: number;
+  toolTimeout?: number;
 }
 
 export interface McpConfig {

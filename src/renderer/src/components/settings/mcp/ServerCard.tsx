@@ -1,0 +1,67 @@
+import { ChevronRight, Pencil, RotateCw, Trash2 } from 'lucide-react';
+import { Collapsible } from 'radix-ui';
+
+import type { McpServerInfo } from '../../../../../shared/types/mcp';
+import { IconButton } from '../../ui/Button';
+import { StatusBadge } from './StatusBadge';
+import { ToolItem } from './ToolItem';
+
+interface ServerCardProps {
+  server: McpServerInfo;
+  onRestart: (name: string) => void;
+  onEdit: (name: string) => void;
+  onRemove: (name: string) => void;
+  onToggleTool: (fullName: string, enabled: boolean) => void;
+}
+
+/** One server; a click on its head shows its tools. */
+export function ServerCard({ server, onRestart, onEdit, onRemove, onToggleTool }: ServerCardProps) {
+  const { name, displayName, status, transport, toolCount, tools } = server;
+  const way = transport === 'stdio' ? '本地进程' : transport.toUpperCase();
+  return (
+    <Collapsible.Root className="group/card rounded-lg border bg-panel">
+      <div className="flex items-center gap-1 pr-2">
+        <Collapsible.Trigger className="flex min-w-0 flex-1 items-center gap-2.5 rounded-lg py-2.5 pl-3 text-left select-none">
+          <ChevronRight
+            className="size-4 shrink-0 text-faint transition-transform duration-base group-data-[state=open]/card:rotate-90"
+            aria-hidden
+          />
+          <span className="min-w-0 flex-1">
+            <span className="flex items-center gap-2">
+              <span className="truncate text-sm font-medium">{displayName || name}</span>
+              <StatusBadge status={status} />
+            </span>
+            <span className="block truncate text-xs text-muted-foreground">
+              {way}
+              {toolCount > 0 && ` · ${toolCount} 个工具`}
+            </span>
+          </span>
+        </Collapsible.Trigger>
+        <IconButton label="重启" disabled={status === 'connecting'} onClick={() => onRestart(name)}>
+          <RotateCw />
+        </IconButton>
+        <IconButton label="编辑" onClick={() => onEdit(name)}>
+          <Pencil />
+        </IconButton>
+        <IconButton label="移除" className="text-destructive" onClick={() => onRemove(name)}>
+          <Trash2 />
+        </IconButton>
+      </div>
+      <Collapsible.Content className="overflow-hidden data-[state=closed]:animate-fold data-[state=open]:animate-unfold">
+        <div className="border-t p-1.5">
+          {tools.length > 0 ? (
+            <ul>
+              {tools.map((tool) => (
+                <ToolItem key={tool.originalName} tool={tool} onToggle={onToggleTool} />
+              ))}
+            </ul>
+          ) : (
+            <p className="px-2.5 py-2 text-xs text-muted-foreground">
+              {status === 'connected' ? '此服务器没有可用工具' : '连接后显示工具列表'}
+            </p>
+          )}
+        </div>
+      </Collapsible.Content>
+    </Collapsible.Root>
+  );
+}

@@ -1,0 +1,136 @@
+import { type FormEvent, useEffect, useRef, useState } from 'react';
+
+import type { McpServerConfig, McpTransport } from '../../../../../shared/types/mcp';
+import { prefersReducedMotion } from '../../../lib/motion';
+import { Button } from '../../ui/Button';
+import { Checkbox } from '../../ui/Checkbox';
+import { Input, Textarea } from '../../ui/Input';
+import { FormRow } from '../../ui/Section';
+import { SegmentedControl } from '../../ui/SegmentedControl';
+import { toConfig, toFields } from './server-fields';
+
+const TRANSPORTS: { value: McpTransport; label: string }[] = [
+  { value: 'stdio', label: '本地进程 (stdio)' },
+  { value: 'sse', label: 'SSE' },
+  { value: 'http', label: 'HTTP' },
+];
+
+interface ServerFormProps {
+  /** The server to edit; none for a new one. */
+  server?: McpServerConfig;
+  /** Starts the servers, which can take a while. */
+  onSave: (server: McpServerConfig) => Promise<void>;
+  onCancel: () => void;
+}
+
+export function ServerForm({ server, onSave, onCancel }: ServerFormProps) {
+  const form = useRef<HTMLFormElement>(null);
+  const [fields, setFields] = useState(() => toFields(server));
+  const [isSaving, setIsSaving] = useState(false);
+  const edit = (changed: Partial<typeof fields>) => setFields({ ...fields, ...changed });
+
+  useEffect(() => {
+    const first = form.current?.querySelector<HTMLInputElement>('input:enabled');
+    first?.focus({ preventScroll: true });
+    form.current?.scrollIntoView({ block: 'nearest', behavior: prefersReducedMotion() ? 'auto' : 'smooth' });
+  }, []);
+
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    setIsSaving(true);
+    await onSave(toConfig(fields));
+    setIsSaving(false);
+  };
+
+  return (
+    <form
+      ref={form}
+      onSubmit={(event) => void submit(event)}
+      spellCheck={false}
+      autoComplete="off"
+      className="flex scroll-my-4 flex-col gap-4"
+    >
+      <FormRow label="服务器名称" description="唯一标识，仅允许字母、数字、横线和下划线">
+        <Input
+          required
+          pattern="[a-zA-Z0-9_\-]+"
+          disabled={server !== undefined}
+          value={fields.name}
+          placeholder="例如: github"
+          onChange={({ target }) => edit({ name: target.value })}
+        />
+      </FormRow>
+      <FormRow label="传输类型">
+        <SegmentedControl
+          value={fields.transport}
+          options={TRANSPORTS}
+          onChange={(transport) => edit({ transport })}
+        />
+      </FormRow>
+      {fields.transport === 'stdio' ? (
+        <>
+          <FormRow label="命令" description="要执行的可执行文件">
+            <Input
+              required
+              pattern=".*\S.*"
+              className="font-mono"
+              value={fields.command}
+              placeholder="例如: npx"
+              onChange={({ target }) => edit({ command: target.value })}
+            />
+          </FormRow>
+          <FormRow label="参数" description="空格分隔的命令行参数">
+            <Input
+              className="font-mono"
+              value={fields.args}
+              placeholder="例如: -y @modelcontextprotocol/server-github"
+              onChange={({ target }) => edit({ args: target.value })}
+            />
+          </FormRow>
+          <FormRow label="环境变量" description="每行一个 KEY=VALUE">
+            <Textarea
+              rows={3}
+              className="resize-y font-mono"
+              value={fields.env}
+              placeholder={'API_KEY=your-key\nLOG_LEVEL=info'}
+              onChange={({ target }) => edit({ env: target.value })}
+            />
+          </FormRow>
+        </>
+      ) : (
+        <>
+          <FormRow label="URL" description="MCP 服务器地址">
+            <Input
+              required
+              type="url"
+              className="font-mono"
+              value={fields.url}
+              placeholder="https://example.com/mcp"
+              onChange={({ target }) => edit({ url: target.value })}
+            />
+          </FormRow>
+          <FormRow label="请求头" description="每行一个 Key: Value">
+            <Textarea
+              rows={2}
+              className="resize-y font-mono"
+              value={fields.headers}
+              placeholder="Authorization: Bearer your-token"
+              onChange={({ target }) => edit({ headers: target.value })}
+            />
+          </FormRow>
+        </>
+      )}
+      <Checkbox checked={fields.enabled} onCheckedChange={(enabled) => edit({ enabled })}>
+        启用此服务器
+      </Checkbox>
+      <div className="flex justify-end gap-2">
+        <Button variant="ghost" onClick={onCancel}>
+          取消
+        </Button>
+        <Button type="submit" busy={isSaving} disabled={fields.name.trim() === ''}>
+          {server ? '保存' : '添加'}
+        </Button>
+      </div>
+    </form>
+  );
+}

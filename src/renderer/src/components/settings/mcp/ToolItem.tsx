@@ -1,0 +1,33 @@
+import { Power, PowerOff } from 'lucide-react';
+
+import type { McpToolInfo } from '../../../../../shared/types/mcp';
+import { classNames } from '../../../lib/class-names';
+import { IconButton } from '../../ui/Button';
+
+interface ToolItemProps {
+  tool: McpToolInfo;
+  onToggle: (fullName: string, enabled: boolean) => void;
+}
+
+export function ToolItem({ tool, onToggle }: ToolItemProps) {
+  const { name, originalName, description, enabled } = tool;
+  return (
+    <li className="flex items-center gap-2.5 rounded-md py-1 pr-2.5 pl-1 hover:bg-accent">
+      <IconButton
+        label={`${enabled ? '停用' : '启用'} ${originalName}`}
+        className={enabled ? 'text-primary' : 'text-faint'}
+        onClick={() => onToggle(name, !enabled)}
+      >
+        {enabled ? <Power /> : <PowerOff />}
+      </IconButton>
+      <div className={classNames('min-w-0 flex-1', !enabled && 'opacity-60')}>
+        <p className="truncate font-mono text-xs">{originalName}</p>
+        {description && (
+          <p className="truncate text-xs text-muted-foreground" data-tip={description}>
+            {description}
+          </p>
+        )}
+      </div>
+    </li>
+  );
+}

@@ -1,0 +1,50 @@
+import { fileURLToPath } from 'node:url';
+
+import { expect, test } from 'vitest';
+
+import { startChatting, startConversation } from './support/conversation';
+
+const SERVER = fileURLToPath(new URL('support/mcp-server.mjs', import.meta.url));
+
+test('a person adds a server on screen, switches one of its tools off, and the agent calls another', async () => {
+  const { model, app } = await startChatting();
+  const press = (name: string) => app.page.locator(`aria/${name}[role="button"]`).click();
+  const openScreen = () => app.page.goto('http://app.localhost/?view=mcp');
+  const offered = () => (model.requests.at(-1)?.tools ?? []).filter((name) => name.startsWith('mcp__'));
+
+  await openScreen();
+  await press('添加 MCP Server');
+  await app.page.locator('aria/服务器名称[role="textbox"]').fill('sample');
+  await app.page.locator('aria/命令[role="textbox"]').fill(process.execPath);
+  await app.page.locator('aria/参数[role="textbox"]').fill(`${SERVER}  stdio`);
+  await app.page.locator('aria/环境变量[role="textbox"]').fill('SECRET=geheim-0123456789');
+  await press('添加');
+  await app.page.locator('::-p-text(已连接)').click();
+  await press('停用 draw');
+  await app.page.locator('aria/启用 draw[role="button"]').wait();
+
+  const talk = await startConversation(app);
+  model.reply({ toolCalls: [{ name: 'mcp__sample__greet_person', args: { name: 'Ada' } }] }, 'Done.');
+  expect(await talk.say('Greet Ada.')).toBeUndefined();
+  expect(model.requests.at(-1)?.toolResults).toEqual(['Hello,\nAda']);
+  expect(offered()).toEqual(
+    ['greet_person', 'look_around', 'fail', 'break_down', 'wait'].map((name) => `mcp__sample__${name}`),
+  );
+
+  model.reply({ toolCalls: [{ name: 'mcp__sample__wait', args: {} }] });
+  const waiting = talk.say('Wait.');
+  await expect.poll(async () => (await app.events('onAIStreamToolCall')).length).toBe(2);
+  await talk.stop();
+  await waiting; // long before the tool is done
+
+  await app.restart();
+  await expect.poll(async () => (await app.api('mcpGetServers'))[0]?.status).toBe('connected');
+  await talk.say('Hello again.');
+  expect(offered()).not.toContain('mcp__sample__draw');
+  await expect(app.api('mcpRestartServer', 'none')).rejects.toThrow('MCP server "none" not found');
+
+  await openScreen();
+  await press('移除');
+  await app.page.locator('::-p-text(暂无 MCP 服务器配置)').wait();
+  expect((await app.api('mcpGetConfig')).servers).toEqual([]);
+});
