@@ -4,7 +4,7 @@ import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js';
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
-import { Agent } from 'undici';
+import type { Agent } from 'undici';
 
 import { ProcessTransport, type ServerProcess } from './process-transport';
 import type { McpServerConfig } from './types';
@@ -24,10 +24,13 @@ export function createTransport(config: McpServerConfig): Transport {
   throw new Error(`Unsupported transport: ${String(transport)}`);
 }
 
-/** A server may have nothing to say for hours. Otherwise `fetch` hangs up after five minutes of silence. */
-const patient = new Agent({ headersTimeout: 0, bodyTimeout: 0 });
-const patientFetch = (url: string | URL, init?: RequestInit) =>
-  fetch(url, Object.assign({ ...init }, { dispatcher: patient }));
+let patient: Promise<Agent> | undefined;
+
+/** A server may have nothing to say for hours, and `fetch` by itself hangs up after five minutes of silence. */
+async function patientFetch(url: string | URL, init?: RequestInit): Promise<Response> {
+  patient ??= import('undici').then((undici) => new undici.Agent({ headersTimeout: 0, bodyTimeout: 0 }));
+  return fetch(url, Object.assign({ ...init }, { dispatcher: await patient }));
+}
 
 const PATIENCE_MS = 1_500;
 

@@ -97,7 +97,7 @@ test.concurrent('a call ends at its time limit, and the server goes on to serve'
 
 test.concurrent.each([
   ['is silent', '/bin/sleep', ['60'], 'MCP server "my sample" startup timed out after 0s'],
-  ['ends at once', '/bin/sh', ['-c', 'exit 3'], 'The server ended with exit code 3'],
+  ['ends at once', '/bin/sh', ['-c', 'exit 3'], 'The server ended by itself (3)'],
   ['is not installed', 'no-such-server', [], 'The command "no-such-server" was not found'],
 ])('a server that %s is in error, and the log tells why', async (_, command, args, reason) => {
   const client = clientFor({ command, args, startupTimeout: 900 });

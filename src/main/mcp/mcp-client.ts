@@ -135,8 +135,8 @@ export class McpClient {
 
   async #close(): Promise<void> {
     const connection = this.#connection;
-    this.#connection = undefined;
     await connection?.close().catch(() => {});
+    if (this.#connection === connection) this.#connection = undefined;
   }
 
   #explain(error: unknown): string {

@@ -89,16 +89,16 @@ export class ProcessTransport implements Transport {
 
   async #follow(child: ChildProcess): Promise<void> {
     const outputClosed = new Promise((resolve) => child.stdout?.on('close', resolve));
-    const exitCode = await new Promise<number | null>((resolve) =>
-      child.on('exit', resolve).on('error', () => resolve(null)),
+    const exit = await new Promise<number | string | null>((resolve) =>
+      child.on('exit', (code, signal) => resolve(code ?? signal)).on('error', () => resolve(null)),
     );
     this.#releaseGuard(); // it ends what the server may have left behind
     await Promise.race([outputClosed, sleep(LAST_OUTPUT_MS, undefined, { ref: false })]);
     if (this.#isClosed) return;
     this.endedBecause =
-      exitCode === COMMAND_NOT_FOUND
+      exit === COMMAND_NOT_FOUND
         ? `The command "${this.#server.command}" was not found`
-        : `The server ended with exit code ${exitCode}`;
+        : `The server ended by itself (${exit})`;
     this.#finish();
   }
 
