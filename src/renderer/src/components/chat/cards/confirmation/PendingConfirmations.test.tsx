@@ -1,0 +1,74 @@
+import { act, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { playBridge } from '../../../../hooks/chat/played-bridge';
+import { PendingConfirmations } from './PendingConfirmations';
+
+let bridge: ReturnType<typeof playBridge>;
+beforeEach(() => {
+  vi.useFakeTimers();
+  bridge = playBridge();
+  render(<PendingConfirmations language="en" />);
+});
+afterEach(() => vi.useRealTimers());
+
+const askCommand = (callId: string, command: string) =>
+  act(() => bridge.fire('onAIBashConfirmRequest', { callId, command, reason: 'Deletes files' }));
+const askProject = (callId: string, project: string | null) =>
+  act(() => bridge.fire('onAIProjectConfirmRequest', { callId, project, reason: '' }));
+const press = (text: string, index = 0) => act(async () => screen.getAllByText(text)[index]?.click());
+const pass = (seconds: number) => act(() => vi.advanceTimersByTimeAsync(seconds * 1000));
+const commands = () => [...document.querySelectorAll('pre')].map((command) => command.textContent);
+
+test('each command has its own countdown and is refused once when it ends', async () => {
+  askCommand('one', 'rm a');
+  await pass(10);
+  askCommand('two', 'rm b');
+  expect(screen.getAllByText(/Auto-reject/).map((label) => label.textContent)).toEqual([
+    'Auto-reject after 50s',
+    'Auto-reject after 60s',
+  ]);
+  await press('Allow execution', 1);
+  expect(commands()).toEqual(['rm a']);
+  await pass(100);
+  expect(commands()).toEqual([]);
+  expect(bridge.callsOf('sendAIBashConfirmResponse')).toEqual([
+    ['two', true],
+    ['one', false],
+  ]);
+});
+
+test('a command whose answer did not arrive can be answered again', async () => {
+  bridge.play({ sendAIBashConfirmResponse: () => Promise.reject(new Error('gone')) });
+  askCommand('one', 'rm a');
+  await press('Reject');
+  expect(commands()).toEqual(['rm a']);
+  bridge.play({ sendAIBashConfirmResponse: async () => true });
+  await press('Allow execution');
+  expect(commands()).toEqual([]);
+});
+
+test('an id that is used again stands for the newer question alone', async () => {
+  askCommand('call_0', 'rm old');
+  await pass(59);
+  askCommand('call_0', 'rm new');
+  expect(commands()).toEqual(['rm new']);
+  await pass(30);
+  expect(bridge.callsOf('sendAIBashConfirmResponse')).toEqual([]);
+});
+
+test('a project card is gone with its answer, and only consent names a project', async () => {
+  askProject('one', 'Garden');
+  askProject('two', 'Garden');
+  askProject('three', null);
+  expect(screen.getByText('Inbox')).toBeTruthy();
+  await press('Cancel');
+  await press('Apply change');
+  await press('Apply change');
+  expect(screen.queryByText('Apply change')).toBeNull();
+  expect(bridge.callsOf('projectConfirmResponse')).toEqual([
+    ['one', false, null],
+    ['two', true, 'Garden'],
+    ['three', true, null],
+  ]);
+});

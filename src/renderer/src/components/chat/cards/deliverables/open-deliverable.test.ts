@@ -1,0 +1,86 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import type { Deliverable } from '../../../../../../shared/types/deliverables';
+import { playBridge } from '../../../../hooks/chat/played-bridge';
+import { openDeliverable, showDeliverableInFolder } from './open-deliverable';
+
+let files: Record<string, string>;
+let canvas: string;
+let bridge: ReturnType<typeof playBridge>;
+const preview = vi.fn<(path: string) => void>();
+
+beforeEach(() => {
+  files = {};
+  canvas = 'First';
+  preview.mockClear();
+  bridge = playBridge({
+    canvasRead: async () => ({ content: canvas }) as never,
+    readFileContent: async (path) =>
+      path in files ? { content: files[path] ?? '' } : { content: '', error: 'ENOENT: no such file' },
+    writeFile: async (path, text) => void (files[path] = text),
+  });
+});
+
+let count = 0;
+const deliverable = (fields: Partial<Deliverable>): Deliverable => ({
+  id: `d${++count}`,
+  type: 'document',
+  title: 'Plan.md',
+  source: 'inline',
+  createdAt: '',
+  conversationId: 'c',
+  ...fields,
+});
+
+test.each<[string, Partial<Deliverable>, string]>([
+  ['a note', { source: 'file', sourceRef: 'A/x.md' }, 'preview A/x.md'],
+  ['a picture', { source: 'file', sourceRef: 'A/x.png', type: 'image' }, 'open A/x.png'],
+  ['a page', { type: 'html', title: 'Page.html', content: '<p>' }, 'preview Page.html'],
+  ['a page without text', { type: 'html' }, 'nothing'],
+  ['a declared text', { content: 'x' }, 'nothing'],
+  ['an address', { source: 'url', sourceRef: 'https://a.example', type: 'chart' }, 'nothing'],
+])('a click on %s', async (_, fields, expected) => {
+  await openDeliverable(deliverable(fields), preview);
+  const done = [
+    ...preview.mock.calls.map(([path]) => `preview ${path}`),
+    ...bridge.callsOf('openFile').map(([path]) => `open ${String(path)}`),
+  ];
+  expect(done.join() || 'nothing').toBe(expected);
+});
+
+test('a canvas is written anew at each click, but never over what a person wrote', async () => {
+  files['Plan.md'] = 'Mine';
+  const plan = deliverable({ source: 'canvas', sourceRef: `canvas-${++count}` });
+  await openDeliverable(plan, preview);
+  canvas = 'Second';
+  await openDeliverable(plan, preview);
+  expect(files).toEqual({ 'Plan.md': 'Mine', 'Plan 2.md': 'Second' });
+
+  files['Plan 2.md'] = 'Second, with my remarks';
+  canvas = 'Third';
+  await openDeliverable(plan, preview);
+  expect(files).toEqual({
+    'Plan.md': 'Mine',
+    'Plan 2.md': 'Second, with my remarks',
+    'Plan 3.md': 'Third',
+  });
+  expect(preview.mock.calls).toEqual([['Plan 2.md'], ['Plan 2.md'], ['Plan 3.md']]);
+});
+
+test.each([
+  ['../../Secrets/Plan.md', 'Plan.md'],
+  ['C:\\Temp\\a:b?.html', 'a-b-.html'],
+  ['.hidden', 'hidden'],
+  ['Report of ../', 'Untitled'],
+  [`${'长'.repeat(200)}.md`, `${'长'.repeat(70)}.md`],
+])('the file of "%s" is %s', async (title, path) => {
+  await showDeliverableInFolder(deliverable({ title, content: title }));
+  expect(Object.keys(files)).toEqual([path]);
+  expect(bridge.callsOf('showItemInFolder')).toEqual([[path]]);
+});
+
+test('what cannot be written ends quietly', async () => {
+  bridge.play({ writeFile: () => Promise.reject(new Error('Vault not configured')) });
+  await openDeliverable(deliverable({ type: 'html', content: 'x' }), preview);
+  expect(preview).not.toHaveBeenCalled();
+});

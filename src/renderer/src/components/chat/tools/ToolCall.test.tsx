@@ -1,0 +1,145 @@
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import type { ToolCallPart } from '../../../../../shared/types/messages';
+import { playBridge } from '../../../hooks/chat/played-bridge';
+import { useSubagentStream } from '../../../hooks/chat/useSubagentStream';
+import { TOOL_CONFIG } from './tool-config';
+import { ToolCall } from './ToolCall';
+
+const part = (name: string, fields: Partial<ToolCallPart>): ToolCallPart => ({
+  type: 'tool_call',
+  name,
+  args: '{}',
+  callId: 'call',
+  status: 'done',
+  ...fields,
+});
+const head = () => screen.getAllByRole('button')[0]!;
+const text = () => document.body.textContent;
+
+beforeEach(() => {
+  playBridge({ imageGetData: async () => 'data:image/png;base64,', ttsGetAudio: async () => null });
+});
+
+const FIELDS =
+  `success valid tool agentType filePath fileName path url title query results rows entries errors option
+  options content output exitCode stdout textLength model prompt message provider total turns totalDurationSeconds type
+  description name agent_type command sql answer subagentId replacements`.split(/\s+/);
+/** No text can be made of it in the usual way. */
+const ODD = { toString: 1, valueOf: 1 };
+const everyField = (value: unknown) => Object.fromEntries(FIELDS.map((field) => [field, value]));
+const nested = `${'['.repeat(20_000)}${']'.repeat(20_000)}`;
+const ANY_JSON = ['null', '0', '[]', '[null]', '"null"', '"text"', 'plain text', '{}', nested];
+const ANY_VALUE = [null, 1, ODD, [null], [[ODD]], [everyField(ODD)]];
+
+test.each([...TOOL_CONFIG.keys(), 'ask_user', 'constructor'])(
+  'whatever %s is called with and answers, its card can be drawn',
+  (name) => {
+    const answers = ANY_VALUE.flatMap((value) => {
+      const fields = everyField(value);
+      return [
+        fields,
+        JSON.stringify(fields),
+        { ...fields, tool: name, success: true, valid: true },
+        { error: value },
+      ];
+    });
+    const texts = [...ANY_JSON, ...answers.map((answer) => JSON.stringify(answer)), `{"error":${nested}}`];
+    for (const json of [...texts, `{"valid":true,"option":${nested}}`]) {
+      for (const call of [{ args: json }, { result: json }]) {
+        const view = render(
+          <ToolCall part={part(name, { ...call, status: call.args ? 'calling' : 'done' })} />,
+        );
+        const closed = view.container.querySelector('.tool-card-head[data-state=closed]');
+        if (closed) fireEvent.click(closed);
+        expect(text(), json.slice(0, 200)).not.toContain('cannot be shown');
+        view.unmount();
+      }
+    }
+  },
+);
+
+test('a card opens by itself when its call fails, and only then', () => {
+  const view = render(<ToolCall part={part('write_file', { status: 'calling' })} />);
+  expect(head().getAttribute('aria-expanded')).toBe('false');
+  view.rerender(<ToolCall part={part('write_file', { status: 'error', result: 'Disk full' })} />);
+  expect(head().getAttribute('aria-expanded')).toBe('true');
+  expect(text()).toContain('Disk full');
+  fireEvent.click(head());
+  view.rerender(<ToolCall part={part('write_file', { status: 'error', result: 'Disk full again' })} />);
+  expect(head().getAttribute('aria-expanded')).toBe('false');
+});
+
+test('rows come in pages, and the chosen tab outlives a closed card', () => {
+  const rows = Array.from({ length: 21 }, (_, index) => ({ n: `row ${index + 1}` }));
+  const query = part('query_vault_db', { args: '{"sql":"SELECT n"}', result: JSON.stringify({ rows }) });
+  render(<ToolCall part={query} />);
+  fireEvent.click(head());
+  expect(screen.queryByText('row 21')).toBeNull();
+  expect(screen.getByLabelText('上一页')).toHaveProperty('disabled', true);
+  fireEvent.click(screen.getByLabelText('下一页'));
+  expect(screen.getAllByRole('cell').map((cell) => cell.textContent)).toEqual(['row 21']);
+  expect(screen.getByLabelText('下一页')).toHaveProperty('disabled', true);
+
+  fireEvent.mouseDown(screen.getByText('SQL'), { button: 0 });
+  expect(text()).toContain('SELECT n');
+  fireEvent.click(head());
+  fireEvent.click(head());
+  expect(text()).toContain('SELECT n');
+});
+
+test('an address from the web is a link only when it leads to the web', () => {
+  const page = (url: string) => ({ title: url, url, snippet: '' });
+  const results = [page('https://a.example'), page('javascript:alert(1)'), page('file:///etc/passwd')];
+  const result = JSON.stringify({ tool: 'web_search', query: 'q', provider: 'p', results });
+  render(<ToolCall part={part('web_search', { result })} />);
+  fireEvent.click(head());
+  expect([...document.querySelectorAll('a[href]')].map((link) => link.getAttribute('href'))).toEqual([
+    'https://a.example',
+  ]);
+});
+
+test('a running command shows its newest lines and its time, then how it ended', () => {
+  vi.useFakeTimers({ now: 70_000 });
+  const liveOutput = Array.from({ length: 31 }, (_, index) => `line ${index}.`).join('\n');
+  const running = part('bash', { status: 'calling', startedAt: 5000, liveOutput, args: '{"timeout":90}' });
+  const view = render(<ToolCall part={running} />);
+  fireEvent.click(head());
+  expect(text()).toMatch(/执行中1:05 \/ 90s↑ 1 行已折叠line 1\./);
+  act(() => void vi.advanceTimersByTime(1000));
+  expect(text()).toContain('1:06');
+  view.rerender(<ToolCall part={part('bash', { result: '{"exitCode":2,"stdout":"done"}' })} />);
+  expect(text()).toMatch(/exit 2done/);
+  vi.useRealTimers();
+});
+
+test('the link to the work of a sub-agent is there only when there is work to show', () => {
+  const open = vi.fn();
+  const result = JSON.stringify({
+    subagentId: 'sub-1',
+    agentType: 'research',
+    success: true,
+    output: 'Found',
+  });
+  const agent = part('spawn_subagent', { result });
+  render(<ToolCall part={agent} onOpenSubagentSidebar={open} />);
+  fireEvent.click(head());
+  expect(screen.queryByText(/查看完整执行过程/)).toBeNull();
+  act(() => useSubagentStream.setState({ subagents: new Map([['sub-1', {} as never]]) }));
+  fireEvent.click(screen.getByText(/查看完整执行过程/));
+  expect(open).toHaveBeenCalledExactlyOnceWith('sub-1');
+});
+
+test('speech can be played when it was made', async () => {
+  const speech = (fields: object) =>
+    part('text_to_speech', { result: JSON.stringify(JSON.stringify(fields)) });
+  const view = render(<ToolCall part={speech({ success: true, filePath: '/v/a.mp3', textLength: 0 })} />);
+  expect(await screen.findByText('音频加载失败')).toBeTruthy();
+  expect(text()).toContain('(0 字)');
+  playBridge({ ttsGetAudio: async () => 'data:audio/mp3;base64,AA==' });
+  view.rerender(<ToolCall part={speech({ success: true, filePath: '/v/b.mp3' })} />);
+  await waitFor(() => expect(document.querySelector('audio')?.src).toBe('data:audio/mp3;base64,AA=='));
+  view.rerender(<ToolCall part={speech({ success: false, filePath: '/v/b.mp3' })} />);
+  expect(document.querySelector('audio')).toBeNull();
+});

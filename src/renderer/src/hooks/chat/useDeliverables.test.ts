@@ -1,0 +1,54 @@
+import { act, renderHook } from '@testing-library/react';
+import { expect, test } from 'vitest';
+
+import type { ChatMessage } from '../../../../shared/types/messages';
+import { appendTextDelta } from './chat-message-reducer';
+import { changeConversation, openConversation, showConversation } from './open-conversations';
+import { playBridge } from './played-bridge';
+import { followFileMoves, useDeliverables, useMessageDeliverables } from './useDeliverables';
+
+const write = (path: string): ChatMessage['parts'][number] => ({
+  type: 'tool_call',
+  name: 'write_file',
+  callId: path,
+  args: '{}',
+  status: 'done',
+  result: JSON.stringify({ path }),
+});
+const messages: ChatMessage[] = [
+  { id: 'a', role: 'assistant', createdAt: 0, parts: [write('plan.md'), write('list.md')] },
+];
+const say = (text: string) =>
+  changeConversation('c', ({ messages: [first] }) => ({
+    messages: first ? [{ ...first, parts: appendTextDelta(first.parts, text) }] : [],
+  }));
+
+test('text that streams changes no deliverables, and moved files are followed wherever they go', () => {
+  const bridge = playBridge();
+  openConversation('c', { messages });
+  showConversation('c');
+  const stop = followFileMoves();
+  const list = renderHook(useDeliverables);
+  const byMessage = renderHook(useMessageDeliverables);
+  const refs = () => list.result.current.map(({ sourceRef }) => sourceRef);
+  const before = [list.result.current, byMessage.result.current];
+  act(() => say('More '));
+  expect([list.result.current, byMessage.result.current]).toEqual(before);
+  expect(list.result.current).toBe(before[0]);
+  expect(byMessage.result.current).toBe(before[1]);
+
+  const move = (oldPath: string, path: string) =>
+    act(() => bridge.fire('onVaultFileEvent', { type: 'move', itemType: 'file', oldPath, path }));
+  move('plan.md', 'Archive/plan.md');
+  expect(refs()).toEqual(['Archive/plan.md', 'list.md']);
+  expect(byMessage.result.current.get('a')?.[0]?.sourceRef).toBe('Archive/plan.md');
+  move('Archive/plan.md', 'Old/plan.md');
+  expect(refs()).toEqual(['Old/plan.md', 'list.md']);
+  move('Old/plan.md', 'plan.md');
+  expect(refs()).toEqual(['plan.md', 'list.md']);
+
+  move('list.md', 'Archive/list.md');
+  act(() => bridge.fire('onVaultFileEvent', { type: 'create', itemType: 'file', path: 'list.md' }));
+  expect(refs()).toEqual(['plan.md', 'list.md']);
+  act(stop);
+});
