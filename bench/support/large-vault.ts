@@ -11,11 +11,10 @@ export function makeLargeVault(notes: number): string {
   for (let number = 0; number < notes; number++) {
     const folder = join(vault, `${number % 4}. Area`, `topic ${number % 97}`);
     mkdirSync(folder, { recursive: true });
+    const head = `---\ntitle: Note ${number}\ntags: [${pick(SYLLABLES)}, ${pick(SYLLABLES)}]\n---`;
     const body = Array.from({ length: 12 }, () => makeLine(160)).join('\n');
-    writeFileSync(
-      join(folder, `note ${number}.md`),
-      `---\ntitle: Note ${number}\n---\n# ${makeLine(20)}\n${body}\n`,
-    );
+    const links = [number + 1, number * 7, number * 31].map((other) => `[[note ${other % notes}]]`).join(' ');
+    writeFileSync(join(folder, `note ${number}.md`), `${head}\n# ${makeLine(20)}\n${body}\n${links}\n`);
   }
   return vault;
 }

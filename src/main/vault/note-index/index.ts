@@ -2,14 +2,13 @@ import { log } from '../../logging/logger';
 import { getVaultPath } from '../file-service';
 import { VaultIndexer } from './vault-indexer';
 
-/** The note index of the current vault: opened when a vault is chosen, kept current until another one is. */
-
 export { indexPathOf, VaultIndexer } from './vault-indexer';
 
 const PERIODIC_SYNC_MS = 30 * 60 * 1000;
 
 const logger = log.scope('VaultIndexer');
 
+/** The index of the current vault: opened when the vault is chosen, kept up to date until another one is. */
 let indexer: VaultIndexer | undefined;
 let syncTimer: NodeJS.Timeout | undefined;
 let lastInitError: string | null = null;

@@ -25,10 +25,7 @@ beforeAll(async () => {
   await indexer.initSchema();
   await indexer.fullSync();
 });
-afterAll(() => {
-  impatient.close();
-  return indexer.close();
-});
+afterAll(() => Promise.all([impatient.close(), indexer.close()]));
 
 test.each([
   ['select path from notes;;  ', 200],

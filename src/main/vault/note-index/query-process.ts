@@ -52,7 +52,7 @@ function watchOver(dbPath: string): void {
 }
 
 function answerQueries({ dbPath, underway }: Work): void {
-  const index = openForOutsiders(dbPath);
+  let index: ReturnType<typeof openForOutsiders> | undefined;
   const send = (answer: QueryAnswer) => {
     parentPort?.postMessage(answer);
     const count = Atomics.add(underway, 0, 1) + 1;
@@ -60,6 +60,7 @@ function answerQueries({ dbPath, underway }: Work): void {
   };
   parentPort?.on('message', ({ sql, params }: OutsideQuery) => {
     try {
+      index ??= openForOutsiders(dbPath);
       index.run(sql, params, (rows) => send({ rows }));
       send({ done: true });
     } catch (error) {

@@ -1,4 +1,5 @@
 import { fork, type ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
 import { fileURLToPath } from 'node:url';
 
 import type { Row } from './outside-query';
@@ -48,12 +49,15 @@ export function createQueryRunner(dbPath: string, timeLimitMs = TIME_LIMIT_MS) {
       last = answer.catch(() => undefined);
       return answer;
     },
-    /** Ends everything that is being asked. A later question starts afresh. */
-    close(): void {
+    /** Ends everything that is being asked, and lets go of the index file. A later question starts afresh. */
+    async close(): Promise<void> {
+      const ended = child?.connected && once(child, 'exit');
+      child?.ref();
       closing.abort(new Error('The note index has been closed'));
       closing = new AbortController();
       clearTimeout(idle);
       endProcess();
+      await ended;
     },
   };
 }

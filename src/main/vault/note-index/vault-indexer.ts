@@ -97,8 +97,7 @@ export class VaultIndexer implements NoteLookup {
   /** Works at any moment. A sync that is running ends after the notes it has in hand. */
   async close(): Promise<void> {
     this.#isClosed = true;
-    this.#closeReaders();
-    await this.#thread.stop();
+    await Promise.all([this.#closeReaders(), this.#thread.stop()]);
   }
 
   async #sync(): Promise<void> {
@@ -133,7 +132,9 @@ export class VaultIndexer implements NoteLookup {
     this.#thread
       .ask('isSound')
       .then((isSound) => (isSound ? undefined : this.#rebuild(error)))
-      .catch((failure) => logger.error('Rebuilding the note index failed:', failure));
+      .catch((failure) => {
+        if (!this.#isClosed) logger.error('Rebuilding the note index failed:', failure);
+      });
   }
 
   #rebuild(cause: unknown): Promise<void> {
@@ -144,7 +145,7 @@ export class VaultIndexer implements NoteLookup {
   }
 
   async #startOver(cause: unknown): Promise<void> {
-    this.#closeReaders(); // some systems move no file that is open
+    await this.#closeReaders(); // some systems move no file that is open
     const kept = await this.#thread.ask('startOver');
     logger.warn('The note index was damaged and is built anew. The old one is kept as', kept, cause);
     this.#openLookups();
@@ -155,10 +156,10 @@ export class VaultIndexer implements NoteLookup {
     if (!this.#isClosed) this.#lookups = openNoteLookups(this.dbPath);
   }
 
-  #closeReaders(): void {
+  async #closeReaders(): Promise<void> {
     this.#lookups?.close();
     this.#lookups = undefined;
-    this.#queries.close();
+    await this.#queries.close();
   }
 }
 
