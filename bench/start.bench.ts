@@ -49,7 +49,14 @@ export default async () => {
   };
   try {
     await bare.start(); // both have made their profiles before the clock runs
-    return [await compare('from start to first paint', { limit: bare.start, program, goal: 1.4, rounds: 7 })];
+    return [
+      await compare('from start to first paint', {
+        limit: () => bare.start(),
+        program,
+        goal: 1.4,
+        rounds: 7,
+      }),
+    ];
   } finally {
     await app.close();
     await bare.close();
@@ -78,15 +85,18 @@ async function openBareBrowser(env: NodeJS.ProcessEnv) {
   await once(server.listen(0, '127.0.0.1'), 'listening');
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
   return {
-    start: async () => {
+    async start(): Promise<number> {
       const startedAt = Date.now();
       const window = spawn(browser, [`--app=${address}`, `--user-data-dir=${profile}`, ...BARE], {
         env: { ...process.env, ...env },
         stdio: 'ignore',
       });
-      const at = await new Promise<number>((resolve) => (painted = resolve));
+      const ended = once(window, 'exit');
+      const paint = new Promise<number>((resolve) => (painted = resolve));
+      const at = await Promise.race([paint, ended.then(() => undefined)]);
+      if (at === undefined) return this.start(); // the last one was still ending and took this window with it
       window.kill();
-      await once(window, 'exit');
+      await ended;
       return at - startedAt;
     },
     close: () => {

@@ -56,6 +56,7 @@ test('a second start brings back the window of the first, with the wish it came 
 
   const second = spawn(process.execPath, [PROGRAM, '--quick-capture'], {
     env: { ...process.env, ...homeEnvironment(app.home) },
+    timeout: 20_000,
   });
   expect(await once(second, 'exit')).toEqual([0, null]);
   const page = await connectToPage(app.dataFolder);
