@@ -1,4 +1,5 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 
 const FRAME_MS = 16;
 /** How long the window rests after drawing, in terms of what the drawing took. */
@@ -12,7 +13,6 @@ export function useSteadyText(text: string, isGrowing: boolean): string {
   const [shown, setShown] = useState(text);
   const latest = useRef(text);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const startedAt = useRef(0);
   const restMs = useRef(FRAME_MS);
 
   useEffect(() => {
@@ -20,13 +20,11 @@ export function useSteadyText(text: string, isGrowing: boolean): string {
     if (!isGrowing) return;
     timer.current ??= setTimeout(() => {
       timer.current = undefined;
-      startedAt.current = performance.now();
-      setShown(latest.current);
+      const startedAt = performance.now();
+      flushSync(() => setShown(latest.current)); // at once, so that only the drawing is measured
+      restMs.current = Math.max(FRAME_MS, REST_FACTOR * (performance.now() - startedAt));
     }, restMs.current);
   }, [text, isGrowing]);
-  useLayoutEffect(() => {
-    restMs.current = Math.max(FRAME_MS, REST_FACTOR * (performance.now() - startedAt.current));
-  }, [shown]);
   useEffect(() => () => clearTimeout(timer.current), []);
   return isGrowing ? shown : text;
 }
