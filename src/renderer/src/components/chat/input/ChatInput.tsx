@@ -1,10 +1,16 @@
-import { type ClipboardEvent, type KeyboardEvent, type Ref, useEffect, useImperativeHandle } from 'react';
+import {
+  type ClipboardEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+} from 'react';
 
 import type { ChatStatus, ToolCatalogEntry } from '../../../../../shared/types/chat';
 import type { NoteSearchResult } from '../../../../../shared/types/notes';
 import type { Language } from '../../../../../shared/types/settings';
 import type { SkillListItem } from '../../../../../shared/types/skills';
-import { classNames } from '../../../lib/class-names';
 import { isComposing } from '../../../lib/composing';
 import { ChatAttachmentBar } from './attachments/ChatAttachmentBar';
 import type { ChatAttachment } from './attachments/create-attachment';
@@ -18,9 +24,17 @@ import {
   type SkillChip,
   type ToolChip,
 } from './editor/chips';
-import { endOf, eraseEditor, insertChip, insertPlainText, removeChip } from './editor/edit-commands';
+import {
+  endOf,
+  eraseEditor,
+  focusEditor,
+  insertChip,
+  insertPlainText,
+  removeChip,
+  select,
+} from './editor/edit-commands';
 import { extractEditorContent } from './editor/extract-editor-content';
-import { findTriggerRange } from './editor/find-trigger';
+import { findTriggerRange, getTextBeforeCursor } from './editor/find-trigger';
 import { type ChipListeners, useChatEditor } from './editor/useChatEditor';
 import { getFilePaths } from './get-file-paths';
 import { MentionPopover } from './popovers/MentionPopover';
@@ -87,7 +101,7 @@ export function ChatInput({
   const tools = useToolCatalog();
   const { isDragOver, dropProps } = useChatInputDragDrop(onDropFiles);
   const isGenerating = status === 'submitted' || status === 'streaming';
-  const focus = () => editorRef.current?.focus();
+  const focus = () => editorRef.current && focusEditor(editorRef.current);
 
   useEffect(() => {
     // Sending the first message brings a new composer, in which one wants to go on typing.
@@ -113,9 +127,9 @@ export function ChatInput({
 
   const triggerMention = () =>
     change((editor) => {
-      getSelection()?.selectAllChildren(editor);
-      getSelection()?.collapseToEnd();
-      insertPlainText(editor, '@');
+      select(endOf(editor));
+      // Nothing is offered inside a link.
+      insertPlainText(editor, getTextBeforeCursor(editor).includes('://') ? ' @' : '@');
     });
 
   useImperativeHandle(ref, () => ({
@@ -176,6 +190,16 @@ export function ChatInput({
     if (text) change((editor) => insertPlainText(editor, text));
   };
 
+  /** A press beside the text and the controls is meant for the text. */
+  const handleMouseDown = (event: MouseEvent<HTMLElement>) => {
+    const target = event.target as Element;
+    // What the lists of the toolbar hear is told here as well, though they lie elsewhere.
+    if (!event.currentTarget.contains(target) || target.closest('button, [contenteditable], [tabindex]'))
+      return;
+    event.preventDefault();
+    focus();
+  };
+
   return (
     <div ref={containerRef} className="relative">
       {popover?.kind === 'mention' && (
@@ -191,10 +215,8 @@ export function ChatInput({
         <SkillPopover {...popover} onSelect={chooseSkill} onClose={closePopover} />
       )}
       <div
-        className={classNames(
-          'rounded-xl border bg-card shadow-card transition-[border-color,box-shadow] has-[[role=textbox]:focus]:border-ring',
-          isDragOver && 'border-dashed border-primary bg-primary/5',
-        )}
+        className="relative cursor-text rounded-xl border bg-card shadow-card transition-[border-color] has-[[role=textbox]:focus]:border-ring/60"
+        onMouseDown={handleMouseDown}
         {...dropProps}
       >
         <ChatAttachmentBar
@@ -220,6 +242,9 @@ export function ChatInput({
           {...editorProps}
         />
         <ChatInputToolbar {...toolbar} isGenerating={isGenerating} onCompact={compact} />
+        {isDragOver && (
+          <div className="pointer-events-none absolute -inset-px rounded-xl border border-dashed border-primary bg-primary/8" />
+        )}
       </div>
     </div>
   );

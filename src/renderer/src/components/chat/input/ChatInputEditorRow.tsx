@@ -1,6 +1,6 @@
 import './editor/chips.css';
 import { ArrowUp, Square } from 'lucide-react';
-import type { ComponentProps, RefObject } from 'react';
+import type { ComponentProps, MouseEvent, RefObject } from 'react';
 
 import type { Language } from '../../../../../shared/types/settings';
 import { Badge } from '../../ui/Badge';
@@ -69,6 +69,7 @@ export function ChatInputEditorRow({
           aria-placeholder={text.placeholder}
           contentEditable
           className="relative max-h-60 min-h-11 overflow-y-auto py-2.5 text-read leading-normal wrap-anywhere whitespace-pre-wrap outline-none"
+          onMouseDown={passChip}
           {...events}
         />
       </div>
@@ -95,5 +96,23 @@ export function ChatInputEditorRow({
         )}
       </div>
     </div>
+  );
+}
+
+/** A press on a chip, where nothing can be typed, puts the caret beside it. */
+function passChip(event: MouseEvent<HTMLElement>): void {
+  const chip = (event.target as Element).closest('.chat-chip');
+  if (!chip || event.shiftKey || event.button !== 0) return;
+  event.preventDefault();
+  event.currentTarget.focus();
+  const { left, right } = chip.getBoundingClientRect();
+  const range = document.createRange();
+  range.selectNode(chip);
+  range.collapse(event.clientX < (left + right) / 2);
+  getSelection()?.setBaseAndExtent(
+    range.startContainer,
+    range.startOffset,
+    range.startContainer,
+    range.startOffset,
   );
 }

@@ -8,7 +8,7 @@ import { cutIntoBlocks } from './cut-into-blocks';
 
 /** Puts text at the caret as if it had been typed. */
 export function insertPlainText(editor: HTMLElement, text: string): void {
-  editor.focus();
+  focusEditor(editor);
   const [first = '', ...others] = cutIntoBlocks(text).map(toHtml);
   document.execCommand('insertHTML', false, first + others.map((block) => `<div>${block}</div>`).join(''));
 }
@@ -30,9 +30,18 @@ export function insertChip(editor: HTMLElement, chip: HTMLElement, spacer: strin
   if (next instanceof Text) getSelection()?.collapse(next, Math.min(spacer.length, next.length));
 }
 
+/** Where the caret was, or at the end when something else has been selected since. */
+export function focusEditor(editor: HTMLElement): void {
+  if (!editor.contains(getSelection()?.anchorNode ?? null)) select(endOf(editor));
+  editor.focus();
+}
+
+/** Behind the last character of the last line. */
 export function endOf(editor: HTMLElement): Range {
+  let line = editor;
+  while (line.lastChild instanceof HTMLDivElement) line = line.lastChild;
   const range = document.createRange();
-  range.selectNodeContents(editor);
+  range.selectNodeContents(line);
   range.collapse(false);
   return range;
 }
@@ -54,7 +63,7 @@ export function eraseEditor(editor: HTMLElement): void {
   document.execCommand('delete');
 }
 
-function select(range: Range): void {
+export function select(range: Range): void {
   const selection = getSelection();
   selection?.removeAllRanges();
   selection?.addRange(range);

@@ -40,18 +40,18 @@ export function useChatEditor({ onSkillsChange, onToolsChange }: ChipListeners) 
     setPopover(trigger && { ...trigger, position: findPopoverPosition(container), selectedIds });
   };
 
-  const onInput = ({ nativeEvent }: FormEvent) => {
+  const handleChange = (inputType = '') => {
     const editor = editorRef.current;
-    const { isComposing, inputType } = nativeEvent as InputEvent;
-    if (!editor) return;
-    if (isComposing) {
-      // The letters of a word that is still being composed are no query, and must not be touched.
-      setIsEmpty(isEditorEmpty(editor));
-      return;
-    }
     // Blanks alone are no beginning. Undo may pass through them: taking them away would end it there.
-    if (!inputType.startsWith('history') && isEditorEmpty(editor) && holdsBlanks(editor)) eraseEditor(editor);
+    const isUndo = inputType.startsWith('history');
+    if (editor && !isUndo && isEditorEmpty(editor) && holdsBlanks(editor)) eraseEditor(editor);
     readEditor();
+  };
+  const handleInput = ({ nativeEvent }: FormEvent) => {
+    const { isComposing, inputType } = nativeEvent as InputEvent;
+    // The letters of a word that is still being composed are no query, and must not be touched.
+    if (isComposing) setIsEmpty(isEditorEmpty(editorRef.current));
+    else handleChange(inputType);
   };
 
   useEffect(() => {
@@ -84,7 +84,7 @@ export function useChatEditor({ onSkillsChange, onToolsChange }: ChipListeners) 
       edit(editorRef.current);
       readEditor();
     },
-    editorProps: { onInput, onCompositionEnd: readEditor },
+    editorProps: { onInput: handleInput, onCompositionEnd: () => handleChange() },
   };
 }
 

@@ -37,7 +37,7 @@ export function ChipSelector<Item>({ icon, label, onChoose, ...list }: ChipSelec
       open={isOpen}
       onOpenChange={setIsOpen}
       side="top"
-      className="flex w-80 flex-col p-0"
+      className="flex max-h-[min(21rem,var(--radix-popover-content-available-height))] w-80 flex-col p-0"
       trigger={
         <Button variant="ghost" size="sm" className="px-2 text-xs">
           {icon} {label}
@@ -93,7 +93,7 @@ function ChoiceList<Item>({
           className="min-w-0 flex-1 bg-transparent text-foreground outline-none"
         />
       </label>
-      <div role="listbox" aria-label={placeholder} className="max-h-72 overflow-y-auto p-1">
+      <div role="listbox" aria-label={placeholder} className="min-h-0 overflow-y-auto p-1">
         {items.length === 0 && <p className="px-2 py-4 text-center text-muted-foreground">{nothingFound}</p>}
         {groups.map((group, place) => (
           <Fragment key={group.label}>

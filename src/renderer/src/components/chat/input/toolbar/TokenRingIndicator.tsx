@@ -21,9 +21,13 @@ export function TokenRingIndicator({
   onCompact,
 }: TokenRingIndicatorProps) {
   const [isOpen, setIsOpen] = useState(false);
-  const { used, total } = useTokenStore();
-  const percent = contextPercent(used, total);
-  const level = percent >= 85 ? 'text-destructive' : percent >= 70 ? 'text-warning' : 'text-primary';
+  const context = useTokenStore();
+  const percent = Math.min(100, context.percent());
+  const level = context.isDanger()
+    ? 'text-destructive'
+    : context.isWarning()
+      ? 'text-warning'
+      : 'text-primary';
 
   return (
     <Popover
@@ -58,8 +62,8 @@ export function TokenRingIndicator({
     >
       <div className="mb-2 font-medium">上下文使用</div>
       <dl className="space-y-1 text-xs">
-        <Row label="已用" value={formatTokens(used)} className={level} />
-        <Row label="上限" value={formatTokens(total)} />
+        <Row label="已用" value={formatTokens(context.used)} className={level} />
+        <Row label="上限" value={formatTokens(context.total)} />
       </dl>
       <div className="my-3 h-1.5 overflow-hidden rounded-full bg-muted">
         <div
@@ -92,8 +96,5 @@ const Row = ({ label, value, className }: { label: string; value: string; classN
   </div>
 );
 
-export const contextPercent = (used: number, total: number): number =>
-  total > 0 ? Math.min(100, Math.round((used / total) * 100)) : 0;
-
-export const formatTokens = (count: number): string =>
+const formatTokens = (count: number): string =>
   count >= 1000 ? `${(count / 1000).toFixed(1)}K` : String(count);

@@ -1,0 +1,37 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+
+import { playBridge } from '../../../../hooks/chat/played-bridge';
+import { useTokenStore } from '../../../../hooks/chat/useTokenStore';
+import { SkillSelector } from './SkillSelector';
+import { TokenRingIndicator } from './TokenRingIndicator';
+
+test.each([
+  [70_000, 100_000, '70%', '70.0K', 'text-warning'],
+  [84_999, 100_000, '85%', '85.0K', 'text-destructive'],
+  [250_000, 100_000, '100%', '250.0K', 'text-destructive'],
+  [999, 100_000, '1%', '999', 'text-primary'],
+  [5000, 0, '0%', '5.0K', 'text-primary'],
+])('a context of %i in %i is %s full', (used, total, percent, figure, colour) => {
+  render(<TokenRingIndicator />);
+  act(() => useTokenStore.getState().setTokenUsage(used, total));
+  fireEvent.click(screen.getByRole('button', { name: `上下文: ${percent}` }));
+  expect(screen.getByText(figure).className).toContain(colour);
+});
+
+test('a skill that is switched off is shown and cannot be chosen', async () => {
+  const skill = { description: '', source: 'vault' as const };
+  const skills = ['off', 'on'].map((name) => ({ ...skill, id: name, name, enabled: name === 'on' }));
+  playBridge({ skillList: async () => skills });
+  const choose = vi.fn();
+  render(<SkillSelector onSelect={choose} />);
+
+  fireEvent.click(await screen.findByRole('button', { name: 'Skills' }));
+  expect(screen.getAllByRole('option').map(({ textContent }) => textContent)).toEqual(['on', 'off']);
+  fireEvent.click(screen.getByRole('option', { name: 'off' }));
+  expect(choose).not.toHaveBeenCalled();
+  fireEvent.change(screen.getByPlaceholderText('搜索技能...'), { target: { value: 'O' } });
+  fireEvent.keyDown(screen.getByPlaceholderText('搜索技能...'), { key: 'Enter' });
+  expect(choose).toHaveBeenCalledWith(skills[1]);
+  expect(screen.queryByRole('option')).toBeNull();
+});

@@ -1,0 +1,143 @@
+import { writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import type { CDPSession } from 'puppeteer-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+
+import { IPC_CHANNELS } from '../src/shared/ipc-channels';
+import { openComposer } from './support/composer-in-page';
+
+let composer: Awaited<ReturnType<typeof openComposer>>;
+let typeIn: (text: string) => Promise<void>;
+let devTools: CDPSession;
+
+const writing = { id: 'writing', name: 'writing', description: 'Warm prose', source: 'vault' };
+const ANSWERS: Record<string, unknown> = {
+  [IPC_CHANNELS.SKILL_LIST]: [writing],
+  [IPC_CHANNELS.AI_TOOLS_GET_CATALOG]: [],
+  [IPC_CHANNELS.SEARCH_QUERY]: [{ path: 'Notes/Plan.md', name: 'Plan', snippet: '' }],
+};
+
+beforeAll(async () => {
+  composer = await openComposer((channel) => ANSWERS[channel]);
+  devTools = await composer.page.createCDPSession();
+  typeIn = (text) => composer.page.keyboard.type(text);
+});
+afterAll(() => composer.close());
+beforeEach(async () => {
+  await composer.press('Escape', 'Control+a', 'Backspace');
+  await composer.calls();
+});
+
+const listIsOpen = () => composer.page.waitForSelector('[role=option]');
+
+/** Copies a piece of a page, and comes back to the text. */
+async function copy(tag: string, html: string): Promise<void> {
+  await composer.page.evaluate(`
+    document.activeElement.blur();
+    document.body.append(Object.assign(document.createElement('${tag}'), { innerHTML: ${JSON.stringify(html)} }));
+    getSelection().selectAllChildren(document.body.lastChild);
+  `);
+  await composer.press('Control+c');
+  await composer.page.evaluate('document.body.lastChild.remove()');
+  await composer.page.click('[role=textbox]');
+}
+
+test('an input method keeps its Enter, in the text and while a list is open', async () => {
+  const { press, calls, read } = composer;
+  const compose = (text: string) =>
+    devTools.send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
+  const commit = (text: string) => devTools.send('Input.insertText', { text });
+  // As it comes from a keyboard whose keys go to the input method first.
+  const pressEnter = () =>
+    devTools.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', windowsVirtualKeyCode: 229 });
+
+  await typeIn('请');
+  await compose('xie');
+  await pressEnter();
+  expect([await read(), await calls()]).toEqual(['请xie', []]);
+  await commit('写');
+
+  await typeIn(' /');
+  await listIsOpen();
+  await compose('wri');
+  await pressEnter();
+  expect(await read()).toBe('请写 /wri');
+  await commit('wri');
+  await press('Enter', 'Enter');
+  expect(await calls()).toEqual([['onSend', '请写 /writing', [{ id: 'writing', name: 'writing' }], []]]);
+});
+
+test('what is pasted arrives as plain text, and Enter sends it', async () => {
+  const { page, press, calls, read } = composer;
+  await copy(
+    'section',
+    '<h1>Plan</h1><p style="color: red"><b>See</b> <a href="https://a.b">https://host/team/docs</a></p>',
+  );
+  await press('Control+v');
+  expect(await page.$$('[role=textbox] :is(h1, b, a, [style])')).toEqual([]);
+  expect(await read()).toMatch(/^Plan\s+See https:\/\/host\/team\/docs$/);
+  await press('Enter');
+  expect(await calls()).toEqual([['onSend', 'Plan See https://host/team/docs', [], []]]);
+  expect(await read()).toBe('');
+});
+
+test('undo and redo lead through chips, deletions and a message that was sent', async () => {
+  const { press, read } = composer;
+  await typeIn('ask /wr');
+  await listIsOpen();
+  await press('Enter');
+  await typeIn('now');
+  await press('Control+a', 'Backspace');
+  expect(await read()).toBe('');
+  await press('Control+z');
+  expect(await read()).toBe('ask [/writing] now');
+  await press('Control+z', 'Control+z');
+  expect(await read()).toBe('ask /wr');
+  await press('Control+y', 'Control+y', 'Enter');
+  expect(await read()).toBe('');
+  await press('Control+z');
+  expect(await read()).toBe('ask [/writing] now');
+});
+
+test('a mentioned note becomes a chip and goes along', async () => {
+  const { press, calls, read } = composer;
+  await typeIn('read @pl');
+  await listIsOpen();
+  await press('Enter');
+  await typeIn('first');
+  expect(await read()).toBe('read [@Plan] first');
+  expect(await calls()).toEqual([['onAttachFile', { path: 'Notes/Plan.md', name: 'Plan', snippet: '' }]]);
+});
+
+test('a dropped file becomes an attachment, and the text stays as it is', async () => {
+  const file = join(tmpdir(), 'a dropped file.md');
+  writeFileSync(file, 'dropped');
+  const { x, y } = await (await composer.page.$('[role=textbox]'))!.clickablePoint();
+  const data = { items: [], files: [file], dragOperationsMask: 1 };
+  await typeIn('look');
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await devTools.send('Input.dispatchDragEvent', { type, x, y, data });
+  }
+  await expect.poll(composer.calls).toEqual([['onDropFiles', [file]]]);
+  expect(await composer.read()).toBe('look');
+});
+
+test('one types on without delay after pasting 200,000 characters on one line', async () => {
+  const { press, calls } = composer;
+  const text = Array.from({ length: 5000 }, (_, index) => `line ${index} 有中文 and with English in it`).join(
+    ' ',
+  );
+  await copy('pre', text);
+  const start = Date.now();
+  await press('Control+v');
+  await typeIn(', and more');
+  expect(Date.now() - start).toBeLessThan(5000); // in one block each letter would take as long
+  await press('Enter');
+  expect(await calls()).toEqual([['onSend', `${text}, and more`, [], []]]);
+});
