@@ -46,8 +46,9 @@ export function EChart({ option, className, label }: EChartProps) {
     };
   }, []);
 
-  useEffect(() => chart?.setTheme(isDark ? 'dark' : 'default'), [chart, isDark]);
   useEffect(() => chart?.setOption({ ...windowStyle(), ...option }, true), [chart, look, option]);
+  // After the option: a chart without one takes no theme.
+  useEffect(() => chart?.setTheme(isDark ? 'dark' : 'default'), [chart, isDark]);
 
   return <div ref={place} role="img" aria-label={label} className={className} />;
 }

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 
 import { classNames } from '../../../lib/class-names';
 import { Spinner } from '../../ui/EmptyState';
+import { LongText } from './LongText';
 
 /** The four things that every result begins with: it is on its way, it is there, it failed, or it is a plain text. */
 
@@ -31,5 +32,5 @@ export const FailedLine = ({ title, detail }: { title: string; detail?: string }
 );
 
 export const RawText = ({ className, children }: { className?: string; children: string }) => (
-  <pre className={classNames('raw-text', className)}>{children}</pre>
+  <LongText className={classNames('raw-text', className)}>{children}</LongText>
 );

@@ -68,7 +68,7 @@ function drawBody({ name, args, result, status, queryTab, onQueryTabChange, ...s
     default:
       return (
         <>
-          <pre className="raw-text overflow-x-auto whitespace-pre">{args}</pre>
+          <RawText className="whitespace-pre">{args}</RawText>
           {result && <RawText className="mt-2 border-t pt-2">{result}</RawText>}
         </>
       );

@@ -16,7 +16,7 @@ export function MultiChoice({ options = [], allowCustom, placeholder, answer, ..
   const given = own ? [...ticked, own] : ticked;
   return (
     <QuestionForm {...state} isComplete={given.length > 0} onSubmit={() => submit(given)}>
-      <div className="grid gap-1.5">
+      <div className="grid grid-cols-1 gap-1.5">
         {options.map((option, index) => (
           <Checkbox
             key={index}

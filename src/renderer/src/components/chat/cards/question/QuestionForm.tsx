@@ -18,7 +18,7 @@ export const QuestionForm = ({
   children,
 }: QuestionFormProps) => (
   <form
-    className="grid gap-3"
+    className="grid grid-cols-1 gap-3"
     onSubmit={(event) => {
       event.preventDefault();
       onSubmit();

@@ -34,7 +34,7 @@ export function SingleChoice({
       onSubmit={() => given !== null && submit(given)}
     >
       <RadioGroup.Root
-        className="grid gap-1.5"
+        className="grid grid-cols-1 gap-1.5"
         aria-label={title}
         value={shown}
         onValueChange={setChosen}

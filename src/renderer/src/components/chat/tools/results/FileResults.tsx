@@ -72,7 +72,7 @@ const Path = ({ children }: { children: unknown }) => (
 function Entry({ type, name, size, modified }: Record<string, unknown>) {
   const isFolder = type === 'dir';
   return (
-    <li className="flex items-center gap-2 py-0.5 text-xs">
+    <li className="flex h-5.5 items-center gap-2 text-xs [contain-intrinsic-height:1.375rem] [content-visibility:auto]">
       <span className={isFolder ? 'text-info' : 'text-muted-foreground'}>{isFolder ? '📁' : '📄'}</span>
       <span className={classNames('min-w-0 flex-1 truncate', isFolder && 'font-medium')}>
         {shownText(name)}

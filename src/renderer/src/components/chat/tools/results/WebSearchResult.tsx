@@ -32,7 +32,7 @@ export const WebSearchResult = memo(function WebSearchResult({ result, status }:
         <span className="min-w-0 flex-1 truncate font-medium">{`“${shownText(query)}”`}</span>
         <span className="shrink-0 text-xs text-faint">{`${pages.length} 条结果 · ${shownText(provider)}`}</span>
       </p>
-      <ul className="mt-2.5 grid gap-2">
+      <ul className="mt-2.5 grid grid-cols-1 gap-2">
         {(isExpanded ? pages : pages.slice(0, FIRST_RESULTS)).map((page, index) => (
           <FoundPage key={index} {...page} />
         ))}

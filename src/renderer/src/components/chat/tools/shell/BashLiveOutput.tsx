@@ -1,5 +1,7 @@
 import { Clock } from 'lucide-react';
 
+import { endOf } from '../../../../../../shared/cut-text';
+import { classNames } from '../../../../lib/class-names';
 import { Spinner } from '../../../ui/EmptyState';
 import { RunningLine } from '../ResultLines';
 import type { ToolCardStatus } from '../tool-status';
@@ -51,7 +53,7 @@ function RunningCommand({ args, isRunning, liveOutput, liveError, startedAt }: R
         )}
       </p>
       {liveOutput && <LastLines output={liveOutput} />}
-      {liveError && <pre className="terminal terminal-error">{liveError}</pre>}
+      {liveError && <LiveText className="terminal-error">{liveError}</LiveText>}
     </>
   );
 }
@@ -61,9 +63,16 @@ function LastLines({ output }: { output: string }) {
   return (
     <>
       {hidden > 0 && <p className="mt-2 text-2xs text-faint">{`↑ ${hidden} 行已折叠`}</p>}
-      <div className="terminal terminal-live">
-        <pre>{text}</pre>
-      </div>
+      <LiveText>{text}</LiveText>
     </>
   );
 }
+
+/** What a progress bar writes can be one endless line, and all of it would be laid out anew with each step. */
+const LIVE_CHARS = 5000;
+
+const LiveText = ({ className, children }: { className?: string; children: string }) => (
+  <pre className={classNames('terminal terminal-live', className)}>
+    <span>{endOf(children, LIVE_CHARS)}</span>
+  </pre>
+);

@@ -2,6 +2,7 @@ import { memo, useMemo } from 'react';
 
 import { parseRecord, shownText } from '../../../../lib/read-result';
 import { Badge } from '../../../ui/Badge';
+import { LongText } from '../LongText';
 import { RawText } from '../ResultLines';
 
 /** How a command ended, and what it wrote. */
@@ -19,8 +20,10 @@ export const BashResultBlock = memo(function BashResultBlock({ result }: { resul
         {stalled === true && <Badge tone="warning">停滞</Badge>}
         {backgrounded === true && <Badge tone="info">后台运行</Badge>}
       </p>
-      {typeof stdout === 'string' && stdout && <pre className="terminal">{stdout}</pre>}
-      {typeof stderr === 'string' && stderr && <pre className="terminal terminal-error">{stderr}</pre>}
+      {typeof stdout === 'string' && stdout && <LongText className="terminal">{stdout}</LongText>}
+      {typeof stderr === 'string' && stderr && (
+        <LongText className="terminal terminal-error">{stderr}</LongText>
+      )}
     </>
   );
 });
