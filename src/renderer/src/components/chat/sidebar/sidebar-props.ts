@@ -1,0 +1,48 @@
+import type { MouseEvent } from 'react';
+
+import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
+import type { ScheduleJob } from '../../../../../shared/types/schedule';
+import type { Language, ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
+
+/** What can be done to the list. The sidebar tells the person when one of these fails. */
+export interface ConversationActions {
+  onNew: () => void;
+  onNewInFolder: (folderId: string) => void;
+  onSelect: (id: string) => Promise<void>;
+  onDelete: (id: string) => Promise<void>;
+  onRename: (id: string, title: string) => Promise<void>;
+  onPin: (id: string) => Promise<void>;
+  onUnpin: (id: string) => Promise<void>;
+  onUnarchive: (id: string) => Promise<void>;
+  onMoveToFolder: (id: string, folderId: string) => Promise<void>;
+  onReorderPinned: (orderedIds: string[]) => Promise<void>;
+  onCreateFolder: (name: string) => Promise<void>;
+  onRenameFolder: (folderId: string, name: string) => Promise<void>;
+  onDeleteFolder: (folderId: string) => Promise<void>;
+  /** Also comes from the keyboard; the event has the place of the row then. */
+  onContextMenu?: (event: MouseEvent, conversation: ConversationSummary) => void;
+}
+
+export interface BatchActions {
+  onBatchDelete?: (ids: string[]) => Promise<void>;
+  onBatchArchive?: (ids: string[]) => Promise<void>;
+  /** Null takes the conversations out of their folders. */
+  onBatchMoveToFolder?: (ids: string[], folderId: string | null) => Promise<void>;
+  onBatchAddTags?: (ids: string[], tags: string[]) => Promise<void>;
+}
+
+export interface ConversationSidebarProps extends ConversationActions, BatchActions {
+  /** The newest first. */
+  conversations: ConversationSummary[];
+  folders: ConversationFolder[];
+  jobs: ScheduleJob[];
+  models: ModelConfig[];
+  providers: ProviderConfig[];
+  /** The conversation on screen. */
+  activeId: string | null;
+  isCollapsed: boolean;
+  onToggleCollapse: () => void;
+  language: Language;
+  /** How many lines of its last message a conversation shows: 0, 1 or 2. */
+  conversationPreviewLines: number;
+}
