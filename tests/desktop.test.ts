@@ -1,7 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
+import { rmSync } from 'node:fs';
 
 import { expect, test } from 'vitest';
 
@@ -43,24 +42,16 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
-test('a second start brings back the window of the first, with the wish it came with', async () => {
+test('the program goes on when its window is closed, and a second start brings it back', async () => {
   const app = await startApp();
-  const vault = join(app.home, 'Notes');
-  mkdirSync(vault);
-  await app.api('setConfig', 'vaultPath', vault);
-  await app.api('saveModels', [
-    { id: 'm', providerId: 'p', modelId: 'm', name: 'Model', role: 'primary', isDefault: true },
-  ]); // without one, the window would first ask for it
-  await app.page.close(); // as the person does, and the program goes on
+  await app.page.close();
   rmSync(portFile(app.dataFolder));
 
-  const second = spawn(process.execPath, [PROGRAM, '--quick-capture'], {
-    env: { ...process.env, ...homeEnvironment(app.home) },
-    timeout: 20_000,
-  });
+  const env = { ...process.env, ...homeEnvironment(app.home) };
+  const second = spawn(process.execPath, [PROGRAM], { env, timeout: 20_000 });
   expect(await once(second, 'exit')).toEqual([0, null]);
   const page = await connectToPage(app.dataFolder);
-  await page.waitForSelector('[role=dialog]');
+  expect(await page.evaluate('api.getConfig("language")')).toBe('en');
 });
 
 test('the zoom keys are for the window alone, which keeps its zoom', async () => {

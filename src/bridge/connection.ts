@@ -1,11 +1,10 @@
-import { GrowingStreams, type FromPage, type ToPage, pack, unpack } from '../shared/wire';
-import { wear } from './page-manners';
+import { GrowingStreams, type FromPage, type PageLook, type ToPage, pack, unpack } from '../shared/wire';
 import type { Transport } from './transport';
 
 type Listener = (...payload: unknown[]) => void;
 
 /** The page's end of the way to the main process. */
-export function connect(send: (text: string) => void) {
+export function connect(send: (text: string) => void, wear: (look: PageLook) => void) {
   const pending = new Map<number, { resolve: (answer: unknown) => void; reject: (error: unknown) => void }>();
   const listeners = new Map<string, Set<Listener>>();
   const kept = new Map<string, unknown[][]>();

@@ -2,7 +2,7 @@ import { PAGE_GLOBALS, PAGE_ORIGIN, type PageStart } from '../shared/wire';
 import { createApi, type FilePathUtils } from './api';
 import { createFolderDialogApi } from './api/folder-dialog';
 import { connect } from './connection';
-import { keepToItself, refuseWheelZoom, reportState, takeShortcuts, wear } from './page-manners';
+import { keepToItself, prepareLook, refuseWheelZoom, reportState, takeShortcuts } from './page-manners';
 import { createParcels } from './parcels';
 
 const call = takeGlobal(PAGE_GLOBALS.call) as (text: string) => void;
@@ -10,7 +10,8 @@ const start = takeGlobal(PAGE_GLOBALS.start) as PageStart;
 
 // This script also runs in frames of the same process, and a frame may hold anything: it gets nothing.
 if (window === window.top && location.origin === PAGE_ORIGIN) {
-  const connection = connect(call);
+  const wear = prepareLook();
+  const connection = connect(call, wear);
   const { tell, ask, receive, transport } = connection;
   const parcels = createParcels(ask, receive);
 

@@ -19,16 +19,16 @@ export function keepToItself(openLink: (url: string) => void): void {
   }
 }
 
-const zoomSheet = new CSSStyleSheet(); // a fresh page has no element yet that could carry a style
-document.adoptedStyleSheets.push(zoomSheet);
-
-export function wear({ zoom, frameColor }: PageLook): void {
-  zoomSheet.replaceSync(`:root { zoom: ${zoom} }`);
-  if (!document.head)
-    return addEventListener('DOMContentLoaded', () => wear({ zoom, frameColor }), { once: true });
-  const meta =
-    document.querySelector<HTMLMetaElement>('meta[name=theme-color]') ?? document.createElement('meta');
-  document.head.append(Object.assign(meta, { name: 'theme-color', content: frameColor }));
+/** Answers the way to change zoom and colour, even before the page has an element that could carry a style. */
+export function prepareLook(): (look: PageLook) => void {
+  const zoomSheet = new CSSStyleSheet();
+  const themeColor = Object.assign(document.createElement('meta'), { name: 'theme-color' });
+  document.adoptedStyleSheets.push(zoomSheet);
+  window.addEventListener('DOMContentLoaded', () => document.head.append(themeColor));
+  return ({ zoom, frameColor }) => {
+    zoomSheet.replaceSync(`:root { zoom: ${zoom} }`);
+    themeColor.content = frameColor;
+  };
 }
 
 /** The page does not see the keys that the main process wants for itself. */
