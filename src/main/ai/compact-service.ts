@@ -1,6 +1,10 @@
 import type { EventSink } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
-import type { CompactResult, CompactStatePayload } from '../../shared/types/compaction';
+import {
+  type CompactResult,
+  type CompactStatePayload,
+  TOO_LITTLE_TO_COMPACT,
+} from '../../shared/types/compaction';
 import type { ModelConfig } from '../../shared/types/settings';
 import { log } from '../logging/logger';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
@@ -100,7 +104,7 @@ export class CompactService {
     const model = this.getSecondaryModel();
     if (!model) throw new Error('No model available for compaction');
     const cut = this.findCut(session, model, options);
-    if (!cut) throw new Error('对话内容不足，无法压缩（需要更多对话历史才能生成摘要）');
+    if (!cut) throw new Error(TOO_LITTLE_TO_COMPACT);
 
     const { toCompact, firstKeptEntryId } = cut;
     const transcript = serializeEntries(toCompact);

@@ -1,3 +1,4 @@
+import type { CompactResult } from '../../../../shared/types/compaction';
 import type { Conversation } from '../../../../shared/types/conversations';
 import {
   clearLastActiveConversationId,
@@ -119,6 +120,15 @@ async function readConversation(id: string): Promise<Conversation | null> {
   });
   const stored = await window.api.conversationGet(id).finally(unsubscribe);
   return isOutdated ? readConversation(id) : stored;
+}
+
+/** Puts a summary in the place of older messages, of this conversation and of no other. */
+export async function compactSession(id: string, instructions?: string): Promise<CompactResult> {
+  const { compaction } = await inOrder(async () => {
+    await window.api.sessionLoad(id);
+    return { compaction: window.api.sessionCompact(instructions) }; // in a record, so that nobody waits for its end
+  });
+  return compaction;
 }
 
 async function findDraftCanvas(conversationId: string): Promise<ActiveCanvas | null> {

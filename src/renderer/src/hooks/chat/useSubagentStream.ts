@@ -21,8 +21,9 @@ export interface SubagentRun extends Omit<SubagentStartPayload, 'subagentId'> {
   parts: MessagePart[];
   turns: number;
   toolCalls: number;
-  /** Epoch milliseconds. */
+  /** Epoch milliseconds, as are all times here. */
   startTime: number;
+  endTime?: number;
   currentTool?: string;
   error?: string;
   tokenUsage?: TokenCounts;
@@ -81,6 +82,7 @@ export function followSubagents(): () => void {
         toolCalls,
         error,
         tokenUsage: tokenUsage ?? run.tokenUsage,
+        endTime: Date.now(),
       }));
     }),
     api.onAIStreamChunk(append(appendTextDelta)),

@@ -1,0 +1,62 @@
+import type { ComponentProps, ReactNode, Ref } from 'react';
+import { Group, Panel, Separator } from 'react-resizable-panels';
+
+import {
+  closeAllFilePreview,
+  closeFilePreview,
+  openFilePreview,
+  useFilePreviewState,
+} from '../../../hooks/chat/useFilePreviewState';
+import { FilePreviewPanel } from '../preview/FilePreviewPanel';
+import { ConversationMessages } from './ConversationMessages';
+
+interface ChatConversationAreaProps extends ComponentProps<typeof ConversationMessages> {
+  topBar: ReactNode;
+  /** What fades in when another conversation is opened. */
+  chatPaneRef: Ref<HTMLDivElement>;
+  composerBlock: ReactNode;
+}
+
+/**
+ * A conversation, with the composer floating over its end, and beside it whatever is being previewed. The conversation
+ * stays the same element when the preview opens and closes.
+ */
+export function ChatConversationArea({
+  topBar,
+  chatPaneRef,
+  composerBlock,
+  ...messages
+}: ChatConversationAreaProps) {
+  const { previewTabs, activePreviewFile, previewRefreshTrigger } = useFilePreviewState();
+  const hasPreview = previewTabs.length > 0;
+  return (
+    <Group id="chat-preview-group" className="chat-split">
+      <Panel id="chat" defaultSize={hasPreview ? '55%' : '100%'} minSize="30%">
+        <div className="chat-column">
+          {topBar}
+          <div className="relative min-h-0 flex-1">
+            <div ref={chatPaneRef} className="chat-pane">
+              <ConversationMessages {...messages} />
+            </div>
+            <div className="chat-composer">{composerBlock}</div>
+          </div>
+        </div>
+      </Panel>
+      {hasPreview && (
+        <>
+          <Separator className="split-edge" />
+          <Panel id="preview" defaultSize="45%" minSize="25%">
+            <FilePreviewPanel
+              tabs={previewTabs}
+              activeFilePath={activePreviewFile}
+              onSelectTab={openFilePreview}
+              onCloseTab={closeFilePreview}
+              onCloseAll={closeAllFilePreview}
+              refreshTrigger={previewRefreshTrigger}
+            />
+          </Panel>
+        </>
+      )}
+    </Group>
+  );
+}

@@ -1,0 +1,146 @@
+import { useEffect, useRef, useState } from 'react';
+
+import type { Language } from '../../../../../shared/types/settings';
+import { useChatSession } from '../../../hooks/chat/useChatSession';
+import type { AIService } from '../../../services/AIService';
+import { ChatSkeleton } from '../../ui/Skeleton';
+import { ChatEmptyState } from '../empty-state/ChatEmptyState';
+import { SCENARIOS } from '../empty-state/scenarios';
+import { ChatConversationArea } from './ChatConversationArea';
+import { ChatPanelOverlays, type OpenContextMenu } from './ChatPanelOverlays';
+import { useConversationCompact } from './compaction/useConversationCompact';
+import { ConversationSidebar } from './ConversationSidebar';
+import { type ModelChoice, PanelComposer } from './PanelComposer';
+import { PanelTopBar } from './PanelTopBar';
+import { PetChatSync } from './pet/PetChatSync';
+import { quietly } from './quietly';
+import { ChatSidebarShell } from './sidebar-frame/ChatSidebarShell';
+import { useResizableSidebar } from './sidebar-frame/useResizableSidebar';
+import { useChatSettings } from './use-chat-settings';
+import { useMovable } from './use-movable';
+import { useChatPanelAnimations } from './useChatPanelAnimations';
+
+export interface ChatPanelProps extends ModelChoice {
+  aiService: AIService;
+  language: Language;
+  /** A conversation that another view wants to see here; the chat switches to it and says so. */
+  pendingSwitchConversationId: string | null;
+  onSwitchConversationConsumed: () => void;
+  conversationPreviewLines: number;
+}
+
+/** The chat screen. It is not drawn anew while an answer grows: what shows the answer takes it from the state itself. */
+export function ChatPanel({
+  aiService,
+  language,
+  pendingSwitchConversationId,
+  onSwitchConversationConsumed,
+  conversationPreviewLines,
+  ...modelChoice
+}: ChatPanelProps) {
+  const { models, selectedModelId, onSelectModel } = modelChoice;
+  const session = useChatSession(aiService, {
+    getSelectedModelId: () => selectedModelId,
+    onModelRestored: (id) => {
+      if (models.some((model) => model.id === id)) onSelectModel(id);
+    },
+  });
+  const { conversationId, status, isEmpty, isRestoring } = session;
+  const { switchConversation, loadConversations } = session;
+  const { density, yoloMode, toggleYolo, scheduleJobs } = useChatSettings();
+  const { isCompacting, compactedMessageIds, handleCompactStart } = useConversationCompact({
+    conversationId,
+    language,
+    saveCompactResult: session.saveCompactResult,
+  });
+  const sidebar = useResizableSidebar();
+  const [contextMenu, setContextMenu] = useState<OpenContextMenu | null>(null);
+  const chatPane = useRef<HTMLDivElement>(null);
+  useChatPanelAnimations(chatPane, { conversationId, isEmpty, status });
+
+  useEffect(() => {
+    if (pendingSwitchConversationId === null) return;
+    quietly(switchConversation)(pendingSwitchConversationId);
+    onSwitchConversationConsumed();
+  }, [pendingSwitchConversationId, onSwitchConversationConsumed, switchConversation]);
+  useEffect(() => window.api.onScheduleExecutionResult(() => void loadConversations()), [loadConversations]);
+
+  const composer = useMovable(
+    <PanelComposer
+      {...modelChoice}
+      session={session}
+      language={language}
+      yoloMode={yoloMode}
+      onToggleYolo={quietly(toggleYolo)}
+      isCompacting={isCompacting}
+      onCompactStart={handleCompactStart}
+    />,
+  );
+  const topBar = <PanelTopBar session={session} language={language} />;
+  const conversationArea = () => {
+    if (isRestoring) return <ChatSkeleton />;
+    if (isEmpty) {
+      return (
+        <div className="chat-column">
+          {topBar}
+          <ChatEmptyState
+            status={status}
+            language={language}
+            scenarios={SCENARIOS}
+            composerBlock={composer.place}
+            onSelectScenario={({ prompt, label }) => void session.sendScenarioPrompt(prompt, label[language])}
+          />
+        </div>
+      );
+    }
+    return (
+      <ChatConversationArea
+        topBar={topBar}
+        chatPaneRef={chatPane}
+        composerBlock={composer.place}
+        density={density}
+        language={language}
+        isCompacting={isCompacting}
+        compactedMessageIds={compactedMessageIds}
+        onHilSubmit={session.onHilSubmit}
+        onOpenSubagentSidebar={session.openSubagentSidebar}
+        onOpenFilePreview={session.openFilePreview}
+        onOpenWebPreview={session.openWebPreview}
+      />
+    );
+  };
+
+  return (
+    <div className="chat-panel">
+      <ChatSidebarShell
+        sidebarElement={
+          <ConversationSidebar
+            conversations={session.conversations}
+            jobs={scheduleJobs}
+            conversationPreviewLines={conversationPreviewLines}
+            activeId={conversationId}
+            onNew={session.newConversation}
+            onSelect={quietly(switchConversation)}
+            onContextMenu={(event, conversation) => {
+              event.preventDefault();
+              setContextMenu({ x: event.clientX, y: event.clientY, conversation });
+            }}
+          />
+        }
+        sidebarCollapsed={sidebar.sidebarCollapsed}
+        sidebarWidth={sidebar.sidebarWidth}
+        isResizing={sidebar.isResizing}
+        onStartResizing={sidebar.startResizing}
+      />
+      <div className="min-w-0 flex-1">{conversationArea()}</div>
+      {composer.content}
+      <PetChatSync language={language} />
+      <ChatPanelOverlays
+        session={session}
+        contextMenu={contextMenu}
+        language={language}
+        onCloseContextMenu={() => setContextMenu(null)}
+      />
+    </div>
+  );
+}

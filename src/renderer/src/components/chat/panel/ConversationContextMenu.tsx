@@ -1,0 +1,158 @@
+import { Archive, Download, Folder, Pencil, Pin, PinOff, Tag, Trash2 } from 'lucide-react';
+
+import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
+import type { Language } from '../../../../../shared/types/settings';
+import { askConfirm, askText } from '../../ui/ask';
+import { DropdownMenu, MenuItem, MenuSeparator, MenuSub } from '../../ui/Menu';
+
+const TEXT = {
+  en: {
+    pin: 'Pin',
+    unpin: 'Unpin',
+    moveToFolder: 'Move to folder',
+    noFolder: 'No folder',
+    addTag: 'Add tag',
+    removeTag: 'Remove tag',
+    tagPlaceholder: 'Tag name (comma-separated)...',
+    rename: 'Rename',
+    export: 'Export Markdown',
+    archive: 'Archive',
+    delete: 'Delete',
+    deleteConfirm: 'Delete this conversation?',
+  },
+  zh: {
+    pin: '置顶',
+    unpin: '取消置顶',
+    moveToFolder: '移到文件夹',
+    noFolder: '无文件夹',
+    addTag: '添加标签',
+    removeTag: '移除标签',
+    tagPlaceholder: '标签名（逗号分隔）...',
+    rename: '重命名',
+    export: '导出 Markdown',
+    archive: '归档',
+    delete: '删除',
+    deleteConfirm: '确定删除此对话？',
+  },
+};
+
+/** Room for the menu at the right and the lower edge of the window. */
+const WIDTH = 200;
+const HEIGHT = 300;
+
+export interface ConversationContextMenuProps {
+  x: number;
+  y: number;
+  /** As it was listed when the menu opened. */
+  conversation: ConversationSummary;
+  folders: ConversationFolder[];
+  language: Language;
+  onPin: (id: string) => void;
+  onUnpin: (id: string) => void;
+  onMoveToFolder: (id: string, folderId: string | null) => void;
+  onAddTag: (id: string, tags: string[]) => void;
+  onRemoveTag: (id: string, tag: string) => void;
+  onRename: (id: string) => void;
+  onExport: (id: string) => void;
+  onArchive: (id: string) => void;
+  onDelete: (id: string) => void;
+  onClose: () => void;
+}
+
+/** What can be done to one conversation of the list. */
+export function ConversationContextMenu({
+  x,
+  y,
+  conversation: { id, isPinned, tags = [] },
+  folders,
+  language,
+  onClose,
+  ...on
+}: ConversationContextMenuProps) {
+  const text = TEXT[language];
+  const askForTags = async () => {
+    const answer = await askText({
+      title: text.addTag,
+      description: text.tagPlaceholder,
+      value: tags.join(', '),
+    });
+    const wanted = splitTags(answer ?? '');
+    if (wanted.length > 0) on.onAddTag(id, wanted);
+  };
+  const askBeforeDeleting = async () => {
+    const isSure = await askConfirm({
+      title: text.deleteConfirm,
+      confirmLabel: text.delete,
+      variant: 'destructive',
+    });
+    if (!isSure) return; // the menu is still there
+    on.onDelete(id);
+    onClose();
+  };
+
+  const place = {
+    left: Math.min(x, window.innerWidth - WIDTH),
+    top: Math.min(y, window.innerHeight - HEIGHT),
+  };
+  return (
+    <DropdownMenu
+      open
+      onOpenChange={(open) => open || onClose()}
+      trigger={<span className="pointer-events-none fixed" style={place} />}
+    >
+      <MenuItem
+        icon={isPinned ? <PinOff /> : <Pin />}
+        onSelect={() => (isPinned ? on.onUnpin(id) : on.onPin(id))}
+      >
+        {isPinned ? text.unpin : text.pin}
+      </MenuItem>
+      <MenuSub icon={<Folder />} label={text.moveToFolder}>
+        <MenuItem onSelect={() => on.onMoveToFolder(id, null)}>{text.noFolder}</MenuItem>
+        {folders.map((folder) => (
+          <MenuItem key={folder.id} onSelect={() => on.onMoveToFolder(id, folder.id)}>
+            {folder.name}
+          </MenuItem>
+        ))}
+      </MenuSub>
+      <MenuSeparator />
+      <MenuItem icon={<Tag />} onSelect={() => void askForTags()}>
+        {text.addTag}
+      </MenuItem>
+      {tags.length > 0 && (
+        <MenuSub icon={<Tag />} label={text.removeTag}>
+          {tags.map((tag) => (
+            <MenuItem key={tag} onSelect={() => on.onRemoveTag(id, tag)}>
+              {tag}
+            </MenuItem>
+          ))}
+        </MenuSub>
+      )}
+      <MenuItem icon={<Pencil />} onSelect={() => on.onRename(id)}>
+        {text.rename}
+      </MenuItem>
+      <MenuItem icon={<Download />} onSelect={() => on.onExport(id)}>
+        {text.export}
+      </MenuItem>
+      <MenuItem icon={<Archive />} onSelect={() => on.onArchive(id)}>
+        {text.archive}
+      </MenuItem>
+      <MenuSeparator />
+      <MenuItem
+        icon={<Trash2 />}
+        destructive
+        onSelect={(event) => {
+          event.preventDefault();
+          void askBeforeDeleting();
+        }}
+      >
+        {text.delete}
+      </MenuItem>
+    </DropdownMenu>
+  );
+}
+
+export const splitTags = (answer: string): string[] =>
+  answer
+    .split(/[,，]/)
+    .map((tag) => tag.trim())
+    .filter(Boolean);

@@ -1,0 +1,93 @@
+import { TriangleAlert } from 'lucide-react';
+import { useRef } from 'react';
+import { toast } from 'sonner';
+
+import type { Language, ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
+import type { ChatSession } from '../../../hooks/chat/useChatSession';
+import { useChatAttachments } from '../input/attachments/useChatAttachments';
+import type { ChatInputHandle } from '../input/ChatInput';
+import { ChatPanelComposerBlock } from '../input/ChatPanelComposerBlock';
+import type { ToolChip } from '../input/editor/chips';
+import { useQueuedChatSends } from './queue/useQueuedChatSends';
+import { splitAttachments } from './split-attachments';
+
+const TEXT = {
+  en: { queued: 'Message queued', sentLater: 'It will be sent after the current reply.' },
+  zh: { queued: '已加入待发送队列', sentLater: '当前回复完成后会自动发送。' },
+};
+
+export interface ModelChoice {
+  models: ModelConfig[];
+  providers: ProviderConfig[];
+  /** Empty when there is no model. */
+  selectedModelId: string;
+  defaultModelId: string;
+  onSelectModel: (id: string) => void;
+  onOpenSettings: () => void;
+}
+
+interface PanelComposerProps extends ModelChoice {
+  session: ChatSession;
+  language: Language;
+  yoloMode: boolean;
+  onToggleYolo: () => void;
+  isCompacting: boolean;
+  onCompactStart: (instructions?: string) => Promise<void>;
+}
+
+/** Writes to the conversation on screen: at once, or after the answer that is still on its way. */
+export function PanelComposer({ session, ...props }: PanelComposerProps) {
+  const { language, models, selectedModelId } = props;
+  const { conversationId, status, setSelectedTools, sendMessage, stopGeneration } = session;
+  const input = useRef<ChatInputHandle>(null);
+  const { attachments, attachFile, dropFiles, removeAttachment, clearAttachments } = useChatAttachments();
+  const queue = useQueuedChatSends(session);
+
+  const model = models.find(({ id }) => id === selectedModelId) ?? models.find(({ isDefault }) => isDefault);
+  const isBlind = model !== undefined && model.supportsVision !== true;
+
+  const handleSendMessage = async (text: string, _skills: unknown, tools: ToolChip[]): Promise<void> => {
+    const toolNames = tools.map(({ name }) => name);
+    const references = splitAttachments(attachments);
+    if (conversationId !== null && (status === 'submitted' || status === 'streaming')) {
+      const [id, createdAt] = [crypto.randomUUID(), Date.now()];
+      queue.enqueueSend({ id, conversationId, text, ...references, toolNames, createdAt });
+      toast.info(TEXT[language].queued, { description: TEXT[language].sentLater });
+      clearAttachments();
+      return;
+    }
+    setSelectedTools(toolNames);
+    const answered = sendMessage(text, references.docRefs, references.imageRefs);
+    setSelectedTools([]);
+    await answered;
+    clearAttachments(attachments); // and not what has been added for the next message
+  };
+
+  return (
+    <div className="composer-width">
+      {isBlind && attachments.some(({ type }) => type === 'image') && (
+        <p role="status" className="flex items-center gap-1.5 px-3 pb-2 text-xs text-warning">
+          <TriangleAlert className="size-3.5 shrink-0" />
+          当前模型不支持图片理解，图片将以文字描述形式发送
+        </p>
+      )}
+      <ChatPanelComposerBlock
+        {...props}
+        inputRef={input}
+        status={status}
+        attachments={attachments}
+        onSend={handleSendMessage}
+        onStop={stopGeneration}
+        onToolsChange={(tools) => setSelectedTools(tools.map(({ name }) => name))}
+        onAttachFile={attachFile}
+        onRemoveAttachment={removeAttachment}
+        onDropFiles={dropFiles}
+        onSelectSkill={({ id, name }) => input.current?.insertSkill({ id, name })}
+        onSelectTool={(name, label) => input.current?.insertTool({ name, label })}
+        activeQueue={queue.activeQueue}
+        onRemoveQueued={queue.handleRemoveActiveQueuedSend}
+        onSendQueuedNow={queue.handleSendQueuedNow}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,51 @@
+import type { Language } from '../../../../../shared/types/settings';
+import type { ChatSession } from '../../../hooks/chat/useChatSession';
+import { useDeliverables } from '../../../hooks/chat/useDeliverables';
+import { DeliverableZone } from '../cards/deliverables/DeliverableZone';
+import { ChatTopBar } from '../input/ChatTopBar';
+import { GoalStatusBar } from './goal/GoalStatusBar';
+import { useGoal } from './goal/useGoal';
+import { quietly } from './quietly';
+import { ProjectIndicator } from './top-bar/ProjectIndicator';
+import { SteerIndicator } from './top-bar/SteerIndicator';
+
+/** What a conversation belongs to, what it has brought forth and what it is after. */
+export function PanelTopBar({ session, language }: { session: ChatSession; language: Language }) {
+  const { conversationId, conversations, currentSteer, moveToProject, openFilePreview, previewTabs } =
+    session;
+  const { goal, setGoalAction, controlGoal } = useGoal(conversationId);
+  const deliverables = useDeliverables();
+  const row = conversations.find(({ id }) => id === conversationId);
+  return (
+    <>
+      <ChatTopBar
+        hasRightPanel={previewTabs.length > 0}
+        project={
+          conversationId !== null && (
+            <ProjectIndicator
+              projectId={row?.projectId || null}
+              language={language}
+              onProjectChange={quietly((name) => moveToProject(conversationId, name))}
+            />
+          )
+        }
+        deliverables={
+          conversationId !== null && (
+            <DeliverableZone
+              deliverables={deliverables}
+              language={language}
+              onOpenFilePreview={openFilePreview}
+            />
+          )
+        }
+        notice={currentSteer && <SteerIndicator currentSteer={currentSteer} />}
+      />
+      <GoalStatusBar
+        goal={goal}
+        disabled={conversationId === null}
+        onSet={setGoalAction}
+        onControl={controlGoal}
+      />
+    </>
+  );
+}

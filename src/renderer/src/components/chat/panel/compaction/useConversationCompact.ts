@@ -1,0 +1,104 @@
+import { useCallback, useEffect, useState } from 'react';
+import { toast } from 'sonner';
+
+import {
+  type CompactResult,
+  type CompactStatePayload,
+  TOO_LITTLE_TO_COMPACT,
+} from '../../../../../../shared/types/compaction';
+import type { Language } from '../../../../../../shared/types/settings';
+import { getConversation, getShownId } from '../../../../hooks/chat/open-conversations';
+import { compactSession } from '../../../../hooks/chat/switch-conversation';
+
+const TEXT = {
+  en: {
+    compactSuccess: (count: number) => `Compacted ${count} messages`,
+    compactFailed: 'Conversation compaction failed',
+  },
+  zh: {
+    compactSuccess: (count: number) => `已压缩 ${count} 条消息`,
+    compactFailed: '对话压缩失败',
+  },
+};
+
+interface Compaction {
+  /** What it will have replaced. */
+  messageIds: ReadonlySet<string>;
+  /** Asked for by the person, who gets the answer to that and needs no events. */
+  isManual: boolean;
+}
+
+const NO_IDS: ReadonlySet<string> = new Set();
+
+interface CompactOptions {
+  conversationId: string | null;
+  language: Language;
+  saveCompactResult: (result: CompactResult) => void;
+}
+
+/** Follows the summaries that take the place of older messages, and starts them when the person asks for it. */
+export function useConversationCompact({ conversationId, language, saveCompactResult }: CompactOptions) {
+  const [running] = useState(() => new Map<string, Compaction>());
+  const [compactingIds, setCompactingIds] = useState(NO_IDS);
+  const [compactedMessageIds, setCompactedMessageIds] = useState(NO_IDS);
+
+  useEffect(() => () => setCompactedMessageIds(NO_IDS), [conversationId]);
+
+  const begin = useCallback(
+    (id: string, isManual: boolean) => {
+      running.set(id, { messageIds: new Set(findOlderMessages(id)), isManual });
+      setCompactingIds(new Set(running.keys()));
+    },
+    [running],
+  );
+  const end = useCallback(
+    (id: string, outcome: CompactResult | { error: string }) => {
+      const messageIds = running.get(id)?.messageIds ?? NO_IDS;
+      running.delete(id);
+      setCompactingIds(new Set(running.keys()));
+      if (id !== getShownId()) return; // nobody is looking at that conversation any more
+      if ('error' in outcome) {
+        setCompactedMessageIds(NO_IDS);
+        toast.error(outcome.error || TEXT[language].compactFailed);
+      } else {
+        setCompactedMessageIds(messageIds);
+        saveCompactResult(outcome);
+        toast.success(TEXT[language].compactSuccess(outcome.entriesCompacted));
+      }
+    },
+    [running, language, saveCompactResult],
+  );
+
+  useEffect(() => {
+    const follow = ({ sessionId, ...state }: CompactStatePayload) => {
+      const id = sessionId ?? getShownId();
+      if (id === null || running.get(id)?.isManual) return;
+      if (state.status === 'started') begin(id, false);
+      else end(id, state);
+    };
+    return window.api.onCompactState(follow);
+  }, [running, begin, end]);
+
+  const handleCompactStart = async (instructions?: string): Promise<void> => {
+    const id = getShownId();
+    if (id === null) {
+      toast.error(TOO_LITTLE_TO_COMPACT);
+      return;
+    }
+    begin(id, true);
+    const outcome = await compactSession(id, instructions).catch((error: unknown) => ({
+      error: error instanceof Error ? error.message : '',
+    }));
+    end(id, outcome);
+  };
+  const isCompacting = conversationId !== null && compactingIds.has(conversationId);
+  return { isCompacting, compactedMessageIds, handleCompactStart };
+}
+
+/** All but the question that is being answered, and what has been said to it so far. */
+function findOlderMessages(id: string): string[] {
+  const { messages, status } = getConversation(id) ?? { messages: [], status: 'ready' };
+  const isAnswering = status === 'submitted' || status === 'streaming';
+  const end = isAnswering ? messages.findLastIndex(({ role }) => role === 'user') : messages.length;
+  return messages.slice(0, Math.max(end, 0)).map((message) => message.id);
+}

@@ -1,0 +1,146 @@
+import { Ban, CircleCheck, CirclePause, type LucideIcon, Target } from 'lucide-react';
+import { useState } from 'react';
+
+import type { Goal, GoalAction } from '../../../../../../shared/types/goals';
+import { isComposing } from '../../../../lib/composing';
+import { Button } from '../../../ui/Button';
+import { Input } from '../../../ui/Input';
+import { quietly } from '../quietly';
+
+const STATUS_LABEL: Record<Goal['status'], string> = {
+  idle: '空闲',
+  active: '进行中',
+  paused: '已暂停',
+  done: '已达成',
+  failed: '已放弃',
+};
+
+const STATUS_ICON: Record<Goal['status'], LucideIcon> = {
+  idle: Target,
+  active: Target,
+  paused: CirclePause,
+  done: CircleCheck,
+  failed: Ban,
+};
+
+const ACTIONS: { action: GoalAction; label: string; fits: Goal['status'][] }[] = [
+  { action: 'pause', label: '暂停', fits: ['active'] },
+  { action: 'resume', label: '恢复', fits: ['paused'] },
+  { action: 'clear', label: '清除', fits: ['active', 'paused', 'done'] },
+  { action: 'abandon', label: '放弃', fits: ['active', 'paused'] },
+];
+
+interface GoalStatusBarProps {
+  goal: Goal | null;
+  /** A conversation has no goal before it has begun. */
+  disabled?: boolean;
+  onSet: (description: string) => Promise<Goal | null>;
+  onControl: (action: GoalAction) => Promise<void>;
+}
+
+/** What the conversation is after, in one line. */
+export function GoalStatusBar({ goal, disabled, onSet, onControl }: GoalStatusBarProps) {
+  const hasGoal = goal && goal.status !== 'idle' && goal.status !== 'failed';
+  return (
+    <div className="flex min-h-8 shrink-0 items-center gap-2 px-3 text-xs">
+      {hasGoal ? (
+        <StatusLine goal={goal} onControl={onControl} />
+      ) : (
+        <SetGoal disabled={disabled} onSet={onSet} />
+      )}
+    </div>
+  );
+}
+
+function StatusLine({ goal, onControl }: { goal: Goal } & Pick<GoalStatusBarProps, 'onControl'>) {
+  const { status, description, turnsUsed, turnBudget, doneSummary } = goal;
+  const Icon = STATUS_ICON[status];
+  const share = Math.min(100, Math.round((turnsUsed / turnBudget) * 100));
+  return (
+    <>
+      <Icon className="size-3.5 shrink-0 text-primary" />
+      <span className="max-w-[45%] truncate font-medium" data-tip={description}>
+        {description}
+      </span>
+      <span className="shrink-0 text-muted-foreground">{STATUS_LABEL[status]}</span>
+      <span className="shrink-0 text-faint tabular-nums">{`${turnsUsed}/${turnBudget || '∞'} 轮`}</span>
+      {status === 'active' && turnBudget > 0 && (
+        <span className="h-1 w-16 shrink overflow-hidden rounded-full bg-muted">
+          <span className="block h-full bg-primary transition-[width]" style={{ width: `${share}%` }} />
+        </span>
+      )}
+      {status === 'done' && doneSummary && (
+        <span className="min-w-0 truncate text-muted-foreground" data-tip={doneSummary}>
+          {`— ${doneSummary}`}
+        </span>
+      )}
+      <span className="ml-auto flex shrink-0">
+        {ACTIONS.filter(({ fits }) => fits.includes(status)).map(({ action, label }) => (
+          <Button
+            key={action}
+            variant="ghost"
+            size="sm"
+            className="h-6 px-1.5 text-xs text-muted-foreground"
+            onClick={() => quietly(onControl)(action)}
+          >
+            {label}
+          </Button>
+        ))}
+      </span>
+    </>
+  );
+}
+
+function SetGoal({ disabled, onSet }: Pick<GoalStatusBarProps, 'disabled' | 'onSet'>) {
+  const [isOpen, setIsOpen] = useState(false);
+  const [description, setDescription] = useState('');
+  const close = () => {
+    setDescription('');
+    setIsOpen(false);
+  };
+  const submit = () => {
+    const wanted = description.trim();
+    if (!wanted) return;
+    quietly(onSet)(wanted);
+    close();
+  };
+
+  if (!isOpen || disabled) {
+    return (
+      <Button
+        variant="ghost"
+        size="sm"
+        className="h-6 px-1.5 text-xs text-faint"
+        disabled={disabled}
+        onClick={() => setIsOpen(true)}
+      >
+        <Target className="size-3.5" />
+        设定目标
+      </Button>
+    );
+  }
+  return (
+    <>
+      <Target className="size-3.5 shrink-0 text-primary" />
+      <Input
+        autoFocus
+        className="h-7 max-w-xl text-xs"
+        aria-label="设定目标"
+        placeholder="描述要达成的目标，例如：整理 Inbox 全部文件到 PARA"
+        value={description}
+        onChange={(event) => setDescription(event.target.value)}
+        onKeyDown={(event) => {
+          if (isComposing(event)) return;
+          if (event.key === 'Enter') submit();
+          if (event.key === 'Escape') close();
+        }}
+      />
+      <Button size="sm" className="h-7 text-xs" onClick={submit}>
+        设定
+      </Button>
+      <Button variant="ghost" size="sm" className="h-7 text-xs" onClick={close}>
+        取消
+      </Button>
+    </>
+  );
+}

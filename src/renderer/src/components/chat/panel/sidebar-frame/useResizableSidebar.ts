@@ -1,0 +1,40 @@
+import { type MouseEvent as ReactMouseEvent, useCallback, useEffect, useState } from 'react';
+
+/** Where the drag of the edge began. */
+interface Drag {
+  x: number;
+  width: number;
+}
+
+/** The width of a side column whose edge can be dragged. Nothing of it is stored. */
+export function useResizableSidebar({ minWidth = 160, maxWidth = 450, initialWidth = 240 } = {}) {
+  const [sidebarCollapsed, setSidebarCollapsed] = useState(false);
+  const [sidebarWidth, setSidebarWidth] = useState(initialWidth);
+  const [drag, setDrag] = useState<Drag | null>(null);
+
+  useEffect(() => {
+    if (!drag) return;
+    const resize = ({ clientX }: MouseEvent) =>
+      setSidebarWidth(Math.min(maxWidth, Math.max(minWidth, drag.width + clientX - drag.x)));
+    const end = () => setDrag(null);
+    window.addEventListener('mousemove', resize);
+    window.addEventListener('mouseup', end);
+    document.documentElement.classList.add('resizing-column');
+    return () => {
+      window.removeEventListener('mousemove', resize);
+      window.removeEventListener('mouseup', end);
+      document.documentElement.classList.remove('resizing-column');
+    };
+  }, [drag, minWidth, maxWidth]);
+
+  return {
+    sidebarCollapsed,
+    sidebarWidth,
+    isResizing: drag !== null,
+    startResizing: (event: ReactMouseEvent) => {
+      event.preventDefault(); // no text is to be selected on the way
+      setDrag({ x: event.clientX, width: sidebarWidth });
+    },
+    toggleSidebarCollapsed: useCallback(() => setSidebarCollapsed((collapsed) => !collapsed), []),
+  };
+}

@@ -1,0 +1,26 @@
+import { Brain, ChevronRight } from 'lucide-react';
+import { Collapsible } from 'radix-ui';
+
+import { startOf } from '../../../../../../shared/cut-text';
+import { Spinner } from '../../../ui/EmptyState';
+import { MarkdownRenderer } from '../../markdown/MarkdownRenderer';
+
+const PREVIEW_CHARS = 60;
+
+/** What a sub-agent thought, folded at first. */
+export const SubagentReasoningBlock = ({ text, streaming }: { text: string; streaming: boolean }) => (
+  <Collapsible.Root className="text-xs">
+    <Collapsible.Trigger className="group flex w-full items-center gap-1.5 rounded-sm py-1 text-left text-muted-foreground">
+      <ChevronRight className="size-3.5 shrink-0 text-faint transition-transform duration-base group-data-[state=open]:rotate-90" />
+      <Brain className="size-3.5 shrink-0" />
+      思考
+      <span className="min-w-0 flex-1 truncate text-faint group-data-[state=open]:invisible">
+        {text.length > PREVIEW_CHARS ? `${startOf(text, PREVIEW_CHARS)}...` : text}
+      </span>
+      {streaming && <Spinner className="size-3.5" />}
+    </Collapsible.Trigger>
+    <Collapsible.Content className="ml-1.5 overflow-hidden border-l pl-3.5 data-[state=closed]:animate-fold data-[state=open]:animate-unfold">
+      <MarkdownRenderer content={text} isStreaming={streaming} density="compact" noPadding />
+    </Collapsible.Content>
+  </Collapsible.Root>
+);

@@ -1,0 +1,178 @@
+import { Clock, Coins, Cpu, RotateCw, Wrench, X } from 'lucide-react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
+
+import type { MessagePart } from '../../../../../../shared/types/messages';
+import {
+  closeSubagent,
+  openSubagent,
+  type SubagentRun,
+  useSubagentStream,
+} from '../../../../hooks/chat/useSubagentStream';
+import { classNames } from '../../../../lib/class-names';
+import { IconButton } from '../../../ui/Button';
+import { Spinner } from '../../../ui/EmptyState';
+import { Sheet } from '../../../ui/Sheet';
+import { getAgentTypeLabel, getAgentVariant } from '../../cards/subagent/agent-variant';
+import { MarkdownRenderer } from '../../markdown/MarkdownRenderer';
+import { PartErrorBoundary } from '../../PartErrorBoundary';
+import { useElapsedTime } from './elapsed-time';
+import { SubagentReasoningBlock } from './SubagentReasoningBlock';
+import { SubagentTabs } from './SubagentTabs';
+import { SubagentToolCard } from './SubagentToolCard';
+
+const NEAR_END_PX = 40;
+const STATUS = { running: '运行中', completed: '✓ 完成', error: '✗ 失败' };
+
+const closeUnlessOpen = (open: boolean) => {
+  if (!open) closeSubagent();
+};
+
+/** The work of one sub-agent as it goes on. Only this is drawn anew while it does. */
+export function SubagentSidebar() {
+  const subagent = useSubagentStream(({ subagents, activeSubagentId }) =>
+    subagents.get(activeSubagentId ?? ''),
+  );
+  if (!subagent) return null;
+  const { agentType, agentName, status, prompt, turns, maxTurns } = subagent;
+  const { icon: Icon, tone } = getAgentVariant(agentType);
+  const title = `${getAgentTypeLabel(agentType)} · ${agentName}`;
+  return (
+    <Sheet open onOpenChange={closeUnlessOpen} width={420} label={title} className={tone}>
+      <header className="flex shrink-0 items-center gap-2 border-b py-2 pr-2 pl-4">
+        <h2 className="min-w-0 flex-1 truncate text-sm font-semibold">{title}</h2>
+        {status === 'running' && <Spinner />}
+        <Icon className="size-4 text-(--tone)" />
+        <IconButton label="关闭" onClick={closeSubagent}>
+          <X />
+        </IconButton>
+      </header>
+      <OtherSubagents activeSubagentId={subagent.id} />
+      <p className="line-clamp-2 shrink-0 border-b bg-muted/50 px-4 py-2 text-xs text-muted-foreground">
+        {prompt}
+      </p>
+      <Transcript key={subagent.id} {...subagent} />
+      {status === 'running' && maxTurns > 0 && (
+        <div className="h-0.5 shrink-0 bg-muted">
+          <div
+            className="h-full bg-(--tone) transition-[width] duration-slow"
+            style={{ width: `${Math.min(100, (turns / maxTurns) * 100)}%` }}
+          />
+        </div>
+      )}
+      <Footer {...subagent} />
+    </Sheet>
+  );
+}
+
+function OtherSubagents({ activeSubagentId }: { activeSubagentId: string }) {
+  const subagents = useSubagentStream((state) => state.subagents);
+  if (subagents.size < 2) return null;
+  return (
+    <SubagentTabs
+      subagents={[...subagents.values()]}
+      activeSubagentId={activeSubagentId}
+      onSelect={openSubagent}
+    />
+  );
+}
+
+function Transcript({ parts, status }: SubagentRun) {
+  const isRunning = status === 'running';
+  const body = useRef<HTMLDivElement>(null);
+  const isAtEnd = useRef(true);
+  useLayoutEffect(() => {
+    if (isRunning && isAtEnd.current) body.current?.scrollTo({ top: body.current.scrollHeight });
+  }, [parts, isRunning]);
+
+  return (
+    <div
+      ref={body}
+      className="min-h-0 flex-1 space-y-2 overflow-y-auto px-4 py-3"
+      onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
+        isAtEnd.current = scrollHeight - scrollTop - clientHeight < NEAR_END_PX;
+      }}
+    >
+      {parts.length === 0 && (
+        <p className="flex items-center gap-2 text-sm text-muted-foreground">
+          <Spinner />
+          等待子 Agent 响应...
+        </p>
+      )}
+      {parts.map((part, index) => (
+        // The parts of a run only ever grow at the end.
+        <PartErrorBoundary key={index} resetOn={part}>
+          <Part part={part} isRunning={isRunning} />
+        </PartErrorBoundary>
+      ))}
+    </div>
+  );
+}
+
+function Part({ part, isRunning }: { part: MessagePart; isRunning: boolean }): ReactNode {
+  switch (part.type) {
+    case 'reasoning':
+      return part.text && <SubagentReasoningBlock text={part.text} streaming={isRunning} />;
+    case 'text':
+      return (
+        part.text && (
+          <MarkdownRenderer content={part.text} isStreaming={isRunning} density="compact" noPadding />
+        )
+      );
+    case 'tool_call':
+      return (
+        <SubagentToolCard
+          name={part.name}
+          args={part.args}
+          result={part.result}
+          status={part.status === 'preparing' ? 'calling' : part.status}
+          isError={part.status === 'error'}
+        />
+      );
+    case 'error':
+      return (
+        <p className="flex items-start gap-2 text-sm text-destructive">
+          <X className="mt-0.5 size-4 shrink-0" />
+          {part.text}
+        </p>
+      );
+    default:
+      return null;
+  }
+}
+
+function Footer({ startTime, endTime, turns, toolCalls, tokenUsage, model, status }: SubagentRun) {
+  const elapsed = useElapsedTime(startTime, endTime);
+  return (
+    <footer className="flex shrink-0 flex-wrap items-center gap-x-3 gap-y-1 border-t bg-[color-mix(in_srgb,var(--tone)_6%,transparent)] px-4 py-2 text-xs text-muted-foreground tabular-nums">
+      <Figure icon={<Clock />}>{elapsed}</Figure>
+      <Figure icon={<RotateCw />}>{`${turns} 轮`}</Figure>
+      <Figure icon={<Wrench />}>{`${toolCalls} 工具`}</Figure>
+      {tokenUsage && (
+        <Figure icon={<Coins />} tip={`输入 ${tokenUsage.input} / 输出 ${tokenUsage.output}`}>
+          {tokenUsage.total}
+        </Figure>
+      )}
+      {model && (
+        <Figure icon={<Cpu />} tip={`模型: ${model}`}>
+          <code className="max-w-32 truncate font-mono">{model}</code>
+        </Figure>
+      )}
+      <span
+        className={classNames(
+          'ml-auto font-medium',
+          status === 'completed' && 'text-success',
+          status === 'error' && 'text-destructive',
+        )}
+      >
+        {STATUS[status]}
+      </span>
+    </footer>
+  );
+}
+
+const Figure = ({ icon, tip, children }: { icon: ReactNode; tip?: string; children: ReactNode }) => (
+  <span className="flex items-center gap-1 [&>svg]:size-3.5" data-tip={tip} data-tip-side="top">
+    {icon}
+    {children}
+  </span>
+);

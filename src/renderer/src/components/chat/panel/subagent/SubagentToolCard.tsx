@@ -1,0 +1,60 @@
+import { ChevronRight, CircleCheck, CircleX } from 'lucide-react';
+import { Collapsible } from 'radix-ui';
+import { memo, useMemo } from 'react';
+
+import { startOf } from '../../../../../../shared/cut-text';
+import { Spinner } from '../../../ui/EmptyState';
+import { RawText } from '../../tools/ResultLines';
+import { summarizeArgs, summarizeResult } from './tool-summaries';
+
+const ARGS_CHARS = 300;
+const RESULT_CHARS = 500;
+
+interface SubagentToolCardProps {
+  name: string;
+  /** JSON text. */
+  args: string;
+  result?: string;
+  status: 'calling' | 'done' | 'error';
+  isError: boolean;
+}
+
+/** One call of a tool by a sub-agent, in a line that unfolds. */
+export const SubagentToolCard = memo(function SubagentToolCard({
+  name,
+  args,
+  result,
+  status,
+  isError,
+}: SubagentToolCardProps) {
+  const about = useMemo(() => summarizeArgs(name, args), [name, args]);
+  const outcome = useMemo(() => summarizeResult(result, isError), [result, isError]);
+  return (
+    <Collapsible.Root className="rounded-md border text-xs">
+      <Collapsible.Trigger className="group flex w-full items-center gap-2 rounded-md px-2.5 py-1.5 text-left hover:bg-accent">
+        <StatusIcon status={status} isError={isError} />
+        <code className="shrink-0 font-mono">{name}</code>
+        <span className="min-w-0 flex-1 truncate text-muted-foreground">{about}</span>
+        {status !== 'calling' && <span className="max-w-[40%] truncate text-faint">{outcome}</span>}
+        <ChevronRight className="size-3.5 shrink-0 text-faint transition-transform duration-base group-data-[state=open]:rotate-90" />
+      </Collapsible.Trigger>
+      <Collapsible.Content className="overflow-hidden data-[state=closed]:animate-fold data-[state=open]:animate-unfold">
+        <div className="space-y-2 border-t p-2.5">
+          <RawText className="max-h-30">{cut(args, ARGS_CHARS)}</RawText>
+          {result && <RawText className="max-h-40">{cut(result, RESULT_CHARS)}</RawText>}
+        </div>
+      </Collapsible.Content>
+    </Collapsible.Root>
+  );
+});
+
+function StatusIcon({ status, isError }: Pick<SubagentToolCardProps, 'status' | 'isError'>) {
+  if (status === 'calling') return <Spinner className="size-3.5" />;
+  return isError ? (
+    <CircleX className="size-3.5 shrink-0 text-destructive" />
+  ) : (
+    <CircleCheck className="size-3.5 shrink-0 text-success" />
+  );
+}
+
+const cut = (text: string, length: number) => (text.length > length ? `${startOf(text, length)}...` : text);

@@ -1,0 +1,65 @@
+import { ChevronDown, FolderClosed, Inbox } from 'lucide-react';
+import { useEffect, useState } from 'react';
+
+import type { Language } from '../../../../../../shared/types/settings';
+import { DropdownMenu, MenuCheckItem, MenuLabel } from '../../../ui/Menu';
+
+const TEXT = {
+  en: { inbox: 'Inbox', switchProject: 'Switch Project', scanHint: 'Scanned from Vault "1. Project/"' },
+  zh: { inbox: '收件箱', switchProject: '切换 Project', scanHint: '从 Vault "1. Project/" 扫描' },
+};
+
+interface ProjectIndicatorProps {
+  /** The name of a folder among the vault's projects; null for none. */
+  projectId: string | null;
+  onProjectChange: (name: string | null) => void;
+  language: Language;
+}
+
+/** Which project the conversation belongs to. */
+export function ProjectIndicator({ projectId, onProjectChange, language }: ProjectIndicatorProps) {
+  const text = TEXT[language];
+  const [projects, setProjects] = useState<string[]>([]);
+  useEffect(() => {
+    window.api.projectList().then(setProjects, () => {});
+  }, []);
+
+  return (
+    <DropdownMenu
+      className="max-w-72"
+      trigger={
+        <button
+          type="button"
+          className="group flex h-6.5 min-w-0 items-center gap-1.5 rounded-sm px-2 text-xs text-muted-foreground hover:bg-accent hover:text-accent-foreground data-[state=open]:bg-accent"
+          data-tip={text.switchProject}
+        >
+          {projectId === null ? (
+            <Inbox className="size-3.5" />
+          ) : (
+            <FolderClosed className="size-3.5 text-primary" />
+          )}
+          <span className="truncate">{projectId ?? text.inbox}</span>
+          <ChevronDown className="size-3 transition-transform duration-base group-data-[state=open]:rotate-180" />
+        </button>
+      }
+    >
+      <MenuLabel>{text.switchProject}</MenuLabel>
+      <div className="max-h-75 overflow-y-auto">
+        <MenuCheckItem icon={<Inbox />} checked={projectId === null} onSelect={() => onProjectChange(null)}>
+          {text.inbox}
+        </MenuCheckItem>
+        {projects.map((name) => (
+          <MenuCheckItem
+            key={name}
+            icon={<FolderClosed />}
+            checked={name === projectId}
+            onSelect={() => onProjectChange(name)}
+          >
+            {name}
+          </MenuCheckItem>
+        ))}
+      </div>
+      {projects.length > 0 && <MenuLabel>{text.scanHint}</MenuLabel>}
+    </DropdownMenu>
+  );
+}

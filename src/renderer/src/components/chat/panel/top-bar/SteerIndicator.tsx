@@ -1,0 +1,36 @@
+import { CircleAlert } from 'lucide-react';
+import { useEffect, useState } from 'react';
+
+import type { QueueUpdatePayload } from '../../../../../../shared/types/stream-events';
+
+const SHOWN_MS = 5000;
+
+/** Says for a moment from which entry the conversation goes on. */
+export function SteerIndicator({ currentSteer }: { currentSteer: QueueUpdatePayload | null }) {
+  const [dismissed, setDismissed] = useState<QueueUpdatePayload | null>(null);
+  useEffect(() => {
+    const timer = setTimeout(() => setDismissed(currentSteer), SHOWN_MS);
+    return () => clearTimeout(timer);
+  }, [currentSteer]);
+
+  if (!currentSteer || currentSteer === dismissed) return null;
+  const { entryId, reason } = currentSteer;
+  return (
+    <div
+      role="status"
+      className="mx-3 flex shrink-0 animate-rise-in flex-wrap items-center gap-x-1.5 rounded-md bg-info/10 px-3 py-1.5 text-sm text-info"
+    >
+      <CircleAlert className="size-4 shrink-0" />
+      <span>
+        已分支到条目 <code className="font-mono">{entryId}</code>
+        {reason && (
+          <>
+            {' - '}
+            <em>{reason}</em>
+          </>
+        )}
+      </span>
+      <span className="text-xs text-muted-foreground">（发送下条消息将从此分支继续）</span>
+    </div>
+  );
+}
