@@ -4,6 +4,7 @@ import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { build, type Rollup } from 'vite';
 
+import type { ChatStatus } from '../../src/shared/types/chat';
 import { openWindow } from './open-window';
 
 const at = (path: string) => fileURLToPath(new URL(`../../src/renderer/${path}`, import.meta.url));
@@ -27,7 +28,9 @@ const SCRIPT = `
     copy.querySelectorAll('.chat-chip').forEach((chip) => chip.replaceWith('[' + chip.textContent + ']'));
     return copy.textContent.replaceAll('\\u00a0', ' ');
   };
-  createRoot(document.querySelector('main')).render(createElement(ChatInput, props));
+  const root = createRoot(document.querySelector('main'));
+  window.draw = (changed) => root.render(createElement(ChatInput, { ...props, ...changed }));
+  draw({});
 `;
 
 /**
@@ -74,6 +77,8 @@ export async function openComposer(answer: (channel: string) => unknown) {
         for (const modifier of held) await page.keyboard.up(modifier as 'Control');
       }
     },
+    /** Another key brings a new composer. */
+    draw: (changed: { key: string; status: ChatStatus }) => page.evaluate(`draw(${JSON.stringify(changed)})`),
     calls: () => page.evaluate('calls.splice(0)') as Promise<unknown[][]>,
     /** What the editor shows; a chip stands in brackets. */
     read: () => page.evaluate('read()') as Promise<string>,

@@ -1,11 +1,4 @@
-import {
-  type ClipboardEvent,
-  type KeyboardEvent,
-  type MouseEvent,
-  type Ref,
-  useEffect,
-  useImperativeHandle,
-} from 'react';
+import { type ClipboardEvent, type KeyboardEvent, type Ref, useEffect, useImperativeHandle } from 'react';
 
 import type { ChatStatus, ToolCatalogEntry } from '../../../../../shared/types/chat';
 import type { NoteSearchResult } from '../../../../../shared/types/notes';
@@ -15,6 +8,7 @@ import { isComposing } from '../../../lib/composing';
 import { ChatAttachmentBar } from './attachments/ChatAttachmentBar';
 import type { ChatAttachment } from './attachments/create-attachment';
 import { ChatInputEditorRow } from './ChatInputEditorRow';
+import { ChatInputFrame } from './ChatInputFrame';
 import {
   createDocRefChip,
   createSkillChip,
@@ -24,24 +18,16 @@ import {
   type SkillChip,
   type ToolChip,
 } from './editor/chips';
-import {
-  endOf,
-  eraseEditor,
-  focusEditor,
-  insertChip,
-  insertPlainText,
-  removeChip,
-  select,
-} from './editor/edit-commands';
+import { endOf, eraseEditor, insertChip, insertPlainText, removeChip, select } from './editor/edit-commands';
 import { extractEditorContent } from './editor/extract-editor-content';
 import { findTriggerRange, getTextBeforeCursor } from './editor/find-trigger';
+import { useCarriedText } from './editor/useCarriedText';
 import { type ChipListeners, useChatEditor } from './editor/useChatEditor';
 import { getFilePaths } from './get-file-paths';
 import { MentionPopover } from './popovers/MentionPopover';
 import { SkillPopover } from './popovers/SkillPopover';
 import { ChatInputToolbar, type ChatInputToolbarProps } from './toolbar/ChatInputToolbar';
 import { useToolCatalog } from './use-offered-lists';
-import { useChatInputDragDrop } from './useChatInputDragDrop';
 
 /** For what is chosen outside the text. */
 export interface ChatInputHandle {
@@ -99,9 +85,9 @@ export function ChatInput({
     onToolsChange,
   });
   const tools = useToolCatalog();
-  const { isDragOver, dropProps } = useChatInputDragDrop(onDropFiles);
   const isGenerating = status === 'submitted' || status === 'streaming';
-  const focus = () => editorRef.current && focusEditor(editorRef.current);
+  const noteSent = useCarriedText(editorRef, isGenerating, change);
+  const focus = () => editorRef.current?.focus();
 
   useEffect(() => {
     // Sending the first message brings a new composer, in which one wants to go on typing.
@@ -116,7 +102,7 @@ export function ChatInput({
   const append = (chip: HTMLElement) =>
     change((editor) => insertChip(editor, chip, NON_BREAKING_SPACE, endOf(editor)));
   const remove = (chip: HTMLElement | undefined) => {
-    if (chip) change(() => removeChip(chip));
+    if (chip) change((editor) => removeChip(editor, chip));
   };
   /** Puts a chip in the place of what called for it; false when that cannot be found any more. */
   const replaceTrigger = (chip: HTMLElement, spacer = NON_BREAKING_SPACE): boolean => {
@@ -127,7 +113,7 @@ export function ChatInput({
 
   const triggerMention = () =>
     change((editor) => {
-      select(endOf(editor));
+      select(editor, endOf(editor));
       // Nothing is offered inside a link.
       insertPlainText(editor, getTextBeforeCursor(editor).includes('://') ? ' @' : '@');
     });
@@ -171,6 +157,7 @@ export function ChatInput({
     if (!text) return;
     void onSend(text, skills, chosen);
     change(eraseEditor);
+    noteSent();
   };
   const handleKeyDown = (event: KeyboardEvent) => {
     // While a list is open, its keys are its own, and those of an input method are never ours.
@@ -190,15 +177,13 @@ export function ChatInput({
     if (text) change((editor) => insertPlainText(editor, text));
   };
 
-  /** A press beside the text and the controls is meant for the text. */
-  const handleMouseDown = (event: MouseEvent<HTMLElement>) => {
-    const target = event.target as Element;
-    // What the lists of the toolbar hear is told here as well, though they lie elsewhere.
-    if (!event.currentTarget.contains(target) || target.closest('button, [contenteditable], [tabindex]'))
-      return;
-    event.preventDefault();
-    focus();
-  };
+  /** After a choice one goes on typing. */
+  const thenFocus =
+    <Args extends unknown[]>(act: (...args: Args) => void) =>
+    (...args: Args) => {
+      act(...args);
+      focus();
+    };
 
   return (
     <div ref={containerRef} className="relative">
@@ -214,11 +199,7 @@ export function ChatInput({
       {popover?.kind === 'skill' && (
         <SkillPopover {...popover} onSelect={chooseSkill} onClose={closePopover} />
       )}
-      <div
-        className="relative cursor-text rounded-xl border bg-card shadow-card transition-[border-color] has-[[role=textbox]:focus]:border-ring/60"
-        onMouseDown={handleMouseDown}
-        {...dropProps}
-      >
+      <ChatInputFrame onDropFiles={onDropFiles} onFocusText={focus}>
         <ChatAttachmentBar
           attachments={attachments}
           language={language}
@@ -233,19 +214,20 @@ export function ChatInput({
           isGenerating={isGenerating}
           queuedCount={queuedCount}
           onSend={send}
-          onStop={() => {
-            onStop();
-            focus(); // this button turns into one that is disabled
-          }}
+          onStop={thenFocus(onStop)}
           onKeyDown={handleKeyDown}
           onPaste={(event) => void handlePaste(event)}
           {...editorProps}
         />
-        <ChatInputToolbar {...toolbar} isGenerating={isGenerating} onCompact={compact} />
-        {isDragOver && (
-          <div className="pointer-events-none absolute -inset-px rounded-xl border border-dashed border-primary bg-primary/8" />
-        )}
-      </div>
+        <ChatInputToolbar
+          {...toolbar}
+          isGenerating={isGenerating}
+          onCompact={compact}
+          onSelectModel={thenFocus(toolbar.onSelectModel)}
+          onSelectSkill={thenFocus(toolbar.onSelectSkill)}
+          onSelectTool={thenFocus(toolbar.onSelectTool)}
+        />
+      </ChatInputFrame>
     </div>
   );
 }

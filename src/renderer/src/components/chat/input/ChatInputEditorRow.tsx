@@ -27,7 +27,7 @@ const TEXT = {
 
 interface ChatInputEditorRowProps extends Pick<
   ComponentProps<'div'>,
-  'onInput' | 'onKeyDown' | 'onPaste' | 'onCompositionEnd'
+  'onInput' | 'onKeyDown' | 'onPaste' | 'onCompositionEnd' | 'onFocus' | 'onBlur'
 > {
   editorRef: RefObject<HTMLDivElement | null>;
   language: Language;

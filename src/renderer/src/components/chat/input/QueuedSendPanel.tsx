@@ -1,8 +1,10 @@
 import { CornerRightUp, X } from 'lucide-react';
+import type { MouseEvent } from 'react';
 
 import type { ImageRef } from '../../../../../shared/types/messages';
 import type { Language } from '../../../../../shared/types/settings';
 import { IconButton } from '../../ui/Button';
+import { passFocusOn } from './pass-focus-on';
 
 /** A message that waits until the agent has answered. */
 export interface QueuedSend {
@@ -44,8 +46,15 @@ interface QueuedSendPanelProps {
 export function QueuedSendPanel({ queue, language, onRemove, onSendNow }: QueuedSendPanelProps) {
   const text = TEXT[language];
   if (queue.length === 0) return null;
+  const leave = (act: () => void) => (event: MouseEvent) => {
+    passFocusOn(event.currentTarget.closest('li')!);
+    act();
+  };
   return (
-    <section className="mx-3 animate-rise-in rounded-t-lg border border-b-0 bg-card px-2 pt-1.5 pb-1 text-sm">
+    <section
+      onMouseDown={(event) => event.preventDefault()} // the caret stays where it is
+      className="mx-3 animate-rise-in rounded-t-lg border border-b-0 bg-card px-2 pt-1.5 pb-1 text-sm"
+    >
       <h3 className="px-1 text-2xs font-medium text-faint">{text.count(queue.length)}</h3>
       <ol className="max-h-36 overflow-y-auto">
         {queue.map((item, place) => (
@@ -56,10 +65,10 @@ export function QueuedSendPanel({ queue, language, onRemove, onSendNow }: Queued
             <span className={`min-w-0 flex-1 truncate ${item.text ? '' : 'text-faint'}`}>
               {item.text || text.empty}
             </span>
-            <IconButton label={text.sendNow} className="size-6" onClick={() => onSendNow(item)}>
+            <IconButton label={text.sendNow} className="size-6" onClick={leave(() => onSendNow(item))}>
               <CornerRightUp className="size-3.5" />
             </IconButton>
-            <IconButton label={text.remove} className="size-6" onClick={() => onRemove(item.id)}>
+            <IconButton label={text.remove} className="size-6" onClick={leave(() => onRemove(item.id))}>
               <X className="size-3.5" />
             </IconButton>
           </li>

@@ -2,6 +2,7 @@ import { X } from 'lucide-react';
 import type { KeyboardEvent, ReactNode } from 'react';
 
 import { useLanguage } from '../../../../lib/language';
+import { passFocusOn } from '../pass-focus-on';
 
 const REMOVE = { en: 'Remove', zh: '移除' };
 
@@ -20,9 +21,8 @@ export function Badge({ icon, title, onRemove, onClick, children }: BadgeProps) 
   const handleKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     if (event.key === 'Enter') onClick?.();
     if (event.key !== 'Delete' && event.key !== 'Backspace') return;
-    const { nextElementSibling, previousElementSibling } = event.currentTarget;
-    const neighbour = nextElementSibling ?? previousElementSibling;
-    if (neighbour instanceof HTMLElement) neighbour.focus(); // it would be lost with the badge
+    event.preventDefault(); // else it would also delete where the focus goes
+    passFocusOn(event.currentTarget);
     onRemove();
   };
   return (

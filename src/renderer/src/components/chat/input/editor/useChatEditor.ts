@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { type FocusEvent, type FormEvent, useEffect, useRef, useState } from 'react';
 
 import { findPopoverPosition, type PopoverPosition } from '../popovers/popover-position';
 import { findSkillChips, findToolChips, type SkillChip, type ToolChip } from './chips';
@@ -54,6 +54,19 @@ export function useChatEditor({ onSkillsChange, onToolsChange }: ChipListeners) 
     else handleChange(inputType);
   };
 
+  // A field elsewhere takes the browser's only selection away; back here it would begin at the first letter.
+  const lastCaret = useRef<Range | null>(null);
+  const handleBlur = ({ currentTarget }: FocusEvent) => {
+    const selection = getSelection();
+    const isInside = selection?.rangeCount && currentTarget.contains(selection.anchorNode);
+    if (isInside) lastCaret.current = selection.getRangeAt(0).cloneRange();
+  };
+  const handleFocus = () => {
+    if (!lastCaret.current) return;
+    getSelection()?.removeAllRanges();
+    getSelection()?.addRange(lastCaret.current);
+  };
+
   useEffect(() => {
     const editor = editorRef.current;
     editor?.addEventListener('beforeinput', keepPlain);
@@ -84,7 +97,12 @@ export function useChatEditor({ onSkillsChange, onToolsChange }: ChipListeners) 
       edit(editorRef.current);
       readEditor();
     },
-    editorProps: { onInput: handleInput, onCompositionEnd: () => handleChange() },
+    editorProps: {
+      onInput: handleInput,
+      onCompositionEnd: () => handleChange(),
+      onBlur: handleBlur,
+      onFocus: handleFocus,
+    },
   };
 }
 

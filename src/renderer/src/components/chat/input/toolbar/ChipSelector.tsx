@@ -36,12 +36,15 @@ export function ChipSelector<Item>({ icon, label, onChoose, ...list }: ChipSelec
     <Popover
       open={isOpen}
       onOpenChange={setIsOpen}
+      onEscapeKeyDown={(event) => event.isComposing && event.preventDefault()}
       side="top"
       className="flex max-h-[min(21rem,var(--radix-popover-content-available-height))] w-80 flex-col p-0"
       trigger={
         <Button variant="ghost" size="sm" className="px-2 text-xs">
           {icon} {label}
-          <ChevronDown className={classNames('transition-transform', isOpen && 'rotate-180')} />
+          <ChevronDown
+            className={classNames('transition-transform @max-md:hidden', isOpen && 'rotate-180')}
+          />
         </Button>
       }
     >

@@ -52,7 +52,9 @@ export function ModelSelector({
       trigger={
         <Button variant="ghost" size="sm" className="max-w-42.5 min-w-0 px-2 text-xs">
           <span className="truncate">{models.find(({ id }) => id === selectedModelId)?.name ?? 'Model'}</span>
-          <ChevronDown className={classNames('transition-transform', isOpen && 'rotate-180')} />
+          <ChevronDown
+            className={classNames('transition-transform @max-md:hidden', isOpen && 'rotate-180')}
+          />
         </Button>
       }
     >

@@ -1,0 +1,43 @@
+import type { KeyboardEvent, MouseEvent, ReactNode } from 'react';
+
+import { useChatInputDragDrop } from './useChatInputDragDrop';
+
+interface ChatInputFrameProps {
+  onDropFiles: (paths: string[]) => void;
+  /** The text is meant, although it was not hit. */
+  onFocusText: () => void;
+  children: ReactNode;
+}
+
+/** The box of the composer: files can be dropped anywhere on it, and whoever types in it writes the message. */
+export function ChatInputFrame({ onDropFiles, onFocusText, children }: ChatInputFrameProps) {
+  const { isDragOver, dropProps } = useChatInputDragDrop(onDropFiles);
+
+  const handleMouseDown = (event: MouseEvent<HTMLElement>) => {
+    const target = event.target as Element;
+    const isControl = target.closest('button, [contenteditable], [tabindex]');
+    // The lists of the toolbar report here as well, though they lie elsewhere in the page.
+    if (isControl || !event.currentTarget.contains(target)) return;
+    event.preventDefault();
+    onFocusText();
+  };
+  const handleKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    // A letter means nothing to a button.
+    const isLetter = /^\S$/u.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
+    if (isLetter && event.currentTarget.contains(event.target as Element)) onFocusText();
+  };
+
+  return (
+    <div
+      className="relative cursor-text rounded-xl border bg-card shadow-card transition-[border-color] has-[[role=textbox]:focus]:border-ring/60"
+      onMouseDown={handleMouseDown}
+      onKeyDown={handleKeyDown}
+      {...dropProps}
+    >
+      {children}
+      {isDragOver && (
+        <div className="pointer-events-none absolute -inset-px rounded-xl border border-dashed border-primary bg-primary/8" />
+      )}
+    </div>
+  );
+}
