@@ -127,18 +127,6 @@ test('the caret finds its place again after a look at a list of the toolbar', as
   expect(await read()).toBe('Hello new_world');
 });
 
-test('words typed while the first message changes the screen are not lost', async () => {
-  const { draw, press, read } = composer;
-  await typeIn('Hello');
-  await press('Enter');
-  await typeIn('and al');
-  await draw({ key: 'conversation', status: 'submitted' });
-  await typeIn('so');
-  expect(await read()).toBe('and also');
-  await draw({ key: 'new conversation', status: 'ready' });
-  expect(await read()).toBe('');
-});
-
 test('a dropped file becomes an attachment, and the text stays as it is', async () => {
   const file = join(tmpdir(), 'a dropped file.md');
   writeFileSync(file, 'dropped');

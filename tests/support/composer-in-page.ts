@@ -4,7 +4,6 @@ import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { build, type Rollup } from 'vite';
 
-import type { ChatStatus } from '../../src/shared/types/chat';
 import { openWindow } from './open-window';
 
 const at = (path: string) => fileURLToPath(new URL(`../../src/renderer/${path}`, import.meta.url));
@@ -28,9 +27,7 @@ const SCRIPT = `
     copy.querySelectorAll('.chat-chip').forEach((chip) => chip.replaceWith('[' + chip.textContent + ']'));
     return copy.textContent.replaceAll('\\u00a0', ' ');
   };
-  const root = createRoot(document.querySelector('main'));
-  window.draw = (changed) => root.render(createElement(ChatInput, { ...props, ...changed }));
-  draw({});
+  createRoot(document.querySelector('main')).render(createElement(ChatInput, props));
 `;
 
 /**
@@ -77,8 +74,6 @@ export async function openComposer(answer: (channel: string) => unknown) {
         for (const modifier of held) await page.keyboard.up(modifier as 'Control');
       }
     },
-    /** Another key brings a new composer. */
-    draw: (changed: { key: string; status: ChatStatus }) => page.evaluate(`draw(${JSON.stringify(changed)})`),
     calls: () => page.evaluate('calls.splice(0)') as Promise<unknown[][]>,
     /** What the editor shows; a chip stands in brackets. */
     read: () => page.evaluate('read()') as Promise<string>,

@@ -21,7 +21,6 @@ import {
 import { endOf, eraseEditor, insertChip, insertPlainText, removeChip, select } from './editor/edit-commands';
 import { extractEditorContent } from './editor/extract-editor-content';
 import { findTriggerRange, getTextBeforeCursor } from './editor/find-trigger';
-import { useCarriedText } from './editor/useCarriedText';
 import { type ChipListeners, useChatEditor } from './editor/useChatEditor';
 import { getFilePaths } from './get-file-paths';
 import { MentionPopover } from './popovers/MentionPopover';
@@ -86,11 +85,10 @@ export function ChatInput({
   });
   const tools = useToolCatalog();
   const isGenerating = status === 'submitted' || status === 'streaming';
-  const noteSent = useCarriedText(editorRef, isGenerating, change);
   const focus = () => editorRef.current?.focus();
 
   useEffect(() => {
-    // Sending the first message brings a new composer, in which one wants to go on typing.
+    // Whoever opens the chat wants to write, unless something else is being typed in.
     if (document.activeElement === document.body) editorRef.current?.focus();
   }, [editorRef]);
 
@@ -157,7 +155,6 @@ export function ChatInput({
     if (!text) return;
     void onSend(text, skills, chosen);
     change(eraseEditor);
-    noteSent();
   };
   const handleKeyDown = (event: KeyboardEvent) => {
     // While a list is open, its keys are its own, and those of an input method are never ours.

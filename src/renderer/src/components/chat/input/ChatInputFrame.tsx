@@ -29,7 +29,7 @@ export function ChatInputFrame({ onDropFiles, onFocusText, children }: ChatInput
 
   return (
     <div
-      className="relative cursor-text rounded-xl border bg-card shadow-card transition-[border-color] has-[[role=textbox]:focus]:border-ring/60"
+      className="relative cursor-text rounded-xl border bg-popover shadow-card transition-[border-color] has-[[role=textbox]:focus]:border-ring/60"
       onMouseDown={handleMouseDown}
       onKeyDown={handleKeyDown}
       {...dropProps}

@@ -53,7 +53,7 @@ export function QueuedSendPanel({ queue, language, onRemove, onSendNow }: Queued
   return (
     <section
       onMouseDown={(event) => event.preventDefault()} // the caret stays where it is
-      className="mx-3 animate-rise-in rounded-t-lg border border-b-0 bg-card px-2 pt-1.5 pb-1 text-sm"
+      className="mx-3 animate-rise-in rounded-t-lg border border-b-0 bg-popover px-2 pt-1.5 pb-1 text-sm"
     >
       <h3 className="px-1 text-2xs font-medium text-faint">{text.count(queue.length)}</h3>
       <ol className="max-h-36 overflow-y-auto">
