@@ -126,7 +126,7 @@ test('links lead out of the window, and web pages in frames have no bridge', asy
     ['https://example.com/b', false],
     [`${address}/new`, true],
   ]);
-  expect([app.page.url(), await app.page.browser().pages()]).toEqual(['http://app.localhost/?', [app.page]]);
+  expect([app.page.url(), await app.page.browser().pages()]).toEqual(['http://app.localhost/', [app.page]]);
 
   site.close();
   await app.page.evaluate(`web.src = 'http://nowhere.invalid/'`);

@@ -57,7 +57,8 @@ export function loadPage({ pipe, targetId, session, gone }: FreshPage, options: 
     options.onError(exception?.description ?? text),
   );
 
-  const load = () => session.tell('Page.navigate', { url: `${PAGE_ORIGIN}/?${options.query}` });
+  const url = `${PAGE_ORIGIN}/${options.query && `?${options.query}`}`;
+  const load = () => session.tell('Page.navigate', { url });
   const source = `${PAGE_GLOBALS.start} = ${JSON.stringify(options.start)};\n${options.bridgeScript}`;
   session.tell('Page.enable');
   session.tell('Runtime.enable');

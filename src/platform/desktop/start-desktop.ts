@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, rmSync } from 'node:fs';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -39,6 +39,7 @@ export function startDesktop(options: DesktopOptions) {
   const { dataFolder, report } = options;
   const isVisible = !options.isInvisible && hasDisplay();
   const colorFile = join(dataFolder, 'frame-color');
+  const parcelFolder = join(dataFolder, 'parcels');
   const windows = new Set<DesktopWindow>();
   const preferenceListeners: (() => void)[] = [];
   const beforeQuit: (() => unknown)[] = [];
@@ -60,6 +61,7 @@ export function startDesktop(options: DesktopOptions) {
       color,
     );
   let browser = launch(readLastColor(colorFile));
+  rmSync(parcelFolder, { recursive: true, force: true }); // what a killed program had no time to clear away
   const staying = setInterval(() => {}, 1_000_000); // the program goes on without a window, until it quits
 
   /** The browser ends with its last window, or is killed, and then has to start again. */
@@ -78,7 +80,7 @@ export function startDesktop(options: DesktopOptions) {
 
   const shell: Shell = {
     pageFolder: options.pageFolder,
-    parcelFolder: join(dataFolder, 'parcels'),
+    parcelFolder,
     bridgeScript: readFile(options.bridgeScript, 'utf8'),
     openPage: async (color) => (await runningBrowser(color)).openPage(color),
     answer: options.answer,

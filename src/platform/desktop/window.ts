@@ -191,5 +191,6 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
       link?.send(['look', start.look]);
     },
   };
+  if (options.frameColor) shell.takeColor(options.frameColor);
   return window;
 }
