@@ -6,26 +6,21 @@ export interface Trigger {
   query: string;
 }
 
-export const TRIGGER_CHARACTERS = { skill: '/', mention: '@' } as const;
+const TRIGGER_CHARACTERS = { skill: '/', mention: '@' } as const;
 
+/** Anchored at the start: looking for the last word itself would try a long one again from each of its letters. */
+const UP_TO_LAST_BLANK = /^[^]*\s/;
 const SKILL = /\/([\w\u4e00-\u9fff\u00c0-\u024f-]*)$/;
 const MENTION = /@([\w\u4e00-\u9fff]*)$/;
 
 /** Says what a text calls for that ends at the caret. A slash inside a link calls for nothing. */
 export function findTrigger(textBeforeCursor: string): Trigger | null {
-  const word = textBeforeCursor.slice(afterLastBlank(textBeforeCursor));
+  const word = textBeforeCursor.replace(UP_TO_LAST_BLANK, '');
   if (word.includes('://')) return null;
   const skill = SKILL.exec(word)?.[1];
   if (skill !== undefined) return { kind: 'skill', query: skill };
   const mention = MENTION.exec(word)?.[1];
   return mention === undefined ? null : { kind: 'mention', query: mention };
-}
-
-/** Looked for by hand: a pattern would try a pasted text of one endless word again from each of its letters. */
-function afterLastBlank(text: string): number {
-  let at = text.length;
-  while (at > 0 && /\S/.test(text.charAt(at - 1))) at--;
-  return at;
 }
 
 /** The text before the caret, as far back as its last word reaches. */

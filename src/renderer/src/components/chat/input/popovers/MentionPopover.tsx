@@ -4,7 +4,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import type { ToolCatalogEntry } from '../../../../../../shared/types/chat';
 import type { NoteSearchResult } from '../../../../../../shared/types/notes';
 import { CaretPopover, NothingFound } from './CaretPopover';
-import { filterTools } from './filter-entries';
+import { filterTools, holdsInOrder } from './filter-entries';
 import type { PopoverPosition } from './popover-position';
 import { useHighlight } from './useHighlight';
 
@@ -36,7 +36,7 @@ export function MentionPopover({
     if (tool) onToolSelect(tool);
     else if (note) onSelect(note);
   };
-  const { entryProps } = useHighlight(tools.length + notes.length, choose, onClose);
+  const entryProps = useHighlight(tools.length + notes.length, choose, onClose);
 
   return (
     <CaretPopover position={position} label="@" width="30rem" height="18rem" onClose={onClose}>
@@ -76,11 +76,12 @@ const Heading = ({ icon, children }: { icon: ReactNode; children: string }) => (
   </div>
 );
 
+/** Until the next answer comes, the last one stays as far as it still fits: nothing else may be chosen. */
 function useNoteSearch(query: string): NoteSearchResult[] {
-  const [notes, setNotes] = useState<NoteSearchResult[]>([]);
+  const [answer, setAnswer] = useState({ query, notes: [] as NoteSearchResult[] });
   useEffect(() => {
     let isCurrent = true; // a slow answer to an older query must not replace a newer one
-    const show = (found: NoteSearchResult[]) => isCurrent && setNotes(found);
+    const show = (notes: NoteSearchResult[]) => isCurrent && setAnswer({ query, notes });
     const search = () => {
       // A blank is an empty query: the notes that were changed last.
       window.api.searchQuery(query || ' ', MOST_NOTES).then(
@@ -94,5 +95,7 @@ function useNoteSearch(query: string): NoteSearchResult[] {
       clearTimeout(timer);
     };
   }, [query]);
-  return notes;
+  return answer.query === query
+    ? answer.notes
+    : answer.notes.filter(({ name, path }) => holdsInOrder(name, query) || holdsInOrder(path, query));
 }

@@ -26,7 +26,7 @@ export function SkillPopover({ query, position, selectedIds, onSelect, onClose }
     const skill = found[index];
     if (skill) onSelect(skill);
   };
-  const { entryProps } = useHighlight(found.length, choose, onClose);
+  const entryProps = useHighlight(found.length, choose, onClose);
 
   if (skills.length === 0) return null;
   if (found.length === 0) {

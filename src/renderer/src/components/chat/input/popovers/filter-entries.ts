@@ -13,3 +13,16 @@ export const filterSkills = (skills: SkillListItem[], query: string): SkillListI
 /** A query of nothing but blanks is held by everything; any other one counts as it was typed. */
 export const holds = (texts: (string | undefined)[], query: string): boolean =>
   !query.trim() || texts.some((text) => text?.toLowerCase().includes(query.toLowerCase()));
+
+/** The way notes are searched for: each character of the query occurs, one after the other, in any case. */
+export function holdsInOrder(text: string, query: string): boolean {
+  const lower = text.toLowerCase();
+  let at = -1;
+  return query
+    .toLowerCase()
+    .split('')
+    .every((character) => {
+      at = lower.indexOf(character, at + 1);
+      return at >= 0;
+    });
+}

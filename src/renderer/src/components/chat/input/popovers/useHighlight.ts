@@ -2,7 +2,8 @@ import { type PointerEvent, useEffect, useState } from 'react';
 
 /**
  * The highlighted entry of a list whose keys are typed elsewhere: the caret stays in the editor or in a search field,
- * so the whole window is listened to. Keys that an input method is using are left to it.
+ * so the whole window is listened to. Keys that an input method is using are left to it. Answers the properties of each
+ * entry.
  */
 export function useHighlight(count: number, onChoose: (index: number) => void, onClose?: () => void) {
   const [highlighted, setHighlighted] = useState(0);
@@ -17,29 +18,27 @@ export function useHighlight(count: number, onChoose: (index: number) => void, o
       if (event.isComposing || event.keyCode === 229) return;
       if (event.key === 'Escape') onClose?.();
       if (event.key === 'ArrowDown') setHighlighted((index) => Math.max(0, Math.min(index + 1, count - 1)));
-      if (event.key === 'ArrowUp') setHighlighted((index) => Math.max(index - 1, 0));
-      if (event.key === 'Enter' && count > 0) onChoose(highlighted);
-      if (/^Arrow(Up|Down)$/.test(event.key) || (event.key === 'Enter' && count > 0)) event.preventDefault();
+      else if (event.key === 'ArrowUp') setHighlighted((index) => Math.max(0, index - 1));
+      else if (event.key === 'Enter' && count > 0) onChoose(highlighted);
+      else return;
+      event.preventDefault();
     };
     window.addEventListener('keydown', takeKey);
     return () => window.removeEventListener('keydown', takeKey);
   }, [count, highlighted, onChoose, onClose]);
 
-  return {
-    highlighted,
-    /** For each entry: keeps it in sight while it is highlighted, and highlights it under the moving pointer. */
-    entryProps: (index: number) => ({
-      role: 'option',
-      'aria-selected': index === highlighted,
-      'data-highlighted': index === highlighted ? '' : undefined,
-      ref: index === highlighted ? keepInSight : undefined,
-      // A list that scrolls under a resting pointer also reports a move.
-      onPointerMove: (event: PointerEvent) => {
-        if (event.movementX || event.movementY) setHighlighted(index);
-      },
-      onClick: () => onChoose(index),
-    }),
-  };
+  /** For each entry: keeps it in sight while it is highlighted, and highlights it under the moving pointer. */
+  return (index: number) => ({
+    role: 'option',
+    'aria-selected': index === highlighted,
+    'data-highlighted': index === highlighted ? '' : undefined,
+    ref: index === highlighted ? keepInSight : undefined,
+    // A list that scrolls under a resting pointer also reports a move.
+    onPointerMove: (event: PointerEvent) => {
+      if (event.movementX || event.movementY) setHighlighted(index);
+    },
+    onClick: () => onChoose(index),
+  });
 }
 
 const keepInSight = (entry: Element | null): void => entry?.scrollIntoView({ block: 'nearest' });

@@ -78,7 +78,7 @@ function ChoiceList<Item>({
 }: ChoiceListProps<Item>) {
   const groups = find(query).filter(({ items }) => items.length > 0);
   const items = groups.flatMap((group) => group.items);
-  const { entryProps } = useHighlight(items.length, (index) => {
+  const entryProps = useHighlight(items.length, (index) => {
     const item = items[index];
     if (item && !toChoice(item).isOff) onChoose(item);
   });
