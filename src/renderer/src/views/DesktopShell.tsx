@@ -59,7 +59,7 @@ export function DesktopShell() {
   const { settings, loadSettings, ...change } = useWindowSettings();
   const { models, providers, defaultModelId } = useModelLists();
   const { aiService, selectedModel, selectedModelId, setSelectedModelId } = useSelectedModel();
-  const dialogs = useModelProviderSettings({ selectedModelId, setSelectedModelId, text });
+  const dialogs = useModelProviderSettings(text);
   const { hydrateCloudAuth, handleCloudSignIn, handleCloudSignOut, ...account } = useCloudAuth(text);
 
   const [isLoaded, setIsLoaded] = useState(false);

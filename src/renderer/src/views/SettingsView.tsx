@@ -1,3 +1,5 @@
+import { type ReactNode, useState } from 'react';
+
 import type {
   ColorTheme,
   Language,
@@ -6,7 +8,13 @@ import type {
   ProviderConfig,
   Theme,
 } from '../../../shared/types/settings';
-import { Placeholder } from './Placeholder';
+import { ModelSettingsPanel } from '../components/settings/models/ModelSettingsPanel';
+import { ProviderSettingsPanel } from '../components/settings/providers/ProviderSettingsPanel';
+import { SETTINGS_TABS, type SettingsTabId } from '../components/settings/settings-tabs';
+import { SETTINGS_TEXT } from '../components/settings/settings-text';
+import { TAB_HEADERS } from '../components/settings/tab-headers';
+import { TabColumn } from '../components/settings/TabColumn';
+import { EmptyState } from '../components/ui/EmptyState';
 
 export interface SettingsViewProps {
   vaultPath: string;
@@ -40,6 +48,40 @@ export interface SettingsViewProps {
   onStartOnboarding?: () => void;
 }
 
-export function SettingsView({ language }: SettingsViewProps) {
-  return <Placeholder tab="settings" language={language} />;
+/** A column of tabs and the panel of the chosen one. The others do not exist meanwhile: each reads its settings anew. */
+export function SettingsView(props: SettingsViewProps) {
+  const { language } = props;
+  const [activeTab, setActiveTab] = useState<SettingsTabId>('general');
+  const header = TAB_HEADERS[activeTab];
+  // A panel gets the properties that it names, out of all that the shell hands over.
+  const panels: Partial<Record<SettingsTabId, () => ReactNode>> = {
+    providers: () => <ProviderSettingsPanel {...props} />,
+    models: () => <ModelSettingsPanel {...props} />,
+  };
+  const panel = panels[activeTab] ?? (() => <Placeholder tab={activeTab} language={language} />);
+
+  return (
+    <div className="flex h-full">
+      <TabColumn activeTab={activeTab} onTabChange={setActiveTab} text={SETTINGS_TEXT[language]} />
+      <div key={activeTab} className="min-w-0 flex-1 overflow-y-auto [scrollbar-gutter:stable]">
+        <div className="mx-auto flex max-w-3xl flex-col gap-5 p-6 max-sm:p-3">
+          <header className="border-b pb-4">
+            <h2 className="text-xl font-semibold">{language === 'zh' ? header.titleZh : header.titleEn}</h2>
+            <p className="mt-1 text-sm text-muted-foreground">
+              {language === 'zh' ? header.descZh : header.descEn}
+            </p>
+          </header>
+          {panel()}
+        </div>
+      </div>
+    </div>
+  );
+}
+
+const PLACEHOLDER = { en: 'This panel is still being built', zh: '此面板正在建设中' };
+
+/** For a tab that has no panel yet. */
+function Placeholder({ tab, language }: { tab: SettingsTabId; language: Language }) {
+  const icon = SETTINGS_TABS.find(({ id }) => id === tab)?.icon;
+  return <EmptyState className="py-20" icon={icon} title={PLACEHOLDER[language]} />;
 }

@@ -1,16 +1,168 @@
+import { CircleAlert, CircleCheck } from 'lucide-react';
+import { useState } from 'react';
+
 import type { Language, ProviderConfig } from '../../../../shared/types/settings';
-import type { SelectedModelInfo } from '../../hooks/useModelProviderSettings';
+import { classNames } from '../../lib/class-names';
+import { showInFull } from '../../lib/show-in-full';
+import type { SelectedModelInfo } from '../../services/model-list-changes';
+import { Button } from '../ui/Button';
+import { Dialog } from '../ui/Dialog';
+import { Spinner } from '../ui/EmptyState';
+import { Input } from '../ui/Input';
+import { FormRow } from '../ui/Section';
+import { ManualModels } from './picker/ManualModels';
+import { filteredModels, isAllSelected, NO_CHOICE, toggleAll, toSelectedModels } from './picker/model-choice';
+import { ModelPicker } from './picker/ModelPicker';
+import { PROVIDER_EDIT_TEXT } from './provider-dialog-texts';
+import { PresetChips } from './providers/PresetChips';
+import { useEndpointTest } from './providers/useEndpointTest';
+import { useOpening } from './useOpening';
+import { useSaving } from './useSaving';
+import { useSteadyHeight } from './useSteadyHeight';
 
 interface ProviderEditDialogProps {
   open: boolean;
   /** Null for a new provider. */
   provider: ProviderConfig | null;
+  /** Ends when the provider is stored, or the person knows that it is not. */
   onSave: (provider: ProviderConfig, models: SelectedModelInfo[]) => Promise<void>;
   onClose: () => void;
   language: Language;
 }
 
-/** Still to come. */
-export function ProviderEditDialog(_props: ProviderEditDialogProps) {
-  return null;
+/** Adds a provider or changes one; tries its endpoint and lets the person choose among its models. */
+export function ProviderEditDialog({ open, provider, ...rest }: ProviderEditDialogProps) {
+  const opening = useOpening(open, provider);
+  return <OpenDialog key={opening.key} open={open} provider={opening.subject} {...rest} />;
+}
+
+function OpenDialog({ open, provider, onSave, onClose, language }: ProviderEditDialogProps) {
+  const text = PROVIDER_EDIT_TEXT[language];
+  // Drawn once, so that saving again after a failure does not add a second provider.
+  const [id] = useState(() => provider?.id ?? crypto.randomUUID());
+  const [fields, setFields] = useState({
+    name: provider?.name ?? '',
+    baseURL: provider?.baseURL ?? text.endpointPlaceholder,
+    apiKey: provider?.apiKey ?? '',
+  });
+  const [choice, setChoice] = useState(NO_CHOICE);
+  const { testResult, isTesting, isFetching, fetchAttempted, handleTest } = useEndpointTest(setChoice);
+  const { isSaving, save } = useSaving(open);
+  const content = useSteadyHeight(isTesting);
+  const edit = (changed: Partial<typeof fields>) => setFields({ ...fields, ...changed });
+
+  const trimmed = {
+    name: fields.name.trim(),
+    baseURL: fields.baseURL.trim(),
+    apiKey: fields.apiKey.trim(),
+  };
+  const canSave = Object.values(trimmed).every(Boolean);
+  const handleSave = () => {
+    const saved = { id, ...trimmed, enabled: true, createdAt: provider?.createdAt ?? Date.now() };
+    return onSave(saved, toSelectedModels(choice));
+  };
+
+  return (
+    <Dialog
+      open={open}
+      onClose={onClose}
+      title={provider ? text.edit : text.add}
+      width={580}
+      dismissable={false}
+      footer={
+        <>
+          <Button
+            variant="outline"
+            className="mr-auto"
+            busy={isTesting}
+            disabled={!fields.baseURL || !fields.apiKey}
+            onClick={() => void handleTest(fields)}
+          >
+            {isTesting ? text.testing : text.testConnection}
+          </Button>
+          <Button variant="ghost" onClick={onClose}>
+            {text.cancel}
+          </Button>
+          <Button disabled={isSaving || !canSave} onClick={() => void save(handleSave)}>
+            {text.save}
+          </Button>
+        </>
+      }
+    >
+      <div ref={content} className="flex flex-col gap-4">
+        {!provider && (
+          <PresetChips
+            label={text.selectProvider}
+            baseURL={fields.baseURL}
+            language={language}
+            onSelect={(preset) => edit({ baseURL: preset.baseURL, name: preset.name[language] })}
+          />
+        )}
+        <FormRow label={text.name}>
+          <Input
+            value={fields.name}
+            placeholder={text.namePlaceholder}
+            onChange={({ target }) => edit({ name: target.value })}
+          />
+        </FormRow>
+        <FormRow label={text.apiEndpoint}>
+          <Input
+            value={fields.baseURL}
+            placeholder={text.endpointPlaceholder}
+            spellCheck={false}
+            onChange={({ target }) => edit({ baseURL: target.value })}
+          />
+        </FormRow>
+        <FormRow label={text.apiKey}>
+          <Input
+            type="password"
+            autoComplete="off"
+            value={fields.apiKey}
+            placeholder={text.keyPlaceholder}
+            onChange={({ target }) => edit({ apiKey: target.value })}
+          />
+        </FormRow>
+        {testResult && <TestResult {...testResult} />}
+        <ModelPicker
+          choice={choice}
+          onChange={setChoice}
+          text={text}
+          count={`${choice.selectedModelIds.size} / ${filteredModels(choice).length} selected`}
+          action={
+            <button
+              type="button"
+              className="text-xs text-primary hover:underline"
+              onClick={() => setChoice(toggleAll)}
+            >
+              {isAllSelected(choice) ? 'Deselect all' : 'Select all'}
+            </button>
+          }
+        />
+        {isFetching && (
+          <p role="status" className="flex items-center gap-2 text-sm text-muted-foreground">
+            <Spinner />
+            {text.fetchingModels}
+          </p>
+        )}
+        {fetchAttempted && <ManualModels choice={choice} onChange={setChoice} text={text} />}
+      </div>
+    </Dialog>
+  );
+}
+
+function TestResult({ success, message }: { success: boolean; message: string }) {
+  const Icon = success ? CircleCheck : CircleAlert;
+  return (
+    <p
+      ref={showInFull}
+      role="status"
+      className={classNames(
+        'flex gap-2 rounded-md px-3 py-2 text-sm wrap-anywhere',
+        success ? 'bg-success/10 text-success' : 'bg-destructive/10 text-destructive',
+      )}
+    >
+      <Icon className="mt-0.5 size-4 shrink-0" />
+      {message}
+    </p>
+  );
 }

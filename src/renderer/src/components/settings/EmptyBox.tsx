@@ -1,0 +1,17 @@
+import type { ReactNode } from 'react';
+
+import { classNames } from '../../lib/class-names';
+
+/** In the place of a list with nothing in it. */
+export function EmptyBox({ dashed, children }: { dashed?: boolean; children: ReactNode }) {
+  return (
+    <div
+      className={classNames(
+        'rounded-lg border px-4 py-6 text-center text-sm text-balance text-muted-foreground',
+        dashed && 'border-dashed',
+      )}
+    >
+      {children}
+    </div>
+  );
+}

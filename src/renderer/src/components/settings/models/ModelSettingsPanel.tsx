@@ -1,0 +1,111 @@
+import { Bot, Plus } from 'lucide-react';
+
+import type { Language, ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
+import { Button } from '../../ui/Button';
+import { Section } from '../../ui/Section';
+import { EmptyBox } from '../EmptyBox';
+import { SETTINGS_TEXT } from '../settings-text';
+import { CompactThreshold } from './CompactThreshold';
+import { ModelSettingsCard } from './ModelSettingsCard';
+
+const TEXT = {
+  en: {
+    enabledTitle: 'Enabled Models',
+    enabledDesc: 'Manage the models available for chat.',
+    enabledCount: (models: number) => `${models} model${models === 1 ? '' : 's'}`,
+    add: 'Add Models',
+    managedDesc: 'Provided by Marigrove managed service. Sign in to use (no API key needed).',
+    managedCount: (models: number) => `${models} managed model${models === 1 ? '' : 's'}`,
+    signIn: 'Sign in to your Marigrove account to unlock managed models.',
+  },
+  zh: {
+    enabledTitle: '已启用模型',
+    enabledDesc: '管理当前可用于对话的模型列表。',
+    enabledCount: (models: number) => `${models} 个模型`,
+    add: '添加模型',
+    managedDesc: '由 Marigrove 托管服务提供，登录账号后即可使用（无需自备 API 密钥）。',
+    managedCount: (models: number) => `${models} 个托管模型`,
+    signIn: '请在账户设置中登录 Marigrove 账号以解锁托管模型。',
+  },
+};
+
+interface ModelSettingsPanelProps {
+  language: Language;
+  models: ModelConfig[];
+  providers: ProviderConfig[];
+  defaultModelId: string;
+  onEditModel: (model: ModelConfig) => void;
+  onDeleteModel: (id: string) => void;
+  onSetDefault: (id: string) => void;
+  onDuplicateModel: (model: ModelConfig) => void;
+  onRoleChange: (id: string, role: ModelConfig['role']) => void;
+  onAddModelsFromProvider: () => void;
+}
+
+export function ModelSettingsPanel({
+  language,
+  models,
+  providers,
+  defaultModelId,
+  onEditModel,
+  onDeleteModel,
+  onSetDefault,
+  onDuplicateModel,
+  onRoleChange,
+  onAddModelsFromProvider,
+}: ModelSettingsPanelProps) {
+  const text = TEXT[language];
+  const settingsText = SETTINGS_TEXT[language];
+  const local = models.filter(({ isCloud }) => !isCloud);
+  const managed = models.filter(({ isCloud }) => isCloud);
+  const cards = (members: ModelConfig[]) => (
+    <ul className="flex flex-col gap-2">
+      {members.map((model) => (
+        <li key={model.id}>
+          <ModelSettingsCard
+            model={model}
+            providerName={providers.find(({ id }) => id === model.providerId)?.name}
+            isDefault={model.id === defaultModelId}
+            onEdit={() => onEditModel(model)}
+            onDelete={() => onDeleteModel(model.id)}
+            onSetDefault={() => onSetDefault(model.id)}
+            onDuplicate={() => onDuplicateModel(model)}
+            onRoleChange={(role) => onRoleChange(model.id, role)}
+            language={language}
+          />
+        </li>
+      ))}
+    </ul>
+  );
+
+  return (
+    <>
+      <CompactThreshold language={language} />
+      <Section title={text.enabledTitle} icon={<Bot />} description={text.enabledDesc}>
+        <div className="flex flex-wrap items-center justify-between gap-2">
+          <p className="text-sm text-muted-foreground">{text.enabledCount(local.length)}</p>
+          {providers.some(({ isCloud }) => !isCloud) && (
+            <Button variant="outline" size="sm" onClick={onAddModelsFromProvider}>
+              <Plus />
+              {text.add}
+            </Button>
+          )}
+        </div>
+        {local.length > 0 ? cards(local) : <EmptyBox>{settingsText.noModels}</EmptyBox>}
+      </Section>
+      <Section title={settingsText.managedTitle} icon={<Bot />} description={text.managedDesc}>
+        {managed.length > 0 ? (
+          <>
+            <p className="text-sm text-muted-foreground">{text.managedCount(managed.length)}</p>
+            {cards(managed)}
+          </>
+        ) : (
+          <EmptyBox dashed>
+            <p>{settingsText.managedDesc}</p>
+            <p className="mt-1 text-xs text-faint">{text.signIn}</p>
+          </EmptyBox>
+        )}
+      </Section>
+    </>
+  );
+}

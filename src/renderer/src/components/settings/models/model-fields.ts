@@ -1,0 +1,46 @@
+import type { ModelConfig } from '../../../../../shared/types/settings';
+import type { ModelEdits } from '../../../services/model-list-changes';
+import type { ModelKind } from '../picker/model-choice';
+import { readCount } from './read-count';
+
+/** A model as the fields of its dialog hold it. */
+export interface ModelFields {
+  name: string;
+  role: ModelConfig['role'];
+  contextWindow: string;
+  supportsVision: boolean;
+  kind: ModelKind;
+  embeddingDims: string;
+}
+
+export const toFields = (model: ModelConfig): ModelFields => ({
+  name: model.name,
+  role: model.role ?? 'primary',
+  contextWindow: String(model.contextWindow || ''),
+  supportsVision: model.supportsVision ?? false,
+  kind: model.kind ?? 'chat',
+  embeddingDims: String(model.embeddingDims || ''),
+});
+
+export const toEdits = (model: ModelConfig, fields: ModelFields): ModelEdits => ({
+  name: fields.name.trim(),
+  role: fields.role,
+  supportsVision: fields.supportsVision,
+  kind: fields.kind,
+  ...countEdit(model, fields, 'contextWindow'),
+  ...(fields.kind === 'embedding' && countEdit(model, fields, 'embeddingDims')),
+});
+
+/**
+ * An emptied field takes the stored number away. One that was empty all along says nothing: the memory may have
+ * measured the model meanwhile. Neither does text that is no number.
+ */
+function countEdit(
+  model: ModelConfig,
+  fields: ModelFields,
+  key: 'contextWindow' | 'embeddingDims',
+): Partial<ModelEdits> {
+  const count = readCount(fields[key]);
+  if (count) return { [key]: count };
+  return fields[key].trim() === '' && model[key] ? { [key]: undefined } : {};
+}

@@ -1,0 +1,73 @@
+import { Eye } from 'lucide-react';
+import type { Dispatch, ReactNode, SetStateAction } from 'react';
+
+import { showInFull } from '../../../lib/show-in-full';
+import { Checkbox } from '../../ui/Checkbox';
+import { Input } from '../../ui/Input';
+import { allModels, filteredModels, type ModelChoice, toggleModel } from './model-choice';
+
+interface ModelPickerProps {
+  choice: ModelChoice;
+  onChange: Dispatch<SetStateAction<ModelChoice>>;
+  text: { selectModels: string; searchModels: string; noModels: string };
+  /** How many are ticked, in words. */
+  count: string;
+  /** Beside the heading. */
+  action?: ReactNode;
+  /** Adds each model's context size and whether it reads pictures. */
+  showsDetails?: boolean;
+}
+
+/** The models to tick; nothing while there are none. */
+export function ModelPicker({ choice, onChange, text, count, action, showsDetails }: ModelPickerProps) {
+  if (allModels(choice).length === 0) return null;
+  const rows = filteredModels(choice);
+  return (
+    <div
+      ref={showInFull}
+      role="group"
+      aria-label={text.selectModels}
+      className="flex min-w-0 flex-col gap-1.5"
+    >
+      <div className="flex flex-wrap items-center justify-between gap-x-3">
+        <span className="text-sm font-medium">{text.selectModels}</span>
+        {action}
+      </div>
+      <Input
+        type="search"
+        aria-label={text.searchModels}
+        placeholder={text.searchModels}
+        value={choice.modelSearch}
+        onChange={({ target }) => onChange((latest) => ({ ...latest, modelSearch: target.value }))}
+      />
+      <div
+        // As high as the whole list needs, so that the dialog keeps its height while someone searches.
+        style={{ height: `calc(${allModels(choice).length} * 1.75rem + 10px)` }}
+        className="max-h-[min(13rem,40dvh)] min-h-16 overflow-y-auto rounded-md border p-1"
+      >
+        {rows.map(({ id, contextLength, supportsVision }, place) => (
+          <Checkbox
+            key={`${place} ${id}`} // some endpoints list a model twice
+            checked={choice.selectedModelIds.has(id)}
+            onCheckedChange={() => onChange((latest) => toggleModel(latest, id))}
+            className="rounded-sm px-2 py-1 hover:bg-accent [&>span:last-child]:flex-1"
+          >
+            <span className="flex items-center gap-2">
+              <span className="min-w-0 flex-1 truncate font-mono text-xs leading-5">{id}</span>
+              {showsDetails && contextLength && (
+                <span className="text-2xs text-faint tabular-nums">{Math.round(contextLength / 1000)}K</span>
+              )}
+              {showsDetails && supportsVision && <Eye className="size-3.5 text-muted-foreground" />}
+            </span>
+          </Checkbox>
+        ))}
+        {rows.length === 0 && (
+          <p className="px-2 py-4 text-center text-sm text-muted-foreground">{text.noModels}</p>
+        )}
+      </div>
+      <p role="status" className="text-xs text-muted-foreground tabular-nums">
+        {count}
+      </p>
+    </div>
+  );
+}

@@ -1,0 +1,89 @@
+import { Pencil, RefreshCw, Trash2 } from 'lucide-react';
+
+import { matchProviderPreset } from '../../../../../shared/model-presets';
+import type { Language, ProviderConfig } from '../../../../../shared/types/settings';
+import { classNames } from '../../../lib/class-names';
+import { Badge } from '../../ui/Badge';
+import { IconButton } from '../../ui/Button';
+import { ProviderIcon } from '../ProviderIcon';
+
+const en = {
+  connected: 'Connected',
+  models: 'models',
+  edit: 'Edit',
+  delete: 'Delete',
+  addModels: 'Add Models',
+  disabled: 'Disabled',
+};
+
+const zh: typeof en = {
+  connected: '已连接',
+  models: '个模型',
+  edit: '编辑',
+  delete: '删除',
+  addModels: '添加模型',
+  disabled: '已禁用',
+};
+
+const TEXT = { en, zh };
+
+interface ProviderCardProps {
+  provider: ProviderConfig;
+  modelCount: number;
+  status: 'connected' | 'idle';
+  onEdit: () => void;
+  onDelete: () => void;
+  onAddModels: () => void;
+  language: Language;
+}
+
+export function ProviderCard({
+  provider,
+  modelCount,
+  status,
+  onEdit,
+  onDelete,
+  onAddModels,
+  language,
+}: ProviderCardProps) {
+  const text = TEXT[language];
+  const isConnected = status === 'connected';
+  const presetId = matchProviderPreset(provider.baseURL)?.id ?? '';
+  return (
+    <div
+      className={classNames(
+        'relative flex flex-wrap items-center gap-x-2 overflow-hidden rounded-lg border bg-popover py-2.5 pr-2 pl-4',
+        !isConnected && 'opacity-60',
+      )}
+    >
+      {isConnected && <span className="absolute inset-y-0 left-0 w-[3px] bg-primary" />}
+      <div className="min-w-0 flex-[1_1_10rem]">
+        <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
+          <ProviderIcon providerId={presetId} size={18} className="shrink-0" />
+          <h4 className="min-w-0 truncate text-sm font-medium">{provider.name}</h4>
+          <Badge>
+            {modelCount} {text.models}
+          </Badge>
+          <Badge tone={isConnected ? 'success' : 'neutral'}>
+            <span
+              className={classNames('size-1.5 rounded-full bg-current', isConnected && 'animate-pulse')}
+            />
+            {isConnected ? text.connected : text.disabled}
+          </Badge>
+        </div>
+        <p className="mt-1 truncate font-mono text-xs text-muted-foreground">{provider.baseURL}</p>
+      </div>
+      <div className="ml-auto flex">
+        <IconButton label={text.addModels} onClick={onAddModels}>
+          <RefreshCw />
+        </IconButton>
+        <IconButton label={text.edit} onClick={onEdit}>
+          <Pencil />
+        </IconButton>
+        <IconButton label={text.delete} className="text-destructive" onClick={onDelete}>
+          <Trash2 />
+        </IconButton>
+      </div>
+    </div>
+  );
+}

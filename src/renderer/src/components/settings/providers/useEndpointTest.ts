@@ -1,0 +1,33 @@
+import { type Dispatch, type SetStateAction, useState } from 'react';
+
+import type { ProviderEndpoint, ProviderTestResult } from '../../../../../shared/types/settings';
+import { type ModelChoice, replaceRemoteModels } from '../picker/model-choice';
+
+/** Tries an endpoint, then fetches what it offers. The answers belong to what was typed when the test began. */
+export function useEndpointTest(setChoice: Dispatch<SetStateAction<ModelChoice>>) {
+  const [testResult, setTestResult] = useState<Pick<ProviderTestResult, 'success' | 'message'>>();
+  const [isTesting, setIsTesting] = useState(false);
+  const [isFetching, setIsFetching] = useState(false);
+  const [fetchAttempted, setFetchAttempted] = useState(false);
+
+  const handleTest = async ({ baseURL, apiKey }: ProviderEndpoint) => {
+    setIsTesting(true);
+    setTestResult(undefined);
+    setChoice((choice) => replaceRemoteModels(choice, []));
+    const result = await window.api.testProvider({ baseURL, apiKey }).catch((error: unknown) => ({
+      success: false,
+      message: error instanceof Error ? error.message : 'Unknown error',
+    }));
+    setTestResult(result);
+    if (result.success) {
+      setIsFetching(true);
+      const models = await window.api.fetchProviderModels({ baseURL, apiKey }).catch(() => []);
+      setChoice((choice) => ({ ...choice, remoteModels: models }));
+      setIsFetching(false);
+      setFetchAttempted(true);
+    }
+    setIsTesting(false);
+  };
+
+  return { testResult, isTesting, isFetching, fetchAttempted, handleTest };
+}
