@@ -28,7 +28,7 @@ export function EChart({ option, className, label }: EChartProps) {
     let left = false;
     const make = ({ init }: typeof import('../../lib/echarts')) => {
       if (left || !place.current) return;
-      made = init(place.current);
+      made = init(place.current, isDark ? 'dark' : null);
       setChart(made);
     };
     // Thrown while drawing, a failure reaches the error boundary.
@@ -44,11 +44,15 @@ export function EChart({ option, className, label }: EChartProps) {
       resizing.disconnect();
       made?.dispose();
     };
-  }, []);
+  }, [isDark]);
 
-  useEffect(() => chart?.setOption({ ...windowStyle(), ...option }, true), [chart, look, option]);
-  // After the option: a chart without one takes no theme.
-  useEffect(() => chart?.setTheme(isDark ? 'dark' : 'default'), [chart, isDark]);
+  useEffect(() => {
+    if (!chart || chart.isDisposed()) return; // a new one is on its way
+    chart.setOption({ ...windowStyle(), ...option }, true);
+    // The library drops series of types that it does not know, without a word.
+    const { series } = chart.getOption();
+    if (Array.isArray(series) && series.length === 0) throw new Error('Unknown series type');
+  }, [chart, look, option]);
 
   return <div ref={place} role="img" aria-label={label} className={className} />;
 }

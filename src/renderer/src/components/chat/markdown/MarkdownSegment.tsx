@@ -4,7 +4,7 @@ import remarkCjkFriendly from 'remark-cjk-friendly';
 import remarkGfm from 'remark-gfm';
 
 import { makeCutter } from './cut-into-blocks';
-import { ELEMENTS, NoteNumbersContext, ReadingContext, type ReadingOptions } from './elements';
+import { ELEMENTS, FencedCode, NoteOrderContext, ReadingContext, type ReadingOptions } from './elements';
 import { filterAddress } from './filter-address';
 import { preprocessObsidianFootnotes } from './footnotes';
 import { gatherReferences } from './gather-references';
@@ -25,7 +25,7 @@ export const MarkdownSegment = memo(function MarkdownSegment({
   const isGrowing = useIsGrowing();
   const idPrefix = `${useId()}-`; // footnotes of different texts must not lead to one another
   const [cut] = useState(makeCutter);
-  const { body, notes, noteNumbers } = useMemo(
+  const { body, notes, noteOrder } = useMemo(
     () => gatherReferences(cut(preprocessObsidianFootnotes(content.replace(/\r\n?/g, '\n')))),
     [cut, content],
   );
@@ -35,14 +35,14 @@ export const MarkdownSegment = memo(function MarkdownSegment({
   );
   return (
     <ReadingContext value={reading}>
-      <NoteNumbersContext value={noteNumbers}>
-        {body.map((text, index) => (
+      <NoteOrderContext value={noteOrder}>
+        {body.map(({ text, code }, index) => (
           <GrowingContext key={index} value={isGrowing && index === body.length - 1}>
-            <Block text={text} idPrefix={idPrefix} />
+            {code ? <FencedCode {...code} /> : <Block text={text} idPrefix={idPrefix} />}
           </GrowingContext>
         ))}
         {notes && <Block text={notes} idPrefix={idPrefix} isNotes />}
-      </NoteNumbersContext>
+      </NoteOrderContext>
     </ReadingContext>
   );
 });

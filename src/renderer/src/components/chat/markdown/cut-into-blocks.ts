@@ -1,7 +1,7 @@
 import { Lexer, type Token, type Tokens } from 'marked';
 
 /** A long list is cut as well: to parse all of it for each new word would hold up the window. */
-const ITEMS_PER_BLOCK = 20;
+const ITEMS_PER_BLOCK = 10;
 /** Blocks at the end that more text may still change; with fewer some lists are cut wrongly. */
 const OPEN_BLOCKS = 3;
 
@@ -9,6 +9,8 @@ export interface MarkdownBlock {
   text: string;
   /** "[label]" of the link or "[^label]" of the footnote that the block explains, in lower case. */
   defines?: string;
+  /** Set when the block is nothing but code. */
+  code?: { language: string; text: string };
 }
 
 /**
@@ -42,6 +44,7 @@ function cutIntoBlocks(text: string): MarkdownBlock[] {
     const last = blocks.at(-1);
     if (token.type === 'space' && last) last.text += token.raw;
     else if (isList(token)) blocks.push(...cutList(token).map((items) => ({ text: items })));
+    else if (isCode(token)) blocks.push({ text: token.raw, code: readCode(token) });
     else if (token.type === 'def') blocks.push({ text: token.raw, defines: `[${token.tag}]` });
     else if (token.type === 'footnote') blocks.push({ text: token.raw, defines: token.mark });
     else blocks.push({ text: token.raw });
@@ -49,17 +52,26 @@ function cutIntoBlocks(text: string): MarkdownBlock[] {
   return blocks;
 }
 
+const isCode = (token: Token): token is Tokens.Code => token.type === 'code';
+
+const readCode = ({ lang = '', text }: Tokens.Code) => ({ language: lang.split(/\s/, 1)[0]!, text });
+
 const isList = (token: Token): token is Tokens.List => token.type === 'list';
 
-function cutList({ raw, items, ordered, start }: Tokens.List): string[] {
+function cutList({ raw, items, ordered, start: firstNumber }: Tokens.List): string[] {
   const groups: string[] = [];
+  let start = 0;
+  let end = 0;
   items.forEach((item, index) => {
     // A list that goes on counts from the number that is written there, so that number must be the right one.
-    const isCounted = !ordered || parseInt(item.raw) === Number(start) + index;
-    if (index % ITEMS_PER_BLOCK === 0 && isCounted) groups.push(item.raw);
-    else groups.push((groups.pop() ?? '') + item.raw);
+    const isCounted = !ordered || parseInt(item.raw) === Number(firstNumber) + index;
+    if (index > 0 && index % ITEMS_PER_BLOCK === 0 && isCounted) {
+      groups.push(raw.slice(start, end));
+      start = end;
+    }
+    end += item.raw.length;
   });
-  return groups.join('') === raw ? groups : [raw];
+  return [...groups, raw.slice(start)];
 }
 
 const NOTE_START = String.raw`^ {0,3}(\[\^[^\]\s]{1,999}\]):`;

@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, createContext, createElement, useContext } from 'react';
+import { type ComponentProps, type ReactNode, createContext, createElement, memo, useContext } from 'react';
 import type { Components, ExtraProps } from 'react-markdown';
 
 import { decodeAddress } from '../../../lib/decode-address';
@@ -23,8 +23,8 @@ export interface ReadingOptions {
 
 export const ReadingContext = createContext<ReadingOptions>({});
 
-/** The numbers of the footnotes of a text by their labels. */
-export const NoteNumbersContext = createContext<ReadonlyMap<string, number>>(new Map());
+/** The labels of a text's footnotes in the order of their numbers. */
+export const NoteOrderContext = createContext('');
 
 /** How the elements of a text are drawn; those not named here stay as the parser made them. */
 export const ELEMENTS: Components = {
@@ -33,6 +33,7 @@ export const ELEMENTS: Components = {
   a: Link,
   blockquote: Quote,
   img: Picture,
+  input: ({ node: _node, ...box }) => <input {...box} className="ui-checkbox" />, // of a task
   table: ({ node: _node, ...table }) => (
     <div className="table-scroll">
       <table {...table} />
@@ -56,20 +57,23 @@ const useInlineText = (children: ReactNode): ReactNode =>
 function Code({ className = '', children }: ComponentProps<'code'>) {
   const text = getTextContent(children);
   if (!className && !text.includes('\n')) return <code>{children}</code>;
-  const code = text.replace(/\n$/, '');
-  if (className.includes('diff')) return <DiffView diff={code} />;
-  const [, language = ''] = /language-(\w+)/.exec(className) ?? [];
-  if (language === 'mermaid') return <MermaidBlock code={code} />;
-  if (language === 'echarts') return <EChartsStreamBlock jsonString={code} />;
-  return <CodeBlock lang={language} codeText={code} className={className} />;
+  return <FencedCode language={className.replace('language-', '')} text={text.replace(/\n$/, '')} />;
 }
+
+/** A block of code, or what the code describes: a change, a diagram, a chart. */
+export const FencedCode = memo(function FencedCode({ language, text }: { language: string; text: string }) {
+  if (language.includes('diff')) return <DiffView diff={text} />;
+  const [name = ''] = /^\w+/.exec(language) ?? [];
+  if (name === 'mermaid') return <MermaidBlock code={text} />;
+  if (name === 'echarts') return <EChartsStreamBlock jsonString={text} />;
+  return <CodeBlock lang={name} codeText={text} className={`language-${language}`} />;
+});
 
 function Link({ node: _node, href = '', children, ...rest }: ComponentProps<'a'> & ExtraProps) {
   const { onOpenWebPreview } = useContext(ReadingContext);
-  const noteNumbers = useContext(NoteNumbersContext);
+  const noteOrder = useContext(NoteOrderContext);
   const text = useInlineText(children);
-  // Each block counts its footnotes from one.
-  const note = 'data-footnote-ref' in rest && noteNumbers.get(decodeAddress(href.replace(/^#.*?-fn-/, '')));
+  const label = 'data-footnote-ref' in rest && decodeAddress(href.replace(/^#.*?-fn-/, ''));
   const openPage = (event: React.MouseEvent) => {
     if (!/^https?:/i.test(href)) return;
     event.preventDefault();
@@ -78,7 +82,7 @@ function Link({ node: _node, href = '', children, ...rest }: ComponentProps<'a'>
   };
   return (
     <a href={href} {...rest} onClick={openPage}>
-      {note || text}
+      {label ? noteOrder.split(' ').indexOf(label) + 1 : text}
     </a>
   );
 }

@@ -2,12 +2,14 @@ import type { MarkdownBlock } from './cut-into-blocks';
 
 export interface GatheredReferences {
   /** The blocks to draw; each one brings along what it refers to. */
-  body: string[];
-  /** The numbers of the footnotes by their labels, in the order in which the text refers to them. */
-  noteNumbers: ReadonlyMap<string, number>;
+  body: MarkdownBlock[];
   /** A text that holds the footnotes of all blocks; empty when there are none. */
   notes: string;
+  /** The labels of the footnotes in the order of their numbers, parted by spaces. */
+  noteOrder: string;
 }
+
+const MARK = /\[[^[\]\n]{1,999}\]/g;
 
 /** Blocks are parsed one by one, and a link or a footnote mark in one is often explained in another. */
 export function gatherReferences(blocks: MarkdownBlock[]): GatheredReferences {
@@ -15,27 +17,30 @@ export function gatherReferences(blocks: MarkdownBlock[]): GatheredReferences {
   for (const { defines, text } of blocks) {
     if (defines && !definitions.has(defines)) definitions.set(defines, text.trimEnd());
   }
-  const drawn = blocks.filter(({ defines }) => !defines).map(({ text }) => text);
-  if (definitions.size === 0) return { body: drawn, noteNumbers: new Map(), notes: '' };
+  const drawn = blocks.filter(({ defines }) => !defines);
+  if (definitions.size === 0) return { body: drawn, notes: '', noteOrder: '' };
 
-  const noteNumbers = new Map<string, number>();
-  const body = drawn.map((text) => {
-    const lowerCase = text.toLowerCase();
-    const marks = [...definitions.keys()].filter((mark) => lowerCase.includes(mark));
-    marks.sort((one, other) => lowerCase.indexOf(one) - lowerCase.indexOf(other));
-    for (const mark of marks.filter(isNote)) {
-      if (!noteNumbers.has(labelOf(mark))) noteNumbers.set(labelOf(mark), noteNumbers.size + 1);
-    }
-    // The parser takes a footnote mark for one only when it has seen a text for it, whatever that says.
-    const brought = marks.map((mark) => (isNote(mark) ? `${mark}: …` : definitions.get(mark)));
-    return brought.length > 0 && !isIndented(text) ? `${brought.join('\n')}\n\n${text}` : text;
+  const notes = new Set<string>();
+  const body = drawn.map((block) => {
+    const { text, code } = block;
+    if (code) return block;
+    const marks = new Set(
+      text
+        .toLowerCase()
+        .match(MARK)
+        ?.filter((mark) => definitions.has(mark)),
+    );
+    const brought = [...marks].map((mark) => {
+      if (!mark.startsWith('[^')) return definitions.get(mark);
+      notes.add(mark);
+      return `${mark}: …`; // the parser wants to see that there is a note, whatever it says
+    });
+    return brought.length > 0 ? { text: [...brought, text].join('\n\n') } : block;
   });
-  const marks = [...noteNumbers.keys()].map((label) => `[^${label}]`);
-  const texts = [...definitions].filter(([mark]) => isNote(mark)).map(([, text]) => text);
-  return { body, noteNumbers, notes: marks.length > 0 ? `${marks.join(' ')}\n\n${texts.join('\n\n')}` : '' };
+  const texts = [...notes].map((mark) => definitions.get(mark));
+  return {
+    body,
+    notes: notes.size > 0 ? [[...notes].join(' '), ...texts].join('\n\n') : '',
+    noteOrder: [...notes].map((mark) => mark.slice(2, -1)).join(' '),
+  };
 }
-
-const isNote = (mark: string) => mark.startsWith('[^');
-const labelOf = (mark: string) => mark.slice(2, -1);
-/** Code, which would become part of what stands before it. */
-const isIndented = (text: string) => /^(?: {4}|\t)/.test(text);

@@ -1,4 +1,4 @@
-import { Children, type ReactNode } from 'react';
+import { Children, Fragment, type ReactNode } from 'react';
 
 export type WikiLinkHandler = (target: string) => void;
 
@@ -24,7 +24,8 @@ export const processHighlightChildren = (children: ReactNode, onWikiLinkClick?: 
 export function processTextWithWiki(text: string, onWikiLinkClick?: WikiLinkHandler): ReactNode {
   const pieces = onWikiLinkClick ? splitWikiLinks(text, onWikiLinkClick) : [text];
   const drawn = inTexts(inTexts(pieces, splitHighlight), splitInlineChips);
-  return drawn.length === 1 ? drawn[0] : Children.toArray(drawn);
+  if (drawn.length === 1) return drawn[0];
+  return drawn.map((piece, index) => <Fragment key={index}>{piece}</Fragment>);
 }
 
 const inTexts = (pieces: ReactNode[], split: (text: string) => ReactNode[]): ReactNode[] =>

@@ -1,5 +1,6 @@
 import { memo, useMemo } from 'react';
 
+import { classNames } from '../../../lib/class-names';
 import type { WikiLinkHandler } from '../markdown/inline-text';
 import { MarkdownRenderer } from '../markdown/MarkdownRenderer';
 import { MarkdownSegment } from '../markdown/MarkdownSegment';
@@ -28,7 +29,7 @@ export const NoteMarkdownPreview = memo(function NoteMarkdownPreview({
   const isNote = !filePath || isMarkdownPath(filePath);
   const { properties, body } = useMemo(() => readFile(content, filePath), [content, filePath]);
   return (
-    <article className={padded ? 'note-preview px-6 py-5' : 'note-preview'}>
+    <article className={classNames(padded && 'px-6 py-5', isNote && 'mx-auto max-w-3xl')}>
       {properties && <ObsidianProperties properties={properties} />}
       {isNote ? (
         <MarkdownRenderer

@@ -1,7 +1,6 @@
 import { Check, Copy } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 
-import { classNames } from '../../../../lib/class-names';
 import { HighlightedCode } from './HighlightedCode';
 
 const COPIED_MS = 2000;
@@ -10,21 +9,23 @@ interface CodeBlockProps {
   /** Empty when none was named. */
   lang: string;
   codeText: string;
+  /** "language-" and the full name, where `lang` is only the beginning of it, as with "c++". */
   className?: string;
   /** The code as it is to be drawn; by default with the colours of its language. */
   children?: ReactNode;
 }
 
-export function CodeBlock({ lang, codeText, className, children }: CodeBlockProps) {
+export function CodeBlock({ lang, codeText, className = `language-${lang}`, children }: CodeBlockProps) {
+  const language = className.replace('language-', '').toLowerCase();
   return (
-    <figure className={classNames('code-block', className)}>
+    <figure className="code-block">
       <figcaption>
         {lang.toUpperCase() || 'CODE'}
         <CopyButton text={codeText} />
       </figcaption>
       <pre>
-        <code className="hljs">
-          {children ?? <HighlightedCode code={codeText} language={lang.toLowerCase()} />}
+        <code className={`hljs ${className}`}>
+          {children ?? <HighlightedCode code={codeText} language={language} />}
         </code>
       </pre>
     </figure>

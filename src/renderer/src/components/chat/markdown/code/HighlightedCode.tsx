@@ -1,8 +1,9 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { memo, startTransition, useEffect, useRef, useState } from 'react';
 
-import { type MarkedCode, getHighlighted, highlightCode } from './highlight-code';
+import { type CodeLines, groupLines } from './code-lines';
+import { getHighlighted, highlightCode } from './highlight-code';
 
-/** Colours that follow code which is still being written; the longer it is, the less often. */
+/** How long colours wait for more code while it is being written; the longer the code, the longer. */
 const pauseFor = (code: string) => 150 + code.length / 50;
 
 interface HighlightedCodeProps {
@@ -11,39 +12,57 @@ interface HighlightedCodeProps {
   language: string;
 }
 
-/** The code with its colours, for a `pre`. It is there at once, the colours a moment later. */
-export function HighlightedCode({ code, language }: HighlightedCodeProps): ReactNode {
-  const [done, setDone] = useState<{ code: string; language: string; marked: MarkedCode } | null>(() => {
-    const marked = getHighlighted(code, language);
-    return marked ? { code, language, marked } : null;
-  });
+/** The code with its colours, for a `pre`. The code is there at once, the colours come a moment later. */
+export function HighlightedCode({ code, language }: HighlightedCodeProps) {
+  const [colored, setColored] = useState(() => ({
+    code,
+    language,
+    groups: getHighlighted(code, language),
+  }));
   const latest = useRef({ code, language });
   const isAsking = useRef(false);
 
   useEffect(() => {
     latest.current = { code, language };
-    if (isAsking.current || (done?.code === code && done.language === language)) return;
+    const { groups, ...last } = colored;
+    if (isAsking.current || (groups && last.code === code && last.language === language)) return;
     isAsking.current = true;
     const ask = async () => {
       const asked = latest.current;
-      const marked = await highlightCode(asked.code, asked.language);
+      const found = await highlightCode(asked.code, asked.language);
       isAsking.current = false;
-      setDone({ ...asked, marked });
+      // What has not changed need not be drawn again.
+      const merged = found.map((group, index) =>
+        groups?.[index]?.text === group.text ? groups[index] : group,
+      );
+      startTransition(() => setColored({ ...asked, groups: merged }));
     };
-    setTimeout(() => void ask().catch(() => {}), done && code.startsWith(done.code) ? pauseFor(code) : 0);
-  }, [code, language, done]);
+    setTimeout(() => void ask().catch(() => {}), groups ? pauseFor(code) : 0);
+  }, [code, language, colored]);
 
-  if (!done || done.language !== language || !code.startsWith(done.code)) return code;
-  return [...drawMarked(done.marked), code.slice(done.code.length)];
+  return groupLines(code).map((text, index) => (
+    <Lines
+      key={index}
+      text={text}
+      colored={colored.language === language ? colored.groups?.[index] : undefined}
+    />
+  ));
 }
 
-const drawMarked = (marked: MarkedCode): ReactNode[] =>
-  marked.map((piece, index) =>
-    typeof piece === 'string' ? (
-      piece
-    ) : (
-      <span key={index} className={piece.look}>
-        {drawMarked(piece.children)}
-      </span>
-    ),
+const Lines = memo(function Lines({ text, colored }: { text: string; colored?: CodeLines }) {
+  if (!colored || !text.startsWith(colored.text)) return <span className="code-lines">{text}</span>;
+  return (
+    <span className="code-lines">
+      {colored.runs.map(([run, look], index) =>
+        look ? (
+          <span key={index} className={look}>
+            {run}
+          </span>
+        ) : (
+          run
+        ),
+      )}
+      {text.slice(colored.text.length)}
+    </span>
   );
+});

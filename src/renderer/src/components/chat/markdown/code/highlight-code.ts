@@ -1,5 +1,4 @@
-/** Code as the highlighter marks it: texts, and stretches with a class that code.css gives a colour. */
-export type MarkedCode = (string | { look: string; children: MarkedCode })[];
+import type { CodeLines } from './code-lines';
 
 export interface HighlightRequest {
   id: number;
@@ -8,31 +7,30 @@ export interface HighlightRequest {
 }
 
 const CACHED_RESULTS = 200;
-/** So much code would take seconds to mark and to draw; it stays plain. */
+/** So much code would take seconds; it stays plain. */
 const MAX_LENGTH = 200_000;
 
 let worker: Worker | undefined;
 let lastId = 0;
-const waiting = new Map<number, (marked: MarkedCode) => void>();
-const results = new Map<string, MarkedCode>();
-
-const keyOf = (code: string, language: string) => `${language}\n${code}`;
+const waiting = new Map<number, (groups: CodeLines[]) => void>();
+const results = new Map<string, CodeLines[]>();
 
 /** What is known already, so that code which was on screen before is drawn in colour at once. */
-export const getHighlighted = (code: string, language: string): MarkedCode | undefined =>
-  results.get(keyOf(code, language));
+export const getHighlighted = (code: string, language: string): CodeLines[] | undefined =>
+  results.get(`${language}\n${code}`);
 
-/** Marks code in a thread of its own: long code must not hold up the window. */
-export async function highlightCode(code: string, language: string): Promise<MarkedCode> {
-  if (!language || code.length > MAX_LENGTH) return [code];
-  const marked = getHighlighted(code, language) ?? (await ask(code, language));
-  results.delete(keyOf(code, language)); // what was asked for last is forgotten last
-  results.set(keyOf(code, language), marked);
+/** Highlights code in a thread of its own: long code must not hold up the window. */
+export async function highlightCode(code: string, language: string): Promise<CodeLines[]> {
+  if (!language || code.length > MAX_LENGTH) return [];
+  const key = `${language}\n${code}`;
+  const groups = results.get(key) ?? (await ask(code, language));
+  results.delete(key); // what was asked for last is forgotten last
+  results.set(key, groups);
   if (results.size > CACHED_RESULTS) results.delete(results.keys().next().value!);
-  return marked;
+  return groups;
 }
 
-function ask(code: string, language: string): Promise<MarkedCode> {
+function ask(code: string, language: string): Promise<CodeLines[]> {
   worker ??= startWorker();
   const request: HighlightRequest = { id: ++lastId, code, language };
   worker.postMessage(request);
@@ -41,8 +39,8 @@ function ask(code: string, language: string): Promise<MarkedCode> {
 
 function startWorker(): Worker {
   const started = new Worker(new URL('./highlight-worker.ts', import.meta.url), { type: 'module' });
-  started.addEventListener('message', ({ data }: MessageEvent<{ id: number; marked: MarkedCode }>) => {
-    waiting.get(data.id)?.(data.marked);
+  started.addEventListener('message', ({ data }: MessageEvent<{ id: number; groups: CodeLines[] }>) => {
+    waiting.get(data.id)?.(data.groups);
     waiting.delete(data.id);
   });
   return started;

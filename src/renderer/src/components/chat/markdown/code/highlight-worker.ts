@@ -3,26 +3,27 @@ import bat from 'highlight.js/lib/languages/dos';
 import powershell from 'highlight.js/lib/languages/powershell';
 import { common, createLowlight } from 'lowlight';
 
-import type { HighlightRequest, MarkedCode } from './highlight-code';
+import { type CodeRun, groupRuns } from './code-lines';
+import type { HighlightRequest } from './highlight-code';
 
 const lowlight = createLowlight({ ...common, bat, dockerfile, powershell });
 type Nodes = ReturnType<typeof lowlight.highlight>['children'];
 
 addEventListener('message', ({ data: { id, code, language } }: MessageEvent<HighlightRequest>) => {
-  postMessage({ id, marked: lowlight.registered(language) ? highlight(code, language) : [code] });
+  postMessage({ id, groups: groupRuns(highlight(code, language)) });
 });
 
-function highlight(code: string, language: string): MarkedCode {
+function highlight(code: string, language: string): CodeRun[] {
   try {
-    return read(lowlight.highlight(language, code).children);
+    return readRuns(lowlight.highlight(language, code).children, '');
   } catch {
-    return [code]; // a grammar may stumble; the code is what matters
+    return [[code, '']]; // an unknown language, or a grammar that stumbled: the code is what matters
   }
 }
 
-const read = (nodes: Nodes): MarkedCode =>
-  nodes.flatMap<MarkedCode[number]>((node) => {
-    if (node.type === 'text') return [node.value];
+const readRuns = (nodes: Nodes, look: string): CodeRun[] =>
+  nodes.flatMap<CodeRun>((node) => {
+    if (node.type === 'text') return [[node.value, look]];
     if (node.type !== 'element') return [];
-    return [{ look: [node.properties.className].flat().join(' '), children: read(node.children) }];
+    return readRuns(node.children, [look, node.properties.className].flat().join(' ').trim());
   });

@@ -1,0 +1,38 @@
+import { render, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+
+import { processTextWithWiki, readWikiLink } from './inline-text';
+
+const drawn = (text: string) => render(<>{processTextWithWiki(text, () => {})}</>).container.innerHTML;
+const plain = (html: string) =>
+  html
+    .replace(/<span[^>]*data-kind="(\w+)"[^>]*>(.*?)<\/span>/g, '{$1 $2}')
+    .replace(/<(\/?\w+)[^>]*>/g, '<$1>');
+
+test.each([
+  ['use /summarise-all and @a/b_c now', 'use {skill /summarise-all} and {mention @a/b_c} now'],
+  ['/总结 a/b me@example.com', '{skill /总结} a/b me@example.com'],
+  ['run 🔧read note', 'run {tool 🔧read note}'],
+  ['@My Note.md', '{mention @My} Note.md'],
+  ['==a /b== /c', '<mark>a /b</mark> {skill /c}'],
+  ['==a=b==', '==a=b=='],
+  ['====', '===='],
+  ['see [[a/b.md|==x==]]!', 'see <a>==x==</a>!'],
+  ['[[ ]] [[a\nb]]', '<a></a> [[a\nb]]'],
+])('%j is drawn as %j', (text, expected) => expect(plain(drawn(text))).toBe(expected));
+
+test.each([
+  ['Folder/My Note.md#Setup|setup notes', 'Folder/My Note.md', 'setup notes'],
+  ['Folder/My Note.md#Setup', 'Folder/My Note.md', 'Setup'],
+  ['Folder\\My Note.MD', 'Folder\\My Note.MD', 'My Note'],
+  ['#Setup', '', 'Setup'],
+])('[[%s]]', (link, target, label) => expect(readWikiLink(link)).toEqual({ target, label }));
+
+test('a wiki link asks for its note, and stays as written where nobody could open it', () => {
+  const open = vi.fn();
+  render(<p>{processTextWithWiki('[[Plan#Today|the plan]]', open)}</p>);
+  screen.getByText('the plan').click();
+  expect(open.mock.calls).toEqual([['Plan']]);
+  render(<p>{processTextWithWiki('[[Other]]')}</p>);
+  expect(screen.getByText('[[Other]]')).toBeTruthy();
+});

@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest';
+
+import { preprocessObsidianImageEmbeds, readEmbedAddress } from './obsidian-embed';
+
+test.each([
+  ['![[folder/diagram 1.png#section|300]]', '![300](obsidian-local-image:folder%2Fdiagram%201.png)'],
+  ['![[图.png]] and ![[b]]', '![](obsidian-local-image:%E5%9B%BE.png) and ![](obsidian-local-image:b)'],
+  ['![[#heading]] ![[ ]]', '![[#heading]] ![[ ]]'],
+])('%s becomes %s', (written, markdown) => expect(preprocessObsidianImageEmbeds(written)).toBe(markdown));
+
+test('an address is read back, even one that was never encoded', () => {
+  expect(readEmbedAddress('obsidian-local-image:a%2Fb%201.png')).toBe('a/b 1.png');
+  expect(readEmbedAddress('obsidian-local-image:100%.png')).toBe('100%.png');
+});
