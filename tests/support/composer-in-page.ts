@@ -5,6 +5,7 @@ import react from '@vitejs/plugin-react';
 import { build, type Rollup } from 'vite';
 
 import { openWindow } from './open-window';
+import { pressKeys } from './press-keys';
 
 const at = (path: string) => fileURLToPath(new URL(`../../src/renderer/${path}`, import.meta.url));
 
@@ -65,15 +66,7 @@ export async function openComposer(answer: (channel: string) => unknown) {
   return {
     page,
     close: () => window.close(),
-    /** Keys one after the other; "Control+z" holds the first one down. */
-    press: async (...keys: string[]) => {
-      for (const key of keys) {
-        const [last = '', ...held] = key.split('+').reverse();
-        for (const modifier of held) await page.keyboard.down(modifier as 'Control');
-        await page.keyboard.press(last as 'Enter');
-        for (const modifier of held) await page.keyboard.up(modifier as 'Control');
-      }
-    },
+    press: (...keys: string[]) => pressKeys(page, keys),
     calls: () => page.evaluate('calls.splice(0)') as Promise<unknown[][]>,
     /** What the editor shows; a chip stands in brackets. */
     read: () => page.evaluate('read()') as Promise<string>,

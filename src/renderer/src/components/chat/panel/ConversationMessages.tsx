@@ -22,7 +22,11 @@ export function ConversationMessages({ language, density, ...on }: ConversationM
   const messages = useMessages();
   const status = useShownConversation((conversation) => conversation.status);
   return (
-    <div className="h-full space-y-6 overflow-y-auto px-4 pt-6 pb-48">
+    <div
+      role="log"
+      aria-busy={status === 'submitted' || status === 'streaming'}
+      className="h-full space-y-6 overflow-y-auto px-4 pt-6 pb-48"
+    >
       {messages
         .filter(({ isMeta }) => !isMeta)
         .map(({ id, role, parts }) => (

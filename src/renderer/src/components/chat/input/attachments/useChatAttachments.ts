@@ -6,6 +6,7 @@ import { type ChatAttachment, createAttachment, pathInVault } from './create-att
 /** The files that go along with the next message. */
 export function useChatAttachments() {
   const [attachments, setAttachments] = useState<ChatAttachment[]>([]);
+  const [withVaultPath] = useState(askForVaultPath);
 
   const add = useCallback((added: ChatAttachment[]) => {
     setAttachments((held) => [
@@ -16,23 +17,23 @@ export function useChatAttachments() {
 
   const attachFile = useCallback(
     ({ path }: Pick<NoteSearchResult, 'path'>) => {
-      void readVaultPath().then((vaultPath) => {
+      withVaultPath((vaultPath) => {
         add([createAttachment(path, crypto.randomUUID(), vaultPath ? `${vaultPath}/${path}` : path)]);
       });
     },
-    [add],
+    [add, withVaultPath],
   );
 
   const dropFiles = useCallback(
     (filePaths: string[]) => {
-      void readVaultPath().then((vaultPath) => {
+      withVaultPath((vaultPath) => {
         const files = filePaths.map(withSlashes).map((fullPath) => {
           return createAttachment(pathInVault(vaultPath, fullPath), crypto.randomUUID(), fullPath);
         });
         add(files);
       });
     },
-    [add],
+    [add, withVaultPath],
   );
 
   /** Without a list, all of them. What was added since a message went out belongs to the next one. */
@@ -45,6 +46,19 @@ export function useChatAttachments() {
   }, []);
 
   return { attachments, attachFile, dropFiles, removeAttachment, clearAttachments };
+}
+
+/**
+ * Asks once, in good time: a file is then held the moment it is chosen, and goes along even when the next key sends the
+ * message.
+ */
+function askForVaultPath() {
+  let known: string | undefined;
+  const asked = readVaultPath().then((vaultPath) => (known = vaultPath));
+  return (use: (vaultPath: string) => void): void => {
+    if (known === undefined) void asked.then(use);
+    else use(known);
+  };
 }
 
 /** Without a slash at its end; empty when it cannot be read, and files then keep their whole path. */

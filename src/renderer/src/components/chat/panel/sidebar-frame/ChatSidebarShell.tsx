@@ -23,10 +23,10 @@ export function ChatSidebarShell({
       className="relative h-full shrink-0 border-r bg-rail"
       style={{ width: sidebarCollapsed ? RAIL_WIDTH : sidebarWidth }}
     >
-      {sidebarElement}
       {!sidebarCollapsed && (
         <div className="column-edge" data-resizing={isResizing || undefined} onMouseDown={onStartResizing} />
       )}
+      {sidebarElement}
     </div>
   );
 }

@@ -1,0 +1,158 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+
+import { openChatScreen } from './support/chat-screen';
+import type { Reply } from './support/model-endpoint';
+
+let chat: Awaited<ReturnType<typeof openChatScreen>>;
+beforeAll(async () => {
+  chat = await openChatScreen();
+});
+beforeEach(async () => {
+  await chat.click('New conversation');
+  await chat.click('Message');
+  await chat.press('Control+a', 'Backspace');
+});
+
+/** Takes about a second, a word at a time. */
+const slowly = (text: string) => ({ text: text.split(/(?<= )/), delayMs: 80 });
+/** Ends when somebody stops it. */
+const endless: Reply = { text: 'Assam', ending: 'silence' };
+const TEA = 'Assam comes from the valley of a river and is drunk with milk.';
+const BEES = 'Bees dance to tell one another where the flowers are this week.';
+const BEGUN = /^(Assam|Bees) \w+/;
+
+test('what is typed while the chat changes its shape stays, and is sent after a stop', async () => {
+  chat.model.reply(slowly(TEA), BEES);
+  await chat.send('Tell me of tea');
+  await chat.type('And of b');
+  await expect.poll(chat.read).toEqual(['Tell me of tea', expect.stringMatching(BEGUN)]);
+  await chat.press('Control+a', 'Control+x');
+  await chat.click('Stop generation');
+  await chat.press('Control+v');
+  await chat.page.keyboard.type('ees'); // the editor still has the keys
+  await chat.press('Enter');
+  await chat.shows('Tell me of tea', BEGUN, 'And of bees', BEES);
+  expect((await chat.read())[1]).not.toBe(TEA);
+});
+
+test('messages that are written meanwhile wait in a row, and one may go first', async () => {
+  chat.model.reply(endless);
+  chat.model.replyTo(/^(one|two|three)$/, ({ question }) => `You said ${question}.`);
+  await chat.send('Tell me of tea');
+  await chat.sees('Assam');
+  for (const text of ['one', 'two', 'three']) await chat.send(text);
+  await chat.sees('3 queued');
+  await (await chat.page.$$('::-p-aria(Send now)'))[1]!.click();
+  await chat.shows('Tell me of tea', 'Assam', 'two', /two/, 'one', /one/, 'three', /three/);
+});
+
+test('two conversations are answered side by side; one is renamed and one deleted meanwhile', async () => {
+  chat.model.replyTo(/^你是对话标题生成器/, ({ question }) => (/tea/.test(question) ? 'On tea' : 'On bees'));
+  chat.model.reply(slowly(TEA), endless);
+  await chat.send('Tell me of tea');
+  await chat.sees('Assam comes');
+  await chat.click('New conversation');
+  await chat.send('Tell me of bees');
+  await chat.sees('On bees');
+  await chat.choose('On tea', 'Rename');
+  await chat.page.keyboard.type('Mine');
+  await chat.press('Enter');
+  await chat.click('Mine');
+  await chat.shows('Tell me of tea', TEA);
+
+  await chat.choose('On bees', 'Delete');
+  await chat.press('Enter'); // the question suggests "Cancel", and the menu is still there
+  await chat.click('Delete');
+  await chat.press('Tab', 'Enter');
+  await expect.poll(() => chat.model.openRequests).toBe(0);
+  const { length, 0: kept } = await chat.app
+    .api('conversationList')
+    .then((rows) => rows.filter(({ title }) => /Mine|On/.test(title)));
+  expect([length, kept?.title]).toEqual([1, 'Mine']);
+  await chat.shows('Tell me of tea', TEA);
+});
+
+test('the agent gets its answers: to a question, and to a dangerous command', async () => {
+  chat.model.reply(
+    { toolCalls: [{ name: 'ask_user', args: { type: 'text_input', title: 'Which tea?' } }] },
+    { toolCalls: [{ name: 'bash', args: { command: 'rm -rf old; echo gone' } }] },
+    ({ toolResults }) => `Heard ${toolResults.length}`,
+  );
+  await chat.send('Tidy up');
+  await chat.click('Which tea?');
+  await chat.page.keyboard.type('Assam');
+  await chat.click('提交');
+  await chat.click('Allow execution');
+  await chat.sees('Heard 2');
+  const [question, command] = chat.model.requests.at(-1)!.toolResults;
+  expect(question).toContain('Assam');
+  expect(command).toContain('gone');
+});
+
+test('a file goes along with its message only, and what is attached meanwhile waits for the next', async () => {
+  const attached = () =>
+    chat.page.$$eval('[role=group][data-tip]', (files) => files.map((file) => file.getAttribute('data-tip')));
+  const mention = async (name: string) => {
+    await chat.type(`@${name}`);
+    await chat.page.locator('[role=option]').click();
+  };
+  chat.writeNote('Kettle.md', 'Boil it for three minutes.');
+  chat.writeNote('Cups.md', 'There are four.');
+  for (const name of ['Kettle', 'Cups']) {
+    await expect.poll(() => chat.app.api('searchQuery', name)).toHaveLength(1);
+  }
+  chat.model.reply(endless);
+  await mention('Kettle');
+  await chat.press('Enter');
+  await chat.sees('Assam');
+  expect(chat.model.requests.some(({ messages }) => /Boil it/.test(JSON.stringify(messages)))).toBe(true);
+  await mention('Cups');
+  expect(await attached()).toEqual(['Kettle.md', 'Cups.md']);
+  await chat.press('Control+a', 'Backspace');
+  await chat.click('Stop generation');
+  await expect.poll(attached).toEqual(['Cups.md']);
+});
+
+test('a conversation has a goal once it has begun, and the person may pause it', async () => {
+  const canSetGoal = () => chat.page.$eval('::-p-aria(设定目标)', (button) => !button.matches(':disabled'));
+  expect(await canSetGoal()).toBe(false);
+  chat.model.reply('Good morning!');
+  await chat.send('Hello');
+  await chat.shows('Hello', /Good morning/);
+  expect(await canSetGoal()).toBe(true);
+  await chat.click('设定目标');
+  await chat.page.keyboard.type('Sort the inbox');
+  await chat.press('Enter');
+  await chat.sees('进行中');
+  await chat.click('暂停');
+  await chat.sees('已暂停');
+  await chat.click('New conversation');
+  expect(await canSetGoal()).toBe(false);
+});
+
+test('a compaction by hand folds what it has summed up and says so once', async () => {
+  chat.model.replyTo(/^Go on$/, TEA.repeat(300));
+  for (const round of [1, 2, 3]) {
+    await chat.send('Go on');
+    await expect.poll(chat.read).toHaveLength(2 * round);
+    await chat.page.waitForSelector('[role=log]:not([aria-busy=true])');
+  }
+  await chat.send('/compact keep the river');
+  await chat.sees('Compacted');
+  expect(chat.model.requests.some(({ question, system }) => /keep the river/.test(question + system))).toBe(
+    true,
+  );
+  expect(await chat.page.$$('::-p-text(Compacted)')).toHaveLength(1);
+});
+
+test('a note that the agent writes opens beside the chat, and typing goes on', async () => {
+  const content = '# Plan\n\nSow the beans.';
+  chat.model.reply({ toolCalls: [{ name: 'write_file', args: { path: 'Plan.md', content } }] }, 'Written.');
+  await chat.send('Make a plan');
+  await chat.page.keyboard.type('And then');
+  await chat.sees('Sow the beans.');
+  await chat.page.keyboard.type(' rest');
+  expect(await chat.draft()).toBe('And then rest');
+  await chat.click('关闭全部');
+  expect(await chat.draft()).toBe('And then rest');
+});

@@ -1,0 +1,65 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+
+import { expect } from 'vitest';
+
+import type { AppSettings } from '../../src/shared/types/settings';
+import { startChatting } from './conversation';
+import { pressKeys } from './press-keys';
+
+/**
+ * The chat as a person uses it: with the mouse, the keys and what can be read on the screen.
+ *
+ *   const chat = await openChatScreen();
+ *   await chat.send('Hello');
+ *   await chat.shows('Hello', 'Good morning!'); // all messages, once the agent has answered
+ *   await chat.click('Pin'); // whatever bears this name
+ */
+export async function openChatScreen(settings: Partial<AppSettings> = {}) {
+  const { vault, model, app } = await startChatting({ language: 'en', ...settings });
+  const { page } = app;
+  const named = (name: string) => page.locator(`::-p-aria(${name})`);
+
+  const press = (...keys: string[]) => pressKeys(page, keys);
+  const type = async (text: string) => {
+    await page.waitForSelector('[role=textbox]');
+    await page.focus('[role=textbox]');
+    await page.keyboard.type(text);
+  };
+  /** What is read of each message, without its folds. */
+  const read = (): Promise<string[]> =>
+    page.$$eval('[data-message-id]', (messages) =>
+      messages.map((message) => message.innerText.replace(/\s+/g, ' ').trim()),
+    );
+  return {
+    app,
+    model,
+    vault,
+    page,
+    press,
+    type,
+    read,
+    async send(text: string) {
+      await type(text);
+      await press('Enter');
+    },
+    /** What stands in the composer. */
+    draft: () => page.$eval('[role=textbox]', (editor) => editor.textContent),
+    click: (name: string) => named(name).click(),
+    /** Waits for something that can be read anywhere in the window. */
+    sees: (text: string) => page.locator(`::-p-text(${text})`).wait(),
+    async shows(...messages: (string | RegExp)[]) {
+      await expect.poll(read).toEqual(messages.map((text) => expect.stringMatching(text)));
+      await page.waitForSelector('[role=log]:not([aria-busy=true])');
+    },
+    /** Opens the menu of a conversation in the list and chooses from it. */
+    async choose(title: string, ...items: string[]) {
+      await named(title).click({ button: 'right' });
+      for (const item of items) await named(item).click();
+    },
+    writeNote(path: string, text: string) {
+      mkdirSync(dirname(join(vault, path)), { recursive: true });
+      writeFileSync(join(vault, path), text);
+    },
+  };
+}
