@@ -41,7 +41,9 @@ export function BashConfirm({ callId, command, reason, language, onRespond }: Ba
     setIsSending(true);
     Promise.resolve(onRespond(callId, approved)).then(finish, finish);
   };
-  const giveUp = useEffectEvent(() => respond(false));
+  const giveUp = useEffectEvent(() => {
+    if (!isSending) respond(false);
+  });
   useEffect(() => {
     const end = Date.now() + WAIT_SECONDS * 1000;
     const timer = setInterval(() => {
