@@ -3,7 +3,7 @@ import { Type } from 'typebox';
 import type { EventSink } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { HilAnswer } from '../../shared/types/messages';
-import { defineTool } from './define-tool';
+import { defineTool, textEnum } from './define-tool';
 import { type PendingAnswers, waitForAnswer } from './wait-for-answer';
 
 const ANSWER_TIMEOUT_MS = 60_000;
@@ -16,7 +16,7 @@ export const createAskUserTool = (window: EventSink, pendingHilResponses: Pendin
     description:
       'Ask the user a question and wait for their response. Use for clarifications, confirmations, or choices.',
     parameters: Type.Object({
-      type: Type.Enum(['single_choice', 'multi_choice', 'confirm', 'text_input']),
+      type: textEnum(['single_choice', 'multi_choice', 'confirm', 'text_input']),
       title: Type.String({ description: 'The question/title to display to the user' }),
       description: Type.Optional(
         Type.String({ description: 'Additional context or description for the question' }),

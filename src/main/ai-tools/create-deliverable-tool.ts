@@ -1,7 +1,7 @@
 import { Type } from 'typebox';
 
 import { randomLetters } from '../../shared/random-letters';
-import { defineTool } from './define-tool';
+import { defineTool, textEnum } from './define-tool';
 
 const DESCRIPTION = `Declare an output of this conversation that the user can use directly: a document, an image, code, a chart or a report.
 Deliverables appear in a dedicated area at the bottom of the conversation.
@@ -15,11 +15,9 @@ export const createDeliverableTool = defineTool({
   label: 'Create Deliverable',
   description: DESCRIPTION,
   parameters: Type.Object({
-    type: Type.Enum(['document', 'image', 'chart', 'html', 'audio', 'video', 'data'], {
-      description: 'Kind of output',
-    }),
+    type: textEnum(['document', 'image', 'chart', 'html', 'audio', 'video', 'data'], 'Kind of output'),
     title: Type.String({ description: 'Title with its extension, e.g. report.md' }),
-    source: Type.Enum(['canvas', 'file', 'inline', 'url'], { description: 'Where the content is' }),
+    source: textEnum(['canvas', 'file', 'inline', 'url'], 'Where the content is'),
     sourceRef: text('Canvas id, file path or URL'),
     content: text('The content itself, for source "inline"'),
     preview: text('A short hint, e.g. "3-page report" or "1024x768"'),

@@ -1,7 +1,8 @@
 import { Type } from 'typebox';
 import { expect, test } from 'vitest';
 
-import { defineTool } from './define-tool';
+import { fitArguments } from '../../platform/agent';
+import { defineTool, textEnum } from './define-tool';
 
 const echo = defineTool({
   name: 'echo',
@@ -17,15 +18,28 @@ const echo = defineTool({
 });
 
 test.each([
-  [{ path: 'a', limit: '5', tags: ['x'] }, '{"path":"a","limit":5,"tags":["x"],"folder":"."}'],
-  [{ path: null, limit: null }, '{"path":"","folder":".","limit":50}'],
-  [undefined, '{"path":"","folder":".","limit":50}'],
-  [{ path: { a: 1 } }, '{"error":"Invalid parameters: path must be string"}'],
+  [
+    { path: 'a', limit: '5' },
+    { path: 'a', limit: 5, folder: '.' },
+  ],
+  [
+    { path: null, limit: null },
+    { path: '', folder: '.' },
+  ],
+  [{ tags: ['x'] }, { path: '', folder: '.', tags: ['x'] }],
+  [{ path: { a: 1 } }, { error: 'Invalid arguments for echo: path must be string' }],
 ])('what a model sends as %j reaches the tool as it is declared', async (sent, answer) => {
-  expect(await echo.execute('call_1', sent as Record<string, unknown>)).toEqual({
-    content: [{ type: 'text', text: answer }],
-    details: {},
-  });
+  const { content, details } = await echo.execute('call_1', sent);
+  expect(content).toEqual([{ type: 'text', text: expect.any(String) }]);
+  expect(JSON.parse(content[0]?.type === 'text' ? content[0].text : '')).toEqual(answer);
+  expect(details).toEqual({});
+});
+
+test('an agent lets calls through that leave out a text, and models are told what a choice consists of', () => {
+  expect(fitArguments(echo, {})).toEqual({ path: '', folder: '.' });
+  expect(JSON.stringify(echo.parameters)).not.toContain('"default":""');
+  // Some endpoints refuse all tools of a request over one choice without a type.
+  expect(textEnum(['a', 'b'])).toEqual({ type: 'string', enum: ['a', 'b'] });
 });
 
 test('a failure is answered, or fails the call where the tool says so', async () => {

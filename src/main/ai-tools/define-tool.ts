@@ -1,8 +1,6 @@
-import { type Static, type TObject, type TProperties, IsOptional, IsString } from 'typebox';
-import { Value } from 'typebox/value';
+import { type Static, type TObject, type TProperties, IsString, Type } from 'typebox';
 
-import type { AgentTool, AgentToolResult } from '../../platform/agent';
-import { isRecord } from '../../shared/values';
+import { type AgentTool, type AgentToolResult, fitArguments } from '../../platform/agent';
 
 export type { AgentTool, AgentToolResult };
 
@@ -22,18 +20,19 @@ interface ToolDefinition<Properties extends TProperties> extends Omit<AgentTool,
 
 /** Makes a tool that the agent can call from what the tool does. */
 export function defineTool<Properties extends TProperties>({
-  parameters,
   failsCall = false,
   failure,
   run,
   ...declaration
 }: ToolDefinition<Properties>): AgentTool {
+  const accepts = withEmptyTexts(declaration.parameters);
   return {
     ...declaration,
-    parameters,
+    accepts,
     async execute(toolCallId, sent, signal = new AbortController().signal) {
       try {
-        const answer = await run(readParams(parameters, sent), signal, toolCallId);
+        const params = fitArguments({ ...declaration, accepts }, sent);
+        const answer = await run(params as never, signal, toolCallId);
         return typeof answer === 'string' ? textContent(answer) : textResult(answer);
       } catch (error) {
         if (failsCall) throw error;
@@ -48,20 +47,15 @@ export const textResult = (data: object): AgentToolResult => textContent(JSON.st
 
 const textContent = (text: string): AgentToolResult => ({ content: [{ type: 'text', text }], details: {} });
 
-/**
- * Models send numbers as text, and null for what they leave out. A missing text counts as empty, because every tool
- * has its own answer to an empty one.
- */
-function readParams<Properties extends TProperties>(
-  schema: TObject<Properties>,
-  sent: unknown,
-): Static<TObject<Properties>> {
-  const given = Object.entries(isRecord(sent) ? sent : {}).filter(([, value]) => value !== null);
-  const texts = Object.entries(schema.properties)
-    .filter(([, property]) => IsString(property) && !IsOptional(property) && !('default' in property))
-    .map(([name]) => [name, '']);
-  const params = Value.Convert(schema, Value.Default(schema, Object.fromEntries([...texts, ...given])));
-  if (Value.Check(schema, params)) return params;
-  const [problem] = Value.Errors(schema, params);
-  throw new Error(`Invalid parameters: ${problem?.instancePath.slice(1)} ${problem?.message}`.trim());
+/** A missing text counts as empty, because every tool has its own answer to an empty one. */
+function withEmptyTexts({ properties, ...schema }: TObject): object {
+  const accepted = Object.entries(properties).map(([name, property]) => [
+    name,
+    IsString(property) ? { default: '', ...property } : property,
+  ]);
+  return { ...schema, properties: Object.fromEntries(accepted) };
 }
+
+/** One of a few texts. Some endpoints refuse every tool that has a choice without a type. */
+export const textEnum = <const Texts extends string[]>(texts: readonly [...Texts], description?: string) =>
+  Type.Enum(texts, { type: 'string', ...(description && { description }) });

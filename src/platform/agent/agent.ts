@@ -182,7 +182,10 @@ export class Agent {
   }
 
   async #execute(call: ToolCallBlock, tool: AgentTool, run: Run): Promise<AgentToolResult> {
-    const args = fitArguments(tool, call);
+    if (call.partialArgs !== undefined) {
+      throw new Error('The arguments are no valid JSON object. If they were cut off, send less at once.');
+    }
+    const args = fitArguments(tool, call.arguments);
     const verdict = await this.#options.beforeToolCall?.({ id: call.id, name: call.name, args });
     if (verdict?.block) throw new Error(verdict.reason);
     if (run.all.signal.aborted) throw new Error(NOT_RUN); // a consent that came too late

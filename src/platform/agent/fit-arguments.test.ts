@@ -28,10 +28,7 @@ test.each([{}, { folder: null }])('%j leaves a needed argument to its default', 
 });
 
 const run = (args: Record<string, unknown>, parameters: object) =>
-  fitArguments(
-    { name: 'f', description: '', parameters },
-    { type: 'toolCall', id: '', name: 'f', arguments: args },
-  );
+  fitArguments({ name: 'f', parameters }, args);
 
 test.each([
   [

@@ -1,7 +1,7 @@
 import { Value } from 'typebox/value';
 
 import { isRecord } from '../../shared/values';
-import type { ToolCallBlock, ToolDeclaration } from '../llm';
+import type { AgentTool } from './tool';
 
 const MAX_PROBLEMS = 5;
 
@@ -9,16 +9,16 @@ const MAX_PROBLEMS = 5;
  * The arguments of a call as its tool expects them. Where a model only dressed them wrongly they are put right; anything
  * else is thrown as a text from which the model can learn.
  */
-export function fitArguments(tool: ToolDeclaration, call: ToolCallBlock): Record<string, unknown> {
-  if (call.partialArgs !== undefined) {
-    throw new Error('The arguments are no valid JSON object. If they were cut off, send less at once.');
-  }
-  const args = fit(call.arguments, tool.parameters);
-  if (isRecord(args) && matches(args, tool.parameters)) return args;
-  const problems = Value.Errors(tool.parameters, args)
+export function fitArguments(
+  { name, parameters, accepts = parameters }: Pick<AgentTool, 'name' | 'parameters' | 'accepts'>,
+  sent: unknown,
+): Record<string, unknown> {
+  const args = fit(sent, accepts);
+  if (isRecord(args) && matches(args, accepts)) return args;
+  const problems = Value.Errors(accepts, args)
     .slice(0, MAX_PROBLEMS)
     .map(({ instancePath, message }) => `${instancePath.slice(1)} ${message}`.trim());
-  throw new Error(`Invalid arguments for ${tool.name}: ${problems.join('; ')}`);
+  throw new Error(`Invalid arguments for ${name}: ${problems.join('; ')}`);
 }
 
 /** A schema from outside that cannot be read forbids nothing: its server checks for itself. */
@@ -67,7 +67,12 @@ function fitObject(value: unknown, schema: Record<string, unknown>): unknown {
   const needed = required.filter((name) => !defaults.some(([known]) => known === name));
   const isLeftOut = (name: string) => {
     const property = properties[name];
-    return value[name] === null && !needed.includes(name) && isRecord(property) && !matches(null, property);
+    return (
+      (value[name] ?? null) === null &&
+      !needed.includes(name) &&
+      isRecord(property) &&
+      !matches(null, property)
+    );
   };
   const given = Object.entries(value)
     .filter(([name]) => !isLeftOut(name))

@@ -14,4 +14,5 @@
  * of the answer; "tool_execution_start" and "tool_execution_end" for each call, run or not; "turn_end".
  */
 export { Agent, type AgentEvent, type AgentOptions, type AgentState, type BeforeToolCall } from './agent';
+export { fitArguments } from './fit-arguments';
 export type { AgentTool, AgentToolResult } from './tool';

@@ -4,6 +4,8 @@ import type { ImageBlock, TextBlock, ToolDeclaration } from '../llm';
 export interface AgentTool<Params = Record<string, unknown>> extends ToolDeclaration {
   /** A short title for people. */
   label: string;
+  /** The schema by which calls are measured, where a tool can do with less than `parameters` asks of the model. */
+  accepts?: object;
   /**
    * Set for a tool that changes nothing the other calls of the same answer could depend on: it may run beside them.
    * Every other call waits for those before it and holds up those after it.
