@@ -22,11 +22,11 @@ import { migrateLegacyTTSConfig } from './tts/migration';
 import { registerAnalyticsHandlers } from './vault/analytics-scan';
 import { registerDbHandlers } from './vault/db-handlers';
 import { registerFileHandlers } from './vault/file-handlers';
-import { setVaultPath } from './vault/file-service';
+import { getVaultPath, setVaultPath } from './vault/file-service';
 import { startWatching } from './vault/inbox-watcher';
 import { closeVaultIndexer, getIndexer, initVaultIndexer } from './vault/note-index';
 import { registerSearchHandlers } from './vault/quick-open';
-import { startVaultWatching, stopWatching } from './vault/vault-watcher';
+import { startVaultWatching, stopVaultWatching, stopWatching } from './vault/vault-watcher';
 import { registerWebSearchHandlers } from './web-search/handlers';
 import { chooseFolder, registerFolderDialogHandlers } from './window/choose-folder';
 import { beginQuitting, wireCloseToTray } from './window/close-to-tray';
@@ -103,6 +103,7 @@ function openMainWindow(desktop: Desktop): void {
 
 /** Starts everything that belongs to a vault: the stored one at start-up, and each that a person chooses later. */
 async function openVault(path: string): Promise<void> {
+  if (path !== getVaultPath()) stopVaultWatching();
   setVaultPath(path);
   void indexVault();
   await initSessionSystem();

@@ -15,6 +15,9 @@ const logger = log.scope('VaultWatcher');
 
 let stopVaultWatch = () => {};
 
+/** Ends at once, also for what is still held back: it would be told of the vault that is chosen next. */
+export const stopVaultWatching = (): void => stopVaultWatch();
+
 /** Keeps the note index and the main window up to date with the current vault, until another one is chosen. */
 export function startVaultWatching(): void {
   stopVaultWatch();

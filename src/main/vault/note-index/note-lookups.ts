@@ -42,8 +42,10 @@ export function openNoteLookups(dbPath: string) {
   return {
     status: () => ({ noteCount: count.get() ?? 0, lastFullSync: lastFullSync.get() || null }),
 
+    /** None until the first sync has ended: half of a tree would look as if notes had been lost. */
     async treeRows(): Promise<NoteTreeRow[]> {
       const all: NoteTreeRow[] = [];
+      if (!lastFullSync.get()) return all;
       for (let last = 0; ;) {
         const rows = treeRows.all(last, TREE_ROWS_AT_A_TIME);
         for (const { number, tag_lines, ...row } of rows) {

@@ -192,6 +192,7 @@ test('closing does not wait for the first sync, and later calls are refused', as
   const sync = indexer.fullSync();
   const refused = expect(sync).rejects.toThrow();
   await vi.waitFor(() => expect(indexer.getStatus().noteCount).toBeGreaterThan(0), { interval: 5 });
+  expect(await indexer.getNotesForTree()).toEqual([]); // half of the notes would look as if the others were lost
   await indexer.close();
   await refused;
 

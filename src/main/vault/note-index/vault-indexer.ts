@@ -80,7 +80,7 @@ export class VaultIndexer implements NoteLookup {
     try {
       return (await this.#lookups?.treeRows()) ?? [];
     } catch (error) {
-      this.#lookInto(error);
+      this.#noteFailedRead(error);
       return [];
     }
   }
@@ -112,9 +112,14 @@ export class VaultIndexer implements NoteLookup {
     try {
       return this.#lookups && ask(this.#lookups);
     } catch (error) {
-      this.#lookInto(error);
+      this.#noteFailedRead(error);
       return undefined;
     }
+  }
+
+  #noteFailedRead(error: unknown): void {
+    if (!this.#isClosed) logger.error('Reading the note index failed:', error);
+    this.#lookInto(error);
   }
 
   async #mending(work: () => Promise<void>): Promise<void> {
