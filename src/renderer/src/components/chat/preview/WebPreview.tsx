@@ -59,30 +59,32 @@ function EmbeddedPage({ start, address, onNavigate }: EmbeddedPageProps) {
   );
 
   return (
-    <div className="relative size-full">
-      {isWebPage && <iframe ref={follow} src={start} title={address} className="size-full bg-white" />}
-      {isLoading && (
-        <div className="pointer-events-none absolute inset-0 flex items-center justify-center gap-2 bg-background/70 text-sm text-muted-foreground">
-          <Spinner />
-          加载中…
-        </div>
-      )}
-      {error !== null && !isLoading && (
-        <div className="absolute inset-0 flex flex-col items-center justify-center gap-2 bg-background p-8 text-center">
-          <TriangleAlert className="size-8 text-warning" />
-          <p className="font-medium">无法加载该网页</p>
-          <p className="max-w-md text-sm break-all text-muted-foreground">{error}</p>
-          <Button
-            variant="outline"
-            className="mt-3"
-            onClick={() => void window.api.openExternal(address).catch(() => {})}
-          >
-            <ExternalLink />
-            用系统浏览器打开
-          </Button>
-        </div>
-      )}
-      <p className="pointer-events-none absolute inset-x-0 bottom-0 flex items-center gap-1.5 border-t bg-card px-3 py-1 text-2xs text-muted-foreground">
+    <div className="flex size-full flex-col">
+      <div className="relative min-h-0 flex-1">
+        {isWebPage && <iframe ref={follow} src={start} title={address} className="size-full bg-white" />}
+        {isLoading && (
+          <div className="pointer-events-none absolute inset-0 flex items-center justify-center gap-2 bg-background/70 text-sm text-muted-foreground">
+            <Spinner />
+            加载中…
+          </div>
+        )}
+        {error !== null && !isLoading && (
+          <div className="absolute inset-0 flex flex-col items-center justify-center gap-2 bg-background p-8 text-center">
+            <TriangleAlert className="size-8 text-warning" />
+            <p className="font-medium">无法加载该网页</p>
+            <p className="max-w-md text-sm break-all text-muted-foreground">{error}</p>
+            <Button
+              variant="outline"
+              className="mt-3"
+              onClick={() => void window.api.openExternal(address).catch(() => {})}
+            >
+              <ExternalLink />
+              用系统浏览器打开
+            </Button>
+          </div>
+        )}
+      </div>
+      <p className="pointer-events-none flex items-center gap-1.5 border-t bg-card px-3 py-1 text-2xs text-muted-foreground">
         <Globe className="size-3" />
         <span className="truncate">{address}</span>
       </p>

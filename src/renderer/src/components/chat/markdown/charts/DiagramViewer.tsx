@@ -55,18 +55,19 @@ export function DiagramViewer({ svg, onClose }: { svg: string; onClose: () => vo
             </IconButton>
           </div>
           <div
-            className="diagram size-full origin-top p-6 select-none"
-            style={{
-              transform: `translate(${pan.x}px, ${pan.y}px) scale(${scale})`,
-              transition: 'transform 100ms',
-              cursor: grip ? 'grabbing' : 'grab',
-            }}
+            className="size-full overflow-hidden p-6 select-none"
+            style={{ cursor: grip ? 'grabbing' : 'grab' }}
             onPointerDown={startDrag}
             onPointerMove={drag}
             onPointerUp={stopDrag}
             onPointerCancel={stopDrag}
-            dangerouslySetInnerHTML={{ __html: svg }}
-          />
+          >
+            <div
+              className="diagram size-full origin-top transition-transform duration-100"
+              style={{ transform: `translate(${pan.x}px, ${pan.y}px) scale(${scale})` }}
+              dangerouslySetInnerHTML={{ __html: svg }}
+            />
+          </div>
         </Dialog.Content>
       </Dialog.Portal>
     </Dialog.Root>
