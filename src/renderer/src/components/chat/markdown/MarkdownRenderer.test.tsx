@@ -125,3 +125,11 @@ test('pictures come from the web, from the disk and from the vault', async () =>
     [data('/vault/n.md/c d.png'), 0],
   ]);
 });
+
+test('a text made to keep the parser busy for minutes is shown as it stands', () => {
+  const started = performance.now();
+  for (const sign of ['[', '> ', '*a ', '![[', '`a``', '^[']) {
+    expect(draw(sign.repeat(20_000)).textContent?.length).toBeGreaterThan(20_000 - 1);
+  }
+  expect(performance.now() - started).toBeLessThan(10_000);
+});

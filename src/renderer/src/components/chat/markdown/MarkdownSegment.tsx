@@ -9,6 +9,7 @@ import { filterAddress } from './filter-address';
 import { preprocessObsidianFootnotes } from './footnotes';
 import { gatherReferences } from './gather-references';
 import { GrowingContext, useIsGrowing } from './growing';
+import { isGarble } from './is-garble';
 import { keepNotes, keepText, tidyHtml } from './tree-changes';
 
 interface MarkdownSegmentProps extends ReadingOptions {
@@ -58,6 +59,7 @@ const REHYPE_TEXT: Options['rehypePlugins'] = [tidyHtml, keepText];
 const REHYPE_NOTES: Options['rehypePlugins'] = [tidyHtml, keepNotes];
 
 const Block = memo(function Block({ text, idPrefix, isNotes = false }: BlockProps) {
+  if (isGarble(text)) return <p>{text}</p>;
   return (
     <Markdown
       remarkPlugins={REMARK}

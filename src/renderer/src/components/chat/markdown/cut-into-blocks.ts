@@ -40,7 +40,7 @@ function countStanding(blocks: MarkdownBlock[], text: string): number {
 
 function cutIntoBlocks(text: string): MarkdownBlock[] {
   const blocks: MarkdownBlock[] = [];
-  for (const token of new Lexer({ gfm: true, extensions }).blockTokens(text, [])) {
+  for (const token of readTokens(text)) {
     const last = blocks.at(-1);
     if (token.type === 'space' && last) last.text += token.raw;
     else if (isList(token)) blocks.push(...cutList(token).map((items) => ({ text: items })));
@@ -50,6 +50,14 @@ function cutIntoBlocks(text: string): MarkdownBlock[] {
     else blocks.push({ text: token.raw });
   }
   return blocks;
+}
+
+function readTokens(text: string): Token[] {
+  try {
+    return new Lexer({ gfm: true, extensions }).blockTokens(text, []);
+  } catch {
+    return [{ type: 'text', raw: text, text }]; // nested deeper than the lexer can follow
+  }
 }
 
 const isCode = (token: Token): token is Tokens.Code => token.type === 'code';
