@@ -13,7 +13,11 @@ export function playSettings(store: PlayedSettings): PlayedSettings {
     getProviders: () => read('providers'),
     saveProviders: (providers: unknown) => write('providers', providers),
     getModels: () => read('models'),
-    saveModels: (models: unknown) => write('models', models),
+    saveModels: async (models: ModelConfig[]) => {
+      await write('models', models);
+      const [first] = models;
+      if (first && !models.some(({ id }) => id === store.defaultModelId)) store.defaultModelId = first.id;
+    },
     getDefaultModelId: () => read('defaultModelId'),
     setDefaultModelId: (id: unknown) => write('defaultModelId', id),
   };

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+
+import {
+  addManualModel,
+  isAllSelected,
+  type ModelChoice,
+  NO_CHOICE,
+  removeManualModel,
+  replaceRemoteModels,
+  toggleAll,
+  toggleModel,
+  toSelectedModels,
+} from './model-choice';
+
+const offered: ModelChoice = {
+  ...NO_CHOICE,
+  remoteModels: [
+    { id: 'a', name: 'Alpha', contextLength: 8000, supportsVision: false },
+    { id: 'b', name: '' },
+    { id: 'c', contextLength: 0 },
+  ],
+};
+const tick = (choice: ModelChoice, ...ids: string[]) => ids.reduce(toggleModel, choice);
+const ticked = (choice: ModelChoice) => [...choice.selectedModelIds].join(' ');
+const search = (choice: ModelChoice, modelSearch: string) => ({ ...choice, modelSearch });
+
+test('models are handed over in the order of ticking, with what the endpoint says of them', () => {
+  const choice = addManualModel(tick(offered, 'a', 'b', 'c', 'a', 'a', 'b'), ' e ', 'embedding');
+  expect(ticked(choice)).toBe('c a e');
+  expect(toSelectedModels(toggleModel(choice, 'b'))).toStrictEqual([
+    { modelId: 'c', name: 'c' },
+    { modelId: 'a', name: 'Alpha', contextWindow: 8000, supportsVision: false },
+    { modelId: 'e', name: 'e', kind: 'embedding' },
+    { modelId: 'b', name: 'b' },
+  ]);
+});
+
+test.each([
+  ['nothing ticked', offered, 'a b c'],
+  ['everything ticked', tick(offered, 'c', 'b', 'a'), ''],
+  ['a tick that the search hides', search(tick(offered, 'a', 'c'), 'ALPHA'), 'a'],
+  ['as many hidden ticks as rows', search(tick(offered, 'c'), 'alp'), ''],
+])('"Select all" with %s', (_, choice, after) => {
+  expect(isAllSelected(choice)).toBe(after === '');
+  expect(ticked(toggleAll(choice))).toBe(after);
+});
+
+test('typed models are known once, and outlive a new list without their tick', () => {
+  const typed = addManualModel(offered, 'e', 'chat');
+  for (const known of ['', '  ', 'a', ' e ']) expect(addManualModel(typed, known, 'chat')).toBe(typed);
+  const again = replaceRemoteModels(typed, [{ id: 'z' }]);
+  expect([again.manualModels, ticked(again)]).toEqual([typed.manualModels, '']);
+  expect(removeManualModel(tick(again, 'z', 'e'), 'e')).toEqual(tick({ ...again, manualModels: [] }, 'z'));
+});
