@@ -47,6 +47,7 @@ const desktop = startDesktop({
   report: log.scope('window').error,
 });
 setDesktop(desktop);
+// So that a measurement from outside knows when the person saw something.
 if (MARIGROVE_TELL_PAINT) void desktop.firstPaint.then((atMs) => console.log(`painted ${atMs}`));
 if (!desktop.isVisible) console.log('The window is invisible: there is no display, or none is wanted.');
 
