@@ -1,0 +1,85 @@
+import { memo } from 'react';
+
+import type { Deliverable } from '../../../../../shared/types/deliverables';
+import type { ChatMessage } from '../../../../../shared/types/messages';
+import { InlineDeliverables } from '../cards/deliverables/InlineDeliverables';
+import { groupForFinalAnswer, groupMessageParts, type MessageBlock } from '../message-parts';
+import { PartErrorBoundary } from '../PartErrorBoundary';
+import { MessagePartView, type ReadingProps } from './MessagePartView';
+import { ProcessTraceAccordion } from './ProcessTraceAccordion';
+import { ToolCallGroupAccordion } from './ToolCallGroupAccordion';
+
+interface MessageBubbleProps extends ReadingProps {
+  message: ChatMessage;
+  /** Nothing follows it in the list. */
+  isLast: boolean;
+  /** The conversation is being answered. */
+  isLastMessageStreaming: boolean;
+  /** What the reply has brought forth. */
+  deliverables: Deliverable[];
+}
+
+/**
+ * One message, or a whole reply. While a reply grows, everything in it is shown as it comes; afterwards the way to the
+ * answer is folded. The answer itself keeps its key, so that it is neither drawn anew then nor moves under the eye.
+ */
+export const MessageBubble = memo(function MessageBubble({
+  message: { id, role, parts },
+  isLast,
+  isLastMessageStreaming,
+  deliverables,
+  ...reading
+}: MessageBubbleProps) {
+  const isStreaming = isLast && isLastMessageStreaming && role === 'assistant';
+
+  const renderBlock = (block: MessageBlock, { noPadding } = { noPadding: false }) =>
+    block.type === 'tool_group' ? (
+      <PartErrorBoundary key={block.originalIndices[0]} resetOn={parts}>
+        <ToolCallGroupAccordion
+          parts={block.parts}
+          language={reading.language}
+          onOpenSubagentSidebar={reading.onOpenSubagentSidebar}
+          noPadding={noPadding}
+        />
+      </PartErrorBoundary>
+    ) : (
+      <PartErrorBoundary key={block.originalIndex} resetOn={block.part}>
+        <MessagePartView
+          {...reading}
+          part={block.part}
+          role={role}
+          isStreaming={isStreaming && block.originalIndex === parts.length - 1}
+          noPadding={noPadding}
+        />
+      </PartErrorBoundary>
+    );
+
+  const blocks = groupMessageParts(parts);
+  return (
+    <article className="message" data-message-id={id} data-message-role={role}>
+      {isStreaming
+        ? blocks.map((block) => renderBlock(block))
+        : groupForFinalAnswer(blocks).map((item) =>
+            item.type === 'block' ? (
+              renderBlock(item.block)
+            ) : (
+              <ProcessTraceAccordion
+                key="trace"
+                blocks={item.blocks}
+                language={reading.language}
+                renderBlock={renderBlock}
+              />
+            ),
+          )}
+      {role === 'assistant' && deliverables.length > 0 && (
+        <PartErrorBoundary resetOn={deliverables}>
+          <InlineDeliverables
+            deliverables={deliverables}
+            language={reading.language}
+            onOpenFilePreview={reading.onOpenFilePreview}
+          />
+        </PartErrorBoundary>
+      )}
+    </article>
+  );
+});

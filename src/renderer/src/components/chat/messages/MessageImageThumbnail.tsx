@@ -1,0 +1,19 @@
+import { useState } from 'react';
+
+import { useImageData } from '../markdown/images/use-image-data';
+
+/** A picture that the person sent along. */
+export function MessageImageThumbnail({ path }: { path: string }) {
+  const { data } = useImageData(path);
+  const [isLoaded, setIsLoaded] = useState(false);
+  if (!data) return <span className="thumbnail-placeholder">...</span>;
+  return (
+    <img
+      className="thumbnail"
+      src={data}
+      alt=""
+      data-loaded={isLoaded || undefined}
+      onLoad={() => setIsLoaded(true)}
+    />
+  );
+}

@@ -1,0 +1,84 @@
+import { memo } from 'react';
+
+import type { ChatMessage, HilAnswer, MessagePart } from '../../../../../shared/types/messages';
+import type { Language, MessageDensity } from '../../../../../shared/types/settings';
+import { HilCard } from '../cards/question/HilCard';
+import { EChartsBlock } from '../markdown/charts/EChartsBlock';
+import { MarkdownRenderer } from '../markdown/MarkdownRenderer';
+import { ToolCall } from '../tools/ToolCall';
+import { ErrorMessageCard } from './ErrorMessageCard';
+import { MessageImageThumbnail } from './MessageImageThumbnail';
+import { ThinkingBlock } from './ThinkingBlock';
+import { UserTextContent } from './UserTextContent';
+
+/** What the list hands on to everything in it; stable functions, so that only what has changed is drawn anew. */
+export interface ReadingProps {
+  density?: MessageDensity;
+  language: Language;
+  /** Takes the person's answer to a question of the agent. */
+  onHilSubmit?: (callId: string, answer: HilAnswer) => void | Promise<void>;
+  onOpenSubagentSidebar?: (subagentId: string) => void;
+  onOpenFilePreview?: (path: string) => void;
+  onOpenWebPreview?: (url: string) => void;
+}
+
+interface MessagePartViewProps extends ReadingProps {
+  part: MessagePart;
+  role: ChatMessage['role'];
+  /** More of it is still to come. */
+  isStreaming: boolean;
+  noPadding: boolean;
+}
+
+export const MessagePartView = memo(function MessagePartView({
+  part,
+  role,
+  isStreaming,
+  noPadding,
+  density,
+  onHilSubmit,
+  onOpenSubagentSidebar,
+  onOpenWebPreview,
+}: MessagePartViewProps) {
+  switch (part.type) {
+    case 'text':
+      if (role === 'user') return <UserTextContent text={part.text} />;
+      return (
+        <>
+          <MarkdownRenderer
+            content={part.text}
+            isStreaming={isStreaming}
+            density={density}
+            noPadding={noPadding}
+            onOpenWebPreview={onOpenWebPreview}
+          />
+          {isStreaming && (
+            <div className={noPadding ? undefined : 'reading-inset'}>
+              <i className="caret" />
+            </div>
+          )}
+        </>
+      );
+    case 'reasoning':
+      return <ThinkingBlock text={part.text} isStreaming={isStreaming} noPadding={noPadding} />;
+    case 'tool_call':
+      return (
+        <ToolCall
+          part={part}
+          onHilSubmit={onHilSubmit}
+          onOpenSubagentSidebar={onOpenSubagentSidebar}
+          noPadding={noPadding}
+        />
+      );
+    case 'image':
+      return <MessageImageThumbnail path={part.path} />;
+    case 'error':
+      return <ErrorMessageCard part={part} />;
+    case 'echarts':
+      return <EChartsBlock jsonString={part.config} />;
+    case 'hil':
+      return <HilCard {...part} type={part.hilType} onSubmit={onHilSubmit} noPadding={noPadding} />;
+    default:
+      return null; // a later version may have stored kinds that this one does not know
+  }
+});

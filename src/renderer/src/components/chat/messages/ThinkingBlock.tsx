@@ -1,0 +1,70 @@
+import { Brain, ChevronDown } from 'lucide-react';
+import { memo, useLayoutEffect, useState } from 'react';
+
+import { classNames } from '../../../lib/class-names';
+import { isThinkingPartActivelyStreaming } from '../thinking-block-state';
+import { FoldingBody } from './FoldingBody';
+
+const MS_IN_S = 1000;
+
+interface ThinkingBlockProps {
+  text: string;
+  /** More of it is still to come. */
+  isStreaming?: boolean;
+  /** What stands around it has the inset of the message column already. */
+  noPadding?: boolean;
+}
+
+/** What the model thought: open while it thinks, and afterwards a line that says how long it took. */
+export const ThinkingBlock = memo(function ThinkingBlock({
+  text,
+  isStreaming = false,
+  noPadding = false,
+}: ThinkingBlockProps) {
+  const [isOpen, setIsOpen] = useState(isStreaming);
+  const [hasCompleted, setHasCompleted] = useState(false);
+  const [duration, setDuration] = useState<number>();
+  const isActive = isThinkingPartActivelyStreaming(isStreaming, hasCompleted);
+  const [wasActive, setWasActive] = useState(isActive);
+  if (isActive !== wasActive) {
+    setWasActive(isActive);
+    setHasCompleted(wasActive);
+    setIsOpen(isActive);
+  }
+
+  useLayoutEffect(() => {
+    if (!isActive) return;
+    const startTime = Date.now();
+    return () => setDuration(Math.ceil((Date.now() - startTime) / MS_IN_S));
+  }, [isActive]);
+
+  return (
+    <div className={classNames('my-2', !noPadding && 'reading-inset')}>
+      <section
+        className="thinking"
+        data-open={isOpen || undefined}
+        data-state={isActive ? 'active' : hasCompleted ? 'completed' : undefined}
+      >
+        <button type="button" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
+          <Brain />
+          <ThinkingLabel isStreaming={isActive} duration={duration} />
+          <ChevronDown />
+        </button>
+        <FoldingBody isOpen={isOpen}>
+          <p>{text}</p>
+        </FoldingBody>
+      </section>
+    </div>
+  );
+});
+
+interface ThinkingLabelProps {
+  isStreaming: boolean;
+  /** In seconds; undefined when nobody watched. */
+  duration?: number;
+}
+
+export const ThinkingLabel = memo(function ThinkingLabel({ isStreaming, duration }: ThinkingLabelProps) {
+  if (isStreaming || duration === 0) return <span className="thinking-label">思考中...</span>;
+  return <span>{duration === undefined ? '思考了片刻' : `思考了 ${duration} 秒`}</span>;
+});

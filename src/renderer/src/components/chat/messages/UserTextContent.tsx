@@ -1,0 +1,8 @@
+import { memo } from 'react';
+
+import { processTextWithWiki } from '../markdown/inline-text';
+
+/** What the person wrote, as it was typed; only highlights and the composer's chips are drawn. */
+export const UserTextContent = memo(({ text }: { text: string }) => (
+  <p className="whitespace-pre-wrap">{processTextWithWiki(text)}</p>
+));
