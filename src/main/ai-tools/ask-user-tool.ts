@@ -17,7 +17,7 @@ export const createAskUserTool = (window: EventSink, pendingHilResponses: Pendin
       'Ask the user a question and wait for their response. Use for clarifications, confirmations, or choices.',
     parameters: Type.Object({
       type: textEnum(['single_choice', 'multi_choice', 'confirm', 'text_input']),
-      title: Type.String({ description: 'The question/title to display to the user' }),
+      title: Type.String({ minLength: 1, description: 'The question/title to display to the user' }),
       description: Type.Optional(
         Type.String({ description: 'Additional context or description for the question' }),
       ),

@@ -47,7 +47,7 @@ export const textResult = (data: object): AgentToolResult => textContent(JSON.st
 
 const textContent = (text: string): AgentToolResult => ({ content: [{ type: 'text', text }], details: {} });
 
-/** A missing text counts as empty, because every tool has its own answer to an empty one. */
+/** A missing text counts as empty: tools have their own answer to an empty one, or a `minLength` that refuses it. */
 function withEmptyTexts({ properties, ...schema }: TObject): object {
   const accepted = Object.entries(properties).map(([name, property]) => [
     name,

@@ -25,7 +25,7 @@ export const createGoalTool = (getSession: () => MarigroveSessionManager | undef
     label: 'Create Goal',
     description: DESCRIPTION,
     parameters: Type.Object({
-      description: Type.String({ description: '目标的清晰描述（要达成的成果，可判定达成）' }),
+      description: Type.String({ minLength: 1, description: '目标的清晰描述（要达成的成果，可判定达成）' }),
       turnBudget: Type.Optional(Type.Number({ description: '最大推进轮数，省略则读全局配置默认值' })),
       tokenBudget: Type.Optional(Type.Number({ description: 'token 安全网上限，省略则读全局配置默认值' })),
     }),
