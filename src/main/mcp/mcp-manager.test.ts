@@ -61,6 +61,11 @@ test('a tool is switched off and on, and calls find their server', async () => {
   await expect(call('mcp__a__none')).rejects.toThrow('MCP tool "mcp__a__none" not found');
   await expect(call('mcp__c__break_down')).rejects.toThrow();
   await expect(call('mcp__c__draw')).rejects.toThrow('MCP server "c" is not connected (status: error)');
+
+  const restarted = manager.start({ servers: [], disabledTools: [off] });
+  manager.toggleTool(off, true); // while the servers of before still end
+  await restarted;
+  expect(manager.getDisabledTools()).toEqual([]);
 });
 
 test('however changes overlap, a server runs once, and the last word counts', async () => {

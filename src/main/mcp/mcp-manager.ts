@@ -17,10 +17,10 @@ export class McpManager {
 
   /** Starts every server anew. Resolves when each has connected or failed. */
   start({ servers, disabledTools }: McpConfig): Promise<void> {
+    this.#disabledTools = new Set(disabledTools); // at once, or it would undo what is switched while servers still end
     return this.#change(async () => {
       if (this.#started) await this.#stopAll();
       this.#started = true;
-      this.#disabledTools = new Set(disabledTools);
       const connecting = servers
         .filter(({ enabled }) => enabled)
         .map((server) => this.#take(server).connect());
@@ -30,6 +30,7 @@ export class McpManager {
   }
 
   stop(): Promise<void> {
+    this.#disabledTools.clear();
     return this.#inTurn(() => this.#stopAll());
   }
 
@@ -122,7 +123,6 @@ export class McpManager {
   async #stopAll(): Promise<void> {
     await Promise.all([...this.#clients.values()].map((client) => client.disconnect()));
     this.#clients.clear();
-    this.#disabledTools.clear();
     this.#started = false;
   }
 
