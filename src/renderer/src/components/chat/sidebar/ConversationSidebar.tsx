@@ -1,53 +1,130 @@
-import { PanelLeftClose, PanelLeftOpen, Plus } from 'lucide-react';
-import { memo } from 'react';
+import { memo, type RefObject, useEffect, useRef, useState } from 'react';
 
-import { classNames } from '../../../lib/class-names';
-import { IconButton } from '../../ui/Button';
+import { reportUnsaved } from '../../../lib/report-unsaved';
+import { BatchActionBar } from './BatchActionBar';
+import { CollapsedSidebar } from './CollapsedSidebar';
+import { ConversationDragArea, type DraggedConversation } from './ConversationDragArea';
+import { decideDrop, type Drop } from './decide-drop';
+import { EdgeHandle } from './EdgeHandle';
 import type { ConversationSidebarProps } from './sidebar-props';
+import { sidebarRows } from './sidebar-rows';
+import type { SidebarState } from './sidebar-state';
 import { TEXT } from './sidebar-texts';
+import { SidebarHeader } from './SidebarHeader';
+import { SidebarList } from './SidebarList';
+import { TagFilterChips } from './TagFilterChips';
+import { useConversationSidebarData } from './useConversationSidebarData';
+import { useIncubatingSkills } from './useIncubatingSkills';
 
 /** The column of conversations at the left of the chat. */
-export const ConversationSidebar = memo(function ConversationSidebar({
-  conversations,
-  activeId,
-  isCollapsed,
-  onToggleCollapse,
-  onNew,
-  onSelect,
-  language,
-}: ConversationSidebarProps) {
+export const ConversationSidebar = memo(function ConversationSidebar(props: ConversationSidebarProps) {
+  const { isCollapsed, language, onNew, onToggleCollapse } = props;
+  const search = useRef<HTMLInputElement>(null);
+
+  useEffect(() => {
+    const takeKey = (event: KeyboardEvent) => {
+      if (!event.ctrlKey || !event.shiftKey || event.key !== 'S') return;
+      event.preventDefault();
+      search.current?.focus();
+    };
+    window.addEventListener('keydown', takeKey);
+    return () => window.removeEventListener('keydown', takeKey);
+  }, []);
+
+  if (isCollapsed) return <CollapsedSidebar text={TEXT[language]} {...{ onNew, onToggleCollapse }} />;
+  return <OpenSidebar {...props} search={search} />;
+});
+
+/** Lives while the sidebar is open: what was searched, selected and unfolded is forgotten when it closes. */
+function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLInputElement | null> }) {
+  const { conversations, folders, language, onNew, onToggleCollapse } = props;
   const text = TEXT[language];
+  const [searchQuery, setSearchQuery] = useState('');
+  const [activeTagFilter, setActiveTagFilter] = useState<string | null>(null);
+  const [expandedGroups, setExpandedGroups] = useState<ReadonlySet<string>>(new Set());
+  const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
+  const [editingKey, setEditingKey] = useState<string | null>(null);
+  const [dragged, setDragged] = useState<DraggedConversation | null>(null);
+
+  const data = useConversationSidebarData({ ...props, searchQuery, activeTagFilter });
+  const incubatingByProject = useIncubatingSkills([...data.inProjects.keys()]);
+
+  const known = new Set(conversations.map(({ id }) => id));
+  const selectedIds = new Set([...selected].filter((id) => known.has(id))); // some may have been deleted meanwhile
+
+  const sidebar: SidebarState = {
+    ...props,
+    text,
+    modelPresetMap: data.modelPresetMap,
+    selectedIds,
+    toggleSelected: (id) => setSelected(toggle(selectedIds, id)),
+    expandedGroups,
+    toggleGroup: (key) => setExpandedGroups(toggle(expandedGroups, key)),
+    editingKey,
+    setEditingKey,
+  };
+  const drop = (change: Drop, id: string) => {
+    const work =
+      'folderId' in change
+        ? props.onMoveToFolder(id, change.folderId)
+        : props.onReorderPinned(change.pinnedIds);
+    work.catch(reportUnsaved);
+  };
+  /** What dragging does to the pinned ones; folders are in the context menu. */
+  const movePinned = (id: string, step: number) => {
+    const change = decideDrop(id, data.sortableIds[data.sortableIds.indexOf(id) + step], data.sortableIds);
+    if (change) drop(change, id);
+  };
+
   return (
-    <div className="flex h-full flex-col">
-      <div className="drag-region h-9 shrink-0" />
-      <div className="flex flex-wrap justify-end gap-1 px-2">
-        <IconButton label={text.newTooltip} onClick={() => onNew()}>
-          <Plus />
-        </IconButton>
-        <IconButton
-          label={isCollapsed ? text.expandTooltip : text.collapseTooltip}
-          onClick={() => onToggleCollapse()}
-        >
-          {isCollapsed ? <PanelLeftOpen /> : <PanelLeftClose />}
-        </IconButton>
+    <div className="list-column">
+      <div className="drag-region flex h-9 shrink-0 items-center px-3">
+        <span className="no-drag truncate font-mono text-2xs tracking-wider text-faint uppercase">
+          {text.conversationList}
+        </span>
       </div>
-      {!isCollapsed && (
-        <div className="min-h-0 flex-1 overflow-y-auto p-2">
-          {conversations.map(({ id, title }) => (
-            <button
-              key={id}
-              type="button"
-              className={classNames(
-                'block h-8 w-full truncate rounded-md px-2 text-left text-sm hover:bg-accent',
-                id === activeId && 'bg-primary/10 text-primary',
-              )}
-              onClick={() => void onSelect(id)}
-            >
-              {title}
-            </button>
-          ))}
-        </div>
-      )}
+      <SidebarHeader
+        searchRef={props.search}
+        {...{ text, searchQuery, onNew, onToggleCollapse }}
+        onSearchQueryChange={setSearchQuery}
+      />
+      <TagFilterChips
+        allTags={data.allTags}
+        activeTagFilter={activeTagFilter}
+        onActiveTagFilterChange={setActiveTagFilter}
+      />
+      <ConversationDragArea
+        sidebar={sidebar}
+        sortableIds={data.sortableIds}
+        dragged={dragged}
+        onDrag={setDragged}
+        onDrop={drop}
+      >
+        <SidebarList
+          label={text.conversationList}
+          rows={sidebarRows(sidebar, data, folders, incubatingByProject)}
+          onMoveRow={movePinned}
+          heldKey={dragged?.rowKey ?? editingKey}
+          filter={`${searchQuery} ${activeTagFilter}`}
+        />
+      </ConversationDragArea>
+      <BatchActionBar
+        {...props}
+        {...{ text, selectedIds }}
+        onSelectAllVisible={() =>
+          setSelected(
+            new Set(data.filteredConversations.filter((row) => !row.isArchived).map(({ id }) => id)),
+          )
+        }
+        onClearSelection={() => setSelected(new Set())}
+      />
+      <EdgeHandle label={text.collapseTooltip} onClick={() => onToggleCollapse()} />
     </div>
   );
-});
+}
+
+function toggle(set: ReadonlySet<string>, value: string): ReadonlySet<string> {
+  const changed = new Set(set);
+  if (!changed.delete(value)) changed.add(value);
+  return changed;
+}

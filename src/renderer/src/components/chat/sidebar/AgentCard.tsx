@@ -1,0 +1,73 @@
+import { MessageSquare, Pin } from 'lucide-react';
+import type { ReactNode } from 'react';
+
+import type { ConversationSummary } from '../../../../../shared/types/conversations';
+import type { Language } from '../../../../../shared/types/settings';
+import { PENDING_CONVERSATION_TITLE } from '../../../hooks/chat/conversation-title-generation';
+import { classNames } from '../../../lib/class-names';
+import { ProviderIcon } from '../../settings/ProviderIcon';
+import { formatRelativeTime } from './conversation-age';
+import { TEXT } from './sidebar-texts';
+
+const SHOWN_TAGS = 2;
+
+interface AgentCardProps {
+  conversation: ConversationSummary;
+  /** Of the model that answered last. */
+  providerPresetId?: string;
+  previewLines: number;
+  language: Language;
+  /** Stands in the place of the title while that is being edited. */
+  nameField?: ReactNode;
+}
+
+/** What the list shows of one conversation. */
+export function AgentCard({
+  conversation: { title, isPinned, updatedAt, preview, tags = [] },
+  providerPresetId,
+  previewLines,
+  language,
+  nameField,
+}: AgentCardProps) {
+  const isPending = title === PENDING_CONVERSATION_TITLE;
+  return (
+    <div className="min-w-0 flex-1">
+      <div className="flex h-7.5 items-center gap-2">
+        <ConversationMark isPinned={isPinned} providerPresetId={providerPresetId} />
+        {nameField ?? (
+          <>
+            <span className={classNames('list-card-title', isPending && 'animate-pulse')}>
+              {isPending ? TEXT[language].naming : title}
+            </span>
+            <time className="font-mono text-2xs text-faint tabular-nums">
+              {formatRelativeTime(updatedAt, language)}
+            </time>
+          </>
+        )}
+      </div>
+      {!nameField && previewLines > 0 && preview && (
+        <p className="list-card-preview" data-lines={previewLines === 1 ? 1 : 2}>
+          {preview}
+        </p>
+      )}
+      {!nameField && tags.length > 0 && (
+        <div className="flex gap-1.5 pb-1.5 pl-6 text-2xs text-faint">
+          {tags.slice(0, SHOWN_TAGS).map((tag) => (
+            <span key={tag} className="truncate">
+              #{tag}
+            </span>
+          ))}
+          {tags.length > SHOWN_TAGS && <span>+{tags.length - SHOWN_TAGS}</span>}
+        </div>
+      )}
+    </div>
+  );
+}
+
+function ConversationMark({ isPinned, providerPresetId }: { isPinned: boolean; providerPresetId?: string }) {
+  if (isPinned) return <Pin className="fill-current text-primary" aria-hidden />;
+  if (providerPresetId) {
+    return <ProviderIcon providerId={providerPresetId} className="shrink-0 text-muted-foreground" />;
+  }
+  return <MessageSquare className="text-faint" aria-hidden />;
+}

@@ -1,0 +1,114 @@
+import { useSortable } from '@dnd-kit/sortable';
+import { Pencil, Pin, Trash2 } from 'lucide-react';
+import type { ReactNode } from 'react';
+
+import type { ConversationSummary } from '../../../../../shared/types/conversations';
+import { reportUnsaved } from '../../../lib/report-unsaved';
+import { Checkbox } from '../../ui/Checkbox';
+import { AgentCard } from './AgentCard';
+import { type ActivityLevel, getActivityLevel } from './conversation-age';
+import { NameField } from './NameField';
+import type { SidebarState } from './sidebar-state';
+import { RowAction, SidebarRow } from './SidebarRow';
+
+export interface ItemOptions {
+  /** Told from the same conversation in another group. */
+  rowKey?: string;
+  isNested?: boolean;
+  activityLevel?: ActivityLevel;
+  /** Takes the place of the pin button. */
+  firstAction?: ReactNode;
+}
+
+interface ConversationSidebarItemProps extends ItemOptions {
+  conversation: ConversationSummary;
+  sidebar: SidebarState;
+}
+
+/** One conversation of the list: opened, selected, named, moved and deleted here. */
+export function ConversationSidebarItem({
+  conversation,
+  sidebar,
+  rowKey = conversation.id,
+  isNested,
+  activityLevel = getActivityLevel(conversation.updatedAt),
+  firstAction,
+}: ConversationSidebarItemProps) {
+  const { id, title, isPinned, lastModelId } = conversation;
+  const { text, activeId, selectedIds, toggleSelected, setEditingKey } = sidebar;
+  const isSelecting = selectedIds.size > 0;
+  const isEditing = sidebar.editingKey === rowKey;
+  const { setNodeRef, listeners, transform, transition, isDragging } = useSortable({
+    id: rowKey,
+    data: { conversation },
+    disabled: { draggable: isEditing }, // there the pointer selects text
+  });
+
+  const endEditing = (name: string | null) => {
+    setEditingKey(null);
+    if (name) sidebar.onRename(id, name).catch(reportUnsaved);
+  };
+  return (
+    <SidebarRow
+      rowKey={rowKey}
+      label={title}
+      isNested={isNested}
+      isCurrent={id === activeId}
+      ref={setNodeRef}
+      style={{ transform: transform ? `translateY(${transform.y}px)` : undefined, transition }}
+      data-activity={activityLevel}
+      data-selected={selectedIds.has(id) || undefined}
+      data-dragging={isDragging || undefined}
+      {...listeners}
+      onClick={(event) => {
+        if (event.shiftKey || isSelecting) toggleSelected(id);
+        else void sidebar.onSelect(id);
+      }}
+      onContextMenu={(event) => !isEditing && sidebar.onContextMenu?.(event, conversation)}
+      actions={
+        isEditing
+          ? undefined
+          : () => (
+              <>
+                {firstAction ?? (
+                  <RowAction
+                    label={isPinned ? text.unpinTooltip : text.pinTooltip}
+                    onClick={() => void (isPinned ? sidebar.onUnpin : sidebar.onPin)(id).catch(reportUnsaved)}
+                  >
+                    <Pin className={isPinned ? 'fill-current' : undefined} />
+                  </RowAction>
+                )}
+                <RowAction label={text.renameTooltip} onClick={() => setEditingKey(rowKey)}>
+                  <Pencil />
+                </RowAction>
+                <RowAction
+                  label={text.deleteTooltip}
+                  onClick={() => void sidebar.onDelete(id).catch(reportUnsaved)}
+                >
+                  <Trash2 className="text-destructive" />
+                </RowAction>
+              </>
+            )
+      }
+    >
+      {isSelecting && (
+        <Checkbox
+          className="mt-1.75"
+          aria-label={title}
+          tabIndex={-1}
+          checked={selectedIds.has(id)}
+          onCheckedChange={() => toggleSelected(id)}
+        />
+      )}
+      <AgentCard
+        conversation={conversation}
+        providerPresetId={sidebar.modelPresetMap.get(lastModelId ?? '')}
+        previewLines={sidebar.conversationPreviewLines}
+        language={sidebar.language}
+        nameField={
+          isEditing ? <NameField value={title} label={text.renameTooltip} onEnd={endEditing} /> : undefined
+        }
+      />
+    </SidebarRow>
+  );
+}

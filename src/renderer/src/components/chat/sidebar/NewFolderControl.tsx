@@ -1,0 +1,28 @@
+import { Plus } from 'lucide-react';
+
+import { reportUnsaved } from '../../../lib/report-unsaved';
+import { NameField } from './NameField';
+import type { SidebarState } from './sidebar-state';
+import { SidebarRow } from './SidebarRow';
+
+const ROW_KEY = 'new-folder';
+
+export function NewFolderControl({ sidebar }: { sidebar: SidebarState }) {
+  const { text, editingKey, setEditingKey, onCreateFolder } = sidebar;
+  const endEditing = (name: string | null) => {
+    setEditingKey(null);
+    if (name) onCreateFolder(name).catch(reportUnsaved);
+  };
+  return (
+    <SidebarRow rowKey={ROW_KEY} label={text.newFolder} onClick={() => setEditingKey(ROW_KEY)}>
+      <div className="list-group text-faint">
+        <Plus aria-hidden />
+        {editingKey === ROW_KEY ? (
+          <NameField isNew label={text.newFolder} placeholder={text.newFolder} onEnd={endEditing} />
+        ) : (
+          <span className="truncate">{text.newFolder}</span>
+        )}
+      </div>
+    </SidebarRow>
+  );
+}

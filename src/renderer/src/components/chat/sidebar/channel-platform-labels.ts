@@ -1,0 +1,11 @@
+import type { Language } from '../../../../../shared/types/settings';
+
+/** The IM platforms by the names that people know them by. */
+export const CHANNEL_PLATFORM_LABELS: Record<string, Record<Language, string> | undefined> = {
+  feishu: { zh: '飞书', en: 'Feishu' },
+  telegram: { zh: 'Telegram', en: 'Telegram' },
+  wecom: { zh: '企业微信', en: 'WeCom' },
+  dingtalk: { zh: '钉钉', en: 'DingTalk' },
+  discord: { zh: 'Discord', en: 'Discord' },
+  slack: { zh: 'Slack', en: 'Slack' },
+};

@@ -1,0 +1,34 @@
+import type { Language } from '../../../../../shared/types/settings';
+
+const MINUTE_MS = 60_000;
+const HOUR_MS = 60 * MINUTE_MS;
+const DAY_MS = 24 * HOUR_MS;
+
+export type ActivityLevel = 'active' | 'recent' | 'cooling' | 'cold';
+
+/** The longer a conversation rests, the fainter it is drawn. */
+export function getActivityLevel(updatedAt: number, now = Date.now()): ActivityLevel {
+  const age = now - updatedAt;
+  if (age < HOUR_MS) return 'active';
+  if (age < DAY_MS) return 'recent';
+  return age < 7 * DAY_MS ? 'cooling' : 'cold';
+}
+
+const TEXT = {
+  en: { now: 'now', minutes: 'm', hours: 'h', yesterday: 'yest', days: 'd' },
+  zh: { now: '刚刚', minutes: '分', hours: '时', yesterday: '昨天', days: '天' },
+};
+
+/** How long ago, in as few letters as a narrow column has room for. */
+export function formatRelativeTime(updatedAt: number, language: Language, now = Date.now()): string {
+  const text = TEXT[language];
+  const age = now - updatedAt;
+  const whole = (unitMs: number) => Math.floor(age / unitMs);
+  if (age < MINUTE_MS) return text.now;
+  if (age < HOUR_MS) return whole(MINUTE_MS) + text.minutes;
+  if (age < DAY_MS) return whole(HOUR_MS) + text.hours;
+  if (age < 2 * DAY_MS) return text.yesterday;
+  if (age < 7 * DAY_MS) return whole(DAY_MS) + text.days;
+  const date = new Date(updatedAt);
+  return `${date.getMonth() + 1}/${date.getDate()}`;
+}

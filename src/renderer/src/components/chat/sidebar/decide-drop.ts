@@ -1,0 +1,19 @@
+import { arrayMove } from '@dnd-kit/sortable';
+
+/** Before the id of a folder where conversations can be dropped. */
+export const FOLDER_DROP = 'folder:';
+
+/** What letting go of a conversation does. */
+export type Drop = { folderId: string } | { pinnedIds: string[] };
+
+/** Undefined when it changes nothing: only folders take conversations, and only pinned ones can be put in order. */
+export function decideDrop(
+  draggedKey: string,
+  targetKey: string | undefined,
+  pinnedIds: string[],
+): Drop | undefined {
+  if (targetKey?.startsWith(FOLDER_DROP)) return { folderId: targetKey.slice(FOLDER_DROP.length) };
+  const [from, to] = [pinnedIds.indexOf(draggedKey), pinnedIds.indexOf(targetKey ?? '')];
+  if (from < 0 || to < 0 || from === to) return undefined;
+  return { pinnedIds: arrayMove(pinnedIds, from, to) };
+}

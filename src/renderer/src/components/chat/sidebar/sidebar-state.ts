@@ -1,0 +1,20 @@
+import type { Language } from '../../../../../shared/types/settings';
+import type { ConversationActions } from './sidebar-props';
+import type { SidebarText } from './sidebar-texts';
+
+/** What every row of the sidebar may need. */
+export interface SidebarState extends ConversationActions {
+  text: SidebarText;
+  language: Language;
+  activeId: string | null;
+  conversationPreviewLines: number;
+  modelPresetMap: ReadonlyMap<string, string>;
+  /** In the order in which they were chosen. */
+  selectedIds: ReadonlySet<string>;
+  toggleSelected: (id: string) => void;
+  expandedGroups: ReadonlySet<string>;
+  toggleGroup: (key: string) => void;
+  /** The key of the row whose name is being edited. */
+  editingKey: string | null;
+  setEditingKey: (key: string | null) => void;
+}

@@ -1,0 +1,134 @@
+import { useMemo } from 'react';
+
+import { matchProviderPreset } from '../../../../../shared/model-presets';
+import type { ConversationSummary } from '../../../../../shared/types/conversations';
+import {
+  buildChannelGroups,
+  buildScheduledGroups,
+  filterManualConversations,
+  newestFirst,
+} from '../../../lib/conversation-grouping';
+import type { ConversationSidebarProps } from './sidebar-props';
+
+const MAX_TAGS = 10;
+/** The place of pinned conversations that nobody has put in order. */
+const LAST_PLACE = 999;
+
+interface SidebarFilter {
+  searchQuery: string;
+  activeTagFilter: string | null;
+}
+
+type SidebarInput = SidebarFilter &
+  Pick<ConversationSidebarProps, 'conversations' | 'models' | 'providers' | 'jobs'>;
+
+/** Everything that the sidebar works out from the list; each part only when what it depends on has changed. */
+export function useConversationSidebarData({
+  conversations,
+  models,
+  providers,
+  jobs,
+  searchQuery,
+  activeTagFilter,
+}: SidebarInput) {
+  const found = useMemo(
+    () => findConversations(conversations, { searchQuery, activeTagFilter }),
+    [conversations, searchQuery, activeTagFilter],
+  );
+  const filteredConversations = useMemo(() => filterManualConversations(found), [found]);
+  const groups = useMemo(() => splitConversations(filteredConversations), [filteredConversations]);
+  return {
+    filteredConversations,
+    ...groups,
+    /** Only pinned conversations have an order that a person can change. */
+    sortableIds: useMemo(() => groups.pinned.map(({ id }) => id), [groups]),
+    scheduledGroups: useMemo(() => buildScheduledGroups(found, jobs), [found, jobs]),
+    channelGroups: useMemo(() => buildChannelGroups(found), [found]),
+    allTags: useMemo(() => countTags(conversations), [conversations]),
+    modelPresetMap: useMemo(() => mapModelsToPresets({ models, providers }), [models, providers]),
+  };
+}
+
+export function findConversations(
+  conversations: ConversationSummary[],
+  { searchQuery, activeTagFilter: tag }: SidebarFilter,
+): ConversationSummary[] {
+  const wanted = searchQuery.trim() === '' ? '' : searchQuery.toLowerCase(); // blanks around a word are meant
+  const holdsText = ({ title, preview }: ConversationSummary) =>
+    title.toLowerCase().includes(wanted) || preview.toLowerCase().includes(wanted);
+  return conversations.filter(
+    (conversation) =>
+      (!wanted || holdsText(conversation)) && (tag === null || conversation.tags?.includes(tag)),
+  );
+}
+
+/** Puts each conversation that a person began into one place. */
+export function splitConversations(conversations: ConversationSummary[]) {
+  const archived: ConversationSummary[] = [];
+  const pinned: ConversationSummary[] = [];
+  const ungrouped: ConversationSummary[] = [];
+  const inProjects = new Map<string, ConversationSummary[]>();
+  const inFolders = new Map<string, ConversationSummary[]>();
+  const add = (
+    groups: Map<string, ConversationSummary[]>,
+    key: string,
+    conversation: ConversationSummary,
+  ) => {
+    const group = groups.get(key);
+    if (group) group.push(conversation);
+    else groups.set(key, [conversation]);
+  };
+  for (const conversation of conversations) {
+    const { isArchived, projectId, folderId, isPinned } = conversation;
+    if (isArchived) archived.push(conversation);
+    else if (projectId) add(inProjects, projectId, conversation);
+    else if (folderId) add(inFolders, folderId, conversation);
+    else if (isPinned) pinned.push(conversation);
+    else ungrouped.push(conversation);
+  }
+  return {
+    pinned: inPinnedOrder(pinned),
+    inProjects: sortGroups(inProjects),
+    inFolders: sortGroups(inFolders),
+    ungrouped,
+    archived: newestFirst(archived),
+  };
+}
+
+const inPinnedOrder = (list: ConversationSummary[]): ConversationSummary[] =>
+  list.toSorted((a, b) => (a.pinnedOrder ?? LAST_PLACE) - (b.pinnedOrder ?? LAST_PLACE));
+
+const sortGroups = (groups: Map<string, ConversationSummary[]>): Map<string, ConversationSummary[]> =>
+  new Map(
+    [...groups].map(([key, group]) => [
+      key,
+      [
+        ...inPinnedOrder(group.filter(({ isPinned }) => isPinned)),
+        ...newestFirst(group.filter(({ isPinned }) => !isPinned)),
+      ],
+    ]),
+  );
+
+/** The most used tags, whatever the filter hides. */
+export function countTags(conversations: ConversationSummary[]): [tag: string, count: number][] {
+  const counts = new Map<string, number>();
+  for (const { isArchived, tags = [] } of conversations) {
+    if (isArchived) continue;
+    for (const tag of new Set(tags)) counts.set(tag, (counts.get(tag) ?? 0) + 1);
+  }
+  return [...counts].sort(([, a], [, b]) => b - a).slice(0, MAX_TAGS);
+}
+
+/** From the id of a model to the preset of its provider, whose mark stands before the conversation. */
+export function mapModelsToPresets({
+  models,
+  providers,
+}: Pick<ConversationSidebarProps, 'models' | 'providers'>): Map<string, string> {
+  const presets = new Map(providers.map(({ id, baseURL }) => [id, matchProviderPreset(baseURL)?.id]));
+  return new Map(
+    models.flatMap(({ id, providerId }) => {
+      const preset = presets.get(providerId);
+      return preset ? [[id, preset] as const] : [];
+    }),
+  );
+}

@@ -1,0 +1,22 @@
+import { useEffect, useState } from 'react';
+
+/** The skills that grow in each of the projects, by the project's name. */
+export function useIncubatingSkills(projects: string[]): ReadonlyMap<string, string[]> {
+  const [incubating, setIncubating] = useState<ReadonlyMap<string, string[]>>(new Map());
+  const names = JSON.stringify(projects); // the same names are the same list, however often they are gathered
+
+  useEffect(() => {
+    let isCurrent = true;
+    const askFor = async (project: string): Promise<[string, string[]]> => {
+      const skills = await window.api.incubatingGet(project).catch(() => []);
+      return [project, Array.isArray(skills) ? skills : []];
+    };
+    void Promise.all((JSON.parse(names) as string[]).map(askFor)).then(
+      (entries) => isCurrent && setIncubating(new Map(entries)),
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [names]);
+  return incubating;
+}
