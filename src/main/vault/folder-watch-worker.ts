@@ -1,3 +1,4 @@
+import { existsSync, realpathSync } from 'node:fs';
 import { parentPort, workerData } from 'node:worker_threads';
 
 import { watch } from 'chokidar';
@@ -20,14 +21,17 @@ const { folder, isShallow } = workerData as FolderWatch;
 const send = (event: FolderEvent) => parentPort?.postMessage(event);
 const isIgnored = (below: string) => /(?:^|[\\/])\.|node_modules/.test(below);
 
-const watcher = watch(folder, {
+// Links are no part of a vault, and may lead to half the disk; the vault itself may well be one.
+const root = existsSync(folder) ? realpathSync(folder) : folder;
+const watcher = watch(root, {
   ignoreInitial: true,
-  ignored: (path) => isIgnored(path.slice(folder.length)), // a vault may itself lie in a hidden folder
+  followSymlinks: false,
+  ignored: (path) => isIgnored(path.slice(root.length)), // a vault may itself lie in a hidden folder
   depth: isShallow ? 0 : undefined,
   awaitWriteFinish: isShallow ? false : { stabilityThreshold: 300, pollInterval: 100 },
 });
 for (const type of ['add', 'change', 'unlink', 'addDir', 'unlinkDir'] as const) {
-  watcher.on(type, (path) => send({ change: { type, path } }));
+  watcher.on(type, (path) => send({ change: { type, path: folder + path.slice(root.length) } }));
 }
 watcher.on('ready', () => send({ isReady: true }));
 watcher.on('error', (error) => send({ failure: String(error) }));

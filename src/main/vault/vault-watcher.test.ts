@@ -1,4 +1,4 @@
-import { rmSync } from 'node:fs';
+import { rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { afterEach, expect, test } from 'vitest';
@@ -35,7 +35,10 @@ const indexed = async () =>
 test('whatever changes in the vault reaches the index and the window', async () => {
   const home = makeVault({ '.hidden/vault/old.md': 'Old' });
   const vault = join(home, '.hidden/vault'); // only what lies below the vault can be hidden
-  await openVault(vault);
+  const elsewhere = makeVault({ 'other.md': '' });
+  symlinkSync(elsewhere, join(vault, 'linked'));
+  symlinkSync(vault, join(home, 'way in'));
+  await openVault(join(home, 'way in'));
   putFiles(vault, { 'early.md': '' }); // perhaps before the watcher has seen the whole vault
   await expect.poll(indexed).toEqual(['early.md', 'old.md']);
 
@@ -45,6 +48,7 @@ test('whatever changes in the vault reaches the index and the window', async () 
     'node_modules/y.md': '',
     'pic.png': '',
   });
+  putFiles(elsewhere, { 'other.md': 'Changed' }); // no sync would find it again
   await expect.poll(indexed).toEqual(['New folder/deep/note.md', 'early.md', 'old.md']);
   rmSync(join(vault, 'old.md'));
   await expect.poll(indexed).toEqual(['New folder/deep/note.md', 'early.md']);

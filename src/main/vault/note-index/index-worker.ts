@@ -1,4 +1,4 @@
-import { existsSync, renameSync, rmSync, statSync } from 'node:fs';
+import { existsSync, lstatSync, renameSync, rmSync } from 'node:fs';
 import { parentPort, workerData } from 'node:worker_threads';
 
 import { setAside } from '../../../platform/files';
@@ -54,8 +54,8 @@ const tasks = {
 
   upsert(path: string, force: boolean) {
     const file = `${vaultPath}/${path}`;
-    const stats = statSync(file, { throwIfNoEntry: false });
-    if (!stats || (!force && wholeMilliseconds(stats) === writer.knownMtimeMs(path))) return;
+    const stats = lstatSync(file, { throwIfNoEntry: false });
+    if (!stats?.isFile() || (!force && wholeMilliseconds(stats) === writer.knownMtimeMs(path))) return;
     writer.write([readNote(file, path, stats)]);
     changedMeanwhile.add(path);
   },
