@@ -3,6 +3,10 @@
  * Where a statement looks for Chinese, MATCH is turned into a comparison with the text itself.
  */
 
+const COLUMNS = ['path', 'name', 'content'];
+const PATH = 0;
+const CONTENT = 2;
+
 const HAN = /\p{Script=Han}/u;
 
 const STRING = String.raw`'(?:[^']|'')*'`;
@@ -13,7 +17,14 @@ const PIECES = new RegExp(
 );
 const SNIPPET = /\bsnippet\s*\(\s*([\w.]+)\s*,\s*(-?\d+)\s*,/gi;
 
-export function searchInsideSentences(sql: string, params: unknown[]): { sql: string; params: unknown[] } {
+interface Search {
+  sql: string;
+  params: unknown[];
+  /** Columns without a name of their own are called by their SQL, which is no longer what was asked. */
+  shownAs?: (column: string) => string;
+}
+
+export function searchInsideSentences(sql: string, params: unknown[]): Search {
   const terms: string[] = [];
   const waiting = [...params];
   const kept: unknown[] = [];
@@ -30,11 +41,16 @@ export function searchInsideSentences(sql: string, params: unknown[]): { sql: st
   });
   if (terms.length === 0) return { sql, params };
   // SQLite's own snippets show what its MATCH has found, and there is none now.
-  const withPassages = changed.replace(SNIPPET, (_, table: string, column: string) => {
-    const text = textOf(table, column === '-1' ? 2 : Number(column));
-    return `passage(${text}, ${quote(terms.join('\n'))}, `;
+  const passages = new Map<string, string>();
+  const withPassages = changed.replace(SNIPPET, (snippet, table: string, column: string) => {
+    const text = textOf(table, column === '-1' ? CONTENT : Number(column));
+    const passage = `passage(${text}, ${quote(terms.join('\n'))}, `;
+    passages.set(passage, snippet);
+    return passage;
   });
-  return { sql: withPassages, params: [...kept, ...waiting] };
+  const shownAs = (column: string) =>
+    [...passages].reduce((name, [passage, snippet]) => name.replace(passage, () => snippet), column);
+  return { sql: withPassages, params: [...kept, ...waiting], ...(passages.size > 0 && { shownAs }) };
 }
 
 /** Stands in for SQLite's `snippet`: the surroundings of the first of the terms, which come one to a line. */
@@ -68,17 +84,20 @@ function toCondition(operand: string, search: string): { sql: string; terms: str
     const isFurther = previous !== undefined && !['AND', 'OR', 'NOT', '('].includes(previous);
     const joint = isFurther ? 'AND ' : '';
     if (part === '(') return joint + part;
-    const term = part.replace(/^"|"?\*?$/g, '').replaceAll('""', '"');
-    terms.push(term);
-    return joint + contains(operand, term);
+    const [, column = '', words = ''] = /^(?:(path|name|content):)?([^]*)$/i.exec(part) ?? [];
+    const term = words.replace(/^"|"?\*?$/g, '').replaceAll('""', '"');
+    if (term) terms.push(term);
+    return joint + contains(operand, term, COLUMNS.indexOf(column.toLowerCase()));
   });
   return { sql: `(${sql.join(' ')})`, terms };
 }
 
-function contains(operand: string, term: string): string {
+/** `column` is the one that the search itself names, or -1. */
+function contains(operand: string, term: string, column: number): string {
   const pattern = quote(`%${term.replace(/[\\%_]/g, '\\$&')}%`);
   const isColumn = /(?:^|\.)(?:path|name|content)$/i.test(operand);
-  const texts = isColumn ? [operand] : [textOf(operand, 0), textOf(operand, 2)];
+  const columns = column === -1 ? [PATH, CONTENT] : [column];
+  const texts = isColumn ? [operand] : columns.map((one) => textOf(operand, one));
   return `(${texts.map((text) => `${text} LIKE ${pattern} ESCAPE '\\'`).join(' OR ')})`;
 }
 

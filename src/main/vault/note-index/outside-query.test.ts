@@ -69,6 +69,7 @@ test.each([
   ['notes_fts', '管理 花园', 'garden'],
   ['notes_fts', '"知识库" plan', 'mixed'],
   ['f.notes_fts', '花园 OR 知识库', 'garden mixed'],
+  ['notes_fts', 'content:花园 OR path:知识', 'garden'],
   ['f.content', '知识 NOT (库 OR 没有)', 'garden'],
   ['content', "知识'; DROP TABLE notes; --", ''],
   ['content', '知%库', ''],
@@ -86,8 +87,10 @@ test.each([
 });
 
 test('a snippet shows the Chinese word in its sentence', async () => {
-  const sql = "SELECT snippet(notes_fts, 2, '[', ']', '…', 5) AS s FROM notes_fts WHERE content MATCH '管理'";
-  expect(await indexer.query(sql)).toEqual([{ s: '…天整理知识[管理]的笔记，还有花园…' }]);
+  const snippet = "snippet(notes_fts, 2, '[', ']', '…', 5)"; // also the name of the column
+  expect(await indexer.query(`SELECT ${snippet} FROM notes_fts WHERE content MATCH '管理'`)).toEqual([
+    { [snippet]: '…天整理知识[管理]的笔记，还有花园…' },
+  ]);
 });
 
 test('nothing is written beside the index', () => {

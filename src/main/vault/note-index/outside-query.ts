@@ -27,12 +27,12 @@ export function openForOutsiders(dbPath: string) {
   return {
     /** Hands on the rows in pieces that are quickly taken in. */
     run(sql: string, params: unknown[], handOn: (rows: Row[]) => void): void {
-      const query = searchInsideSentences(limitedSelect(sql), params);
+      const { shownAs, ...query } = searchInsideSentences(limitedSelect(sql), params);
       let rows: Row[] = [];
       let pieceCost = 0;
       let cost = 0;
       for (const row of prepare(query.sql).iterate(...query.params)) {
-        rows.push(row);
+        rows.push(shownAs ? renamed(row, shownAs) : row);
         pieceCost += costOf(row);
         if (pieceCost < LONGEST_PIECE) continue;
         cost += pieceCost;
@@ -48,6 +48,9 @@ export function openForOutsiders(dbPath: string) {
     },
   };
 }
+
+const renamed = (row: Row, nameOf: (column: string) => string): Row =>
+  Object.fromEntries(Object.entries(row).map(([column, value]) => [nameOf(column), value]));
 
 function costOf(row: Row): number {
   let cost = ROW_COST;
