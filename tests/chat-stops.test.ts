@@ -1,3 +1,6 @@
+import { existsSync, mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 
@@ -87,4 +90,20 @@ test('a conversation outlives 200 stops at any moment', async () => {
   const kept = await talk.read();
   expect(kept.filter((line) => line.startsWith('user: Walk'))).toHaveLength(200);
   expect(kept.at(-1)).toBe('assistant: Here I am.');
+});
+
+test('an agent at work writes nothing into a vault that is chosen meanwhile', async () => {
+  await app.page.reload();
+  const vault = mkdtempSync(join(tmpdir(), 'vault-'));
+  const talk = await startConversation(app);
+  const write = (path: string) => ({
+    toolCalls: [{ name: 'write_file', args: { path, content: 'Assam' } }],
+    delayMs: 100,
+  });
+  model.reply(write('one.md'), write('two.md'), 'Done.');
+  const asked = talk.say('Write two notes.');
+  await expect.poll(seen('onAIStreamToolResult')).toBe(1);
+  await app.api('setConfig', 'vaultPath', vault);
+  expect(await asked).toBeUndefined();
+  expect(existsSync(join(vault, 'two.md'))).toBe(false);
 });

@@ -103,7 +103,10 @@ function openMainWindow(desktop: Desktop): void {
 
 /** Starts everything that belongs to a vault: the stored one at start-up, and each that a person chooses later. */
 async function openVault(path: string): Promise<void> {
-  if (path !== getVaultPath()) stopVaultWatching();
+  if (path !== getVaultPath()) {
+    stopVaultWatching();
+    void activeChatRuns.abortAll(); // agents at work would write their next notes into the new vault
+  }
   setVaultPath(path);
   void indexVault();
   await initSessionSystem();
