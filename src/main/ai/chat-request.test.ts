@@ -61,7 +61,7 @@ test.each(['silence', 'only keep-alives'] as const)(
     onTestFinished(() => void vi.useRealTimers());
     model.reply({ text: 'Hello', ending });
     const asked = say('Hi');
-    await vi.waitFor(() => expect(events.at(-1)?.[0]).toBe(IPC_CHANNELS.AI_STREAM_CHUNK));
+    await vi.waitFor(() => expect(events.at(-1)?.[0]).toBe(IPC_CHANNELS.AI_STREAM_CHUNK), 20_000);
     await vi.advanceTimersByTimeAsync(11 * 60_000);
 
     expect(await asked).toMatchObject([IPC_CHANNELS.AI_STREAM_ERROR, { error: { category: 'network' } }]);

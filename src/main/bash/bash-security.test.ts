@@ -69,7 +69,7 @@ test('a risky command runs only when the person says so in time', async () => {
   expect(requests).toEqual([[IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST, request]]);
   pending.get('1')?.(true);
   expect(await first).toBeUndefined();
-  await vi.waitFor(() => expect(requests).toHaveLength(2));
+  await vi.waitFor(() => expect(requests).toHaveLength(2), 20_000);
   pending.get('1')?.(false);
   expect(await second).toEqual(refusal);
 

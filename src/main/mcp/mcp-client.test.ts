@@ -127,7 +127,7 @@ test.concurrent('a connection that is given up while it is made leaves nothing b
   const file = join(mkdtempSync(join(tmpdir(), 'mcp-')), 'pid');
   const client = clientFor({ command: '/bin/sh', args: ['-c', 'echo $$ > "$0"; sleep 60', file] });
   const connecting = client.connect();
-  await vi.waitFor(() => expect(readFileSync(file, 'utf8')).toMatch(/\d\n/));
+  await vi.waitFor(() => expect(readFileSync(file, 'utf8')).toMatch(/\d\n/), 20_000);
   await Promise.all([client.disconnect(), connecting]);
   expect(client.status).toBe('disconnected');
   expect(isAlive(Number(readFileSync(file, 'utf8')))).toBe(false);

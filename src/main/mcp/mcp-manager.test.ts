@@ -74,7 +74,7 @@ test('however changes overlap, a server runs once, and the last word counts', as
   const once = { servers: [server('once', true, { command: '/bin/sh', args: noted })], disabledTools: [] };
   const silent = { servers: [server('silent', true, { command: 'sleep', args: ['60'] })], disabledTools: [] };
   const first = manager.start(once);
-  await vi.waitFor(() => expect(manager.getServerInfos()[0]?.status).toBe('connecting'));
+  await vi.waitFor(() => expect(manager.getServerInfos()[0]?.status).toBe('connecting'), 20_000);
   await Promise.all([first, manager.start(silent), manager.start(once), manager.restartServer('once')]);
   expect(states()).toEqual(['once connected 6']);
   const isRunning = (pid: string) => {

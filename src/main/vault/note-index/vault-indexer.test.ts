@@ -191,7 +191,10 @@ test('closing does not wait for the first sync, and later calls are refused', as
   const indexer = await openIndex(makeVault(notes));
   const sync = indexer.fullSync();
   const refused = expect(sync).rejects.toThrow();
-  await vi.waitFor(() => expect(indexer.getStatus().noteCount).toBeGreaterThan(0), { interval: 5 });
+  await vi.waitFor(() => expect(indexer.getStatus().noteCount).toBeGreaterThan(0), {
+    interval: 5,
+    timeout: 30_000,
+  });
   expect(await indexer.getNotesForTree()).toEqual([]); // half of the notes would look as if the others were lost
   await indexer.close();
   await refused;

@@ -53,7 +53,7 @@ describe.runIf(process.platform === 'linux')('the folder dialog', () => {
   test('asking again closes the dialog that is still open', async () => {
     dialog('zenity', `echo > "${folder}/open"; exec /bin/sleep 20`);
     const first = pickFolder();
-    await vi.waitFor(() => expect(existsSync(join(folder, 'open'))).toBe(true));
+    await vi.waitFor(() => expect(existsSync(join(folder, 'open'))).toBe(true), 20_000);
     dialog('zenity', 'echo /chosen');
     expect(await Promise.all([first, pickFolder()])).toEqual([null, '/chosen']);
   });

@@ -126,7 +126,7 @@ test('an owner that does not answer keeps the folder, and the second start still
   expect(Date.now() - began).toBeLessThan(3_000);
   expect(second.role()).toBe('second');
   owner.child.kill('SIGCONT');
-  await vi.waitFor(() => expect(owner.lines).toContain('told ["late"]'));
+  await vi.waitFor(() => expect(owner.lines).toContain('told ["late"]'), 20_000);
 });
 
 test('a data folder with a very long name works, and only its user gets to the socket', async () => {

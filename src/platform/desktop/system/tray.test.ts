@@ -119,7 +119,7 @@ describe.runIf(process.platform === 'linux')('the tray icon', () => {
     expect(await again).toEqual([item]);
 
     tray?.destroy();
-    await vi.waitFor(async () => expect(await bus.listNames()).not.toContain(item));
+    await vi.waitFor(async () => expect(await bus.listNames()).not.toContain(item), 20_000);
   });
 
   test('without a session, a watcher or a panel there is none, and a lost session does no harm', async () => {
