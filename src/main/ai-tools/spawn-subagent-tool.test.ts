@@ -105,8 +105,12 @@ test('of seven tasks five run at once, the answers come in order, and a failure 
   const { results } = await spawn(
     { tasks: prompts.map((prompt) => ({ prompt, description: `task ${prompt}` })) },
     async ({ question }) => {
-      most = Math.max(most, endpoint.openRequests);
+      for (let tries = 0; most < 5 && tries < 500; tries++) {
+        await wait(10);
+        most = Math.max(most, endpoint.openRequests);
+      }
       await wait(Number(question) % 2 ? 60 : 20);
+      most = Math.max(most, endpoint.openRequests);
       return question === '3'
         ? { status: 401, body: { error: { message: 'Wrong key' } } }
         : `Answer ${question}`;
