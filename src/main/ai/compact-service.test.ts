@@ -97,6 +97,20 @@ test.each([
   ]);
 });
 
+test('a stop while the summary is on its way is no failure', async () => {
+  talk(20_000, 20_000, 6000);
+  endpoint.replyTo(SUMMARISER, { text: 'They', ending: 'silence' });
+  const stop = new AbortController();
+  const compaction = service.compact(undefined, { signal: stop.signal });
+  await expect.poll(() => endpoint.openRequests).toBe(1);
+  stop.abort();
+  await expect(compaction).rejects.toThrow('aborted');
+  expect(events.at(-1)).toEqual([
+    'ai:compact-state',
+    { sessionId: session.getSessionId(), status: 'stopped' },
+  ]);
+});
+
 test('a model that spent its words on thinking gets more of them', async () => {
   talk(20_000, 20_000, 6000);
   endpoint.replyTo(SUMMARISER, ({ body }) =>

@@ -90,7 +90,11 @@ export class CompactService {
       return result;
     } catch (error) {
       const message = error instanceof Error ? error.message : String(error);
-      this.emitCompactState({ sessionId, status: 'error', error: message });
+      const isStopped = options.signal?.aborted;
+      this.emitCompactState({
+        sessionId,
+        ...(isStopped ? { status: 'stopped' } : { status: 'error', error: message }),
+      });
       throw error;
     }
   }

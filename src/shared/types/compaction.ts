@@ -12,6 +12,8 @@ export type CompactStatePayload = { sessionId?: string } & (
   | { status: 'started' }
   | ({ status: 'done' } & CompactResult)
   | { status: 'error'; error: string }
+  /** The person has stopped the run that needed it. */
+  | { status: 'stopped' }
 );
 
 /** The newest compaction as the session file holds it. */

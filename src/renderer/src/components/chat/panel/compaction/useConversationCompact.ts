@@ -52,11 +52,11 @@ export function useConversationCompact({ conversationId, language, saveCompactRe
     [running],
   );
   const end = useCallback(
-    (id: string, outcome: CompactResult | { error: string }) => {
+    (id: string, outcome?: CompactResult | { error: string }) => {
       const messageIds = running.get(id)?.messageIds ?? NO_IDS;
       running.delete(id);
       setCompactingIds(new Set(running.keys()));
-      if (id !== getShownId()) return; // nobody is looking at that conversation any more
+      if (!outcome || id !== getShownId()) return; // stopped, or nobody is looking at that conversation any more
       if ('error' in outcome) {
         setCompactedMessageIds(NO_IDS);
         toast.error(outcome.error || TEXT[language].compactFailed);
@@ -74,7 +74,7 @@ export function useConversationCompact({ conversationId, language, saveCompactRe
       const id = sessionId ?? getShownId();
       if (id === null || running.get(id)?.isManual) return;
       if (state.status === 'started') begin(id, false);
-      else end(id, state);
+      else end(id, state.status === 'stopped' ? undefined : state);
     };
     return window.api.onCompactState(follow);
   }, [running, begin, end]);
