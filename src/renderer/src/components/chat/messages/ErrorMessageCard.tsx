@@ -4,11 +4,13 @@ import type { ErrorPart } from '../../../../../shared/types/messages';
 
 /** Why an answer has failed, in the words of whoever failed. */
 export const ErrorMessageCard = ({ part: { raw, text } }: { part: ErrorPart }) => (
-  <section className="message-error" role="alert">
-    <p>
-      <TriangleAlert />
-      Error
-    </p>
-    <pre>{raw || text}</pre>
-  </section>
+  <div className="reading-inset my-3">
+    <section className="message-error" role="alert">
+      <p>
+        <TriangleAlert />
+        Error
+      </p>
+      <pre>{raw || text}</pre>
+    </section>
+  </div>
 );

@@ -111,10 +111,10 @@ export const MessageList = memo(function MessageList({
           <Collapsible
             className="compacted-messages reading-inset"
             title={
-              <>
+              <span className="flex items-center gap-2">
                 <Archive />
                 {text.expandCompressed(old.length)}
-              </>
+              </span>
             }
           >
             {drawReplies(old, false)}

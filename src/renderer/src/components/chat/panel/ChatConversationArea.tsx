@@ -7,8 +7,8 @@ import {
   openFilePreview,
   useFilePreviewState,
 } from '../../../hooks/chat/useFilePreviewState';
+import { ConversationMessages } from '../messages/ConversationMessages';
 import { FilePreviewPanel } from '../preview/FilePreviewPanel';
-import { ConversationMessages } from './ConversationMessages';
 
 interface ChatConversationAreaProps extends ComponentProps<typeof ConversationMessages> {
   topBar: ReactNode;
