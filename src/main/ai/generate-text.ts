@@ -11,11 +11,12 @@ interface Question {
   system?: string;
   prompt: string;
   /** How traces show the call. */
-  trace: { name: string; operation: string; input: object };
+  trace: { name: string; operation: string; input: object; outcome?: object };
 }
 
 /** Asks a model once, without tools, and answers its text. Throws when there is none. */
 export async function askOnce({ config, system, prompt, trace: shown }: Question): Promise<string> {
+  const startedAt = Date.now();
   const { apiKey, baseURL, modelName } = resolveProviderConfig(config);
   const trace = openTrace({
     name: shown.name,
@@ -37,7 +38,7 @@ export async function askOnce({ config, system, prompt, trace: shown }: Question
       output: { role: 'assistant', content: text },
       usageDetails: answer.usage && usageDetailsOf(answer.usage),
     });
-    trace.endTrace({ text });
+    trace.endTrace({ text, ...shown.outcome }, { duration: Date.now() - startedAt });
     return text;
   } catch (error) {
     trace.fail(error);
@@ -63,6 +64,7 @@ export async function testConnection(config: ModelSetting): Promise<ConnectionTe
     name: 'ai.test_connection',
     operation: 'test_connection',
     input: { prompt: TEST_PROMPT },
+    outcome: { success: true },
   };
   try {
     const response = (await askOnce({ config, prompt: TEST_PROMPT, trace })).trim();

@@ -86,7 +86,7 @@ test('after a compaction the model sees the summary and what was kept, and old t
   ]);
 });
 
-test('a conversation is listed with its texts, and found by its id', async () => {
+test('a conversation is listed with its texts', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'vault-'));
   const session = await MarigroveSessionManager.create(folder);
   session.setSessionName(' Plans ');
@@ -110,8 +110,6 @@ test('a conversation is listed with its texts, and found by its id', async () =>
     firstMessage: 'one',
     allMessagesText: 'one two',
   };
-  expect(await MarigroveSessionManager.find(folder, session.getSessionId())).toEqual(info);
-  expect(await MarigroveSessionManager.find(folder, '')).toBeUndefined();
   const list = await MarigroveSessionManager.list(folder);
   expect(list).toHaveLength(2);
   expect(list).toContainEqual(info);

@@ -1,11 +1,10 @@
 import { mkdirSync, statSync } from 'node:fs';
-import { basename, dirname } from 'node:path';
+import { dirname } from 'node:path';
 
 import {
   createSession,
   listSessions,
   openSession,
-  readSessionInfo,
   sessionPaths,
   type SessionCustomEntry,
   type SessionEntry,
@@ -82,16 +81,6 @@ export class MarigroveSessionManager {
   /** Reads every file whole. `listSessionsFromJsonl` answers what a list shows much sooner. */
   static list(vaultPath: string): Promise<SessionFileInfo[]> {
     return listSessions(sessionsDirOf(vaultPath));
-  }
-
-  /** The same record of one conversation, found by its id or a part of it, without reading the others. */
-  static async find(vaultPath: string, sessionId: string): Promise<SessionFileInfo | undefined> {
-    if (!sessionId) return undefined;
-    const paths = sessionPaths(sessionsDirOf(vaultPath));
-    const path =
-      paths.find((candidate) => basename(candidate).includes(sessionId)) ??
-      paths.find((candidate) => readSessionSummary(candidate)?.id === sessionId);
-    return path === undefined ? undefined : readSessionInfo(path);
   }
 
   static readonly readSessionSummary = readSessionSummary;
