@@ -1,0 +1,105 @@
+import { fireEvent, render, screen } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import type { ChatMessage, MessagePart, ToolCallPart } from '../../../../../shared/types/messages';
+import { playBridge } from '../../../hooks/chat/played-bridge';
+import { MessageList, type MessageListProps } from './MessageList';
+
+beforeEach(() => {
+  playBridge();
+  vi.stubGlobal('matchMedia', () => ({ matches: true, addEventListener: () => {} })); // nothing moves
+});
+
+const text = (words: string): MessagePart => ({ type: 'text', text: words });
+const call = (name: string, status: ToolCallPart['status'], result?: string): ToolCallPart => ({
+  type: 'tool_call',
+  name,
+  args: '{}',
+  callId: name,
+  status,
+  result,
+});
+
+const say = (role: ChatMessage['role'], id: string, ...parts: MessagePart[]): ChatMessage => ({
+  id,
+  role,
+  parts,
+  createdAt: 0,
+});
+
+/** Questions and answers in turn, "m0" to the last. */
+const talk = (count: number) =>
+  Array.from({ length: count }, (_, index) =>
+    say(index % 2 ? 'assistant' : 'user', `m${index}`, text(`Words ${index}`)),
+  );
+
+const draw = (props: Partial<MessageListProps>) => (
+  <MessageList messages={[]} status="ready" language="en" {...props} />
+);
+const bubbles = () =>
+  [...document.querySelectorAll<HTMLElement>('[data-message-id]')].map(({ dataset }) => dataset.messageId);
+
+test('Of a long conversation the end is drawn, and older messages when they are asked for', () => {
+  const messages = [{ ...say('user', 'hidden', text('Begin')), isMeta: true }, ...talk(40)];
+  const { rerender } = render(draw({ messages }));
+  expect([bubbles().length, bubbles()[0]]).toEqual([16, 'm24']);
+
+  fireEvent.click(screen.getByText('Load 16 earlier messages'));
+  expect([bubbles().length, bubbles()[0]]).toEqual([32, 'm8']);
+  fireEvent.click(screen.getByText('Load 8 earlier messages'));
+  expect([bubbles().length, screen.queryByText(/earlier/)]).toEqual([40, null]);
+
+  rerender(draw({ messages: talk(30).map((message) => ({ ...message, id: `other ${message.id}` })) }));
+  expect(bubbles()).toHaveLength(16);
+});
+
+test('What a compaction has summarised is folded', () => {
+  const messages = talk(8);
+  render(draw({ messages, compactedMessageIds: new Set(messages.slice(0, 6).map(({ id }) => id)) }));
+  expect(bubbles()).toEqual(['m6', 'm7']);
+  fireEvent.click(screen.getByText('Expand compressed 6 messages'));
+  expect(bubbles()).toEqual(messages.map(({ id }) => id));
+});
+
+test('When an answer is complete, the way to it is folded, and the answer itself is left untouched', () => {
+  const question = say('user', 'q', text('When?'));
+  const answer = say(
+    'assistant',
+    'a',
+    { type: 'reasoning', text: 'Hm' },
+    call('grep', 'done', '{}'),
+    text('On Thursday.'),
+  );
+  const { rerender } = render(draw({ messages: [question, answer], status: 'streaming' }));
+  const words = screen.getByText('On Thursday.');
+  expect(screen.queryByText('Thinking × 1')).toBeNull();
+
+  rerender(draw({ messages: [question, answer] }));
+  expect(screen.getByText('Thinking × 1').closest('button')?.textContent).toBe('Thinking × 1|Tools × 1');
+  expect(screen.getByText('On Thursday.')).toBe(words);
+});
+
+test('A group of tool calls is open while one of them runs, closes when all went well, and stays open otherwise', () => {
+  const show = (...parts: ToolCallPart[]) =>
+    draw({ messages: [say('assistant', 'a', ...parts)], status: 'streaming' });
+  const look = () => {
+    const head = screen.getByText(/^Tool Call x/).closest('button')!;
+    return [head.querySelector('em')?.textContent, head.getAttribute('aria-expanded')];
+  };
+  const [first, second] = [call('glob', 'done', '{}'), call('grep', 'calling')];
+  const { rerender } = render(show(first, second));
+  expect(look()).toEqual(['Running', 'true']);
+  rerender(show(first, { ...second, status: 'done', result: '{}' }));
+  expect(look()).toEqual(['Success', 'false']);
+  rerender(show(first, second));
+  rerender(show(first, { ...second, status: 'done', result: '{"success":false}' }));
+  expect(look()).toEqual(['Failed', 'true']);
+});
+
+test('A part that cannot be drawn takes nothing else with it', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const broken = JSON.parse('{"type":"reasoning","text":{"from":"an older version"}}') as MessagePart;
+  render(draw({ messages: [say('assistant', 'a', text('Before'), broken, text('After')), ...talk(1)] }));
+  expect(screen.getByText('After')).toBeTruthy();
+  expect(screen.getByText('Words 0')).toBeTruthy();
+});

@@ -1,0 +1,34 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, test, vi } from 'vitest';
+
+import { ThinkingBlock } from './ThinkingBlock';
+
+afterEach(() => vi.useRealTimers());
+
+const look = () => {
+  const head = screen.getByRole('button');
+  return [head.textContent, head.getAttribute('aria-expanded')];
+};
+
+test('A thought is open while it grows, then tells its time, and never begins again', () => {
+  vi.useFakeTimers();
+  const { rerender } = render(<ThinkingBlock text="Hm" isStreaming />);
+  expect(look()).toEqual(['思考中...', 'true']);
+  void act(() => vi.advanceTimersByTime(2100));
+  rerender(<ThinkingBlock text="Hm" />);
+  expect(look()).toEqual(['思考了 3 秒', 'false']);
+  rerender(<ThinkingBlock text="Hm" isStreaming />); // a late picture of the message
+  expect(look()).toEqual(['思考了 3 秒', 'false']);
+});
+
+test('Closed by the person, it stays closed while it grows', () => {
+  const { rerender } = render(<ThinkingBlock text="Hm" isStreaming />);
+  fireEvent.click(screen.getByRole('button'));
+  rerender(<ThinkingBlock text="Hm, well" isStreaming />);
+  expect(look()).toEqual(['思考中...', 'false']);
+});
+
+test('Of a thought that nobody watched there is no time to tell', () => {
+  render(<ThinkingBlock text="Hm" />);
+  expect(look()).toEqual(['思考了片刻', 'false']);
+});
