@@ -118,11 +118,11 @@ function OpenDialog({ open, providers, onAdd, onClose, language }: ModelFetchDia
         <ModelPicker
           choice={choice}
           onChange={setChoice}
-          text={text}
+          language={language}
           count={`${choice.selectedModelIds.size} ${text.selected}`}
           showsDetails
         />
-        {fetching === 'done' && <ManualModels choice={choice} onChange={setChoice} text={text} />}
+        {fetching === 'done' && <ManualModels choice={choice} onChange={setChoice} language={language} />}
       </div>
     </Dialog>
   );

@@ -126,7 +126,7 @@ function OpenDialog({ open, provider, onSave, onClose, language }: ProviderEditD
         <ModelPicker
           choice={choice}
           onChange={setChoice}
-          text={text}
+          language={language}
           count={`${choice.selectedModelIds.size} / ${filteredModels(choice).length} selected`}
           action={
             <button
@@ -144,7 +144,7 @@ function OpenDialog({ open, provider, onSave, onClose, language }: ProviderEditD
             {text.fetchingModels}
           </p>
         )}
-        {fetchAttempted && <ManualModels choice={choice} onChange={setChoice} text={text} />}
+        {fetchAttempted && <ManualModels choice={choice} onChange={setChoice} language={language} />}
       </div>
     </Dialog>
   );

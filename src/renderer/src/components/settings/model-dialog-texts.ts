@@ -49,38 +49,20 @@ const fetchEnglish = {
   title: 'Add Models from Provider',
   selectProvider: 'Select Provider',
   fetching: 'Fetching models...',
-  selectModels: 'Select models to enable',
-  noModels: 'No models found',
   noProviders: 'No providers configured',
-  searchModels: 'Search models...',
   cancel: 'Cancel',
   add: 'Add Selected',
   selected: 'selected',
-  manualModelLabel: 'Add Model Manually',
-  manualModelPlaceholder: 'e.g., glm-4.5-air',
-  addModel: 'Add',
-  manualKindHint: 'Pick Embedding for vector memory models (e.g. qwen3-embedding-8b).',
-  kindChat: 'Chat',
-  kindEmbedding: 'Embedding',
 };
 
 const fetchChinese: typeof fetchEnglish = {
   title: '从供应商添加模型',
   selectProvider: '选择供应商',
   fetching: '获取模型列表...',
-  selectModels: '选择要启用的模型',
-  noModels: '未找到模型',
   noProviders: '未配置供应商',
-  searchModels: '搜索模型...',
   cancel: '取消',
   add: '添加选中',
   selected: '已选',
-  manualModelLabel: '手动添加模型',
-  manualModelPlaceholder: '如: glm-4.5-air',
-  addModel: '添加',
-  manualKindHint: '添加向量模型（如 qwen3-embedding-8b）请选「向量」，用于向量记忆系统。',
-  kindChat: '对话',
-  kindEmbedding: '向量',
 };
 
 /** The texts of the dialog that adds models from a provider. */

@@ -83,34 +83,36 @@ export function ModelSettingsCard({
           )}
         </div>
       </div>
-      <label className="flex items-center gap-2 text-xs whitespace-nowrap text-muted-foreground">
-        {text.role}:
-        <Select
-          value={model.role ?? 'primary'}
-          onChange={({ target }) => onRoleChange(target.value as ModelConfig['role'])}
-          className="h-7 w-28 text-xs"
-        >
-          <option value="primary">{text.primary}</option>
-          <option value="secondary">{text.secondary}</option>
-        </Select>
-      </label>
-      <div className="ml-auto flex">
-        {isDefault ? (
-          <span className="w-8" /> // keeps the columns of the cards in line
-        ) : (
-          <IconButton label={text.setAsDefault} onClick={onSetDefault}>
-            <Zap />
+      <div className="ml-auto flex flex-wrap items-center gap-x-3 gap-y-1">
+        <label className="flex items-center gap-2 text-xs whitespace-nowrap text-muted-foreground">
+          {text.role}:
+          <Select
+            value={model.role ?? 'primary'}
+            onChange={({ target }) => onRoleChange(target.value as ModelConfig['role'])}
+            className="h-7 w-28 text-xs"
+          >
+            <option value="primary">{text.primary}</option>
+            <option value="secondary">{text.secondary}</option>
+          </Select>
+        </label>
+        <div className="ml-auto flex">
+          {isDefault ? (
+            <span className="w-8" /> // keeps the columns of the cards in line
+          ) : (
+            <IconButton label={text.setAsDefault} onClick={onSetDefault}>
+              <Zap />
+            </IconButton>
+          )}
+          <IconButton label={text.duplicate} onClick={onDuplicate}>
+            <Copy />
           </IconButton>
-        )}
-        <IconButton label={text.duplicate} onClick={onDuplicate}>
-          <Copy />
-        </IconButton>
-        <IconButton label={text.edit} onClick={onEdit}>
-          <Pencil />
-        </IconButton>
-        <IconButton label={text.delete} className="text-destructive" onClick={onDelete}>
-          <Trash2 />
-        </IconButton>
+          <IconButton label={text.edit} onClick={onEdit}>
+            <Pencil />
+          </IconButton>
+          <IconButton label={text.delete} className="text-destructive" onClick={onDelete}>
+            <Trash2 />
+          </IconButton>
+        </div>
       </div>
     </div>
   );

@@ -1,26 +1,22 @@
 import { X } from 'lucide-react';
 import { type Dispatch, type SetStateAction, useRef, useState } from 'react';
 
+import type { Language } from '../../../../../shared/types/settings';
 import { isComposing } from '../../../lib/composing';
 import { Button } from '../../ui/Button';
 import { Input, Select } from '../../ui/Input';
 import { addManualModel, type ModelChoice, type ModelKind, removeManualModel } from './model-choice';
+import { PICKER_TEXT } from './picker-text';
 
 interface ManualModelsProps {
   choice: ModelChoice;
   onChange: Dispatch<SetStateAction<ModelChoice>>;
-  text: {
-    manualModelLabel: string;
-    manualModelPlaceholder: string;
-    manualKindHint: string;
-    addModel: string;
-    kindChat: string;
-    kindEmbedding: string;
-  };
+  language: Language;
 }
 
 /** For models that the endpoint does not list. */
-export function ManualModels({ choice, onChange, text }: ManualModelsProps) {
+export function ManualModels({ choice, onChange, language }: ManualModelsProps) {
+  const text = PICKER_TEXT[language];
   const field = useRef<HTMLInputElement>(null);
   const [modelId, setModelId] = useState('');
   const [kind, setKind] = useState<ModelKind>('chat');

@@ -1,15 +1,17 @@
 import { Eye } from 'lucide-react';
-import type { Dispatch, ReactNode, SetStateAction } from 'react';
+import { type Dispatch, memo, type ReactNode, type SetStateAction, useCallback } from 'react';
 
+import type { Language } from '../../../../../shared/types/settings';
 import { showInFull } from '../../../lib/show-in-full';
 import { Checkbox } from '../../ui/Checkbox';
 import { Input } from '../../ui/Input';
 import { allModels, filteredModels, type ModelChoice, toggleModel } from './model-choice';
+import { PICKER_TEXT } from './picker-text';
 
 interface ModelPickerProps {
   choice: ModelChoice;
   onChange: Dispatch<SetStateAction<ModelChoice>>;
-  text: { selectModels: string; searchModels: string; noModels: string };
+  language: Language;
   /** How many are ticked, in words. */
   count: string;
   /** Beside the heading. */
@@ -19,7 +21,9 @@ interface ModelPickerProps {
 }
 
 /** The models to tick; nothing while there are none. */
-export function ModelPicker({ choice, onChange, text, count, action, showsDetails }: ModelPickerProps) {
+export function ModelPicker({ choice, onChange, language, count, action, showsDetails }: ModelPickerProps) {
+  const text = PICKER_TEXT[language];
+  const toggle = useCallback((id: string) => onChange((latest) => toggleModel(latest, id)), [onChange]);
   if (allModels(choice).length === 0) return null;
   const rows = filteredModels(choice);
   return (
@@ -46,20 +50,14 @@ export function ModelPicker({ choice, onChange, text, count, action, showsDetail
         className="max-h-[min(13rem,40dvh)] min-h-16 overflow-y-auto rounded-md border p-1"
       >
         {rows.map(({ id, contextLength, supportsVision }, place) => (
-          <Checkbox
-            key={`${place} ${id}`} // some endpoints list a model twice
-            checked={choice.selectedModelIds.has(id)}
-            onCheckedChange={() => onChange((latest) => toggleModel(latest, id))}
-            className="rounded-sm px-2 py-1 hover:bg-accent [&>span:last-child]:flex-1"
-          >
-            <span className="flex items-center gap-2">
-              <span className="min-w-0 flex-1 truncate font-mono text-xs leading-5">{id}</span>
-              {showsDetails && contextLength && (
-                <span className="text-2xs text-faint tabular-nums">{Math.round(contextLength / 1000)}K</span>
-              )}
-              {showsDetails && supportsVision && <Eye className="size-3.5 text-muted-foreground" />}
-            </span>
-          </Checkbox>
+          <ModelRow
+            key={place} // no id: some endpoints list a model twice
+            id={id}
+            isTicked={choice.selectedModelIds.has(id)}
+            onToggle={toggle}
+            contextLength={showsDetails ? contextLength : undefined}
+            supportsVision={showsDetails && supportsVision}
+          />
         ))}
         {rows.length === 0 && (
           <p className="px-2 py-4 text-center text-sm text-muted-foreground">{text.noModels}</p>
@@ -71,3 +69,28 @@ export function ModelPicker({ choice, onChange, text, count, action, showsDetail
     </div>
   );
 }
+
+interface ModelRowProps {
+  id: string;
+  isTicked: boolean;
+  onToggle: (id: string) => void;
+  contextLength?: number;
+  supportsVision?: boolean;
+}
+
+/** Remembered, because some providers offer hundreds of models. */
+const ModelRow = memo(({ id, isTicked, onToggle, contextLength, supportsVision }: ModelRowProps) => (
+  <Checkbox
+    checked={isTicked}
+    onCheckedChange={() => onToggle(id)}
+    className="rounded-sm px-2 py-1 hover:bg-accent [&>span:last-child]:flex-1"
+  >
+    <span className="flex items-center gap-2">
+      <span className="min-w-0 flex-1 truncate font-mono text-xs leading-5">{id}</span>
+      {contextLength && (
+        <span className="text-2xs text-faint tabular-nums">{Math.round(contextLength / 1000)}K</span>
+      )}
+      {supportsVision && <Eye className="size-3.5 text-muted-foreground" />}
+    </span>
+  </Checkbox>
+));

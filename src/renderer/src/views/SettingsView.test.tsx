@@ -1,0 +1,51 @@
+import { fireEvent, render, screen, within } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+
+import type { ProviderConfig } from '../../../shared/types/settings';
+import { playedModel, playedProvider } from '../services/played-settings';
+import { SettingsView, type SettingsViewProps } from './SettingsView';
+
+const deepSeek = 'https://api.deepseek.com/v1';
+const own: ProviderConfig[] = [
+  { ...playedProvider('own'), name: 'Slash', baseURL: `${deepSeek}/` },
+  { ...playedProvider('cn'), name: 'DeepSeek', baseURL: deepSeek, enabled: false },
+];
+const cloud = { ...playedProvider('cloud'), name: 'Cloud', isCloud: true };
+const models = [
+  { ...playedModel('a', 'own'), contextWindow: 65_536 },
+  { ...playedModel('b', 'cloud'), contextWindow: 128_000 },
+  { ...playedModel('c', 'cloud'), isCloud: true },
+];
+
+function open(providers: ProviderConfig[], tab: string) {
+  vi.stubGlobal('api', { getCompactThreshold: () => new Promise(() => {}) });
+  const props = { language: 'en', providers, models, defaultModelId: 'a' } as SettingsViewProps;
+  render(<SettingsView {...props} />);
+  expect(screen.getByRole('heading', { level: 2, name: 'General Settings' })).toBeTruthy();
+  fireEvent.click(screen.getByRole('button', { name: tab }));
+}
+const cardsOf = (group: string) =>
+  within(screen.getByRole('region', { name: group }))
+    .getAllByRole('listitem')
+    .map(({ textContent }) => textContent);
+
+test('providers stand by region, as far as their address is that of a preset', () => {
+  open([...own, cloud], 'Providers');
+  expect(cardsOf('🇨🇳 Domestic Providers')).toEqual([`DeepSeek0 modelsDisabled${deepSeek}`]);
+  expect(cardsOf('🌐 International & Custom Providers')).toEqual([
+    `Slash1 modelsConnected${deepSeek}/`,
+    'Cloud2 modelsConnectedhttps://cloud.test/v1',
+  ]);
+});
+
+test('managed models are counted apart, and need a provider of the person to add others', () => {
+  open([cloud], 'Models');
+  expect(cardsOf('Enabled Models')).toEqual([
+    expect.stringMatching(/^aDefaulta65\.5K/),
+    expect.stringMatching(/^bbCloud128K/),
+  ]);
+  expect(cardsOf('Marigrove Managed Models')).toEqual([expect.stringMatching(/^ccCloud128K context/)]);
+  expect(screen.getByText('2 models')).toBeTruthy();
+  expect(screen.getByText('1 managed model')).toBeTruthy();
+  expect(screen.queryByRole('button', { name: 'Add Models' })).toBeNull();
+});
