@@ -17,3 +17,6 @@ export const textList = (value: unknown): string[] =>
 /** Drops the fields without a value, which a window would receive as present. */
 export const withoutAbsent = <T extends object>(record: T): T =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T;
+
+/** What a caught value says went wrong. */
+export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

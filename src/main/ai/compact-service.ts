@@ -6,6 +6,7 @@ import {
   TOO_LITTLE_TO_COMPACT,
 } from '../../shared/types/compaction';
 import type { ModelConfig } from '../../shared/types/settings';
+import { messageOf } from '../../shared/values';
 import { log } from '../logging/logger';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import * as settings from '../settings/config-store';
@@ -89,7 +90,7 @@ export class CompactService {
       this.emitResult(session, result);
       return result;
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
+      const message = messageOf(error);
       const isStopped = options.signal?.aborted;
       this.emitCompactState({
         sessionId,

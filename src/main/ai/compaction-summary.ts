@@ -1,5 +1,6 @@
 import { completeChat, textOfMessage, type AssistantMessage } from '../../platform/llm';
 import type { ModelConfig } from '../../shared/types/settings';
+import { messageOf } from '../../shared/values';
 import { openTrace } from '../langfuse/open-trace';
 import { getProviderById } from '../settings/config-store';
 import { isContextOverflowError } from './context-overflow';
@@ -138,7 +139,7 @@ async function ask(question: string, { model, signal }: SummaryRequest): Promise
     const hasThoughtOnly = answer.stopReason === 'length' && !textOfMessage(answer).trim();
     return hasThoughtOnly ? await completeChat(record, context, options) : answer;
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = messageOf(error);
     throw /^\d{3}\b/.test(reason) ? new Error(`Compact API error: ${reason}`, { cause: error }) : error;
   }
 }

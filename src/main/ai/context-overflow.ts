@@ -1,3 +1,4 @@
+import { messageOf } from '../../shared/values';
 /** How endpoints word it; there is no common code for it. */
 const OVERFLOWS = [
   'context_window',
@@ -15,6 +16,6 @@ const OVERFLOWS = [
 
 /** Tells whether a model refused a request because the conversation no longer fits its window. */
 export function isContextOverflowError(error: unknown): boolean {
-  const text = (error instanceof Error ? error.message : String(error)).toLowerCase();
+  const text = messageOf(error).toLowerCase();
   return OVERFLOWS.some((words) => text.includes(words));
 }

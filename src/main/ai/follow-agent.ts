@@ -1,5 +1,5 @@
-import type { Agent, AgentToolResult } from '../../platform/agent';
-import type { AnswerDelta, Usage } from '../../platform/llm';
+import type { Agent } from '../../platform/agent';
+import { type AnswerDelta, type Usage, textOfMessage } from '../../platform/llm';
 import { isRecord } from '../../shared/values';
 import type { LangfuseTrace } from '../langfuse/tracer';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
@@ -63,7 +63,7 @@ export function followAgent(
         trace.startToolCall(event.toolCallId, event.toolName, event.args);
         return;
       case 'tool_execution_end': {
-        const resultText = textOf(event.result);
+        const resultText = textOfMessage(event.result);
         const isError = event.isError || tellsOfError(resultText);
         live.endCall(event.toolCallId, event.toolName, resultText, isError);
         trace.endToolCall(event.toolCallId, { resultText, success: !isError }, isError);
@@ -78,9 +78,6 @@ export function followAgent(
   });
   return work;
 }
-
-const textOf = ({ content }: AgentToolResult): string =>
-  content.map((block) => (block.type === 'text' ? block.text : '')).join('');
 
 /** Many tools report a failure as an answer that the model can act on. */
 function tellsOfError(resultText: string): boolean {

@@ -1,5 +1,6 @@
 import { completeChat, textOfMessage } from '../../platform/llm';
 import type { ConnectionTestResult, GenerateTextRequest } from '../../shared/types/chat';
+import { messageOf } from '../../shared/values';
 import { openTrace, usageDetailsOf } from '../langfuse/open-trace';
 import { buildCustomModel, extractProvider, resolveProviderConfig, type ModelSetting } from './model-access';
 import { requestHeaders } from './request-headers';
@@ -70,7 +71,7 @@ export async function testConnection(config: ModelSetting): Promise<ConnectionTe
     const response = (await askOnce({ config, prompt: TEST_PROMPT, trace })).trim();
     return { success: true, latency: Date.now() - startedAt, response };
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error);
+    const message = messageOf(error);
     return { success: false, latency: Date.now() - startedAt, error: message };
   }
 }

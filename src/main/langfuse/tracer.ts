@@ -1,4 +1,5 @@
 import { randomLetters } from '../../shared/random-letters';
+import { messageOf } from '../../shared/values';
 import type { LangfuseEvent } from './types';
 
 type Fields = Record<string, unknown>;
@@ -165,7 +166,7 @@ export class LangfuseTrace {
 
   /** Closes whatever is still open as failed. */
   fail(error: unknown): void {
-    const statusMessage = error instanceof Error ? error.message : String(error);
+    const statusMessage = messageOf(error);
     const failed = { level: 'ERROR', statusMessage };
     const reasoning = this.activeReasoning;
     this.activeReasoning = undefined;

@@ -1,6 +1,7 @@
 import { isPlaceholderTitle } from '../../shared/placeholder-titles';
 import type { Conversation } from '../../shared/types/conversations';
 import type { ChatMessage, MessagePart } from '../../shared/types/messages';
+import { messageOf } from '../../shared/values';
 import { activeChatRuns } from '../ai/active-chat-runs';
 import { getStoredVaultPath } from './data-folders';
 import type { MarigroveSessionManager } from './session-manager';
@@ -31,7 +32,7 @@ export async function saveConversation({
     if (lastModelId) session.appendSessionMeta({ lastModelId });
     return { success: true };
   } catch (error) {
-    return { success: false, error: error instanceof Error ? error.message : String(error) };
+    return { success: false, error: messageOf(error) };
   }
 }
 

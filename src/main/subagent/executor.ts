@@ -4,6 +4,7 @@ import { streamChat, textOfMessage, type AssistantMessage, type Message } from '
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { randomLetters } from '../../shared/random-letters';
 import type { TokenCounts } from '../../shared/types/stream-events';
+import { messageOf } from '../../shared/values';
 import { buildCustomModel, resolveProviderConfig, type ModelSetting } from '../ai/model-access';
 import { requestHeaders } from '../ai/request-headers';
 import { openTrace } from '../langfuse/open-trace';
@@ -194,5 +195,3 @@ export function sumTokenUsage(messages: readonly Message[]): TokenCounts | undef
   }
   return sum.total > 0 ? sum : undefined;
 }
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

@@ -1,6 +1,6 @@
-import type { Agent, AgentToolResult } from '../../platform/agent';
+import type { Agent } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
-import type { AnswerDelta } from '../../platform/llm';
+import { type AnswerDelta, textOfMessage } from '../../platform/llm';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { LangfuseTrace } from '../langfuse/tracer';
 
@@ -66,7 +66,7 @@ export function followSubagent(
       case 'tool_execution_end': {
         const { toolName: name, isError } = event;
         const callId = callIdOf(subagentId, event.toolCallId);
-        const result = textOf(event.result);
+        const result = textOfMessage(event.result);
         trace.endToolCall(callId, { resultText: result, success: !isError }, isError);
         sender.send(IPC_CHANNELS.AI_STREAM_TOOL_RESULT, { subagentId, callId, name, result, isError });
         return;
@@ -77,6 +77,3 @@ export function followSubagent(
   });
   return work;
 }
-
-const textOf = ({ content }: AgentToolResult): string =>
-  content.map((item) => (item.type === 'text' ? item.text : '')).join('');

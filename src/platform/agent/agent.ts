@@ -1,3 +1,4 @@
+import { messageOf } from '../../shared/values';
 import {
   emptyAnswer,
   type AnswerDelta,
@@ -173,7 +174,7 @@ export class Agent {
       result = await unlessStopped(run.all.signal, this.#execute(call, tool, run));
     } catch (error) {
       isError = true;
-      const text = error instanceof Error ? error.message : String(error);
+      const text = messageOf(error);
       result = { content: [{ type: 'text', text }], details: {} };
     }
     this.#emit({ type: 'tool_execution_end', toolCallId, toolName, result, isError });

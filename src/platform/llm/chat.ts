@@ -1,5 +1,6 @@
 import type { Response } from 'undici';
 
+import { messageOf } from '../../shared/values';
 import { AnswerBuilder, type AnswerDelta } from './answer';
 import { post, readEvents, readWhole, Watch } from './connection';
 import type { AssistantMessage } from './messages';
@@ -147,7 +148,7 @@ const excerpt = (text: string) => text.replace(/\s+/g, ' ').trim().slice(0, EXCE
 function reasonFor(error: unknown, { signal }: Watch, options: CallOptions): string {
   if (options.signal?.aborted) return 'Request was aborted';
   const reason: unknown = signal.aborted ? signal.reason : error;
-  const text = reason instanceof Error ? reason.message : String(reason);
+  const text = messageOf(reason);
   const key = options.apiKey.trim();
   return key.length < 8 ? text : text.replaceAll(key, '[API key]'); // a local server's "none" is a word, no secret
 }

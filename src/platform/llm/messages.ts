@@ -87,8 +87,8 @@ export const NO_USAGE: Usage = {
   cost: { input: 0, output: 0, cacheRead: 0, cacheWrite: 0, total: 0 },
 };
 
-/** The text of a message without its reasoning, calls and images. */
-export function textOfMessage(message: Message): string {
-  if (typeof message.content === 'string') return message.content;
-  return message.content.map((block) => (block.type === 'text' ? block.text : '')).join('');
+/** The text of a message, or of a tool's answer, without its reasoning, calls and images. */
+export function textOfMessage({ content }: Pick<Message, 'content'>): string {
+  if (typeof content === 'string') return content;
+  return content.map((block) => (block.type === 'text' ? block.text : '')).join('');
 }
