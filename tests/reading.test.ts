@@ -1,0 +1,111 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+import { openChatScreen } from './support/chat-screen';
+
+const PICTURE = Buffer.from(
+  'R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', // one pixel
+  'base64',
+);
+const web = createServer((request, response) => {
+  if (request.url === '/picture') return response.setHeader('content-type', 'image/gif').end(PICTURE);
+  if (request.url === '/moved') return response.writeHead(302, { location: '/page' }).end();
+  return response
+    .setHeader('content-type', 'text/html')
+    .setHeader('x-frame-options', 'DENY')
+    .end(`<p>This is ${request.url}.</p><a href="/next">Go on</a> <a href="/other" target="_blank">Open</a>`);
+});
+let site: string;
+let chat: Awaited<ReturnType<typeof openChatScreen>>;
+
+beforeAll(async () => {
+  await new Promise<void>((resolve) => web.listen(0, '127.0.0.1', resolve));
+  site = `http://127.0.0.1:${(web.address() as AddressInfo).port}`;
+  chat = await openChatScreen();
+  // The played web is on this computer, where a page may otherwise take no pictures from.
+  const devTools = await chat.page.createCDPSession();
+  await devTools.send('Browser.setPermission', {
+    permission: { name: 'loopback-network' },
+    setting: 'granted',
+    origin: new URL(chat.page.url()).origin,
+  });
+});
+afterAll(() => void web.close());
+
+/** Every way in which a text might get hold of the window. */
+const hostile = () => {
+  const attack = "api.setTheme('dark'); window.ran = true";
+  const tag = `<img src=x onerror="${attack}">`;
+  const chart = {
+    title: { text: 'Chart', link: `javascript:${attack}`, target: 'self' },
+    tooltip: { formatter: `${tag}<iframe src="${site}"></iframe>` },
+    xAxis: { data: [tag] },
+    yAxis: {},
+    series: [{ type: 'bar', data: [1] }],
+  };
+  return `${tag}
+
+<script>${attack}</script> <iframe src="${site}"></iframe>
+
+[run](javascript:${encodeURIComponent(attack)}) [leave](/elsewhere) [data](data:text/html,x)
+
+> [!note] ${tag}
+> ${tag}
+
+\`\`\`mermaid
+flowchart LR
+  A["${tag.replaceAll('"', "'")}"] --> B
+  click A "javascript:${encodeURIComponent(attack)}"
+\`\`\`
+
+\`\`\`echarts
+${JSON.stringify(chart)}
+\`\`\`
+
+![from the web](${site}/picture)
+
+The end.`;
+};
+
+test('nothing that an answer or a note says runs or leads away, and pictures from the web show', async () => {
+  const { page, app, model } = chat;
+  const note = { name: 'write_file', args: { path: 'Inbox/Odd.md', content: hostile() } };
+  model.reply({ toolCalls: [note] }, hostile());
+  await chat.send('Write an odd note');
+  await expect.poll(() => page.$$('.diagram svg')).toHaveLength(2);
+  await expect.poll(() => page.$$('canvas')).toHaveLength(2);
+  for (const chart of await page.$$('canvas')) await chart.click();
+  await page.$$eval('.reading a', (links) => links.forEach((link) => link.click()));
+
+  const pictures = await page.$$('.reading img');
+  expect(pictures).toHaveLength(2);
+  for (const picture of pictures) {
+    await picture.scrollIntoView();
+    await expect.poll(() => picture.evaluate(({ naturalWidth }) => naturalWidth)).toBe(1);
+  }
+  expect(await page.$$('iframe')).toHaveLength(0);
+  expect(await page.evaluate('window.ran')).toBeUndefined();
+  expect((await app.api('getTheme')).theme).not.toBe('dark');
+  expect(new URL(page.url()).pathname).toBe('/');
+});
+
+test('a web page opens beside the chat, is followed, read again, and asks for tabs instead of windows', async () => {
+  const { page } = chat;
+  chat.model.reply(`Read [this page](${site}/moved).`);
+  await chat.send('What shall I read?');
+  await chat.click('this page');
+  const inPage = async (text: string) => {
+    const frame = await (await page.waitForSelector('iframe'))!.contentFrame();
+    return frame.locator(`::-p-text(${text})`);
+  };
+  await (await inPage('Go on')).click();
+  await chat.sees(`${site}/next`);
+  await chat.click('刷新');
+  await (await inPage('This is /next.')).wait();
+  await (await inPage('Open')).click();
+  await chat.sees(`${site}/other`);
+  await (await inPage('This is /other.')).wait();
+  expect(await page.$$('[role=tab]')).toHaveLength(3);
+});
