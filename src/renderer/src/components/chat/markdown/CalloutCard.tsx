@@ -20,12 +20,13 @@ export const CalloutCard = memo(function CalloutCard({
   activeFilePath,
   onWikiLinkClick,
 }: CalloutCardProps) {
-  const [isOpen, setIsOpen] = useState(defaultOpen);
+  const [chosen, setChosen] = useState<boolean>(); // until then the mark counts, which may arrive after the title
+  const isOpen = chosen ?? defaultOpen;
   const look = CALLOUT_TYPES.has(calloutType) ? calloutType : 'note';
   const { icon: Icon, role } = CALLOUT_TYPES.get(look)!;
   const name = title || calloutType.charAt(0).toUpperCase() + calloutType.slice(1);
 
-  const toggle = () => setIsOpen(!isOpen);
+  const toggle = () => setChosen(!isOpen);
   const folding = collapsible && {
     role: 'region',
     tabIndex: 0,

@@ -44,7 +44,7 @@ export function ImageInMarkdown({ src, alt = '', activeFilePath }: ImageInMarkdo
         type="button"
         className="image-frame"
         aria-label={caption || '图片'}
-        onClick={() => setIsOpen(true)}
+        onClick={({ currentTarget }) => setIsOpen(!currentTarget.closest('a'))} // a linked picture is a link
       >
         <img
           src={data}
