@@ -7,9 +7,19 @@ import { PENDING_CONVERSATION_TITLE } from '../../../hooks/chat/conversation-tit
 import { classNames } from '../../../lib/class-names';
 import { ProviderIcon } from '../../settings/ProviderIcon';
 import { formatRelativeTime } from './conversation-age';
-import { TEXT } from './sidebar-texts';
+import { TEXT, titleToShow } from './sidebar-texts';
 
 const SHOWN_TAGS = 2;
+
+const LINE = 18;
+/** Air below the details. */
+const GAP = 4;
+
+/** What the preview and the tags of a conversation add to the height of its row. */
+export function getDetailsHeight({ preview, tags = [] }: ConversationSummary, previewLines: number): number {
+  const lines = (preview ? previewLines : 0) + (tags.length > 0 ? 1 : 0);
+  return lines && lines * LINE + GAP;
+}
 
 interface AgentCardProps {
   conversation: ConversationSummary;
@@ -31,13 +41,13 @@ export function AgentCard({
 }: AgentCardProps) {
   const isPending = title === PENDING_CONVERSATION_TITLE;
   return (
-    <div className="min-w-0 flex-1">
+    <div className="min-w-0 flex-1 self-start">
       <div className="flex h-7.5 items-center gap-2">
         <ConversationMark isPinned={isPinned} providerPresetId={providerPresetId} />
         {nameField ?? (
           <>
             <span className={classNames('list-card-title', isPending && 'animate-pulse')}>
-              {isPending ? TEXT[language].naming : title}
+              {titleToShow(title, TEXT[language])}
             </span>
             <time className="font-mono text-2xs text-faint tabular-nums">
               {formatRelativeTime(updatedAt, language)}
@@ -46,12 +56,15 @@ export function AgentCard({
         )}
       </div>
       {!nameField && previewLines > 0 && preview && (
-        <p className="list-card-preview" data-lines={previewLines === 1 ? 1 : 2}>
+        <p
+          className="list-card-preview"
+          style={{ height: previewLines * LINE, WebkitLineClamp: previewLines }}
+        >
           {preview}
         </p>
       )}
       {!nameField && tags.length > 0 && (
-        <div className="flex gap-1.5 pb-1.5 pl-6 text-2xs text-faint">
+        <div className="flex gap-1.5 pl-6 text-2xs leading-4.5 text-faint">
           {tags.slice(0, SHOWN_TAGS).map((tag) => (
             <span key={tag} className="truncate">
               #{tag}

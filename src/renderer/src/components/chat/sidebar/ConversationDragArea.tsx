@@ -42,6 +42,9 @@ const SILENT = {
   },
 };
 
+/** Only close to the upper and the lower end: whoever picks up a row there may want to put it down beside it. */
+const AUTO_SCROLL = { threshold: { x: 0, y: 0.08 }, acceleration: 6 };
+
 /** Where conversations are dragged into folders, and the pinned ones into their order. */
 export function ConversationDragArea({
   sidebar,
@@ -63,6 +66,7 @@ export function ConversationDragArea({
       sensors={sensors}
       collisionDetection={closestCenter}
       accessibility={SILENT}
+      autoScroll={AUTO_SCROLL}
       onDragStart={({ active }) =>
         onDrag({ rowKey: String(active.id), conversation: active.data.current?.conversation })
       }

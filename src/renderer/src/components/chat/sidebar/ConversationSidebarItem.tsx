@@ -9,6 +9,7 @@ import { AgentCard } from './AgentCard';
 import { type ActivityLevel, getActivityLevel } from './conversation-age';
 import { NameField } from './NameField';
 import type { SidebarState } from './sidebar-state';
+import { titleToShow } from './sidebar-texts';
 import { RowAction, SidebarRow } from './SidebarRow';
 
 export interface ItemOptions {
@@ -51,8 +52,9 @@ export function ConversationSidebarItem({
   return (
     <SidebarRow
       rowKey={rowKey}
-      label={title}
+      label={titleToShow(title, text)}
       isNested={isNested}
+      className="flex-1" // fills its place: the details need a little air below
       isCurrent={id === activeId}
       ref={setNodeRef}
       style={{ transform: transform ? `translateY(${transform.y}px)` : undefined, transition }}

@@ -12,14 +12,9 @@ import { RowAction } from './SidebarRow';
 interface DroppableFolderHeaderProps {
   folder: ConversationFolder;
   sidebar: SidebarState;
-  className?: string;
 }
 
-export function DroppableFolderHeader({
-  folder: { id, name },
-  sidebar,
-  className,
-}: DroppableFolderHeaderProps) {
+export function DroppableFolderHeader({ folder: { id, name }, sidebar }: DroppableFolderHeaderProps) {
   const { text, editingKey, setEditingKey, expandedGroups, toggleGroup } = sidebar;
   const rowKey = FOLDER_DROP + id;
   const isOpen = expandedGroups.has(id);
@@ -36,7 +31,6 @@ export function DroppableFolderHeader({
       label={name}
       icon={isOpen ? <FolderOpen aria-hidden /> : <Folder aria-hidden />}
       isOpen={isOpen}
-      className={className}
       ref={setNodeRef}
       data-drop-target={isOver || undefined}
       onClick={() => isEditing || toggleGroup(id)}

@@ -32,10 +32,11 @@ export function NameField({ value, label, placeholder, isNew = false, onEnd }: N
       spellCheck={false}
       className="h-6 w-full min-w-0 rounded-xs border border-ring bg-background px-1 text-sm text-foreground outline-none"
       onKeyDown={(event) => {
-        if (isComposing(event)) return;
+        if (isComposing(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+        event.preventDefault(); // the row takes the focus back at once, and would be pressed by the same key
         const name = event.currentTarget.value.trim();
         if (event.key === 'Escape') end(null);
-        else if (event.key === 'Enter' && (name || !isNew)) end(name);
+        else if (name || !isNew) end(name);
       }}
       onBlur={(event) => end(event.target.value.trim())}
     />

@@ -5,7 +5,7 @@ import { NameField } from './NameField';
 import type { SidebarState } from './sidebar-state';
 import { SidebarRow } from './SidebarRow';
 
-const ROW_KEY = 'new-folder';
+export const NEW_FOLDER = 'new-folder';
 
 export function NewFolderControl({ sidebar }: { sidebar: SidebarState }) {
   const { text, editingKey, setEditingKey, onCreateFolder } = sidebar;
@@ -14,10 +14,10 @@ export function NewFolderControl({ sidebar }: { sidebar: SidebarState }) {
     if (name) onCreateFolder(name).catch(reportUnsaved);
   };
   return (
-    <SidebarRow rowKey={ROW_KEY} label={text.newFolder} onClick={() => setEditingKey(ROW_KEY)}>
+    <SidebarRow rowKey={NEW_FOLDER} label={text.newFolder} onClick={() => setEditingKey(NEW_FOLDER)}>
       <div className="list-group text-faint">
         <Plus aria-hidden />
-        {editingKey === ROW_KEY ? (
+        {editingKey === NEW_FOLDER ? (
           <NameField isNew label={text.newFolder} placeholder={text.newFolder} onEnd={endEditing} />
         ) : (
           <span className="truncate">{text.newFolder}</span>

@@ -26,7 +26,7 @@ export function SidebarHeader({
   onToggleCollapse,
 }: SidebarHeaderProps) {
   return (
-    <div className="flex items-center gap-0.5 px-2 pb-2">
+    <div className="list-header">
       <div className="list-search">
         <Search aria-hidden />
         <Input

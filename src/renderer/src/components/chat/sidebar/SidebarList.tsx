@@ -1,37 +1,21 @@
-import {
-  type FocusEvent,
-  type KeyboardEvent,
-  type ReactElement,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react';
-import { Virtualizer, type VirtualizerHandle } from 'virtua';
+import { type FocusEvent, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 
 import { enterRows, focusRowByKey, moveThroughRows, rowKeyOf } from './row-focus';
-import { useSteadyRows } from './useSteadyRows';
-
-const ROW_HEIGHT = 32;
+import { type ListRow, useRowsInView } from './useRowsInView';
 
 interface SidebarListProps {
   label: string;
-  rows: ReactElement[];
+  rows: ListRow[];
   /** The key of a row that stays although it is out of view: it is being dragged, or its name is being edited. */
   heldKey: string | null;
-  /** What the rows were found by: other ones are shown from their start. */
+  /** What the rows were found by. */
   filter: string;
   /** The person wants a row one step further down, or up when the step is negative. */
   onMoveRow: (rowKey: string, step: number) => void;
 }
 
-/** Builds only the rows in view: a thousand conversations cost as much as forty. */
 export function SidebarList({ label, rows, heldKey, filter, onMoveRow }: SidebarListProps) {
-  const scroller = useRef<HTMLDivElement>(null);
-  const list = useRef<VirtualizerHandle>(null);
-  const rememberRows = useSteadyRows(list, scroller, rows);
-  useLayoutEffect(() => {
-    scroller.current?.scrollTo(0, 0);
-  }, [filter]);
+  const { scroller, look, height, rows: rowsInView } = useRowsInView(rows, heldKey, filter);
   const [hasFocus, setHasFocus] = useState(false);
 
   const focusedKey = useRef<string | undefined>(undefined);
@@ -39,7 +23,7 @@ export function SidebarList({ label, rows, heldKey, filter, onMoveRow }: Sidebar
     // The page forgets the focus of an element that it moves, and that of a field that goes with its last key.
     const isLost = document.activeElement === document.body;
     if (isLost && focusedKey.current && scroller.current) focusRowByKey(scroller.current, focusedKey.current);
-  }, [rows]);
+  }, [rows, scroller]);
 
   const takeFocus = ({ target, currentTarget }: FocusEvent<HTMLElement>) => {
     focusedKey.current = rowKeyOf(target);
@@ -51,14 +35,14 @@ export function SidebarList({ label, rows, heldKey, filter, onMoveRow }: Sidebar
     focusedKey.current = undefined;
     setHasFocus(false);
   };
-
   const takeKey = (event: KeyboardEvent<HTMLElement>) => {
+    if (!event.altKey) return moveThroughRows(event);
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (!event.altKey) moveThroughRows(event);
-    else if (step && focusedKey.current) onMoveRow(focusedKey.current, step);
+    if (!step || !focusedKey.current) return;
+    event.preventDefault(); // it would scroll the list
+    onMoveRow(focusedKey.current, step);
   };
 
-  const held = rows.findIndex(({ key }) => key === heldKey);
   return (
     <div
       ref={scroller}
@@ -66,18 +50,18 @@ export function SidebarList({ label, rows, heldKey, filter, onMoveRow }: Sidebar
       role="navigation"
       aria-label={label}
       tabIndex={hasFocus ? -1 : 0} // one stop on the way of the Tab key, not one for each row
+      onScroll={look}
       onFocus={takeFocus}
       onBlur={loseFocus}
       onKeyDown={takeKey}
     >
-      <Virtualizer
-        ref={list}
-        itemSize={ROW_HEIGHT}
-        keepMounted={held < 0 ? undefined : [held]}
-        onScroll={rememberRows}
-      >
-        {rows}
-      </Virtualizer>
+      <div className="relative" style={{ height }}>
+        {rowsInView.map(({ key, top, height: rowHeight, element }) => (
+          <div key={key} className="list-place" style={{ top, height: rowHeight }}>
+            {element}
+          </div>
+        ))}
+      </div>
     </div>
   );
 }

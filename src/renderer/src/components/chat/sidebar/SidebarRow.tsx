@@ -40,10 +40,10 @@ export function SidebarRow({
       className={classNames('list-row', className)}
       data-row={rowKey}
       data-nested={isNested || undefined}
-      onPointerEnter={() => setIsPointed(true)}
+      onPointerMove={() => setIsPointed(true)} // rows that scroll by beneath a resting pointer need no buttons
       onPointerLeave={() => setIsPointed(false)}
       onFocus={({ target }) => setHasFocus(target.matches(':focus-visible'))}
-      onBlur={() => setHasFocus(false)}
+      onBlur={({ relatedTarget, currentTarget }) => setHasFocus(currentTarget.contains(relatedTarget))}
       {...frame}
     >
       <button
@@ -63,9 +63,4 @@ export function SidebarRow({
 
 export function RowAction(props: IconButtonProps) {
   return <IconButton className="size-6 rounded-sm [&>svg]:size-3.5" {...props} />;
-}
-
-/** What one kind of group is called. */
-export function SectionTitle({ children }: { children: string }) {
-  return <h3 className="list-title">{children}</h3>;
 }

@@ -1,21 +1,25 @@
 import { ArchiveRestore, Clock, Egg, FolderKanban, Send } from 'lucide-react';
-import type { ReactElement } from 'react';
+import type { ReactNode } from 'react';
 
 import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
 import type { ChannelGroup, ScheduleGroup } from '../../../lib/conversation-grouping';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Badge } from '../../ui/Badge';
+import { getDetailsHeight } from './AgentCard';
 import { CHANNEL_PLATFORM_LABELS } from './channel-platform-labels';
 import { ConversationSidebarItem, type ItemOptions } from './ConversationSidebarItem';
+import { FOLDER_DROP } from './decide-drop';
 import { DroppableFolderHeader } from './DroppableFolderHeader';
 import { Count, GroupHeader } from './GroupHeader';
-import { NewFolderControl } from './NewFolderControl';
+import { NEW_FOLDER, NewFolderControl } from './NewFolderControl';
 import type { SidebarState } from './sidebar-state';
-import { RowAction, SectionTitle } from './SidebarRow';
+import { RowAction } from './SidebarRow';
 import type { useConversationSidebarData } from './useConversationSidebarData';
+import type { ListRow } from './useRowsInView';
 
-/** Each section answers its rows instead of drawing itself, because the list builds only the rows in view. */
-type Rows = ReactElement[];
+const ROW_HEIGHT = 32;
+/** Air above a group that has no title of its own. */
+const GAP = 12;
 
 /** The whole list from top to bottom. A section without anything to show has no rows. */
 export function sidebarRows(
@@ -23,7 +27,7 @@ export function sidebarRows(
   groups: ReturnType<typeof useConversationSidebarData>,
   folders: ConversationFolder[],
   incubatingByProject: ReadonlyMap<string, string[]>,
-): Rows {
+): ListRow[] {
   const { text } = sidebar;
   const shown = [groups.filteredConversations, groups.scheduledGroups, groups.channelGroups];
   const isEmpty = shown.every(({ length }) => length === 0);
@@ -31,170 +35,155 @@ export function sidebarRows(
     ...conversationSection(sidebar, text.pinned, groups.pinned),
     ...projectSections(sidebar, groups.inProjects, incubatingByProject),
     ...folderSections(sidebar, folders, groups.inFolders),
-    <NewFolderControl key="new-folder" sidebar={sidebar} />,
+    { key: NEW_FOLDER, height: ROW_HEIGHT, element: <NewFolderControl sidebar={sidebar} /> },
     ...conversationSection(sidebar, text.conversations, groups.ungrouped),
     ...scheduleSections(sidebar, groups.scheduledGroups),
     ...channelSections(sidebar, groups.channelGroups),
     ...archivedSection(sidebar, groups.archived),
-    ...(isEmpty ? [<NoConversations key="nothing" text={text.noConversations} />] : []),
+    ...(isEmpty ? [nothing(text.noConversations)] : []),
   ];
 }
 
-const NoConversations = ({ text }: { text: string }) => <p className="list-nothing">{text}</p>;
+const title = (text: string): ListRow => ({
+  key: `title:${text}`,
+  height: ROW_HEIGHT,
+  element: <h3 className="list-title">{text}</h3>,
+});
+
+const nothing = (text: string): ListRow => ({
+  key: 'nothing',
+  height: 2 * ROW_HEIGHT,
+  element: <p className="list-nothing">{text}</p>,
+});
 
 function renderConversationItem(
   sidebar: SidebarState,
   conversation: ConversationSummary,
   { rowKey = conversation.id, ...options }: ItemOptions = {},
-): ReactElement {
-  return (
-    <ConversationSidebarItem
-      key={rowKey}
-      rowKey={rowKey}
-      conversation={conversation}
-      sidebar={sidebar}
-      {...options}
-    />
-  );
+): ListRow {
+  return {
+    key: rowKey,
+    height: ROW_HEIGHT + getDetailsHeight(conversation, sidebar.conversationPreviewLines),
+    element: <ConversationSidebarItem {...{ sidebar, conversation, rowKey }} {...options} />,
+  };
 }
 
 function conversationSection(
   sidebar: SidebarState,
-  title: string,
+  name: string,
   conversations: ConversationSummary[],
-): Rows {
+): ListRow[] {
   if (conversations.length === 0) return [];
-  return [
-    <SectionTitle key={`title:${title}`}>{title}</SectionTitle>,
-    ...conversations.map((conversation) => renderConversationItem(sidebar, conversation)),
-  ];
+  return [title(name), ...conversations.map((conversation) => renderConversationItem(sidebar, conversation))];
 }
 
 function projectSections(
   sidebar: SidebarState,
   inProjects: ReadonlyMap<string, ConversationSummary[]>,
   incubatingByProject: ReadonlyMap<string, string[]>,
-): Rows {
-  if (inProjects.size === 0) return [];
-  const { text, expandedGroups, toggleGroup } = sidebar;
-  const groups = [...inProjects].flatMap(([name, conversations]) => {
-    const key = `project:${name}`;
-    const isOpen = expandedGroups.has(key);
+): ListRow[] {
+  const groups = [...inProjects].map(([name, conversations]) => {
     const incubating = incubatingByProject.get(name)?.length ?? 0;
-    return [
-      <GroupHeader
-        key={key}
-        rowKey={key}
-        label={name}
-        icon={<FolderKanban className={isOpen ? 'text-primary' : undefined} aria-hidden />}
-        isOpen={isOpen}
-        onClick={() => toggleGroup(key)}
-      >
-        {incubating > 0 && (
-          <Badge tone="warning" data-tip={text.incubating.replace('{count}', String(incubating))}>
-            <Egg aria-hidden />
-            {incubating}
-          </Badge>
-        )}
-      </GroupHeader>,
-      ...(isOpen ? nestedRows(sidebar, conversations) : []),
-    ];
+    return {
+      key: `project:${name}`,
+      name,
+      Icon: FolderKanban,
+      conversations,
+      mark: incubating > 0 && (
+        <Badge tone="warning" data-tip={sidebar.text.incubating.replace('{count}', String(incubating))}>
+          <Egg aria-hidden />
+          {incubating}
+        </Badge>
+      ),
+    };
   });
-  return [<SectionTitle key="title:projects">{text.projects}</SectionTitle>, ...groups];
+  return groupSections(sidebar, sidebar.text.projects, groups);
 }
 
-function folderSections(
-  sidebar: SidebarState,
-  folders: ConversationFolder[],
-  inFolders: ReadonlyMap<string, ConversationSummary[]>,
-): Rows {
-  return folders
-    .toSorted((a, b) => a.sortOrder - b.sortOrder)
-    .flatMap((folder, place) => {
-      const header = (
-        <DroppableFolderHeader
-          key={`folder:${folder.id}`}
-          folder={folder}
-          sidebar={sidebar}
-          className={place === 0 ? 'mt-3' : undefined} // folders have no title that would part them from projects
-        />
-      );
-      if (!sidebar.expandedGroups.has(folder.id)) return [header];
-      const conversations = inFolders.get(folder.id);
-      if (conversations) return [header, ...nestedRows(sidebar, conversations)];
-      return [
-        header,
-        <p key={`empty:${folder.id}`} className="list-empty-folder">
-          {sidebar.text.emptyFolder}
-        </p>,
-      ];
-    });
-}
-
-function scheduleSections(sidebar: SidebarState, groups: ScheduleGroup[]): Rows {
+function scheduleSections(sidebar: SidebarState, groups: ScheduleGroup[]): ListRow[] {
   const shown = groups.map(({ jobId, jobName, conversations }) => ({
     key: `schedule:${jobId}`,
     name: jobName,
     Icon: Clock,
     conversations,
+    mark: <Count>{conversations.length}</Count>,
   }));
-  return countedGroups(sidebar, sidebar.text.scheduled, shown);
+  return groupSections(sidebar, sidebar.text.scheduled, shown);
 }
 
-function channelSections(sidebar: SidebarState, groups: ChannelGroup[]): Rows {
+function channelSections(sidebar: SidebarState, groups: ChannelGroup[]): ListRow[] {
   const shown = groups.map(({ platform, conversations }) => ({
     key: `channel:${platform}`,
     name: CHANNEL_PLATFORM_LABELS[platform]?.[sidebar.language] ?? platform,
     Icon: Send,
     conversations,
+    mark: <Count>{conversations.length}</Count>,
   }));
-  return countedGroups(sidebar, sidebar.text.channels, shown);
+  return groupSections(sidebar, sidebar.text.channels, shown);
 }
 
-interface CountedGroup {
+interface Group {
   key: string;
   name: string;
   Icon: typeof Clock;
   conversations: ConversationSummary[];
+  /** Stands at the end of the header. */
+  mark: ReactNode;
 }
 
-function countedGroups(sidebar: SidebarState, title: string, groups: CountedGroup[]): Rows {
+function groupSections(sidebar: SidebarState, name: string, groups: Group[]): ListRow[] {
   if (groups.length === 0) return [];
   const { expandedGroups, toggleGroup } = sidebar;
-  const rows = groups.flatMap(({ key, name, Icon, conversations }) => {
+  const rows = groups.flatMap(({ key, name: label, Icon, conversations, mark }) => {
     const isOpen = expandedGroups.has(key);
+    const icon = <Icon className={isOpen ? 'text-primary' : undefined} aria-hidden />;
+    const header = (
+      <GroupHeader rowKey={key} {...{ label, icon, isOpen }} onClick={() => toggleGroup(key)}>
+        {mark}
+      </GroupHeader>
+    );
     return [
-      <GroupHeader
-        key={key}
-        rowKey={key}
-        label={name}
-        icon={<Icon className={isOpen ? 'text-primary' : undefined} aria-hidden />}
-        isOpen={isOpen}
-        onClick={() => toggleGroup(key)}
-      >
-        <Count>{conversations.length}</Count>
-      </GroupHeader>,
-      // Somebody may write to a scheduled conversation from a chat app: it stands in both groups.
+      { key, height: ROW_HEIGHT, element: header },
+      // A conversation can belong to a job and to a chat app: it stands in both groups.
       ...(isOpen ? nestedRows(sidebar, conversations, `${key}/`) : []),
     ];
   });
-  return [<SectionTitle key={`title:${title}`}>{title}</SectionTitle>, ...rows];
+  return [title(name), ...rows];
 }
 
-const nestedRows = (sidebar: SidebarState, conversations: ConversationSummary[], keyPrefix = ''): Rows =>
+const nestedRows = (sidebar: SidebarState, conversations: ConversationSummary[], keyPrefix = ''): ListRow[] =>
   conversations.map((conversation) =>
     renderConversationItem(sidebar, conversation, { rowKey: keyPrefix + conversation.id, isNested: true }),
   );
 
+function folderSections(
+  sidebar: SidebarState,
+  folders: ConversationFolder[],
+  inFolders: ReadonlyMap<string, ConversationSummary[]>,
+): ListRow[] {
+  const sorted = folders.toSorted((a, b) => a.sortOrder - b.sortOrder);
+  return sorted.flatMap((folder, place) => {
+    const header = {
+      key: FOLDER_DROP + folder.id,
+      height: ROW_HEIGHT + (place === 0 ? GAP : 0),
+      element: <DroppableFolderHeader folder={folder} sidebar={sidebar} />,
+    };
+    if (!sidebar.expandedGroups.has(folder.id)) return [header];
+    const conversations = inFolders.get(folder.id);
+    if (conversations) return [header, ...nestedRows(sidebar, conversations)];
+    const emptyFolder = <p className="list-empty-folder">{sidebar.text.emptyFolder}</p>;
+    return [header, { key: `empty:${folder.id}`, height: ROW_HEIGHT, element: emptyFolder }];
+  });
+}
+
 const ARCHIVED = 'archived';
 
-function archivedSection(sidebar: SidebarState, archived: ConversationSummary[]): Rows {
+function archivedSection(sidebar: SidebarState, archived: ConversationSummary[]): ListRow[] {
   if (archived.length === 0) return [];
   const { text, expandedGroups, toggleGroup, onUnarchive } = sidebar;
   const isOpen = expandedGroups.has(ARCHIVED);
   const header = (
     <GroupHeader
-      key={ARCHIVED}
       rowKey={ARCHIVED}
       label={text.archived}
       isOpen={isOpen}
@@ -204,7 +193,6 @@ function archivedSection(sidebar: SidebarState, archived: ConversationSummary[])
       <Count>{archived.length}</Count>
     </GroupHeader>
   );
-  if (!isOpen) return [header];
   const rows = archived.map((conversation) =>
     renderConversationItem(sidebar, conversation, {
       activityLevel: 'cold',
@@ -218,5 +206,5 @@ function archivedSection(sidebar: SidebarState, archived: ConversationSummary[])
       ),
     }),
   );
-  return [header, ...rows];
+  return [{ key: ARCHIVED, height: ROW_HEIGHT + GAP, element: header }, ...(isOpen ? rows : [])];
 }

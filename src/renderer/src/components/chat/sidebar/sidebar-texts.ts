@@ -1,3 +1,5 @@
+import { PENDING_CONVERSATION_TITLE } from '../../../hooks/chat/conversation-title-generation';
+
 const en = {
   conversations: 'Conversations',
   conversationList: 'Conversations',
@@ -74,3 +76,7 @@ const zh: typeof en = {
 
 export const TEXT = { en, zh };
 export type SidebarText = typeof en;
+
+/** What stands in the place of a title that is still to come is kept in one language, and read in both. */
+export const titleToShow = (title: string, text: SidebarText): string =>
+  title === PENDING_CONVERSATION_TITLE ? text.naming : title;
