@@ -4,6 +4,8 @@ import { flushSync } from 'react-dom';
 const FRAME_MS = 16;
 /** How long the window rests after drawing, in terms of what the drawing took. */
 const REST_FACTOR = 3;
+/** And no longer than this: the more text comes together meanwhile, the longer the next drawing takes. */
+const MAX_REST_MS = 200;
 
 /**
  * A text that grows arrives in more pieces than anybody can see. This hands it on at most once for each frame, and less
@@ -22,7 +24,8 @@ export function useSteadyText(text: string, isGrowing: boolean): string {
       timer.current = undefined;
       const startedAt = performance.now();
       flushSync(() => setShown(latest.current)); // at once, so that only the drawing is measured
-      restMs.current = Math.max(FRAME_MS, REST_FACTOR * (performance.now() - startedAt));
+      const tookMs = performance.now() - startedAt;
+      restMs.current = Math.min(MAX_REST_MS, Math.max(FRAME_MS, REST_FACTOR * tookMs));
     }, restMs.current);
   }, [text, isGrowing]);
   useEffect(() => () => clearTimeout(timer.current), []);

@@ -54,17 +54,16 @@ export function useChatEditor({ onSkillsChange, onToolsChange }: ChipListeners) 
     else handleChange(inputType);
   };
 
-  // A field elsewhere takes the browser's only selection away; back here it would begin at the first letter.
-  const lastCaret = useRef<Range | null>(null);
+  // A field elsewhere takes the browser's only selection away; back here it would begin at the first letter. A range
+  // would not do: it forgets its place when the whole composer changes its own.
+  const lastCaret = useRef<StaticRange | null>(null);
   const handleBlur = ({ currentTarget }: FocusEvent) => {
     const selection = getSelection();
     const isInside = selection?.rangeCount && currentTarget.contains(selection.anchorNode);
-    if (isInside) lastCaret.current = selection.getRangeAt(0).cloneRange();
+    if (isInside) lastCaret.current = new StaticRange(selection.getRangeAt(0));
   };
-  const handleFocus = () => {
-    if (!lastCaret.current) return;
-    getSelection()?.removeAllRanges();
-    getSelection()?.addRange(lastCaret.current);
+  const handleFocus = ({ currentTarget }: FocusEvent) => {
+    if (lastCaret.current) restoreCaret(currentTarget, lastCaret.current);
   };
 
   useEffect(() => {
@@ -104,6 +103,16 @@ export function useChatEditor({ onSkillsChange, onToolsChange }: ChipListeners) 
       onFocus: handleFocus,
     },
   };
+}
+
+function restoreCaret(
+  editor: Element,
+  { startContainer, startOffset, endContainer, endOffset }: StaticRange,
+): void {
+  const isThere = (node: Node, offset: number) =>
+    editor.contains(node) && offset <= (node instanceof Text ? node.length : node.childNodes.length);
+  if (!isThere(startContainer, startOffset) || !isThere(endContainer, endOffset)) return;
+  getSelection()?.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset);
 }
 
 /** More than the one line break that the browser leaves behind. */
