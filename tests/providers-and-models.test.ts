@@ -25,10 +25,10 @@ const tick = (name: string) => app.page.locator(`aria/${name}[role="checkbox"]`)
 const type = async (field: string, text: string) => {
   await app.page.locator(field).click({ count: 3 });
   await app.page.keyboard.press('Backspace');
-  await app.page.keyboard.type(text);
+  if (text) await app.page.keyboard.sendCharacter(text);
 };
-const saveDialog = async () => {
-  await press('Save');
+const leaveDialog = async (by: 'Save' | 'Cancel') => {
+  await press(by);
   await expect.poll(() => app.page.$('[role=dialog]')).toBeNull();
 };
 const storedModels = () => app.api('getModels');
@@ -46,7 +46,7 @@ test('a person adds a provider with two models, changes them and removes everyth
   await press('Test Connection');
   await tick('played-small');
   await tick('played-large');
-  await saveDialog();
+  await leaveDialog('Save');
 
   const [, provider] = await app.api('getProviders');
   expect(provider).toMatchObject({ name: 'Custom', baseURL: model.url, apiKey: model.apiKey });
@@ -64,11 +64,11 @@ test('a person adds a provider with two models, changes them and removes everyth
   const contextWindow = 'aria/Context Window (tokens)[role="spinbutton"]';
   await pressIn('Played Small', 'Edit');
   await type(contextWindow, '-');
-  await saveDialog();
+  await leaveDialog('Save');
   expect(await stored('Played Small')).toHaveProperty('contextWindow', 32_000);
   await pressIn('Played Small', 'Edit');
   await type(contextWindow, '');
-  await saveDialog();
+  await leaveDialog('Save');
   expect(await stored('Played Small')).not.toHaveProperty('contextWindow');
 
   await pressIn('Played Small', 'Duplicate');
@@ -87,7 +87,9 @@ test('a test that ends after its dialog was closed says nothing to the next prov
   await pressIn('Played models', 'Edit');
   await press('Test Connection');
   await expect.poll(() => model.openRequests).toBe(1);
-  await press('Cancel');
+  await leaveDialog('Cancel');
+  const focused = () => app.page.evaluate('document.activeElement.ariaLabel');
+  await expect.poll(focused).toBe('Edit'); // where the person came from
   await press('Add Provider');
   answer();
   await expect.poll(() => model.requests.at(-1)?.path).toBe('/models'); // the window has heard and asked on

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { Dialog as Radix } from 'radix-ui';
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 
 import { classNames } from '../../lib/class-names';
 import { useLanguage } from '../../lib/language';
@@ -40,6 +40,7 @@ export function Dialog({
   className,
 }: DialogProps) {
   const text = TEXT[useLanguage()];
+  const opener = useRef<Element | null>(null);
   const keepOpen = (event: Event) => event.preventDefault();
   return (
     <Radix.Root open={open} onOpenChange={(next) => next || onClose()}>
@@ -51,7 +52,14 @@ export function Dialog({
               className,
             )}
             style={{ maxWidth: width }}
-            onOpenAutoFocus={focusFirstField}
+            onOpenAutoFocus={(event) => {
+              opener.current = document.activeElement;
+              focusFirstField(event);
+            }}
+            onCloseAutoFocus={(event) => {
+              event.preventDefault(); // the library would look for a trigger, which is not part of this dialog
+              returnFocus(opener.current);
+            }}
             onEscapeKeyDown={dismissable ? undefined : keepOpen}
             onInteractOutside={(event) => {
               if (!dismissable || isToast(event.target)) event.preventDefault();
@@ -96,6 +104,12 @@ function focusFirstField(event: Event): void {
   const dialog = event.target as HTMLElement;
   const field = dialog.querySelector<HTMLElement>('input:not([type="checkbox"]), textarea, select');
   (field ?? dialog).focus({ preventScroll: true });
+}
+
+/** Not when the person has gone on to something else while the dialog faded away. */
+function returnFocus(opener: Element | null): void {
+  const isFree = !document.activeElement || document.activeElement === document.body;
+  if (isFree && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
 }
 
 /** Toasts lie beside every dialog; dismissing one must not dismiss the dialog too. */
