@@ -87,9 +87,9 @@ test('Impatience at the end changes nothing', () => {
 });
 
 test.each<[string, Change]>([
-  ['sends a message', { status: 'submitted', messages: [question, { ...question, id: 'new' }] }],
-  ['opens another conversation', { conversationKey: 'b' }],
-])('A person who has left the end sees it again when she %s', (_, change) => {
+  ['Sending a message', { status: 'submitted', messages: [question, { ...question, id: 'new' }] }],
+  ['Opening another conversation', { conversationKey: 'b' }],
+])('%s brings a person who has left the end back to it', (_, change) => {
   const list = openList('ready');
   list.press('wheel', { deltaY: -900 });
   list.scrollBy(-900);
