@@ -6,8 +6,11 @@ import { getStoredVaultPath } from './data-folders';
 import type { SessionMetaEntry } from './session-records';
 import { sessionStore } from './session-store';
 
-/** The conversation as a window shows it, with the answer that is being written; null when it cannot be loaded. */
-export async function readConversation(id: string): Promise<Conversation | null> {
+/**
+ * The conversation as a window shows it, with the answer that is being written; null when it cannot be loaded. A window
+ * that wants to show the end at once asks for the newest messages alone.
+ */
+export async function readConversation(id: string, newest = Infinity): Promise<Conversation | null> {
   const vaultPath = getStoredVaultPath();
   if (!vaultPath) return null;
   try {
@@ -17,7 +20,7 @@ export async function readConversation(id: string): Promise<Conversation | null>
     const meta = session.getLastSessionMeta();
     return {
       ...conversation,
-      messages: live ? withMessage(conversation.messages, live) : conversation.messages,
+      messages: (live ? withMessage(conversation.messages, live) : conversation.messages).slice(-newest),
       ...(meta && shownMeta(meta)),
     };
   } catch (error) {

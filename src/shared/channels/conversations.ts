@@ -10,7 +10,8 @@ import type { SnapshotUpdatePayload } from '../types/stream-events';
 
 export const CONVERSATION_CHANNELS = {
   CONVERSATION_LIST: request<[], ConversationSummary[]>('conv:list'),
-  CONVERSATION_GET: request<[id: string], Conversation | null>('conv:get'),
+  /** With `newest` only so many messages, the last ones. */
+  CONVERSATION_GET: request<[id: string, newest?: number], Conversation | null>('conv:get'),
   CONVERSATION_SAVE: request<[conv: Conversation], { success: boolean; error?: string }>('conv:save'),
   CONVERSATION_DELETE: request<[id: string], void>('conv:delete'),
   CONVERSATION_RENAME: request<[id: string, title: string], void>('conv:rename'),

@@ -74,6 +74,22 @@ test('of several conversations opened at once, the last one wins, on screen and 
   expect(bridge.callsOf('sessionLoad')).toEqual([['b']]);
 });
 
+test('of a long conversation the end comes first, and the rest without disturbing what goes on', async () => {
+  const texts = Array.from({ length: 120 }, (_, index) => `${index}`);
+  const whole = later<Conversation>();
+  const stored = bridge.store('long', ...texts);
+  const end = { ...stored, messages: stored.messages.slice(-50) };
+  bridge.play({ conversationGet: async (_, newest) => (newest === 50 ? end : whole.promise) });
+  const opening = chat.switchConversation('long');
+  await settled();
+  expect(shown().texts).toEqual(texts.slice(70));
+
+  void chat.sendMessage('And now?');
+  whole.resolve({ ...stored });
+  await opening;
+  expect(shown().texts).toEqual([...texts, 'And now?', '']);
+});
+
 test('a late reload never reaches a conversation that has gone on or left the screen', async () => {
   await chat.switchConversation('a');
   const stored = later<Conversation>();

@@ -89,11 +89,11 @@ export function playBridge(members: Partial<BridgeApi> = {}) {
       Object.assign(conversations.get(id)!, { title: 'New Conversation' });
       return { sessionId: id, sessionFile: '' };
     },
-    conversationGet: async (id) => {
+    conversationGet: async (id, newest = Infinity) => {
       const stored = conversations.get(id);
       const [run] = runsOf(id);
       const live = run?.text ? [message(run.request.assistantMessageId ?? '', 'assistant', run.text)] : [];
-      return stored ? { ...stored, messages: [...stored.messages, ...live] } : null;
+      return stored ? { ...stored, messages: [...stored.messages, ...live].slice(-newest) } : null;
     },
     conversationList: async () =>
       [...conversations.values()].map(({ id, title }) => ({

@@ -33,6 +33,9 @@ let draft: Draft = { folderId: null };
 /** Counts the person's moves between conversations: of several, only the answers to the latest one count. */
 let latestMove = 0;
 
+/** The end of a conversation is what people look at. It is there long before all of a long one has arrived. */
+const NEWEST_FIRST = 50;
+
 /** Empties the view. The conversation gets its session with its first message. */
 export function newConversation(folderId: string | null = null): void {
   leaveConversation();
@@ -78,7 +81,7 @@ export async function switchConversation(
   const move = ++latestMove;
   const isLatest = () => move === latestMove;
 
-  const stored = await readConversation(id);
+  const stored = await readConversation(id, id === getShownId() ? undefined : NEWEST_FIRST);
   if (!isLatest()) return;
   if (!stored) return clearLastActiveConversationId();
   const open = getConversation(id);
@@ -97,6 +100,7 @@ export async function switchConversation(
   });
   const activeCanvas = await findDraftCanvas(id).catch(() => null);
   changeConversation(id, { activeCanvas });
+  if (!isAhead && stored.messages.length === NEWEST_FIRST) await addEarlierMessages(id);
 }
 
 export async function openLastConversation(onModelRestored: (modelId: string) => void): Promise<void> {
@@ -104,22 +108,31 @@ export async function openLastConversation(onModelRestored: (modelId: string) =>
   if (id) await switchConversation(id, onModelRestored).catch(clearLastActiveConversationId);
 }
 
+async function addEarlierMessages(id: string): Promise<void> {
+  if (!getConversation(id)) return; // the person has moved on
+  const stored = await readConversation(id);
+  changeConversation(id, ({ messages }) => {
+    const known = stored?.messages.findIndex((message) => message.id === messages[0]?.id) ?? 0;
+    return known > 0 && stored ? { messages: [...stored.messages.slice(0, known), ...messages] } : {};
+  });
+}
+
 /** Shows what the session holds now, unless something newer has come on screen meanwhile. */
 export async function reloadConversation(id: string): Promise<void> {
-  const shown = getConversation(id)?.messages;
+  const shown = getConversation(id)?.messages.at(-1);
   const stored = await readConversation(id);
   if (!stored) return;
-  changeConversation(id, ({ messages }) => (messages === shown ? { messages: stored.messages } : {}));
+  changeConversation(id, ({ messages }) => (messages.at(-1) === shown ? { messages: stored.messages } : {}));
 }
 
 /** Asks again when a run has ended while the answer was on its way: the end of it would be missing. */
-async function readConversation(id: string): Promise<Conversation | null> {
+async function readConversation(id: string, newest?: number): Promise<Conversation | null> {
   let isOutdated = false;
   const unsubscribe = window.api.onConversationSnapshotUpdate(({ sessionId, status }) => {
     isOutdated ||= sessionId === id && status === 'done';
   });
-  const stored = await window.api.conversationGet(id).finally(unsubscribe);
-  return isOutdated ? readConversation(id) : stored;
+  const stored = await window.api.conversationGet(id, newest).finally(unsubscribe);
+  return isOutdated ? readConversation(id, newest) : stored;
 }
 
 /** Puts a summary in the place of older messages, of this conversation and of no other. */

@@ -1,4 +1,4 @@
-import { fireEvent, render, screen } from '@testing-library/react';
+import { fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import type { ChatMessage, MessagePart, ToolCallPart } from '../../../../../shared/types/messages';
@@ -39,18 +39,21 @@ const draw = (props: Partial<MessageListProps>) => (
 const bubbles = () =>
   [...document.querySelectorAll<HTMLElement>('[data-message-id]')].map(({ dataset }) => dataset.messageId);
 
-test('Of a long conversation the end is drawn, and older messages when they are asked for', () => {
+test('Of a long conversation the end is drawn, and older messages when they are asked for', async () => {
   const messages = [{ ...say('user', 'hidden', text('Begin')), isMeta: true }, ...talk(40)];
+  const drawn = (count: number, first: string) =>
+    waitFor(() => expect([bubbles().length, bubbles()[0]]).toEqual([count, first]));
   const { rerender } = render(draw({ messages }));
-  expect([bubbles().length, bubbles()[0]]).toEqual([16, 'm24']);
+  await drawn(16, 'm24');
 
   fireEvent.click(screen.getByText('Load 16 earlier messages'));
-  expect([bubbles().length, bubbles()[0]]).toEqual([32, 'm8']);
+  await drawn(32, 'm8');
   fireEvent.click(screen.getByText('Load 8 earlier messages'));
-  expect([bubbles().length, screen.queryByText(/earlier/)]).toEqual([40, null]);
+  await drawn(40, 'm0');
+  expect(screen.queryByText(/earlier/)).toBeNull();
 
   rerender(draw({ messages: talk(30).map((message) => ({ ...message, id: `other ${message.id}` })) }));
-  expect(bubbles()).toHaveLength(16);
+  await drawn(16, 'other m14');
 });
 
 test('What a compaction has summarised is folded', () => {

@@ -1,5 +1,5 @@
 import { Archive, ChevronUp } from 'lucide-react';
-import { memo, useLayoutEffect, useRef, useState } from 'react';
+import { memo, useLayoutEffect, useRef } from 'react';
 
 import type { ChatStatus } from '../../../../../shared/types/chat';
 import type { CompactResult } from '../../../../../shared/types/compaction';
@@ -16,10 +16,7 @@ import { keepEndInView } from './keep-end-in-view';
 import { letMessagesRise } from './let-messages-rise';
 import { MessageBubble } from './MessageBubble';
 import type { ReadingProps } from './MessagePartView';
-
-/** How many messages are drawn at first; an older one costs nothing until somebody asks for it. */
-const INITIAL_RENDERED_MESSAGE_COUNT = 16;
-const RENDERED_MESSAGE_CHUNK_SIZE = 16;
+import { RENDERED_MESSAGE_CHUNK_SIZE, useDrawnMessages } from './use-drawn-messages';
 
 const TEXT = {
   en: {
@@ -36,6 +33,8 @@ const NO_IDS: ReadonlySet<string> = new Set();
 const NO_DELIVERABLES: Deliverable[] = [];
 
 export interface MessageListProps extends ReadingProps {
+  /** Without one, another first message means another conversation. */
+  conversationId?: string | null;
   /** Oldest first. */
   messages: ChatMessage[];
   status: ChatStatus;
@@ -49,6 +48,7 @@ export interface MessageListProps extends ReadingProps {
 
 /** One conversation, and at its foot what the agent is doing or waits for. */
 export const MessageList = memo(function MessageList({
+  conversationId,
   messages,
   status,
   isCompacting = false,
@@ -62,18 +62,11 @@ export const MessageList = memo(function MessageList({
   const old = visible.filter(({ id }) => compactedMessageIds.has(id));
   const recent = visible.filter(({ id }) => !compactedMessageIds.has(id));
 
-  const conversationKey = visible[0]?.id ?? '';
-  const [shownKey, setShownKey] = useState(conversationKey);
-  const [renderedRecentCount, setRenderedRecentCount] = useState(INITIAL_RENDERED_MESSAGE_COUNT);
-  if (conversationKey !== shownKey) {
-    setShownKey(conversationKey);
-    setRenderedRecentCount(INITIAL_RENDERED_MESSAGE_COUNT);
-  }
-  const drawn = recent.slice(-renderedRecentCount);
-  const hiddenCount = recent.length - drawn.length;
+  const conversationKey = conversationId ?? visible[0]?.id ?? '';
+  const list = useRef<HTMLDivElement>(null);
+  const { drawn, hiddenCount, drawEarlier } = useDrawnMessages(list, recent, conversationKey);
   const isAnswering = status === 'submitted' || status === 'streaming';
 
-  const list = useRef<HTMLDivElement>(null);
   const end = useRef<ReturnType<typeof keepEndInView>>(null);
   useLayoutEffect(() => {
     end.current = keepEndInView(list.current!);
@@ -88,7 +81,7 @@ export const MessageList = memo(function MessageList({
   useLayoutEffect(() => {
     if (risen.current.conversationKey !== conversationKey)
       risen.current = { conversationKey, ids: new Set() };
-    return letMessagesRise(list.current!, risen.current.ids);
+    letMessagesRise(list.current!, risen.current.ids);
   }, [animationKey, conversationKey]);
 
   const drawReplies = (shown: ChatMessage[], isAtEnd: boolean) =>
@@ -122,15 +115,7 @@ export const MessageList = memo(function MessageList({
         )}
         {hiddenCount > 0 && (
           <div className="load-earlier">
-            <Button
-              variant="ghost"
-              size="sm"
-              onClick={() => {
-                // The browser holds in place what is being read, but not at the very top.
-                list.current?.scrollBy(0, 1);
-                setRenderedRecentCount((count) => count + RENDERED_MESSAGE_CHUNK_SIZE);
-              }}
-            >
+            <Button variant="ghost" size="sm" onClick={drawEarlier}>
               <ChevronUp />
               {text.loadEarlier(Math.min(hiddenCount, RENDERED_MESSAGE_CHUNK_SIZE))}
             </Button>

@@ -43,6 +43,7 @@ export function keepEndInView(list: HTMLElement) {
   const letGo = () => {
     follower.cancel();
     isOn = false;
+    lastScrollTop = list.scrollTop; // the follower's last step is still to be reported
   };
 
   // Much grows without a new message: text that is drawn a little later, pictures and diagrams that have been loaded.
@@ -72,7 +73,7 @@ export function keepEndInView(list: HTMLElement) {
     if (follower.isFollowing()) return;
     // A small step up from the end is no wish to be taken back there; and an end that a picture has just pushed away
     // was not left by the person.
-    if (isNearEnd()) isOn ||= moved >= 0;
+    if (isNearEnd()) isOn ||= moved > 0;
     else isOn &&= moved > 0;
   });
 
