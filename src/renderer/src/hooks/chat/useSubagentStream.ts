@@ -68,7 +68,7 @@ export function followSubagents(): () => void {
   const subscriptions = [
     api.onSubagentStart(({ subagentId: id, ...start }) => {
       put({ id, ...start, status: 'running', parts: [], turns: 0, toolCalls: 0, startTime: Date.now() });
-      if (isStartedOnScreen()) openSubagent(id);
+      if (isStartedOnScreen() && !isWriting()) openSubagent(id);
     }),
     api.onSubagentProgress((progress) => {
       useSubagentStream.setState({ progress });
@@ -109,6 +109,10 @@ export function followSubagents(): () => void {
 function put(run: SubagentRun): void {
   useSubagentStream.setState(({ subagents }) => ({ subagents: new Map(subagents).set(run.id, run) }));
 }
+
+/** What opens by itself must not come between a person and the words on their way. */
+const isWriting = (): boolean =>
+  document.activeElement?.matches('[contenteditable]') === true && document.activeElement.textContent !== '';
 
 /** The events do not say whose sub-agent it is. One of another conversation must not open beside this one. */
 const isStartedOnScreen = (): boolean =>

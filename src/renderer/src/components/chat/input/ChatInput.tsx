@@ -38,6 +38,7 @@ export interface ChatInputHandle {
   removeTool: (name: string) => void;
   /** Offers notes and tools at the end of the text. */
   triggerMention: () => void;
+  focus: () => void;
 }
 
 export interface ChatInputProps
@@ -127,6 +128,7 @@ export function ChatInput({
     },
     removeTool: (name) => remove(findTool(name)),
     triggerMention,
+    focus,
   }));
 
   const chooseSkill = (skill: SkillListItem) => {

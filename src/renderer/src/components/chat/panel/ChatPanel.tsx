@@ -6,6 +6,7 @@ import type { AIService } from '../../../services/AIService';
 import { ChatSkeleton } from '../../ui/Skeleton';
 import { ChatEmptyState } from '../empty-state/ChatEmptyState';
 import { SCENARIOS } from '../empty-state/scenarios';
+import type { ChatInputHandle } from '../input/ChatInput';
 import { ChatConversationArea } from './ChatConversationArea';
 import { ChatPanelOverlays, type OpenContextMenu } from './ChatPanelOverlays';
 import { useConversationCompact } from './compaction/useConversationCompact';
@@ -65,9 +66,15 @@ export function ChatPanel({
   }, [pendingSwitchConversationId, onSwitchConversationConsumed, switchConversation]);
   useEffect(() => window.api.onScheduleExecutionResult(() => void loadConversations()), [loadConversations]);
 
+  const input = useRef<ChatInputHandle>(null);
+  const startConversation = (folderId?: string) => {
+    session.newConversation(folderId);
+    input.current?.focus();
+  };
   const composer = useMovable(
     <PanelComposer
       {...modelChoice}
+      input={input}
       session={session}
       language={language}
       yoloMode={yoloMode}
@@ -119,7 +126,7 @@ export function ChatPanel({
             jobs={scheduleJobs}
             conversationPreviewLines={conversationPreviewLines}
             activeId={conversationId}
-            onNew={session.newConversation}
+            onNew={() => startConversation()}
             onSelect={quietly(switchConversation)}
             onContextMenu={(event, conversation) => {
               event.preventDefault();
@@ -140,6 +147,7 @@ export function ChatPanel({
         contextMenu={contextMenu}
         language={language}
         onCloseContextMenu={() => setContextMenu(null)}
+        onWrite={() => input.current?.focus()}
       />
     </div>
   );

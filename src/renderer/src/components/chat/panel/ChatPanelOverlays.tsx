@@ -19,6 +19,8 @@ interface ChatPanelOverlaysProps {
   contextMenu: OpenContextMenu | null;
   language: Language;
   onCloseContextMenu: () => void;
+  /** Somebody types without a field to type in. */
+  onWrite: () => void;
 }
 
 /** What floats above the chat. */
@@ -27,6 +29,7 @@ export function ChatPanelOverlays({
   contextMenu,
   language,
   onCloseContextMenu,
+  onWrite,
 }: ChatPanelOverlaysProps) {
   const rename = async (id: string) => {
     const title = await askText({ title: 'Rename conversation:', value: contextMenu?.conversation.title });
@@ -59,7 +62,7 @@ export function ChatPanelOverlays({
           onClose={onCloseContextMenu}
         />
       )}
-      <SubagentSidebar />
+      <SubagentSidebar onWrite={onWrite} />
     </>
   );
 }

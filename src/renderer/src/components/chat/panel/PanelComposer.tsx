@@ -1,5 +1,5 @@
 import { TriangleAlert } from 'lucide-react';
-import { useRef } from 'react';
+import type { RefObject } from 'react';
 import { toast } from 'sonner';
 
 import type { Language, ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
@@ -27,6 +27,7 @@ export interface ModelChoice {
 }
 
 interface PanelComposerProps extends ModelChoice {
+  input: RefObject<ChatInputHandle | null>;
   session: ChatSession;
   language: Language;
   yoloMode: boolean;
@@ -36,10 +37,9 @@ interface PanelComposerProps extends ModelChoice {
 }
 
 /** Writes to the conversation on screen: at once, or after the answer that is still on its way. */
-export function PanelComposer({ session, ...props }: PanelComposerProps) {
+export function PanelComposer({ session, input, ...props }: PanelComposerProps) {
   const { language, models, selectedModelId } = props;
   const { conversationId, status, setSelectedTools, sendMessage, stopGeneration } = session;
-  const input = useRef<ChatInputHandle>(null);
   const { attachments, attachFile, dropFiles, removeAttachment, clearAttachments } = useChatAttachments();
   const queue = useQueuedChatSends(session);
 

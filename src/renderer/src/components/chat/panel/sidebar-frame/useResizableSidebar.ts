@@ -1,4 +1,9 @@
-import { type MouseEvent as ReactMouseEvent, useCallback, useEffect, useState } from 'react';
+import { type MouseEvent as ReactMouseEvent, useEffect, useState } from 'react';
+
+import { useMediaQuery } from '../../../../hooks/useMediaQuery';
+
+/** Where the text is magnified as well, a column beside the chat would leave no room for it. */
+const NARROW_WINDOW_PX = 640;
 
 /** Where the drag of the edge began. */
 interface Drag {
@@ -8,7 +13,9 @@ interface Drag {
 
 /** The width of a side column whose edge can be dragged. Nothing of it is stored. */
 export function useResizableSidebar({ minWidth = 160, maxWidth = 450, initialWidth = 240 } = {}) {
-  const [sidebarCollapsed, setSidebarCollapsed] = useState(false);
+  const isWindowNarrow = useMediaQuery(`(max-width: ${NARROW_WINDOW_PX}px)`);
+  const [isCollapsed, setIsCollapsed] = useState<boolean>(); // as the person wants it
+  const sidebarCollapsed = isCollapsed ?? isWindowNarrow;
   const [sidebarWidth, setSidebarWidth] = useState(initialWidth);
   const [drag, setDrag] = useState<Drag | null>(null);
 
@@ -35,6 +42,6 @@ export function useResizableSidebar({ minWidth = 160, maxWidth = 450, initialWid
       event.preventDefault(); // no text is to be selected on the way
       setDrag({ x: event.clientX, width: sidebarWidth });
     },
-    toggleSidebarCollapsed: useCallback(() => setSidebarCollapsed((collapsed) => !collapsed), []),
+    toggleSidebarCollapsed: () => setIsCollapsed(!sidebarCollapsed),
   };
 }

@@ -1,5 +1,6 @@
 import { Clock, Coins, Cpu, RotateCw, Wrench, X } from 'lucide-react';
-import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { flushSync } from 'react-dom';
 
 import type { MessagePart } from '../../../../../../shared/types/messages';
 import {
@@ -27,8 +28,11 @@ const closeUnlessOpen = (open: boolean) => {
   if (!open) closeSubagent();
 };
 
-/** The work of one sub-agent as it goes on. Only this is drawn anew while it does. */
-export function SubagentSidebar() {
+/**
+ * The work of one sub-agent as it goes on. Only this is drawn anew while it does. `onWrite` gives the keys back to the
+ * composer: the sheet may have opened by itself when somebody was about to write.
+ */
+export function SubagentSidebar({ onWrite }: { onWrite: () => void }) {
   const subagent = useSubagentStream(({ subagents, activeSubagentId }) =>
     subagents.get(activeSubagentId ?? ''),
   );
@@ -36,30 +40,37 @@ export function SubagentSidebar() {
   const { agentType, agentName, status, prompt, turns, maxTurns } = subagent;
   const { icon: Icon, tone } = getAgentVariant(agentType);
   const title = `${getAgentTypeLabel(agentType)} · ${agentName}`;
+  const leaveToWrite = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) => {
+    if (key.length > 1 || key === ' ' || ctrlKey || metaKey || altKey) return;
+    flushSync(closeSubagent); // this very letter is to arrive
+    onWrite();
+  };
   return (
     <Sheet open onOpenChange={closeUnlessOpen} width={420} label={title} className={tone}>
-      <header className="flex shrink-0 items-center gap-2 border-b py-2 pr-2 pl-4">
-        <h2 className="min-w-0 flex-1 truncate text-sm font-semibold">{title}</h2>
-        {status === 'running' && <Spinner />}
-        <Icon className="size-4 text-(--tone)" />
-        <IconButton label="关闭" onClick={closeSubagent}>
-          <X />
-        </IconButton>
-      </header>
-      <OtherSubagents activeSubagentId={subagent.id} />
-      <p className="line-clamp-2 shrink-0 border-b bg-muted/50 px-4 py-2 text-xs text-muted-foreground">
-        {prompt}
-      </p>
-      <Transcript key={subagent.id} {...subagent} />
-      {status === 'running' && maxTurns > 0 && (
-        <div className="h-0.5 shrink-0 bg-muted">
-          <div
-            className="h-full bg-(--tone) transition-[width] duration-slow"
-            style={{ width: `${Math.min(100, (turns / maxTurns) * 100)}%` }}
-          />
-        </div>
-      )}
-      <Footer {...subagent} />
+      <div className="contents" onKeyDown={leaveToWrite}>
+        <header className="flex shrink-0 items-center gap-2 border-b py-2 pr-2 pl-4">
+          <h2 className="min-w-0 flex-1 truncate text-sm font-semibold">{title}</h2>
+          {status === 'running' && <Spinner />}
+          <Icon className="size-4 text-(--tone)" />
+          <IconButton label="关闭" onClick={closeSubagent}>
+            <X />
+          </IconButton>
+        </header>
+        <OtherSubagents activeSubagentId={subagent.id} />
+        <p className="line-clamp-2 shrink-0 border-b bg-muted/50 px-4 py-2 text-xs text-muted-foreground">
+          {prompt}
+        </p>
+        <Transcript key={subagent.id} {...subagent} />
+        {status === 'running' && maxTurns > 0 && (
+          <div className="h-0.5 shrink-0 bg-muted">
+            <div
+              className="h-full bg-(--tone) transition-[width] duration-slow"
+              style={{ width: `${Math.min(100, (turns / maxTurns) * 100)}%` }}
+            />
+          </div>
+        )}
+        <Footer {...subagent} />
+      </div>
     </Sheet>
   );
 }
