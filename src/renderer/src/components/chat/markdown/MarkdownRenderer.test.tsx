@@ -18,13 +18,20 @@ test('links and footnotes find what explains them elsewhere in the text', () => 
 - C[^b]^[inline **note**]
 
 [p]: https://example.com/p
-[^a]: Note A
-[^b]: Note B`);
-  expect([...text.querySelectorAll('sup')].map((mark) => mark.textContent)).toEqual(['1', '2', '1', '3']);
+[^a]: Note A, not D[^d]
+[^b]: Note B
+[^d]: Note D`);
+  expect([...text.querySelectorAll(':not(section *) > sup')].map((mark) => mark.textContent)).toEqual([
+    '1',
+    '2',
+    '1',
+    '3',
+  ]);
   expect([...text.querySelectorAll('section li')].map((note) => note.textContent?.trim())).toEqual([
     'Note B ↩',
-    'Note A ↩',
+    'Note A, not D4 ↩',
     'inline note ↩',
+    'Note D ↩',
   ]);
   const [first] = text.querySelectorAll<HTMLAnchorElement>('sup a');
   expect(text.querySelector(first!.hash)?.textContent).toContain('Note B');
@@ -119,11 +126,13 @@ test('pictures come from the web, from the disk and from the vault', async () =>
   );
   await waitFor(() => expect(text.textContent).toContain('图片加载失败: obsidian-local-image:gone.png'));
   const data = (path: string) => `data:image/png;base64,${btoa(path)}`;
-  expect([...text.querySelectorAll('img')].map(({ src, width }) => [src, width])).toEqual([
-    ['https://example.com/a.png', 0],
-    [data('C:/b.png'), 300],
-    [data('/vault/n.md/c d.png'), 0],
-  ]);
+  expect([...text.querySelectorAll('img')].map(({ src, style }) => [src, style.width, style.height])).toEqual(
+    [
+      ['https://example.com/a.png', '', ''],
+      [data('C:/b.png'), '300px', '200px'],
+      [data('/vault/n.md/c d.png'), '', ''],
+    ],
+  );
 });
 
 test('a text made to keep the parser busy for minutes is shown as it stands', () => {

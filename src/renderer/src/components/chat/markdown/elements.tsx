@@ -1,4 +1,12 @@
-import { type ComponentProps, type ReactNode, createContext, createElement, memo, useContext } from 'react';
+import {
+  type ComponentProps,
+  type MouseEvent,
+  type ReactNode,
+  createContext,
+  createElement,
+  memo,
+  useContext,
+} from 'react';
 import type { Components, ExtraProps } from 'react-markdown';
 
 import { decodeAddress } from '../../../lib/decode-address';
@@ -74,7 +82,7 @@ function Link({ node: _node, href = '', children, ...rest }: ComponentProps<'a'>
   const noteOrder = useContext(NoteOrderContext);
   const text = useInlineText(children);
   const label = 'data-footnote-ref' in rest && decodeAddress(href.replace(/^#.*?-fn-/, ''));
-  const openPage = (event: React.MouseEvent) => {
+  const openPage = (event: MouseEvent) => {
     if (!/^https?:/i.test(href)) return;
     event.preventDefault();
     if (onOpenWebPreview && !event.shiftKey && !event.metaKey && !event.ctrlKey) onOpenWebPreview(href);
@@ -82,7 +90,7 @@ function Link({ node: _node, href = '', children, ...rest }: ComponentProps<'a'>
   };
   return (
     <a href={href} {...rest} onClick={openPage}>
-      {label ? noteOrder.split(' ').indexOf(label) + 1 : text}
+      {(label && noteOrder.split(' ').indexOf(label) + 1) || text}
     </a>
   );
 }

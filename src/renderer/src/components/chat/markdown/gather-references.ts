@@ -37,10 +37,9 @@ export function gatherReferences(blocks: MarkdownBlock[]): GatheredReferences {
     });
     return brought.length > 0 ? { text: [...brought, text].join('\n\n') } : block;
   });
-  const texts = [...notes].map((mark) => definitions.get(mark));
   return {
     body,
-    notes: notes.size > 0 ? [[...notes].join(' '), ...texts].join('\n\n') : '',
+    notes: notes.size > 0 ? [[...notes].join(' '), ...definitions.values()].join('\n\n') : '',
     noteOrder: [...notes].map((mark) => mark.slice(2, -1)).join(' '),
   };
 }

@@ -50,8 +50,7 @@ export function ImageInMarkdown({ src, alt = '', activeFilePath }: ImageInMarkdo
           src={data}
           alt={caption}
           loading="lazy"
-          width={size?.width}
-          height={size?.height}
+          style={size ?? undefined}
           data-sized={size?.height !== undefined || undefined}
           hidden={isBroken}
           onError={() => setIsBroken(!isLocalImage(src))}
