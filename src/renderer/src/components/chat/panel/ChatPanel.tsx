@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from 'react';
+import { type MouseEvent, useCallback, useEffect, useRef, useState } from 'react';
 
+import type { ConversationSummary } from '../../../../../shared/types/conversations';
 import type { Language } from '../../../../../shared/types/settings';
 import { useChatSession } from '../../../hooks/chat/useChatSession';
 import type { AIService } from '../../../services/AIService';
@@ -10,8 +11,8 @@ import type { ChatInputHandle } from '../input/ChatInput';
 import { ChatConversationArea } from './ChatConversationArea';
 import { ChatPanelOverlays, type OpenContextMenu } from './ChatPanelOverlays';
 import { useConversationCompact } from './compaction/useConversationCompact';
-import { ConversationSidebar } from './ConversationSidebar';
 import { type ModelChoice, PanelComposer } from './PanelComposer';
+import { PanelSidebar } from './PanelSidebar';
 import { PanelTopBar } from './PanelTopBar';
 import { PetChatSync } from './pet/PetChatSync';
 import { quietly } from './quietly';
@@ -47,7 +48,7 @@ export function ChatPanel({
     },
   });
   const { conversationId, status, isEmpty, isRestoring } = session;
-  const { switchConversation, loadConversations } = session;
+  const { newConversation, switchConversation, loadConversations } = session;
   const { density, yoloMode, toggleYolo, scheduleJobs } = useChatSettings();
   const { isCompacting, compactedMessageIds, handleCompactStart } = useConversationCompact({
     conversationId,
@@ -56,6 +57,10 @@ export function ChatPanel({
   });
   const sidebar = useResizableSidebar();
   const [contextMenu, setContextMenu] = useState<OpenContextMenu | null>(null);
+  const openContextMenu = useCallback((event: MouseEvent, conversation: ConversationSummary) => {
+    event.preventDefault();
+    setContextMenu({ x: event.clientX, y: event.clientY, conversation });
+  }, []);
   const chatPane = useRef<HTMLDivElement>(null);
   useChatPanelAnimations(chatPane, { conversationId, isEmpty, status });
 
@@ -67,10 +72,13 @@ export function ChatPanel({
   useEffect(() => window.api.onScheduleExecutionResult(() => void loadConversations()), [loadConversations]);
 
   const input = useRef<ChatInputHandle>(null);
-  const startConversation = (folderId?: string) => {
-    session.newConversation(folderId);
-    input.current?.focus();
-  };
+  const startConversation = useCallback(
+    (folderId?: string) => {
+      newConversation(folderId);
+      input.current?.focus();
+    },
+    [newConversation],
+  );
   const composer = useMovable(
     <PanelComposer
       {...modelChoice}
@@ -121,17 +129,17 @@ export function ChatPanel({
     <div className="chat-panel">
       <ChatSidebarShell
         sidebarElement={
-          <ConversationSidebar
-            conversations={session.conversations}
+          <PanelSidebar
+            session={session}
             jobs={scheduleJobs}
+            models={models}
+            providers={modelChoice.providers}
+            language={language}
             conversationPreviewLines={conversationPreviewLines}
-            activeId={conversationId}
-            onNew={() => startConversation()}
-            onSelect={quietly(switchConversation)}
-            onContextMenu={(event, conversation) => {
-              event.preventDefault();
-              setContextMenu({ x: event.clientX, y: event.clientY, conversation });
-            }}
+            onNew={startConversation}
+            isCollapsed={sidebar.sidebarCollapsed}
+            onToggleCollapse={sidebar.toggleSidebarCollapsed}
+            onContextMenu={openContextMenu}
           />
         }
         sidebarCollapsed={sidebar.sidebarCollapsed}

@@ -4,6 +4,7 @@ import type { ConversationFolder, ConversationSummary } from '../../../../../sha
 import type { Language } from '../../../../../shared/types/settings';
 import { askConfirm, askText } from '../../ui/ask';
 import { DropdownMenu, MenuItem, MenuSeparator, MenuSub } from '../../ui/Menu';
+import { splitTags } from '../sidebar/split-tags';
 
 const TEXT = {
   en: {
@@ -150,9 +151,3 @@ export function ConversationContextMenu({
     </DropdownMenu>
   );
 }
-
-export const splitTags = (answer: string): string[] =>
-  answer
-    .split(/[,，]/)
-    .map((tag) => tag.trim())
-    .filter(Boolean);

@@ -64,7 +64,7 @@ export function ConversationSidebarItem({
       {...listeners}
       onClick={(event) => {
         if (event.shiftKey || isSelecting) toggleSelected(id);
-        else void sidebar.onSelect(id);
+        else sidebar.onSelect(id);
       }}
       onContextMenu={(event) => !isEditing && sidebar.onContextMenu?.(event, conversation)}
       actions={

@@ -8,7 +8,7 @@ import type { Language, ModelConfig, ProviderConfig } from '../../../../../share
 export interface ConversationActions {
   onNew: () => void;
   onNewInFolder: (folderId: string) => void;
-  onSelect: (id: string) => Promise<void>;
+  onSelect: (id: string) => void;
   onDelete: (id: string) => Promise<void>;
   onRename: (id: string, title: string) => Promise<void>;
   onPin: (id: string) => Promise<void>;
