@@ -1,9 +1,9 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 
 const KEY = 'desktop_nav_expanded';
 
 /** Whether the navigation rail shows its words. The window remembers it. */
-export function useRailExpanded(): [boolean, (expanded: boolean) => void] {
+export function useRailExpanded() {
   const [isExpanded, setIsExpanded] = useState(() => {
     try {
       return localStorage.getItem(KEY) === 'true';
@@ -11,15 +11,12 @@ export function useRailExpanded(): [boolean, (expanded: boolean) => void] {
       return false;
     }
   });
-  return [
-    isExpanded,
-    (expanded) => {
-      setIsExpanded(expanded);
-      try {
-        localStorage.setItem(KEY, String(expanded));
-      } catch {
-        // A full or forbidden storage: the next window begins folded.
-      }
-    },
-  ];
+  useEffect(() => {
+    try {
+      localStorage.setItem(KEY, String(isExpanded));
+    } catch {
+      // A full or forbidden storage: the next window begins folded.
+    }
+  }, [isExpanded]);
+  return [isExpanded, setIsExpanded] as const;
 }

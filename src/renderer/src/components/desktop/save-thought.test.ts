@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import { isWebAddress, saveThought } from './save-thought';
 
@@ -17,6 +17,12 @@ test('a thought never replaces another one of the same second', async () => {
     'Inbox/2026-03-04T05-06-07-2.md': 'two',
     'Inbox/2026-03-04T05-06-07-3.md': 'three',
   });
+});
+
+test('an inbox that is no folder is reported, not tried for ever', async () => {
+  const readFileContent = vi.fn().mockResolvedValue({ content: '', error: 'ENOTDIR: not a directory' });
+  Object.assign(window, { api: { readFileContent } });
+  await expect(saveThought('one', 'list.md')).rejects.toThrow('ENOTDIR');
 });
 
 test.each([

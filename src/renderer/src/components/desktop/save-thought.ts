@@ -12,5 +12,6 @@ export async function saveThought(thought: string, inboxPath: string, now = new 
 
 async function exists(path: string): Promise<boolean> {
   const { error } = await window.api.readFileContent(path);
-  return !error?.includes('ENOENT');
+  if (error && !error.includes('ENOENT')) throw new Error(error); // every other name would fail the same way
+  return !error;
 }

@@ -36,8 +36,9 @@ export function EndpointForm({
 }: EndpointFormProps) {
   const text = LLM_CONFIG_TEXT[language];
   const form = useRef<HTMLFormElement>(null);
-  const [test, setTest] = useState<'running' | ProviderTestResult>();
-  const latest = useRef(endpoint);
+  const [lastTest, setLastTest] = useState<{ endpoint: Endpoint; result?: ProviderTestResult }>();
+  const test = lastTest?.endpoint === endpoint ? lastTest : undefined; // says nothing about what was typed since
+  const isTesting = test !== undefined && !test.result;
   const isComplete = Object.values(endpoint).every((value) => value.trim() !== '');
 
   useEffect(() => {
@@ -46,20 +47,15 @@ export function EndpointForm({
     form.current?.scrollIntoView({ block: 'end', behavior: prefersReducedMotion() ? 'auto' : 'smooth' });
   }, []);
 
-  const edit = (part: Partial<Endpoint>) => {
-    const edited = { ...endpoint, ...part };
-    latest.current = edited;
-    setTest(undefined);
-    onChange(edited);
-  };
+  const edit = (part: Partial<Endpoint>) => onChange({ ...endpoint, ...part });
   const runTest = async () => {
-    setTest('running');
+    setLastTest({ endpoint });
     const { baseURL, apiKey } = endpoint;
     const result = await window.api.testProvider({ baseURL, apiKey }).catch((error: unknown) => ({
       success: false,
       message: (error instanceof Error && error.message) || 'Unknown error',
     }));
-    if (latest.current === endpoint) setTest(result); // it tells nothing about what was typed since
+    setLastTest((last) => (last?.endpoint === endpoint ? { endpoint, result } : last));
   };
   const submit = (event: FormEvent) => {
     event.preventDefault();
@@ -109,16 +105,16 @@ export function EndpointForm({
           </div>
         </div>
       )}
-      {test && test !== 'running' && <TestResult result={test} language={language} />}
+      {test?.result && <TestResult result={test.result} language={language} />}
       <div className="flex flex-wrap items-center justify-end gap-2">
         <Button
           variant="outline"
           className="mr-auto"
-          busy={test === 'running'}
+          busy={isTesting}
           disabled={!isComplete}
           onClick={() => void runTest()}
         >
-          {test === 'running' ? text.testing : text.testConnection}
+          {isTesting ? text.testing : text.testConnection}
         </Button>
         <Button variant="ghost" onClick={onSkip}>
           {text.skipBtn}

@@ -41,6 +41,18 @@ test('another provider brings its address and model and keeps the key', () => {
   });
 });
 
+test('a test answers also when the provider was chosen twice', async () => {
+  const testProvider = vi.fn().mockResolvedValue({ success: true, message: '' });
+  Object.assign(window, { api: { testProvider } });
+  open(true);
+  click(/^Bring Your Own Key/);
+  click(/^OpenAI$/);
+  type(document.querySelector('input[type=password]')!, 'sk-1');
+  click(/^OpenAI$/);
+  click(/^Test Connection$/);
+  await screen.findByText('Connection successful (0ms)');
+});
+
 test('without a vault the person picks one first, and may go on without a model', async () => {
   Object.assign(window, { api: { selectFolder: async () => '/notes' } });
   const { onVaultSelect, onComplete } = open(false);
