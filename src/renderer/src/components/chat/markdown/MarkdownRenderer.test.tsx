@@ -21,11 +21,12 @@ test('links and footnotes find what explains them elsewhere in the text', () => 
 [^a]: Note A, not D[^d]
 [^b]: Note B
 [^d]: Note D`);
-  expect([...text.querySelectorAll(':not(section *) > sup')].map((mark) => mark.textContent)).toEqual([
+  expect([...text.querySelectorAll('sup')].map((mark) => mark.textContent)).toEqual([
     '1',
     '2',
     '1',
     '3',
+    '4', // in a note
   ]);
   expect([...text.querySelectorAll('section li')].map((note) => note.textContent?.trim())).toEqual([
     'Note B ↩',
