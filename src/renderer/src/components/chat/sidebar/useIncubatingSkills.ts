@@ -6,6 +6,7 @@ export function useIncubatingSkills(projects: string[]): ReadonlyMap<string, str
   const names = JSON.stringify(projects); // the same names are the same list, however often they are gathered
 
   useEffect(() => {
+    if (names === '[]') return;
     let isCurrent = true;
     const askFor = async (project: string): Promise<[string, string[]]> => {
       const skills = await window.api.incubatingGet(project).catch(() => []);

@@ -1,0 +1,209 @@
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
+import { playBridge } from '../../../hooks/chat/played-bridge';
+import { ConversationSidebar } from './ConversationSidebar';
+import type { ConversationSidebarProps } from './sidebar-props';
+
+const row = (id: string, more: Partial<ConversationSummary> = {}): ConversationSummary => ({
+  id,
+  title: `About ${id}`,
+  updatedAt: Date.now(),
+  messageCount: 1,
+  preview: '',
+  isPinned: false,
+  isArchived: false,
+  hasCustomTitle: false,
+  ...more,
+});
+const folder = (id: string, name: string, sortOrder: number) =>
+  ({ id, name, sortOrder }) as ConversationFolder;
+
+const done = () => vi.fn(() => Promise.resolve());
+const actions = () => ({
+  onToggleCollapse: vi.fn(),
+  onNew: vi.fn(),
+  onNewInFolder: vi.fn(),
+  onSelect: vi.fn(),
+  onContextMenu: vi.fn(),
+  onDelete: done(),
+  onRename: done(),
+  onPin: done(),
+  onUnpin: done(),
+  onUnarchive: done(),
+  onMoveToFolder: done(),
+  onReorderPinned: done(),
+  onCreateFolder: done(),
+  onRenameFolder: done(),
+  onDeleteFolder: done(),
+  onBatchDelete: done(),
+  onBatchArchive: done(),
+  onBatchMoveToFolder: done(),
+  onBatchAddTags: done(),
+});
+
+let on: ReturnType<typeof actions>;
+function show(conversations: ConversationSummary[], more: Partial<ConversationSidebarProps> = {}) {
+  const props: ConversationSidebarProps = {
+    conversations,
+    folders: [],
+    jobs: [],
+    models: [],
+    providers: [],
+    activeId: null,
+    isCollapsed: false,
+    language: 'en',
+    conversationPreviewLines: 0,
+    ...on,
+    ...more,
+  };
+  return render(<ConversationSidebar {...props} />);
+}
+
+beforeEach(() => {
+  on = actions();
+  playBridge({ incubatingGet: async (project) => (project === 'Garden' ? ['sow', 'reap'] : []) });
+  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(2000); // there is no layout here
+});
+afterEach(() => vi.restoreAllMocks());
+
+const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
+/** Buttons on a row are there while the pointer is. */
+const pressOn = (rowName: string, name: string) => {
+  const frame = screen.getByRole('button', { name: rowName }).parentElement!;
+  fireEvent.pointerMove(frame);
+  fireEvent.click(within(frame).getByRole('button', { name }));
+};
+const write = (value: string) => fireEvent.input(document.activeElement!, { target: { value } });
+const hit = (key: string, more = {}) => fireEvent.keyDown(document.activeElement!, { key, ...more });
+const leave = () => act(() => (document.activeElement as HTMLElement).blur());
+
+test.each([
+  ['Enter', ' Tea ', () => hit('Enter'), ['a', 'Tea']],
+  ['leaving the field', 'Tea', leave, ['a', 'Tea']],
+  [
+    'Enter without a change, which makes the title the person’s own',
+    'About a',
+    () => hit('Enter'),
+    ['a', 'About a'],
+  ],
+  ['nothing but blanks', '  ', () => hit('Enter'), undefined],
+  ['Escape', 'Tea', () => hit('Escape'), undefined],
+])('a conversation is renamed in its place: %s', (_, typed, finish, sent) => {
+  show([row('a')]);
+  pressOn('About a', 'Rename');
+  write(typed);
+  finish();
+  expect(on.onRename.mock.calls).toEqual(sent ? [sent] : []);
+  expect(screen.queryByRole('textbox')).toBeNull();
+});
+
+test('the keys of an input method are not meant for the name', () => {
+  show([row('a')]);
+  pressOn('About a', 'Rename');
+  write('ni hao');
+  hit('Enter', { isComposing: true });
+  hit('Escape', { keyCode: 229 });
+  expect(screen.getByRole('textbox')).toBe(document.activeElement);
+  write('你好');
+  hit('Enter');
+  expect(on.onRename.mock.calls).toEqual([['a', '你好']]);
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: 'About a' })); // the keys go on from there
+});
+
+test('folders are made, named and opened', () => {
+  show([row('a', { folderId: 'f1' }), row('b', { folderId: 'gone' })], {
+    folders: [folder('f2', 'Work', 2), folder('f1', 'Home', 1)],
+  });
+  press('New Folder');
+  hit('Enter');
+  write(' Trips ');
+  hit('Enter');
+  expect(on.onCreateFolder.mock.calls).toEqual([['Trips']]);
+
+  pressOn('Home', 'Rename');
+  hit('Enter');
+  pressOn('Home', 'Rename');
+  write('House');
+  hit('Enter');
+  expect(on.onRenameFolder.mock.calls).toEqual([['f1', 'House']]); // an unchanged name is not sent
+
+  pressOn('Home', 'New conversation');
+  expect(on.onNewInFolder.mock.calls).toEqual([['f1']]);
+  press('Home');
+  press('Work');
+  const shown = screen.getAllByRole('button').map((button) => button.getAttribute('aria-label'));
+  expect(shown.filter((name) => /Home|Work|About/.test(name ?? ''))).toEqual(['Home', 'About a', 'Work']);
+  expect(screen.getByText('Empty (drag chat here)')).toBeTruthy();
+  expect(screen.queryByText('About b')).toBeNull(); // its folder is not there
+});
+
+test('conversations of projects, jobs and chat apps wait in their groups', async () => {
+  show(
+    [
+      row('a', { projectId: 'Garden' }),
+      row('b', { scheduledJobId: 'j1', channelInfo: { platform: 'feishu', chatId: '1', title: 'Mei' } }),
+      row('c', { scheduledJobId: 'gone' }),
+      row('d', { isArchived: true, isPinned: true }),
+    ],
+    { jobs: [{ id: 'j1', name: 'Briefing' }] as ConversationSidebarProps['jobs'], language: 'zh' },
+  );
+  await screen.findByText('2'); // skills that grow in the project
+  for (const name of ['Garden', 'Briefing', '飞书', '已归档']) press(name);
+  expect(screen.getAllByText(/^About/).map((title) => title.textContent)).toEqual([
+    'About a',
+    'About b', // stands in both groups
+    'About b',
+    'About d',
+  ]);
+  pressOn('About d', '取消归档');
+  expect(on.onUnarchive.mock.calls).toEqual([['d']]);
+});
+
+test('several conversations are chosen and dealt with at once', async () => {
+  show([row('a'), row('b'), row('c'), row('d', { isArchived: true })], {
+    folders: [folder('f1', 'Home', 1)],
+  });
+  press('About a');
+  expect(on.onSelect.mock.calls).toEqual([['a']]);
+  fireEvent.click(screen.getByRole('button', { name: 'About c' }), { shiftKey: true });
+  press('About a');
+  expect(screen.getByText('2 selected')).toBeTruthy();
+
+  vi.spyOn(console, 'error').mockReturnValue(); // the failure is logged
+  on.onBatchArchive.mockRejectedValueOnce(new Error('The disk is full'));
+  press('Archive');
+  await waitFor(() => expect(on.onBatchArchive).toHaveBeenCalled());
+  expect(screen.getByText('2 selected')).toBeTruthy(); // it can be tried again
+
+  press('Tag');
+  write(' tea，, bees ');
+  fireEvent.click(await screen.findByRole('button', { name: 'OK' }));
+  await waitFor(() =>
+    expect(on.onBatchAddTags.mock.calls).toEqual([
+      [
+        ['c', 'a'],
+        ['tea', 'bees'],
+      ],
+    ]),
+  );
+  await waitFor(() => expect(screen.queryByText('2 selected')).toBeNull());
+
+  fireEvent.click(screen.getByRole('button', { name: 'About b' }), { shiftKey: true });
+  press('All');
+  press('Delete');
+  await screen.findByText('Delete 3 conversations?');
+  fireEvent.click(within(screen.getByRole('alertdialog')).getByRole('button', { name: 'Delete' }));
+  await waitFor(() => expect(on.onBatchDelete.mock.calls).toEqual([[['a', 'b', 'c']]]));
+});
+
+test('Control+Shift+S goes to the search, and what it finds nowhere is said', () => {
+  show([row('a'), row('b', { channelInfo: { platform: 'slack', chatId: '1', title: 'Mei' } })]);
+  hit('S', { ctrlKey: true, shiftKey: true });
+  expect(document.activeElement).toBe(screen.getByRole('searchbox'));
+  write('about b');
+  expect(screen.queryByText('No conversations yet')).toBeNull();
+  write('nothing like it');
+  expect(screen.getByText('No conversations yet')).toBeTruthy();
+});
