@@ -26,14 +26,18 @@ function openList(status: ChatStatus = 'streaming') {
     },
   });
   const end = keepEndInView(list);
-  const tell = (changed: Change = {}) =>
-    end.update({ conversationKey: 'a', messages: [question], status, ...changed });
+  let shown: Required<Change> = { conversationKey: 'a', messages: [question], status };
+  const tell = (changed: Change = {}) => {
+    shown = { ...shown, ...changed };
+    end.update(shown);
+  };
   const distance = () => sizes.scrollHeight - sizes.clientHeight - scrollTop;
   tell();
   list.dispatchEvent(new Event('scroll'));
   return {
     tell,
     distance,
+    stretch: (by: number) => (sizes.scrollHeight += by),
     /** Answers how far the end is away a second after the text has grown. */
     grow(by = 300): number {
       sizes.scrollHeight += by;
@@ -76,6 +80,16 @@ test('A small step up is not taken back, and a step down to the end takes the te
   expect(list.grow(20)).toBe(70);
   list.press('wheel', { deltaY: 50 });
   list.scrollBy(50);
+  expect(list.grow()).toBe(0);
+});
+
+test('An end that was pushed away before the last step was reported has not been left by anybody', () => {
+  const list = openList();
+  list.stretch(-1000);
+  list.tell({ conversationKey: 'b' });
+  vi.advanceTimersByTime(100);
+  list.stretch(1000); // earlier messages
+  list.scrollBy(0);
   expect(list.grow()).toBe(0);
 });
 

@@ -28,7 +28,7 @@ export function keepEndInView(list: HTMLElement) {
   let isAnswering = false;
   let conversationKey = '';
   let questionId = '';
-  let lastScrollTop = 0;
+  let last = { scrollTop: 0, scrollHeight: 0 };
 
   const follow = () => follower.follow(list, { preventScrollUp: true });
   const showEnd = () => {
@@ -43,7 +43,7 @@ export function keepEndInView(list: HTMLElement) {
   const letGo = () => {
     follower.cancel();
     isOn = false;
-    lastScrollTop = list.scrollTop; // the follower's last step is still to be reported
+    last = { ...last, scrollTop: list.scrollTop }; // the follower's last step is still to be reported
   };
 
   // Much grows without a new message: text that is drawn a little later, pictures and diagrams that have been loaded.
@@ -68,13 +68,14 @@ export function keepEndInView(list: HTMLElement) {
     if (!KEYS_TOWARDS_END.has(key)) letGo();
   });
   on('scroll', () => {
-    const moved = list.scrollTop - lastScrollTop;
-    lastScrollTop = list.scrollTop;
+    const { scrollTop, scrollHeight } = list;
+    const moved = scrollTop - last.scrollTop;
+    const hasGrown = scrollHeight !== last.scrollHeight;
+    last = { scrollTop, scrollHeight };
     if (follower.isFollowing()) return;
-    // A small step up from the end is no wish to be taken back there; and an end that a picture has just pushed away
-    // was not left by the person.
+    // A small step up from the end is no wish to be taken back there, and what has just grown moves the view by itself.
     if (isNearEnd()) isOn ||= moved > 0;
-    else isOn &&= moved > 0;
+    else if (moved < 0 && !hasGrown) isOn = false;
   });
 
   return {
