@@ -88,7 +88,7 @@ test('An end that was pushed away before the last step was reported has not been
   list.stretch(-1000);
   list.tell({ conversationKey: 'b' });
   vi.advanceTimersByTime(100);
-  list.stretch(1000); // earlier messages
+  list.stretch(1200); // earlier messages
   list.scrollBy(0);
   expect(list.grow()).toBe(0);
 });
