@@ -4,7 +4,7 @@
   const root = document.documentElement;
   if (new URLSearchParams(location.search).get('windowType') === 'pet') root.dataset.window = 'pet';
   try {
-    root.className = localStorage.getItem('last_look') ?? '';
+    root.className = localStorage.getItem('last_look') ?? 'theme-linear'; // that of a new installation
   } catch {
     // No storage, no memory: the page begins in its base look.
   }

@@ -49,6 +49,7 @@ export function Dialog({
           <Radix.Content
             className={classNames(
               'ui-dialog data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in',
+              !bare && 'short:overflow-y-auto',
               className,
             )}
             style={{ maxWidth: width }}
@@ -83,7 +84,13 @@ export function Dialog({
                 </IconButton>
               </header>
             )}
-            <div className={classNames('min-h-0 flex-1 overflow-y-auto', !bare && 'px-5 pt-1 pb-5')}>
+            <div
+              className={classNames(
+                'min-h-0 flex-1 overflow-y-auto',
+                // Between a header and buttons that stay, a short window would leave a single line.
+                !bare && 'px-5 pt-1 pb-5 short:flex-none short:overflow-visible',
+              )}
+            >
               {children}
             </div>
             {footer && (

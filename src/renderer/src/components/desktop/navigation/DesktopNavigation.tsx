@@ -73,7 +73,8 @@ export function DesktopNavigation({
       </div>
       {/* What is at the bottom stays in sight; only in a very low window does everything scroll. */}
       <div className="flex min-h-0 flex-1 flex-col overflow-x-hidden overflow-y-auto [scrollbar-width:none]">
-        <div className="drag-region flex min-h-32 flex-1 flex-col gap-0.5 overflow-x-hidden overflow-y-auto px-2 pt-1 [scrollbar-width:none]">
+        {/* In a low window these fade out towards the bottom: there is more below. */}
+        <div className="drag-region flex min-h-32 flex-1 flex-col gap-0.5 overflow-x-hidden overflow-y-auto mask-b-from-[calc(100%-1rem)] px-2 pt-1 pb-4 [scrollbar-width:none]">
           {TAB_GROUPS.map(({ label, tabs }, place) => (
             <Group key={label} label={label} isExpanded={isExpanded} isFirst={place === 0}>
               {tabButtons(tabs)}

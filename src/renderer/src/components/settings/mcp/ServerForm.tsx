@@ -48,7 +48,7 @@ export function ServerForm({ server, onSave, onCancel }: ServerFormProps) {
       onSubmit={(event) => void submit(event)}
       spellCheck={false}
       autoComplete="off"
-      className="flex scroll-my-4 flex-col gap-4"
+      className="flex scroll-mt-14 scroll-mb-4 flex-col gap-4"
     >
       <FormRow label="服务器名称" description="唯一标识，仅允许字母、数字、横线和下划线">
         <Input
