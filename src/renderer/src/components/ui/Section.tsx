@@ -25,7 +25,7 @@ export function Section({ title, icon, description, children }: SectionProps) {
         </div>
         {description && <p className="mt-0.5 pl-8.5 text-xs text-muted-foreground">{description}</p>}
       </header>
-      <div className="flex flex-col gap-4 p-4">{children}</div>
+      <div className="flex flex-col gap-4 p-4 max-sm:p-3">{children}</div>
     </section>
   );
 }

@@ -84,7 +84,7 @@ export function ModelSettingsCard({
         </div>
       </div>
       <div className="ml-auto flex flex-wrap items-center gap-x-3 gap-y-1">
-        <label className="flex items-center gap-2 text-xs whitespace-nowrap text-muted-foreground">
+        <label className="flex flex-wrap items-center gap-x-2 text-xs whitespace-nowrap text-muted-foreground">
           {text.role}:
           <Select
             value={model.role ?? 'primary'}
@@ -95,7 +95,7 @@ export function ModelSettingsCard({
             <option value="secondary">{text.secondary}</option>
           </Select>
         </label>
-        <div className="ml-auto flex">
+        <div className="ml-auto flex flex-wrap justify-end">
           {isDefault ? (
             <span className="w-8" /> // keeps the columns of the cards in line
           ) : (
