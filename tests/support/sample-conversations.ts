@@ -61,10 +61,12 @@ const CONVERSATIONS: SampleConversation[] = [
 ];
 
 /** Gives a vault a past: conversations of today, of this week and of long ago. */
-export function writeSampleConversations(vault: string): void {
+export const writeSampleConversations = (vault: string): void => writeConversations(vault, CONVERSATIONS);
+
+export function writeConversations(vault: string, conversations: SampleConversation[]): void {
   const folder = join(vault, '.marigrove', 'sessions');
   mkdirSync(folder, { recursive: true });
-  for (const conversation of CONVERSATIONS) {
+  for (const conversation of conversations) {
     const time = new Date(Date.now() - conversation.hoursAgo * 3_600_000);
     const timestamp = time.toISOString();
     const id = newSessionId(time);

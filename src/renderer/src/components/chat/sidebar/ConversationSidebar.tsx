@@ -1,10 +1,10 @@
-import { memo, type RefObject, useEffect, useRef, useState } from 'react';
+import { memo, type RefObject, startTransition, useEffect, useOptimistic, useRef, useState } from 'react';
 
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { BatchActionBar } from './BatchActionBar';
 import { CollapsedSidebar } from './CollapsedSidebar';
 import { ConversationDragArea, type DraggedConversation } from './ConversationDragArea';
-import { decideDrop, type Drop } from './decide-drop';
+import { applyDrop, decideDrop, type Drop } from './decide-drop';
 import { EdgeHandle } from './EdgeHandle';
 import type { ConversationSidebarProps } from './sidebar-props';
 import { sidebarRows } from './sidebar-rows';
@@ -37,7 +37,7 @@ export const ConversationSidebar = memo(function ConversationSidebar(props: Conv
 
 /** Lives while the sidebar is open: what was searched, selected and unfolded is forgotten when it closes. */
 function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLInputElement | null> }) {
-  const { conversations, folders, language, onNew, onToggleCollapse } = props;
+  const { folders, language, onNew, onToggleCollapse } = props;
   const text = TEXT[language];
   const [searchQuery, setSearchQuery] = useState('');
   const [activeTagFilter, setActiveTagFilter] = useState<string | null>(null);
@@ -46,7 +46,9 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
   const [editingKey, setEditingKey] = useState<string | null>(null);
   const [dragged, setDragged] = useState<DraggedConversation | null>(null);
 
-  const data = useConversationSidebarData({ ...props, searchQuery, activeTagFilter });
+  // What was let go lies in its new place at once, not only when that has been stored.
+  const [conversations, showDrop] = useOptimistic(props.conversations, applyDrop);
+  const data = useConversationSidebarData({ ...props, conversations, searchQuery, activeTagFilter });
   const incubatingByProject = useIncubatingSkills([...data.inProjects.keys()]);
 
   const known = new Set(conversations.map(({ id }) => id));
@@ -63,17 +65,17 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
     editingKey,
     setEditingKey,
   };
-  const drop = (change: Drop, id: string) => {
-    const work =
-      'folderId' in change
-        ? props.onMoveToFolder(id, change.folderId)
-        : props.onReorderPinned(change.pinnedIds);
-    work.catch(reportUnsaved);
-  };
+  const handleDrop = (drop: Drop, id: string) =>
+    startTransition(async () => {
+      showDrop({ drop, id });
+      const work =
+        'folderId' in drop ? props.onMoveToFolder(id, drop.folderId) : props.onReorderPinned(drop.pinnedIds);
+      await work.catch(reportUnsaved);
+    });
   /** What dragging does to the pinned ones; folders are in the context menu. */
   const movePinned = (id: string, step: number) => {
-    const change = decideDrop(id, data.sortableIds[data.sortableIds.indexOf(id) + step], data.sortableIds);
-    if (change) drop(change, id);
+    const drop = decideDrop(id, data.sortableIds[data.sortableIds.indexOf(id) + step], data.sortableIds);
+    if (drop) handleDrop(drop, id);
   };
 
   return (
@@ -98,7 +100,7 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
         sortableIds={data.sortableIds}
         dragged={dragged}
         onDrag={setDragged}
-        onDrop={drop}
+        onDrop={handleDrop}
       >
         <SidebarList
           label={text.conversationList}

@@ -43,6 +43,7 @@ export function ConversationSidebarItem({
     id: rowKey,
     data: { conversation },
     disabled: { draggable: isEditing }, // there the pointer selects text
+    animateLayoutChanges: () => false, // it stands where it was let go
   });
 
   const endEditing = (name: string | null) => {

@@ -1,5 +1,7 @@
 import { arrayMove } from '@dnd-kit/sortable';
 
+import type { ConversationSummary } from '../../../../../shared/types/conversations';
+
 /** Before the id of a folder where conversations can be dropped. */
 export const FOLDER_DROP = 'folder:';
 
@@ -17,3 +19,14 @@ export function decideDrop(
   if (from < 0 || to < 0 || from === to) return undefined;
   return { pinnedIds: arrayMove(pinnedIds, from, to) };
 }
+
+/** What the list looks like once the drop has been stored. */
+export const applyDrop = (
+  conversations: ConversationSummary[],
+  { drop, id }: { drop: Drop; id: string },
+): ConversationSummary[] =>
+  conversations.map((row) => {
+    if ('folderId' in drop) return row.id === id ? { ...row, folderId: drop.folderId } : row;
+    const place = drop.pinnedIds.indexOf(row.id);
+    return place < 0 ? row : { ...row, pinnedOrder: place + 1 };
+  });

@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+
+import { openChatScreen } from './support/chat-screen';
+import { writeConversations } from './support/sample-conversations';
+
+type Chat = Awaited<ReturnType<typeof openChatScreen>>;
+
+/** The chat with a past, told from the newest to the oldest. */
+async function openWith(conversations: { title: string; meta?: object }[]) {
+  const chat = await openChatScreen();
+  writeConversations(
+    chat.vault,
+    conversations.map((talk, hoursAgo) => ({ hoursAgo, question: 'Tell me more', ...talk })),
+  );
+  await chat.page.reload();
+  await chat.sees(conversations[0]!.title);
+  return chat;
+}
+
+const find = async ({ page }: Chat, name: string) => (await page.waitForSelector(`::-p-aria(${name})`))!;
+
+/** Lets go when the list has had time to answer. */
+async function drag(chat: Chat, name: string, target: string): Promise<void> {
+  const [from, to] = [
+    await (await find(chat, name)).clickablePoint(),
+    await (await find(chat, target)).clickablePoint(),
+  ];
+  const { mouse } = chat.page;
+  await mouse.move(from.x, from.y);
+  await mouse.down();
+  await mouse.move(to.x, to.y, { steps: 8 });
+  await chat.page.waitForSelector('.list-dragged');
+  await mouse.up();
+}
+
+/** What the list reads from top to bottom. */
+const read = ({ page }: Chat) =>
+  page.$$eval('[data-row] > button', (rows) => rows.map((row) => row.ariaLabel ?? ''));
+
+test('conversations are put into folders and in order, with the mouse and with the keys', async () => {
+  const pinned = { pinned: true };
+  const chat = await openWith([
+    { title: 'Tea', meta: pinned },
+    { title: 'Bees', meta: pinned },
+    { title: 'Clouds', meta: pinned },
+    { title: 'Trains' },
+  ]);
+  await chat.click('New Folder');
+  await chat.page.keyboard.type('Travel');
+  await chat.press('Enter');
+  await chat.sees('Travel');
+  await drag(chat, 'Trains', 'Travel');
+  await expect
+    .poll(
+      async () => (await chat.app.api('conversationList')).find(({ title }) => title === 'Trains')?.folderId,
+    )
+    .toBe((await chat.app.api('folderList'))[0]?.id);
+
+  await drag(chat, 'Clouds', 'Tea');
+  await expect.poll(() => read(chat)).toEqual(['Clouds', 'Tea', 'Bees', 'Travel', 'New Folder']);
+  await (await find(chat, 'Clouds')).focus();
+  await chat.press('Alt+ArrowDown', 'Alt+ArrowDown');
+  await expect.poll(() => read(chat)).toEqual(['Tea', 'Bees', 'Clouds', 'Travel', 'New Folder']);
+
+  await chat.press('ArrowDown', 'ArrowRight', 'ArrowDown', 'Enter');
+  await chat.shows('Tell me more', /./);
+  expect(await chat.page.$eval('[aria-current=true]', (row) => row.ariaLabel)).toBe('Trains');
+});
+
+test('among a thousand conversations the view stays where it is while others come and go', async () => {
+  const titles = Array.from({ length: 1000 }, (_, number) => `Talk ${number}`);
+  const chat = await openWith(titles.map((title) => ({ title })));
+  await chat.page.$eval('.list-scroller', (list) => list.scrollTo(0, 15_000));
+  const placeOf = async (name: string) => (await (await find(chat, name)).boundingBox())?.y;
+  const place = await placeOf('Talk 470');
+  expect((await read(chat)).length).toBeLessThan(60);
+
+  chat.model.reply('Gladly.');
+  await chat.send('Something new');
+  await chat.shows('Something new', 'Gladly');
+  expect(await placeOf('Talk 470')).toBe(place);
+
+  await chat.press('Control+Shift+S');
+  await chat.page.keyboard.type('talk 99');
+  await expect.poll(() => read(chat)).toEqual(['New Folder', 'Talk 99', ...titles.slice(990)]);
+});
