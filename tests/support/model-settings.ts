@@ -33,7 +33,7 @@ const MODELS: ModelConfig[] = [
 ];
 
 /** Makes the played model the person's provider: `startApp({ settings: modelSettings(model) })`. */
-export function modelSettings({ url, apiKey }: ModelEndpoint) {
+export function modelSettings({ url, apiKey }: Pick<ModelEndpoint, 'url' | 'apiKey'>) {
   const provider: ProviderConfig = {
     id: 'played',
     name: 'Played models',
