@@ -2,6 +2,7 @@ import { Brain, ChevronDown } from 'lucide-react';
 import { memo, useLayoutEffect, useState } from 'react';
 
 import { classNames } from '../../../lib/class-names';
+import { useSteadyText } from '../markdown/use-steady-text';
 import { isThinkingPartActivelyStreaming } from '../thinking-block-state';
 import { FoldingBody } from './FoldingBody';
 
@@ -51,12 +52,24 @@ export const ThinkingBlock = memo(function ThinkingBlock({
           <ChevronDown />
         </button>
         <FoldingBody isOpen={isOpen}>
-          <p>{text}</p>
+          <ThoughtText text={text} isStreaming={isActive} />
         </FoldingBody>
       </section>
     </div>
   );
 });
+
+/** Line by line: the browser measures a growing paragraph anew with every word, and a long one takes it long. */
+function ThoughtText({ text, isStreaming }: { text: string; isStreaming: boolean }) {
+  const lines = useSteadyText(text, isStreaming).split('\n');
+  return (
+    <div className="thought">
+      {lines.map((line, index) => (
+        <div key={index}>{line}</div>
+      ))}
+    </div>
+  );
+}
 
 interface ThinkingLabelProps {
   isStreaming: boolean;
