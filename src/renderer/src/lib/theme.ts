@@ -23,15 +23,23 @@ export async function initTheme(): Promise<void> {
 const ignore = () => {};
 
 export function applyTheme(resolved: ResolvedTheme): void {
-  if (root.dataset.themeReady) {
-    root.classList.add('theme-transition');
-    clearTimeout(transition);
-    transition = setTimeout(() => root.classList.remove('theme-transition'), TRANSITION_MS);
-  }
-  root.classList.toggle('dark', resolved === 'dark');
-  loadHighlightTheme(resolved);
-  root.dataset.themeReady = '1';
-  rememberLook();
+  const wear = () => {
+    root.classList.toggle('dark', resolved === 'dark');
+    loadHighlightTheme(resolved);
+    root.dataset.themeReady = '1';
+    rememberLook();
+  };
+  if (!root.dataset.themeReady) return wear();
+  root.classList.add('theme-transition');
+  clearTimeout(transition);
+  transition = setTimeout(() => root.classList.remove('theme-transition'), TRANSITION_MS);
+  fadeTo(wear);
+}
+
+/** Fades from a picture of the page to the next one: one thing to animate, not every text and edge by itself. */
+function fadeTo(change: () => void): void {
+  if (!document.startViewTransition) return change();
+  document.startViewTransition(change).ready.catch(ignore); // a hidden window changes without it
 }
 
 export function applyColorTheme(colorTheme: ColorTheme | ''): void {
