@@ -44,7 +44,8 @@ const actions = () => ({
 });
 
 let on: ReturnType<typeof actions>;
-function show(conversations: ConversationSummary[], more: Partial<ConversationSidebarProps> = {}) {
+const show = (...args: Parameters<typeof sidebar>) => render(sidebar(...args));
+function sidebar(conversations: ConversationSummary[], more: Partial<ConversationSidebarProps> = {}) {
   const props: ConversationSidebarProps = {
     conversations,
     folders: [],
@@ -58,7 +59,7 @@ function show(conversations: ConversationSummary[], more: Partial<ConversationSi
     ...on,
     ...more,
   };
-  return render(<ConversationSidebar {...props} />);
+  return <ConversationSidebar {...props} />;
 }
 
 beforeEach(() => {
@@ -198,12 +199,20 @@ test('several conversations are chosen and dealt with at once', async () => {
   await waitFor(() => expect(on.onBatchDelete.mock.calls).toEqual([[['a', 'b', 'c']]]));
 });
 
-test('Control+Shift+S goes to the search, and what it finds nowhere is said', () => {
-  show([row('a'), row('b', { channelInfo: { platform: 'slack', chatId: '1', title: 'Mei' } })]);
-  hit('S', { ctrlKey: true, shiftKey: true });
-  expect(document.activeElement).toBe(screen.getByRole('searchbox'));
+test('Control+Shift+S goes to the search, and a folded sidebar forgets what was searched', () => {
+  const talks = [row('a'), row('b', { channelInfo: { platform: 'slack', chatId: '1', title: 'Mei' } })];
+  const search = () => hit('S', { ctrlKey: true, shiftKey: true });
+  const { rerender } = show(talks);
+  search();
   write('about b');
-  expect(screen.queryByText('No conversations yet')).toBeNull();
+  expect(screen.queryByText('About a')).toBeNull();
+  expect(screen.queryByText('No conversations yet')).toBeNull(); // one is in the group of its chat app
   write('nothing like it');
   expect(screen.getByText('No conversations yet')).toBeTruthy();
+
+  rerender(sidebar(talks, { isCollapsed: true }));
+  search();
+  expect(document.activeElement).toBe(document.body);
+  rerender(sidebar(talks));
+  expect(screen.getByText('About a')).toBeTruthy();
 });

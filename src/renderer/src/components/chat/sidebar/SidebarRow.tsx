@@ -35,11 +35,17 @@ export function SidebarRow({
 }: SidebarRowProps) {
   const [isPointed, setIsPointed] = useState(false);
   const [hasFocus, setHasFocus] = useState(false);
+  /** The row hears it itself: a press may begin on its button and end on one that has only just appeared. */
+  const takeClick = (event: MouseEvent) => {
+    const isOnRow = event.target instanceof Element && !event.target.closest('input, .list-row-actions');
+    if (isOnRow) onClick(event);
+  };
   return (
     <div
       className={classNames('list-row', className)}
       data-row={rowKey}
       data-nested={isNested || undefined}
+      onClick={takeClick}
       onPointerMove={() => setIsPointed(true)} // rows that scroll by beneath a resting pointer need no buttons
       onPointerLeave={() => setIsPointed(false)}
       onFocus={({ target }) => setHasFocus(target.matches(':focus-visible'))}
@@ -53,7 +59,6 @@ export function SidebarRow({
         aria-label={label}
         aria-expanded={isExpanded}
         aria-current={isCurrent || undefined}
-        onClick={onClick}
       />
       {actions && (isPointed || hasFocus) && <div className="list-row-actions">{actions()}</div>}
       <div className="list-row-content">{children}</div>

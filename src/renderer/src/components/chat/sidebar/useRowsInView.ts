@@ -37,7 +37,11 @@ export function useRowsInView(rows: ListRow[], heldKey: string | null, filter: s
     setView((last) => (last.from === from && last.to === to ? last : { from, to }));
   };
   useLayoutEffect(() => {
-    const observer = new ResizeObserver(look);
+    const observer = new ResizeObserver(() => {
+      look();
+      // What is offered for a chosen row may take the very place of that row.
+      scroller.current?.querySelector(':focus')?.scrollIntoView({ block: 'nearest' });
+    });
     if (scroller.current) observer.observe(scroller.current);
     look();
     return () => observer.disconnect();
