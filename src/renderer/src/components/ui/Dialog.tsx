@@ -116,7 +116,10 @@ function focusFirstField(event: Event): void {
 /** Not when the person has gone on to something else while the dialog faded away. */
 function returnFocus(opener: Element | null): void {
   const isFree = !document.activeElement || document.activeElement === document.body;
-  if (isFree && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+  const isThere = opener?.isConnected && opener !== document.body;
+  // A dialog that led to another view took its opener away: then the person goes on writing in the new one.
+  const next = isThere ? opener : document.querySelector('main [contenteditable="true"]');
+  if (isFree && next instanceof HTMLElement) next.focus({ preventScroll: true });
 }
 
 /** Toasts lie beside every dialog; dismissing one must not dismiss the dialog too. */

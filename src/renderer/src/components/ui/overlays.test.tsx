@@ -86,6 +86,19 @@ test('a dialog that holds what was typed closes only by its buttons', () => {
   expect(onClose).toHaveBeenCalledOnce();
 });
 
+test('a dialog that led to another view leaves the person writing there', () => {
+  const window = (open: boolean) => (
+    <>
+      <main>{open ? <button type="button" autoFocus /> : <div contentEditable tabIndex={0} />}</main>
+      <Dialog open={open} title="Search" onClose={() => {}} />
+    </>
+  );
+  const { rerender } = render(window(true));
+  rerender(window(false));
+  wait(10);
+  expect(document.activeElement).toHaveProperty('tagName', 'DIV');
+});
+
 /** Lets the question be drawn, and hands on the promise of its answer. */
 async function ask<Answer>(question: () => Promise<Answer>): Promise<{ answer: Promise<Answer> }> {
   vi.useRealTimers();
