@@ -1,4 +1,5 @@
 import { type FocusEvent, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 
 import { enterRows, focusRowByKey, moveThroughRows, rowKeyOf } from './row-focus';
 import { type ListRow, useRowsInView } from './useRowsInView';
@@ -50,7 +51,7 @@ export function SidebarList({ label, rows, heldKey, filter, onMoveRow }: Sidebar
       role="navigation"
       aria-label={label}
       tabIndex={hasFocus ? -1 : 0} // one stop on the way of the Tab key, not one for each row
-      onScroll={look}
+      onScroll={() => flushSync(look)} // later would show a gap where the rows are still missing
       onFocus={takeFocus}
       onBlur={loseFocus}
       onKeyDown={takeKey}

@@ -1,19 +1,17 @@
 import type { KeyboardEvent } from 'react';
 
 const rowsOf = (list: HTMLElement) => [...list.querySelectorAll<HTMLElement>('[data-row]')];
-const focusRow = (row: HTMLElement | undefined) => row?.querySelector('button')?.focus();
+const faceOf = (row: HTMLElement | undefined) => row?.querySelector('button');
 
-/** The arrow keys go from row to row, open and close groups. */
+/** The arrow keys go from row to row; to the right they open a group, to the left they close it. */
 export function moveThroughRows(event: KeyboardEvent<HTMLElement>): void {
   if (event.target instanceof HTMLInputElement) return;
   const rows = rowsOf(event.currentTarget);
   const place = rows.findIndex((row) => row.contains(document.activeElement));
-  const isExpanded = rows[place]?.querySelector('button')?.ariaExpanded;
-  if (event.key === 'ArrowDown') focusRow(rows[place + 1]);
-  else if (event.key === 'ArrowUp') focusRow(rows[place - 1]);
-  else if (event.key === 'ArrowRight' && isExpanded === 'false')
-    rows[place]?.querySelector('button')?.click();
-  else if (event.key === 'ArrowLeft' && isExpanded === 'true') rows[place]?.querySelector('button')?.click();
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  const before = { ArrowRight: 'false', ArrowLeft: 'true' }[event.key];
+  if (step) faceOf(rows[place + step])?.focus();
+  else if (before && before === faceOf(rows[place])?.ariaExpanded) faceOf(rows[place])?.click();
   else return;
   event.preventDefault();
 }
@@ -23,7 +21,7 @@ export function enterRows(list: HTMLElement): void {
   const { top } = list.getBoundingClientRect();
   const rows = rowsOf(list);
   const current = rows.find((row) => row.querySelector('[aria-current]'));
-  focusRow(current ?? rows.find((row) => row.getBoundingClientRect().top >= top));
+  faceOf(current ?? rows.find((row) => row.getBoundingClientRect().top >= top))?.focus();
 }
 
 /** The key of the row that an element stands on. */
@@ -31,4 +29,4 @@ export const rowKeyOf = (element: Element): string | undefined =>
   element.closest<HTMLElement>('[data-row]')?.dataset.row;
 
 export const focusRowByKey = (list: HTMLElement, key: string): void =>
-  focusRow(rowsOf(list).find((row) => row.dataset.row === key));
+  faceOf(rowsOf(list).find((row) => row.dataset.row === key))?.focus();
