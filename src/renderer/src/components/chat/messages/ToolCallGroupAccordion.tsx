@@ -1,9 +1,10 @@
 import { ChevronDown, SquareTerminal } from 'lucide-react';
-import { Fragment, useState } from 'react';
+import { Fragment, memo, useState } from 'react';
 
 import type { ToolCallPart } from '../../../../../shared/types/messages';
 import type { Language } from '../../../../../shared/types/settings';
 import { classNames } from '../../../lib/class-names';
+import { areSameProps } from '../../../lib/same-props';
 import { PartErrorBoundary } from '../PartErrorBoundary';
 import { getToolCardStatus } from '../tools/tool-status';
 import { ToolCall } from '../tools/ToolCall';
@@ -23,7 +24,7 @@ interface ToolCallGroupAccordionProps {
 }
 
 /** Tool calls in a row: open while they run, and afterwards one line that names them. */
-export function ToolCallGroupAccordion({
+export const ToolCallGroupAccordion = memo(function ToolCallGroupAccordion({
   parts,
   language,
   onOpenSubagentSidebar,
@@ -68,7 +69,7 @@ export function ToolCallGroupAccordion({
       </section>
     </div>
   );
-}
+}, areSameProps);
 
 type GroupStatus = 'running' | 'success' | 'failed';
 
