@@ -22,13 +22,17 @@ export function startTooltips(): void {
     tip.textContent = text;
     document.body.append(tip);
     place(tip, owner);
+    changes.observe(owner, { attributeFilter: ['data-tip'] });
   };
   const hide = () => {
     clearTimeout(timer);
+    changes.disconnect();
     if (tip.isConnected) hiddenAt = performance.now();
     tip.remove();
     owner = null;
   };
+  /** The button under the pointer may turn into another one. */
+  const changes = new MutationObserver(hide);
   const watch = (target: EventTarget | null, waitMs: number) => {
     const next = target instanceof Element ? target.closest('[data-tip]') : null;
     if (next === owner) return;

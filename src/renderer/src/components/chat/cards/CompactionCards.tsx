@@ -7,10 +7,10 @@ import { RawText } from '../tools/ResultLines';
 
 const LABEL = '压缩对话';
 
-/** The older part of the conversation is being summarised. */
+/** The older part of the conversation is being summarised. Stays in view, for its place is far above the newest messages. */
 export const CompactLoadingCard = () => (
-  <div className="reading-inset my-3">
-    <p className="compact-card" role="status">
+  <div className="reading-inset sticky top-3 z-sticky my-3">
+    <p className="compact-card bg-card shadow-card" role="status">
       <Archive className="text-muted-foreground" />
       <strong className="shrink-0 font-medium">{LABEL}</strong>
       <span className="min-w-0 flex-1 truncate text-muted-foreground">正在生成摘要...</span>

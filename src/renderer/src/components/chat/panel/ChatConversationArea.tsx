@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode, Ref } from 'react';
+import { type ComponentProps, type ReactNode, type Ref, useEffect } from 'react';
 import { Group, Panel, Separator } from 'react-resizable-panels';
 
 import {
@@ -17,6 +17,15 @@ interface ChatConversationAreaProps extends ComponentProps<typeof ConversationMe
   composerBlock: ReactNode;
 }
 
+/** Toasts stand where the composer has its buttons, unless they are told to keep away. */
+function useRoomBelowToasts(): void {
+  useEffect(() => {
+    const { style } = document.documentElement;
+    style.setProperty('--toasts-above', '9.5rem');
+    return () => void style.removeProperty('--toasts-above');
+  }, []);
+}
+
 /**
  * A conversation, with the composer floating over its end, and beside it whatever is being previewed. The conversation
  * stays the same element when the preview opens and closes.
@@ -29,6 +38,7 @@ export function ChatConversationArea({
 }: ChatConversationAreaProps) {
   const { previewTabs, activePreviewFile, previewRefreshTrigger } = useFilePreviewState();
   const hasPreview = previewTabs.length > 0;
+  useRoomBelowToasts();
   return (
     <Group id="chat-preview-group" className="chat-split">
       <Panel id="chat" defaultSize={hasPreview ? '55%' : '100%'} minSize="30%">

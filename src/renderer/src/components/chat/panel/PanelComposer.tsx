@@ -52,7 +52,12 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
     if (conversationId !== null && (status === 'submitted' || status === 'streaming')) {
       const [id, createdAt] = [crypto.randomUUID(), Date.now()];
       queue.enqueueSend({ id, conversationId, text, ...references, toolNames, createdAt });
-      toast.info(TEXT[language].queued, { description: TEXT[language].sentLater });
+      // One at a time, and away from the row of messages that it speaks of.
+      toast.info(TEXT[language].queued, {
+        id: 'message-queued',
+        description: TEXT[language].sentLater,
+        position: 'top-center',
+      });
       clearAttachments();
       return;
     }

@@ -8,6 +8,7 @@ export function Toaster() {
   return createPortal(
     <Sonner
       position="bottom-right"
+      offset={{ bottom: 'var(--toasts-above, 24px)' }} // a view may have its controls there
       gap={8}
       icons={{
         success: <CircleCheck className="text-success" />,
