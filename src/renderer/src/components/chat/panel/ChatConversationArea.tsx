@@ -7,6 +7,7 @@ import {
   openFilePreview,
   useFilePreviewState,
 } from '../../../hooks/chat/useFilePreviewState';
+import { ChatSkeleton } from '../../ui/Skeleton';
 import { ConversationMessages } from '../messages/ConversationMessages';
 import { FilePreviewPanel } from '../preview/FilePreviewPanel';
 
@@ -15,6 +16,8 @@ interface ChatConversationAreaProps extends ComponentProps<typeof ConversationMe
   /** What fades in when another conversation is opened. */
   chatPaneRef: Ref<HTMLDivElement>;
   composerBlock: ReactNode;
+  /** The conversation is still on its way; one can write to it already. */
+  isRestoring: boolean;
 }
 
 /** Toasts stand where the composer has its buttons, unless they are told to keep away. */
@@ -34,6 +37,7 @@ export function ChatConversationArea({
   topBar,
   chatPaneRef,
   composerBlock,
+  isRestoring,
   ...messages
 }: ChatConversationAreaProps) {
   const { previewTabs, activePreviewFile, previewRefreshTrigger } = useFilePreviewState();
@@ -46,7 +50,7 @@ export function ChatConversationArea({
           {topBar}
           <div className="relative min-h-0 flex-1">
             <div ref={chatPaneRef} className="chat-pane">
-              <ConversationMessages {...messages} />
+              {isRestoring ? <ChatSkeleton /> : <ConversationMessages {...messages} />}
             </div>
             <div className="chat-composer">{composerBlock}</div>
           </div>

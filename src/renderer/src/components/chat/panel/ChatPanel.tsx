@@ -4,7 +4,6 @@ import type { ConversationSummary } from '../../../../../shared/types/conversati
 import type { Language } from '../../../../../shared/types/settings';
 import { useChatSession } from '../../../hooks/chat/useChatSession';
 import type { AIService } from '../../../services/AIService';
-import { ChatSkeleton } from '../../ui/Skeleton';
 import { ChatEmptyState } from '../empty-state/ChatEmptyState';
 import { SCENARIOS } from '../empty-state/scenarios';
 import type { ChatInputHandle } from '../input/ChatInput';
@@ -93,8 +92,7 @@ export function ChatPanel({
   );
   const topBar = <PanelTopBar session={session} language={language} />;
   const conversationArea = () => {
-    if (isRestoring) return <ChatSkeleton />;
-    if (isEmpty) {
+    if (isEmpty && !isRestoring) {
       return (
         <div className="chat-column">
           {topBar}
@@ -113,6 +111,7 @@ export function ChatPanel({
         topBar={topBar}
         chatPaneRef={chatPane}
         composerBlock={composer.place}
+        isRestoring={isRestoring}
         density={density}
         language={language}
         isCompacting={isCompacting}

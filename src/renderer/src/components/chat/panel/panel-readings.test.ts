@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest';
+
+import type { MessagePart, ToolCallPart } from '../../../../../shared/types/messages';
+import { createAttachment } from '../input/attachments/create-attachment';
+import { toMarkdown } from './export-conversation';
+import { getChatTextPreview } from './pet/chat-text-preview';
+import { splitAttachments } from './split-attachments';
+import { formatElapsed } from './subagent/elapsed-time';
+import { summarizeArgs, summarizeResult } from './subagent/tool-summaries';
+
+const text = (value: string): MessagePart => ({ type: 'text', text: value });
+const call: ToolCallPart = {
+  type: 'tool_call',
+  name: 'bash',
+  args: '{"command":"ls"}',
+  callId: '1',
+  status: 'done',
+};
+
+test('a conversation is exported with what was said and which tools were called', () => {
+  const createdAt = Date.UTC(2026, 0, 2);
+  const messages = [
+    {
+      id: '1',
+      role: 'user' as const,
+      createdAt,
+      parts: [{ type: 'image', path: '/a.png', mimeType: '' } as const, text('Hi')],
+    },
+    {
+      id: '2',
+      role: 'assistant' as const,
+      createdAt,
+      parts: [{ type: 'reasoning', text: 'Hm\nyes' } as const, call, text('Done')],
+    },
+  ];
+  expect(toMarkdown({ id: 'a', title: 'Tea', createdAt, updatedAt: 0, messages })).toBe(`# Tea
+
+> Created: ${new Date(createdAt).toLocaleString()}
+
+## User
+Hi
+
+## Assistant
+> Hm
+yes
+\`[bash]\` {"command":"ls"}
+Done
+`);
+});
+
+test('pictures go by where they are on the disk, all other files by where they are in the vault', () => {
+  const files = [
+    createAttachment('Notes/a.md', '1', '/vault/Notes/a.md'),
+    createAttachment('Photo.PNG', '2', '/vault/Photo.PNG'),
+    createAttachment('b.heic', '3', '/vault/b.heic'),
+  ];
+  expect(splitAttachments(files)).toEqual({
+    docRefs: ['Notes/a.md', 'b.heic'],
+    imageRefs: [{ path: '/vault/Photo.PNG', mimeType: 'image/png' }],
+  });
+  expect(splitAttachments([])).toEqual({ docRefs: undefined, imageRefs: undefined });
+});
+
+test.each<[string, MessagePart[], string]>([
+  ['nothing but tools', [call], ''],
+  ['blanks and line breaks', [text(' One\n\n two '), call, text('  '), text('three')], 'One two three'],
+  ['a long text', [text(`${'a '.repeat(4000)}${' '.repeat(4000)}end`)], `${'a '.repeat(200)}end`.slice(-220)],
+])('the pet hears the end of an answer: %s', (_, parts, preview) => {
+  expect(getChatTextPreview(parts)).toBe(preview);
+});
+
+test.each([
+  [59, '59s'],
+  [61, '1:01'],
+  [3725, '62:05'],
+])('%i seconds read %s', (seconds, shown) => expect(formatElapsed(0, seconds * 1000)).toBe(shown));
+
+test('the calls of a sub-agent say in a few words what they are about and what came of them', () => {
+  expect(summarizeArgs('query_vault_db', JSON.stringify({ sql: 'S'.repeat(70) }))).toBe('S'.repeat(60));
+  expect(summarizeArgs('write_file', '{"path":"a.md"}')).toBe('a.md');
+  expect([summarizeArgs('write_file', '{"path'), summarizeArgs('bash', '{"path":"a"}')]).toEqual(['', '']);
+  const results = [
+    '{"rows":[1,2]}',
+    '{"content":"abc"}',
+    '{"path":"a.md"}',
+    '{}',
+    'x'.repeat(50),
+    'null',
+    undefined,
+  ];
+  expect(results.map((result) => summarizeResult(result, false))).toEqual([
+    '2 条结果',
+    '3 字符',
+    'a.md',
+    '',
+    'x'.repeat(40),
+    'null',
+    '',
+  ]);
+  expect([summarizeResult('{"error":"No"}', true), summarizeResult('{}', true)]).toEqual(['No', '失败']);
+});
