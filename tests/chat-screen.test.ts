@@ -89,13 +89,14 @@ test('the agent gets its answers: to a question, and to a dangerous command', as
   expect(command).toContain('gone');
 });
 
+const attached = () =>
+  chat.page.$$eval('[role=group][data-tip]', (files) => files.map((file) => file.getAttribute('data-tip')));
+const mention = async (name: string) => {
+  await chat.type(`@${name}`);
+  await chat.page.locator('[role=option]').click();
+};
+
 test('a file goes along with its message only, and what is attached meanwhile waits for the next', async () => {
-  const attached = () =>
-    chat.page.$$eval('[role=group][data-tip]', (files) => files.map((file) => file.getAttribute('data-tip')));
-  const mention = async (name: string) => {
-    await chat.type(`@${name}`);
-    await chat.page.locator('[role=option]').click();
-  };
   chat.writeNote('Kettle.md', 'Boil it for three minutes.');
   chat.writeNote('Cups.md', 'There are four.');
   for (const name of ['Kettle', 'Cups']) {
@@ -110,6 +111,18 @@ test('a file goes along with its message only, and what is attached meanwhile wa
   expect(await attached()).toEqual(['Kettle.md', 'Cups.md']);
   await chat.press('Control+a', 'Backspace');
   await chat.click('Stop generation');
+  await expect.poll(attached).toEqual(['Cups.md']);
+});
+
+test('what is being written waits while the person looks at another view', async () => {
+  const [chatTab, nextTab] = await chat.page.$$('nav button');
+  await mention('Cups');
+  await chat.page.keyboard.type('are there enough?');
+  await nextTab!.click();
+  await chat.page.waitForSelector('[role=textbox]', { hidden: true });
+  await chatTab!.click();
+  await chat.page.waitForSelector('[role=textbox]');
+  expect((await chat.draft())?.replace(/\s+/g, ' ')).toBe('@Cups are there enough?');
   await expect.poll(attached).toEqual(['Cups.md']);
 });
 

@@ -1,4 +1,11 @@
-import { type ClipboardEvent, type KeyboardEvent, type Ref, useEffect, useImperativeHandle } from 'react';
+import {
+  type ClipboardEvent,
+  type KeyboardEvent,
+  type Ref,
+  useEffect,
+  useEffectEvent,
+  useImperativeHandle,
+} from 'react';
 
 import type { ChatStatus, ToolCatalogEntry } from '../../../../../shared/types/chat';
 import type { NoteSearchResult } from '../../../../../shared/types/notes';
@@ -88,15 +95,21 @@ export function ChatInput({
   const isGenerating = status === 'submitted' || status === 'streaming';
   const focus = () => editorRef.current?.focus();
 
-  useEffect(() => {
-    // Whoever opens the chat wants to write, unless something else is being typed in.
-    if (document.activeElement === document.body) editorRef.current?.focus();
-  }, [editorRef]);
-
   const chipsOf = (selector: string) => (editorRef.current ? findChips(editorRef.current, selector) : []);
   const findSkill = (id: string) => chipsOf('[data-skill-id]').find(({ dataset }) => dataset.skillId === id);
   const findTool = (name: string) =>
     chipsOf('[data-tool-name]').find(({ dataset }) => dataset.toolName === name);
+
+  const attachMentionedNotes = useEffectEvent(() => {
+    for (const { dataset } of chipsOf('[data-doc-ref]')) {
+      onAttachFile({ path: dataset.docRef ?? '', name: dataset.docName ?? '', snippet: '' });
+    }
+  });
+  useEffect(() => {
+    attachMentionedNotes(); // the text may have been begun before
+    // Whoever opens the chat wants to write, unless something else is being typed in.
+    if (document.activeElement === document.body) editorRef.current?.focus();
+  }, [editorRef]);
 
   const append = (chip: HTMLElement) =>
     change((editor) => insertChip(editor, chip, NON_BREAKING_SPACE, endOf(editor)));

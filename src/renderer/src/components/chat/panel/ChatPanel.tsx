@@ -17,9 +17,9 @@ import { PetChatSync } from './pet/PetChatSync';
 import { quietly } from './quietly';
 import { ChatSidebarShell } from './sidebar-frame/ChatSidebarShell';
 import { useResizableSidebar } from './sidebar-frame/useResizableSidebar';
-import { useChatSettings } from './use-chat-settings';
-import { useMovable } from './use-movable';
 import { useChatPanelAnimations } from './useChatPanelAnimations';
+import { useChatSettings } from './useChatSettings';
+import { useMovable } from './useMovable';
 
 export interface ChatPanelProps extends ModelChoice {
   aiService: AIService;

@@ -18,6 +18,9 @@ interface OpenPopover extends Trigger {
   selectedIds: string[];
 }
 
+/** What somebody has begun to write waits here while they look something up in another view. */
+let unsent: ChildNode[] = [];
+
 /**
  * The text lives in the editor alone. What the screen has to know of it is read again after every change, also after
  * undo and redo; so no change can be missed, whoever made it.
@@ -25,7 +28,7 @@ interface OpenPopover extends Trigger {
 export function useChatEditor({ onSkillsChange, onToolsChange }: ChipListeners) {
   const containerRef = useRef<HTMLDivElement>(null);
   const editorRef = useRef<HTMLDivElement>(null);
-  const [isEmpty, setIsEmpty] = useState(true);
+  const [isEmpty, setIsEmpty] = useState(unsent.length === 0);
   const [popover, setPopover] = useState<OpenPopover | null>(null);
 
   const readEditor = () => {
@@ -68,8 +71,13 @@ export function useChatEditor({ onSkillsChange, onToolsChange }: ChipListeners) 
 
   useEffect(() => {
     const editor = editorRef.current;
-    editor?.addEventListener('beforeinput', keepPlain);
-    return () => editor?.removeEventListener('beforeinput', keepPlain);
+    if (!editor) return;
+    editor.append(...unsent);
+    editor.addEventListener('beforeinput', keepPlain);
+    return () => {
+      unsent = isEditorEmpty(editor) ? [] : [...editor.childNodes];
+      editor.removeEventListener('beforeinput', keepPlain);
+    };
   }, []);
 
   const isOpen = popover !== null;
