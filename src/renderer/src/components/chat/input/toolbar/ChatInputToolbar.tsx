@@ -33,7 +33,7 @@ export function ChatInputToolbar({
   ...models
 }: ChatInputToolbarProps) {
   return (
-    <div className="@container flex flex-wrap items-center gap-0.5 px-1.5 pb-1.5">
+    <div className="composer-extra @container flex flex-wrap items-center gap-0.5 px-1.5 pb-1.5">
       <SkillSelector onSelect={onSelectSkill} />
       <ToolSelector onSelect={onSelectTool} />
       <div className="mx-1 h-4 w-px bg-border @max-sm:hidden" />
