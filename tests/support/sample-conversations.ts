@@ -12,6 +12,8 @@ interface SampleConversation {
   question: string;
   /** Unless given, what the played model answers. */
   answer?: string;
+  /** Further questions and answers, in turn. */
+  more?: string[];
 }
 
 const CONVERSATIONS: SampleConversation[] = [
@@ -80,7 +82,7 @@ export function writeConversations(vault: string, conversations: SampleConversat
   }
 }
 
-function entriesOf({ title, meta, question, answer }: SampleConversation, time: Date): object[] {
+function entriesOf({ title, meta, question, answer, more = [] }: SampleConversation, time: Date): object[] {
   const timestamp = time.toISOString();
   const played = chooseTopic(question).answer;
   const content = answer
@@ -97,6 +99,8 @@ function entriesOf({ title, meta, question, answer }: SampleConversation, time: 
   };
   const message = (fields: object) =>
     entry(() => ({ type: 'message', message: { ...fields, timestamp: time.getTime() } }));
+  const say = (said: object[]) =>
+    message({ role: 'assistant', content: said, api: 'played', provider: 'played', model: 'played-large' });
   return [
     entry(() => ({ type: 'session_info', name: title })),
     entry((own) => ({
@@ -105,6 +109,9 @@ function entriesOf({ title, meta, question, answer }: SampleConversation, time: 
       data: { ...meta, ...own, type: 'session_meta', lastModelId: 'large' },
     })),
     message({ role: 'user', content: question }),
-    message({ role: 'assistant', content, api: 'played', provider: 'played', model: 'played-large' }),
+    say(content),
+    ...more.map((text, index) =>
+      index % 2 ? say([{ type: 'text', text }]) : message({ role: 'user', content: text }),
+    ),
   ];
 }

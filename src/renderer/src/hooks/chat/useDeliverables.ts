@@ -33,16 +33,25 @@ const selectMessageDeliverables = whenOutputsChange(extractMessageDeliverables);
 
 /** The messages change with every piece of an answer, what they have brought forth only when a tool call ends. */
 function whenOutputsChange<Result>(derive: (messages: ChatMessage[], conversationId: string) => Result) {
-  let latest: { seen: unknown[]; messages: ChatMessage[]; result: Result } | undefined;
+  let latest: { messages: ChatMessage[]; result: Result } | undefined;
   return ({ messages }: OpenConversation): Result => {
-    if (latest?.messages === messages) return latest.result;
-    const seen = messages.flatMap(({ id, role, parts }) => [id, role, ...parts.filter(isOutputCall)]);
+    const known = latest?.messages ?? [];
     const isSame =
-      latest?.seen.length === seen.length && seen.every((value, index) => value === latest?.seen[index]);
-    const result = latest && isSame ? latest.result : derive(messages, getShownId() ?? '');
-    latest = { seen, messages, result };
-    return result;
+      known.length === messages.length &&
+      messages.every((message, index) => message === known[index] || haveSameOutputs(message, known[index]));
+    latest = { messages, result: latest && isSame ? latest.result : derive(messages, getShownId() ?? '') };
+    return latest.result;
   };
+}
+
+function haveSameOutputs(message: ChatMessage, other: ChatMessage | undefined): boolean {
+  const outputs = message.parts.filter(isOutputCall);
+  const others = other?.parts.filter(isOutputCall);
+  return (
+    message.id === other?.id &&
+    outputs.length === others?.length &&
+    outputs.every((output, index) => output === others[index])
+  );
 }
 
 const NO_MOVES: FileMoves = new Map();

@@ -1,0 +1,115 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+
+import type { Page } from 'puppeteer-core';
+
+import { type ModelEndpoint, startModelEndpoint } from '../tests/support/model-endpoint';
+import { modelSettings } from '../tests/support/model-settings';
+import { openApp } from '../tests/support/open-app';
+import { removeFolder } from '../tests/support/remove-folder';
+import { writeConversations } from '../tests/support/sample-conversations';
+import { atMost, compare, type Measurement } from './support/measurement';
+
+const TEXT = `## When to sow
+
+Tomatoes can go out **after the ice saints**, around the middle of May. Basil waits until June, *even inside*.
+
+| Plant | Out from | Water |
+|---|---|---|
+| Tomato | 15 May | daily |
+| Chard | now | when dry |
+
+1. Move the chard first.
+2. Tie the tomatoes to the rail before the first storm.
+
+\`\`\`ts
+const nights = forecast.filter(({ low }) => low < 8);
+\`\`\`
+
+`;
+const ANSWER_CHARS = 60_000;
+const STEPS = 2000;
+
+/** How soon a long conversation is on screen, and how the window feels while an answer grows quickly. */
+export default async function measure(): Promise<Measurement[]> {
+  const vault = mkdtempSync(join(tmpdir(), 'conversation-screen-'));
+  writeConversations(
+    vault,
+    [50, 2000].map((messages, hoursAgo) => ({
+      title: `Garden ${messages}`,
+      hoursAgo,
+      question: 'Where do I begin?',
+      more: Array.from({ length: messages }, (_, index) => (index % 2 ? TEXT.repeat(3) : 'And then?')),
+    })),
+  );
+  const model = await startModelEndpoint();
+  const app = await openApp({ vault, settings: modelSettings(model) });
+  try {
+    await app.page.waitForSelector('::-p-text(Garden 2000)');
+    return [
+      await compare('Show the end of 2,000 messages instead of 50', {
+        limit: () => open(app.page, 'Garden 50'),
+        program: () => open(app.page, 'Garden 2000'),
+        goal: 1.2,
+        rounds: 9,
+      }),
+      atMost('Busiest moment of the page while 60 KB are written', await busiestMoment(app.page, model), 50),
+    ];
+  } finally {
+    await app.close();
+    await model.close();
+    await removeFolder(vault);
+  }
+}
+
+/** From the click to the picture. */
+async function open(page: Page, title: string): Promise<number> {
+  await sleep(1000); // what the last conversation has left to do is not meant
+  return page.evaluate(`(async () => {
+    const row = [...document.querySelectorAll('*')].findLast(({ textContent }) => textContent === '${title}');
+    const last = document.querySelector('[data-message-id]');
+    const startedAt = performance.now();
+    row.click();
+    while (last?.isConnected || !document.querySelector('[data-message-id]')) await new Promise(requestAnimationFrame);
+    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    return performance.now() - startedAt;
+  })()`) as Promise<number>;
+}
+
+/** Processor time, whoever else had the processor meanwhile. Somebody types all the while. */
+async function busiestMoment(page: Page, model: ModelEndpoint): Promise<number> {
+  const text = TEXT.repeat(Math.ceil(ANSWER_CHARS / TEXT.length)).slice(0, ANSWER_CHARS);
+  const size = ANSWER_CHARS / STEPS;
+  model.reply({
+    text: Array.from({ length: STEPS }, (_, step) => text.slice(step * size, (step + 1) * size)),
+    delayMs: 5,
+  });
+  await sleep(1000);
+  await page.focus('[role=textbox]');
+  await page.keyboard.type('Write a lot');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('[role=log][aria-busy=true]');
+  await page.tracing.start({ categories: ['toplevel'] });
+  while (await page.$('[role=log][aria-busy=true]')) await page.keyboard.type('and so on ', { delay: 50 });
+  const trace = JSON.parse(new TextDecoder().decode(await page.tracing.stop())) as {
+    traceEvents: TraceEvent[];
+  };
+  const pages = trace.traceEvents.filter(
+    ({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain',
+  );
+  const tasks = trace.traceEvents.filter(({ pid, tid }) =>
+    pages.some((main) => main.pid === pid && main.tid === tid),
+  );
+  return tasks.reduce((busiest, { tdur = 0 }) => Math.max(busiest, tdur / 1000), 0);
+}
+
+interface TraceEvent {
+  name: string;
+  pid: number;
+  tid: number;
+  /** Microseconds of processor time. */
+  tdur?: number;
+  args: { name?: string };
+}
