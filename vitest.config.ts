@@ -41,6 +41,7 @@ export default defineConfig({
           environment: 'node',
           include: ['tests/**/*.test.ts'],
           sequence: { groupOrder: 1 }, // after the others, which would slow the windows down
+          maxWorkers: 4, // each drives a browser of its own
         },
       },
     ],

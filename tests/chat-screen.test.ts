@@ -13,8 +13,8 @@ beforeEach(async () => {
   await chat.press('Control+a', 'Backspace');
 });
 
-/** Takes about a second, a word at a time. */
-const slowly = (text: string) => ({ text: text.split(/(?<= )/), delayMs: 80 });
+/** Takes some seconds, a word at a time. */
+const slowly = (text: string) => ({ text: text.split(/(?<= )/), delayMs: 250 });
 /** Ends when somebody stops it. */
 const endless: Reply = { text: 'Assam', ending: 'silence' };
 const TEA = 'Assam comes from the valley of a river and is drunk with milk.';

@@ -23,8 +23,8 @@ beforeAll(async () => {
 
 beforeEach(() => chat.call('newConversation'));
 
-/** Takes about a second, a word at a time. */
-const slowly = (text: string) => ({ text: text.split(/(?<= )/), delayMs: 80 });
+/** Takes some seconds, a word at a time. */
+const slowly = (text: string) => ({ text: text.split(/(?<= )/), delayMs: 250 });
 const eventually = <Value>(look: () => Value) => expect.poll(look, { timeout: 15_000 });
 const stored = async (id: string) => {
   const conversation = await app.api('conversationGet', id);
