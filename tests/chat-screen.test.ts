@@ -6,6 +6,7 @@ import type { Reply } from './support/model-endpoint';
 let chat: Awaited<ReturnType<typeof openChatScreen>>;
 beforeAll(async () => {
   chat = await openChatScreen();
+  chat.model.replyTo(/^你是对话标题生成器/, ({ question }) => `On ${question.split(' ').at(-1)}`);
 });
 beforeEach(async () => {
   await chat.click('New conversation');
@@ -47,29 +48,27 @@ test('messages that are written meanwhile wait in a row, and one may go first', 
 });
 
 test('two conversations are answered side by side; one is renamed and one deleted meanwhile', async () => {
-  chat.model.replyTo(/^你是对话标题生成器/, ({ question }) => (/tea/.test(question) ? 'On tea' : 'On bees'));
   chat.model.reply(slowly(TEA), endless);
-  await chat.send('Tell me of tea');
+  await chat.send('Tell me of Assam');
   await chat.sees('Assam comes');
   await chat.click('New conversation');
-  await chat.send('Tell me of bees');
-  await chat.sees('On bees');
-  await chat.choose('On tea', 'Rename');
+  await chat.send('Tell me of hives');
+  await chat.sees('On hives');
+  await chat.choose('On Assam', 'Rename');
   await chat.page.keyboard.type('Mine');
   await chat.press('Enter');
   await chat.click('Mine');
-  await chat.shows('Tell me of tea', TEA);
+  await chat.shows('Tell me of Assam', TEA);
 
-  await chat.choose('On bees', 'Delete');
+  await chat.choose('On hives', 'Delete');
   await chat.press('Enter'); // the question suggests "Cancel", and the menu is still there
   await chat.click('Delete');
   await chat.press('Tab', 'Enter');
   await expect.poll(() => chat.model.openRequests).toBe(0);
-  const { length, 0: kept } = await chat.app
-    .api('conversationList')
-    .then((rows) => rows.filter(({ title }) => /Mine|On/.test(title)));
-  expect([length, kept?.title]).toEqual([1, 'Mine']);
-  await chat.shows('Tell me of tea', TEA);
+  const titles = (await chat.app.api('conversationList')).map(({ title }) => title);
+  expect(titles).toContain('Mine');
+  expect(titles).not.toContain('On hives');
+  await chat.shows('Tell me of Assam', TEA);
 });
 
 test('the agent gets its answers: to a question, and to a dangerous command', async () => {
@@ -78,11 +77,14 @@ test('the agent gets its answers: to a question, and to a dangerous command', as
     { toolCalls: [{ name: 'bash', args: { command: 'rm -rf old; echo gone' } }] },
     ({ toolResults }) => `Heard ${toolResults.length}`,
   );
-  await chat.send('Tidy up');
+  await chat.send('Tidy the attic');
   await chat.click('Which tea?');
   await chat.page.keyboard.type('Assam');
   await chat.click('提交');
+  await chat.sees('rm -rf old');
+  await chat.click('New conversation'); // the question comes along
   await chat.click('Allow execution');
+  await chat.click('On attic');
   await chat.sees('Heard 2');
   const [question, command] = chat.model.requests.at(-1)!.toolResults;
   expect(question).toContain('Assam');

@@ -1,5 +1,5 @@
 import { Archive, ChevronUp } from 'lucide-react';
-import { memo, useLayoutEffect, useRef } from 'react';
+import { memo, type ReactNode, useLayoutEffect, useRef } from 'react';
 
 import type { ChatStatus } from '../../../../../shared/types/chat';
 import type { CompactResult } from '../../../../../shared/types/compaction';
@@ -8,7 +8,6 @@ import type { ChatMessage } from '../../../../../shared/types/messages';
 import { Button } from '../../ui/Button';
 import { Collapsible } from '../../ui/Collapsible';
 import { CompactBoundary, CompactLoadingCard } from '../cards/CompactionCards';
-import { PendingConfirmations } from '../cards/confirmation/PendingConfirmations';
 import { StatusIndicator } from '../cards/confirmation/StatusIndicator';
 import { getMessageAnimationKey } from '../chat-scroll-follower';
 import { coalesceAssistantReplies } from '../message-coalesce';
@@ -44,6 +43,8 @@ export interface MessageListProps extends ReadingProps {
   compactResult?: CompactResult | null;
   /** By the ids of messages. */
   messageDeliverables?: ReadonlyMap<string, Deliverable[]>;
+  /** What the agent waits for; it outlives the list. */
+  confirmations?: ReactNode;
 }
 
 /** One conversation, and at its foot what the agent is doing or waits for. */
@@ -55,6 +56,7 @@ export const MessageList = memo(function MessageList({
   compactedMessageIds = NO_IDS,
   compactResult,
   messageDeliverables,
+  confirmations,
   ...reading
 }: MessageListProps) {
   const text = TEXT[reading.language];
@@ -127,7 +129,7 @@ export const MessageList = memo(function MessageList({
           language={reading.language}
           errorMessage={status === 'error' ? findLastError(messages) : undefined}
         />
-        <PendingConfirmations language={reading.language} />
+        {confirmations}
       </div>
     </div>
   );

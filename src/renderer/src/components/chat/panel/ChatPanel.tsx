@@ -4,6 +4,7 @@ import type { ConversationSummary } from '../../../../../shared/types/conversati
 import type { Language } from '../../../../../shared/types/settings';
 import { useChatSession } from '../../../hooks/chat/useChatSession';
 import type { AIService } from '../../../services/AIService';
+import { PendingConfirmations } from '../cards/confirmation/PendingConfirmations';
 import { ChatEmptyState } from '../empty-state/ChatEmptyState';
 import { SCENARIOS } from '../empty-state/scenarios';
 import type { ChatInputHandle } from '../input/ChatInput';
@@ -90,6 +91,8 @@ export function ChatPanel({
       onCompactStart={handleCompactStart}
     />,
   );
+  // Asked by any conversation, and answered in whatever is on screen; a question that nobody sees would count as refused.
+  const confirmations = useMovable(<PendingConfirmations language={language} />);
   const topBar = <PanelTopBar session={session} language={language} />;
   const conversationArea = () => {
     if (isEmpty && !isRestoring) {
@@ -100,7 +103,12 @@ export function ChatPanel({
             status={status}
             language={language}
             scenarios={SCENARIOS}
-            composerBlock={composer.place}
+            composerBlock={
+              <>
+                {confirmations.place}
+                {composer.place}
+              </>
+            }
             onSelectScenario={({ prompt, label }) => void session.sendScenarioPrompt(prompt, label[language])}
           />
         </div>
@@ -111,6 +119,7 @@ export function ChatPanel({
         topBar={topBar}
         chatPaneRef={chatPane}
         composerBlock={composer.place}
+        confirmations={confirmations.place}
         isRestoring={isRestoring}
         density={density}
         language={language}
@@ -148,6 +157,7 @@ export function ChatPanel({
       />
       <div className="min-w-0 flex-1">{conversationArea()}</div>
       {composer.content}
+      {confirmations.content}
       <PetChatSync language={language} />
       <ChatPanelOverlays
         session={session}
