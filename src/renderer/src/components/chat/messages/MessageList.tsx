@@ -99,7 +99,7 @@ export const MessageList = memo(function MessageList({
     ));
 
   return (
-    <div ref={list} className="message-list" role="log" aria-busy={isAnswering} tabIndex={0}>
+    <div ref={list} className="message-list" role="log" aria-busy={isAnswering}>
       <div>
         {isCompacting ? <CompactLoadingCard /> : compactResult && <CompactBoundary {...compactResult} />}
         {old.length > 0 && (

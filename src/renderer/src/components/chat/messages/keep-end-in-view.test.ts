@@ -12,7 +12,7 @@ const question: ChatMessage = { id: 'q', role: 'user', parts: [], createdAt: 0 }
 
 /** A view of 400 pixels onto a conversation of 2,000, which has just been opened. */
 function openList(status: ChatStatus = 'streaming') {
-  const list = document.createElement('div');
+  const list = document.body.appendChild(document.createElement('div'));
   const sizes = { scrollHeight: 2000, clientHeight: 400 };
   let scrollTop = 0;
   Object.defineProperties(list, {
@@ -45,7 +45,8 @@ function openList(status: ChatStatus = 'streaming') {
       vi.advanceTimersByTime(1000);
       return distance();
     },
-    press: (type: string, more = {}) => list.dispatchEvent(Object.assign(new Event(type), more)),
+    press: (type: string, more = {}) =>
+      list.dispatchEvent(Object.assign(new Event(type, { bubbles: true }), more)),
     scrollBy(pixels: number): void {
       list.scrollTop += pixels;
       list.dispatchEvent(new Event('scroll'));

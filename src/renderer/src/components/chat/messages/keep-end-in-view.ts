@@ -3,7 +3,8 @@ import type { ChatMessage } from '../../../../../shared/types/messages';
 import { createChatScrollFollower, EASING_FACTOR } from '../chat-scroll-follower';
 
 const NEAR_BOTTOM_PX = 150;
-const KEYS_TOWARDS_END = new Set(['ArrowDown', 'PageDown', 'End']);
+/** With these a person looks further up, or opens and reaches something. */
+const KEYS_THAT_LEAVE = new Set(['ArrowUp', 'PageUp', 'Home', 'Enter', ' ', 'Tab']);
 
 interface Shown {
   /** Another one when another conversation is on screen. */
@@ -55,18 +56,22 @@ export function keepEndInView(list: HTMLElement) {
   for (const element of [list, ...list.children]) sizes.observe(element);
 
   const listening = new AbortController();
+  const options = { passive: true, signal: listening.signal };
   const on = <Type extends keyof HTMLElementEventMap>(
     type: Type,
     listener: (event: HTMLElementEventMap[Type]) => void,
-  ) => list.addEventListener(type, listener, { passive: true, signal: listening.signal });
+  ) => list.addEventListener(type, listener, options);
   on('pointerdown', letGo);
   on('touchstart', letGo);
   on('wheel', ({ deltaY }) => {
     if (deltaY <= 0 || !isNearEnd()) letGo();
   });
-  on('keydown', ({ key }) => {
-    if (!KEYS_TOWARDS_END.has(key)) letGo();
-  });
+  const onKey = ({ key, target }: KeyboardEvent) => {
+    // Where nothing has the focus, keys scroll what was clicked last.
+    const isMeant = target === document.body || list.contains(target as Node);
+    if (isMeant && KEYS_THAT_LEAVE.has(key)) letGo();
+  };
+  document.addEventListener('keydown', onKey, options);
   on('scroll', () => {
     const { scrollTop, scrollHeight } = list;
     const moved = scrollTop - last.scrollTop;
