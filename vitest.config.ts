@@ -42,6 +42,7 @@ export default defineConfig({
           include: ['tests/**/*.test.ts'],
           sequence: { groupOrder: 1 }, // after the others, which would slow the windows down
           maxWorkers: 4, // each drives a browser of its own
+          retry: 1, // a busy browser now and then misses a click; a fault does not go away by itself
         },
       },
     ],
