@@ -1,0 +1,64 @@
+import { beforeAll, expect, test } from 'vitest';
+
+import { openChatScreen } from './support/chat-screen';
+import { writeConversations } from './support/sample-conversations';
+
+let chat: Awaited<ReturnType<typeof openChatScreen>>;
+beforeAll(async () => {
+  chat = await openChatScreen();
+  await chat.page.setViewport({ width: 1200, height: 700 });
+});
+
+/** Where the list stands, and how far its end is away, in whole pixels. */
+const look = () =>
+  chat.page.$eval('[role=log]', ({ scrollTop, scrollHeight, clientHeight }) => ({
+    top: Math.round(scrollTop),
+    toEnd: Math.round(scrollHeight - clientHeight - scrollTop),
+  }));
+const atEnd = () => expect.poll(look).toMatchObject({ toEnd: 0 });
+const countsBubbles = (count: number) =>
+  expect.poll(() => chat.page.$$eval('[data-message-id]', ({ length }) => length)).toBe(count);
+const placeOf = (text: string) =>
+  chat.page.$eval(`::-p-text(${text})`, (element) => Math.round(element.getBoundingClientRect().top));
+
+test('the end of an answer stays in view until the person looks up, and is back with the next question', async () => {
+  const story = Array.from({ length: 80 }, (_, line) => `Line ${line} of the story.\n\n`);
+  chat.model.reply({ text: story, delayMs: 10 }, { text: story, delayMs: 30 }, 'The end.');
+  await chat.send('Tell me a story');
+  await chat.shows('Tell me a story', /Line 79/);
+  await atEnd();
+
+  await chat.send('Again');
+  const hasWritten = (line: number) =>
+    expect.poll(async () => (await chat.read()).at(-1)).toContain(`Line ${line} `);
+  await hasWritten(30);
+  await chat.page.mouse.move(700, 300);
+  await chat.page.mouse.wheel({ deltaY: -900 });
+  await hasWritten(50); // the wheel has come to rest
+  const { top, toEnd } = await look();
+  expect(toEnd).toBeGreaterThan(800);
+  await chat.shows('Tell me a story', /Line 79/, 'Again', /Line 79/);
+  expect((await look()).top).toBe(top);
+
+  await chat.send('And then?');
+  await chat.sees('The end.');
+  await atEnd();
+});
+
+test('a long conversation opens at its end, and what is older comes without moving what is being read', async () => {
+  const more = Array.from({ length: 80 }, (_, line) =>
+    `Message ${line} of many.\n\n`.repeat(line % 2 ? 9 : 1),
+  );
+  writeConversations(chat.vault, [{ title: 'Long talk', hoursAgo: 1, question: 'Where do I begin?', more }]);
+  await chat.page.reload();
+  await chat.click('Long talk');
+  await chat.sees('Message 79 of many');
+  await atEnd();
+
+  await countsBubbles(16);
+  await chat.page.$eval('[role=log]', (list) => list.scrollTo(0, 0));
+  const before = await placeOf('Message 66 of many');
+  await chat.click('Load 16 earlier messages');
+  await countsBubbles(32);
+  expect(Math.abs((await placeOf('Message 66 of many')) - before)).toBeLessThan(3);
+});
