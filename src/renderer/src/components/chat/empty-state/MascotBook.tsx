@@ -1,12 +1,27 @@
-/** An open book that breathes, with a light over its spine. It wears the colours of the theme. */
+import type { ReactNode } from 'react';
+
+import { classNames } from '../../../lib/class-names';
+
+const STARS = [
+  [58, 44],
+  [100, 22],
+  [143, 40],
+] as const;
+
+/**
+ * An open book that breathes, with a light over its spine. It wears the colours of the theme. What moves is a picture of
+ * its own: the graphics card moves whole pictures by itself, and the window can rest.
+ */
 export const MascotBook = ({ className }: { className?: string }) => (
-  <svg viewBox="0 0 200 200" className={className} aria-hidden>
-    <radialGradient id="mascot-glow">
-      <stop stopColor="var(--color-primary)" stopOpacity="0.5" />
-      <stop offset="1" stopColor="var(--color-primary)" stopOpacity="0" />
-    </radialGradient>
-    <ellipse cx="100" cy="172" rx="66" ry="8" fill="var(--color-border)" />
-    <g className="mascot-book">
+  <div className={classNames('mascot', className)} aria-hidden>
+    <Picture>
+      <ellipse cx="100" cy="172" rx="66" ry="8" fill="var(--color-border)" />
+    </Picture>
+    <Picture className="mascot-book">
+      <radialGradient id="mascot-glow">
+        <stop stopColor="var(--color-primary)" stopOpacity="0.5" />
+        <stop offset="1" stopColor="var(--color-primary)" stopOpacity="0" />
+      </radialGradient>
       <path
         d="M100 88C82 74 52 70 24 76V154C52 148 82 152 100 164C118 152 148 148 176 154V76C148 70 118 74 100 88Z"
         fill="var(--color-primary)"
@@ -23,13 +38,28 @@ export const MascotBook = ({ className }: { className?: string }) => (
       <circle cx="100" cy="56" r="26" fill="url(#mascot-glow)" />
       <path d="M100 42L110 56L100 70L90 56Z" fill="var(--color-primary)" />
       <path d="M100 42L110 56H90Z" fill="var(--color-background)" opacity="0.35" />
-    </g>
-    <g className="mascot-stars" fill="var(--color-primary)">
-      {['translate(58 44)', 'translate(100 22)', 'translate(143 40)'].map((place) => (
-        <g key={place} transform={place}>
-          <path d="M0-8Q1.2-1.2 8 0Q1.2 1.2 0 8Q-1.2 1.2-8 0Q-1.2-1.2 0-8Z" />
-        </g>
-      ))}
-    </g>
+    </Picture>
+    {STARS.map(([x, y]) => (
+      <Picture key={x} className="mascot-star" origin={`${x / 2}% ${y / 2}%`}>
+        <path
+          d="M0-8Q1.2-1.2 8 0Q1.2 1.2 0 8Q-1.2 1.2-8 0Q-1.2-1.2 0-8Z"
+          transform={`translate(${x} ${y})`}
+          fill="var(--color-primary)"
+        />
+      </Picture>
+    ))}
+  </div>
+);
+
+interface PictureProps {
+  className?: string;
+  /** Where it grows from. */
+  origin?: string;
+  children: ReactNode;
+}
+
+const Picture = ({ className, origin, children }: PictureProps) => (
+  <svg viewBox="0 0 200 200" className={className} style={{ transformOrigin: origin }}>
+    {children}
   </svg>
 );
