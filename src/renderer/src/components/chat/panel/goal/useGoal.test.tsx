@@ -44,3 +44,15 @@ test('the goal of the conversation on screen is shown, whatever other conversati
   await act(async () => bridge.fire('onGoalUpdated', goal('other')));
   expect(result.current.goal).toEqual(goal('new'));
 });
+
+test('a goal that was paused while it was being read stays paused', async () => {
+  const slow = later<Goal | null>();
+  const paused: Goal = { ...goal('a'), status: 'paused' };
+  playBridge({ goalGet: () => slow.promise, goalUpdate: async () => paused });
+  openConversation('a');
+  showConversation('a');
+  const { result } = renderHook(useGoal, { initialProps: 'a' });
+  await act(() => result.current.controlGoal('pause'));
+  await act(async () => slow.resolve(goal('a')));
+  expect(result.current.goal).toEqual(paused);
+});

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 
 import type { Goal, GoalAction, GoalBudget } from '../../../../../../shared/types/goals';
 import { getShownId } from '../../../../hooks/chat/open-conversations';
@@ -11,12 +11,27 @@ export function useGoal(conversationId: string | null) {
   const show = useCallback((id: string, latest: Goal | null) => {
     if (id === getShownId()) setKnown({ conversationId: id, goal: latest });
   }, []);
-  const read = useCallback(
-    (id: string) => {
-      const showGoal = (stored: Goal | null) => show(id, stored);
-      window.api.goalGet(id).then(showGoal, () => showGoal(null));
+  const lastAsked = useRef(0);
+  const lastAnswered = useRef(0);
+  /** A slow answer must not replace that to a later question: the goal may have been paused or cleared in between. */
+  const showAnswer = useCallback(
+    async (id: string, answer: Promise<Goal | null>) => {
+      const question = ++lastAsked.current;
+      const latest = await answer;
+      if (question > lastAnswered.current) {
+        lastAnswered.current = question;
+        show(id, latest);
+      }
+      return latest;
     },
     [show],
+  );
+  const read = useCallback(
+    (id: string) => {
+      const stored = window.api.goalGet(id).catch(() => null);
+      void showAnswer(id, stored);
+    },
+    [showAnswer],
   );
 
   useEffect(() => {
@@ -36,15 +51,13 @@ export function useGoal(conversationId: string | null) {
 
   return {
     goal,
-    setGoalAction: async (description: string, budget?: GoalBudget): Promise<Goal | null> => {
-      if (conversationId === null) return null;
-      const created = await window.api.goalSet(conversationId, description, budget);
-      show(conversationId, created);
-      return created;
-    },
+    setGoalAction: async (description: string, budget?: GoalBudget): Promise<Goal | null> =>
+      conversationId === null
+        ? null
+        : showAnswer(conversationId, window.api.goalSet(conversationId, description, budget)),
     controlGoal: async (action: GoalAction): Promise<void> => {
       if (conversationId === null) return;
-      show(conversationId, await window.api.goalUpdate(conversationId, action));
+      await showAnswer(conversationId, window.api.goalUpdate(conversationId, action));
     },
   };
 }
