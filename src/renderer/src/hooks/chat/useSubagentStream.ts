@@ -43,9 +43,6 @@ const NONE: SubagentStream = { subagents: new Map(), activeSubagentId: null, pro
 /** Grows with every piece of a sub-agent's text: for the components that show its work. */
 export const useSubagentStream = create<SubagentStream>(() => NONE);
 
-export const useSubagentProgress = (): SubagentProgressPayload | null =>
-  useSubagentStream(({ progress }) => progress);
-
 export const openSubagent = (id: string): void => useSubagentStream.setState({ activeSubagentId: id });
 export const closeSubagent = (): void => useSubagentStream.setState({ activeSubagentId: null });
 export const getSubagent = (id: string): SubagentRun | undefined =>
