@@ -6,7 +6,8 @@ import type {
   ToolCallPart,
 } from '../../../../shared/types/messages';
 import type { BashOutputChunk, TaskCompletedPayload } from '../../../../shared/types/stream-events';
-import { isRecord, textOr } from '../../../../shared/values';
+import { textOr } from '../../../../shared/values';
+import { parseRecord } from '../../lib/read-result';
 
 /**
  * Folds what a run reports into the parts of its answer. Nothing is changed in place: a part that differs is a new
@@ -97,7 +98,7 @@ const isUnfinished = ({ status }: ToolCallPart): boolean => status === 'calling'
 const NO_EFFECTS: ToolResultEffects = { refreshCanvas: false, refreshFilePreview: false };
 
 function effectsOf(tool: string, result: string, conversationId: string): ToolResultEffects {
-  const answer = parseRecord(result);
+  const answer = parseRecord(result) ?? {};
   switch (tool) {
     case 'create_canvas': {
       const identifier = textOr(answer.identifier, '');
@@ -120,17 +121,7 @@ function effectsOf(tool: string, result: string, conversationId: string): ToolRe
 }
 
 /** The command goes on after its call has been answered; `applyTaskCompleted` tells of its end. */
-export const isBackgroundedResult = (result: string): boolean => parseRecord(result).backgrounded === true;
-
-/** Empty when the text is anything else. */
-function parseRecord(text: string): Record<string, unknown> {
-  try {
-    const value: unknown = JSON.parse(text);
-    return isRecord(value) ? value : {};
-  } catch {
-    return {};
-  }
-}
+export const isBackgroundedResult = (result: string): boolean => parseRecord(result)?.backgrounded === true;
 
 export function applyBashOutput(
   parts: MessagePart[],
