@@ -5,7 +5,7 @@ import type { ColorTheme, Language, MessageDensity, Theme } from '../../../share
 import { setPageLanguage } from '../lib/language';
 import { reportUnsaved } from '../lib/report-unsaved';
 
-export interface WindowSettings {
+interface WindowSettings {
   /** Empty while no vault is chosen. */
   vaultPath: string;
   /** Every folder of the vault, relative to it. */

@@ -25,7 +25,7 @@ export interface ChatTurn {
 }
 
 /** Hears what one run reports, in order. */
-export interface ChatTurnListener {
+interface ChatTurnListener {
   onDelta: (chunk: string) => void;
   onReasoning: (chunk: string) => void;
   /** Classified when the run itself failed, anything when it could not even begin. */
@@ -38,7 +38,7 @@ export interface ChatTurnListener {
 }
 
 /** "stopped": by the person, whatever the run had said until then. */
-export type ChatTurnOutcome = 'done' | 'stopped' | 'failed';
+type ChatTurnOutcome = 'done' | 'stopped' | 'failed';
 
 interface ChatRun {
   isStopped: boolean;

@@ -1,6 +1,6 @@
 import type { ChatMessage } from '../../../../shared/types/messages';
 
-export interface CoalescedReply {
+interface CoalescedReply {
   message: ChatMessage;
   /** Of the messages that it stands for, in their order. */
   sourceIds: string[];

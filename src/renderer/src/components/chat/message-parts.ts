@@ -7,7 +7,7 @@ export type MessageBlock =
 
 export type DisplayItem = { type: 'trace'; blocks: MessageBlock[] } | { type: 'block'; block: MessageBlock };
 
-export interface TraceCount {
+interface TraceCount {
   reasoning: number;
   tools: number;
 }

@@ -4,7 +4,7 @@ import type { ChatStatus } from '../../../../shared/types/chat';
 import type { CompactResult } from '../../../../shared/types/compaction';
 import type { ChatMessage } from '../../../../shared/types/messages';
 
-export const NEW_CONVERSATION_TITLE = '新对话';
+const NEW_CONVERSATION_TITLE = '新对话';
 
 export interface OpenConversation {
   title: string;

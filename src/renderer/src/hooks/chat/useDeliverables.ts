@@ -69,7 +69,7 @@ export function followFileMoves(): () => void {
 }
 
 /** Where each file is now, under every path that it has had. */
-export function recordMove(moves: FileMoves, { type, itemType, path, oldPath }: VaultFileEvent): FileMoves {
+function recordMove(moves: FileMoves, { type, itemType, path, oldPath }: VaultFileEvent): FileMoves {
   if (itemType !== 'file') return moves;
   const target = path.replaceAll('\\', '/');
   const from = type === 'move' ? oldPath?.replaceAll('\\', '/') : undefined;

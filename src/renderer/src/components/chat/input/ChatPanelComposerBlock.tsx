@@ -3,7 +3,7 @@ import type { Ref } from 'react';
 import { ChatInput, type ChatInputHandle, type ChatInputProps } from './ChatInput';
 import { type QueuedSend, QueuedSendPanel } from './QueuedSendPanel';
 
-export interface ChatPanelComposerBlockProps extends Omit<ChatInputProps, 'ref' | 'queuedCount'> {
+interface ChatPanelComposerBlockProps extends Omit<ChatInputProps, 'ref' | 'queuedCount'> {
   inputRef: Ref<ChatInputHandle>;
   /** The messages that wait in the conversation on screen. */
   activeQueue: QueuedSend[];

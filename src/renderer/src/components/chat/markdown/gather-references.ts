@@ -1,6 +1,6 @@
 import type { MarkdownBlock } from './cut-into-blocks';
 
-export interface GatheredReferences {
+interface GatheredReferences {
   /** The blocks to draw; each one brings along what it refers to. */
   body: MarkdownBlock[];
   /** A text that holds the footnotes of all blocks; empty when there are none. */

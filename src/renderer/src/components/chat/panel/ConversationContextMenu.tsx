@@ -41,7 +41,7 @@ const TEXT = {
 const WIDTH = 200;
 const HEIGHT = 300;
 
-export interface ConversationContextMenuProps {
+interface ConversationContextMenuProps {
   x: number;
   y: number;
   /** As it was listed when the menu opened. */

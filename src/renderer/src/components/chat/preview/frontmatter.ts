@@ -2,7 +2,7 @@ import { createLogger } from '../../../lib/logger';
 
 const log = createLogger('note-preview');
 
-export type PropertyScalar = string | number | boolean;
+type PropertyScalar = string | number | boolean;
 export type PropertyValue = PropertyScalar | PropertyScalar[];
 export type Properties = ReadonlyMap<string, PropertyValue>;
 export type PropertyType = 'boolean' | 'number' | 'list' | 'date' | 'text';

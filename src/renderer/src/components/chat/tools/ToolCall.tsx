@@ -10,7 +10,7 @@ import { findSubagentId } from '../cards/subagent/read-subagent';
 import { getToolCardStatus } from './tool-status';
 import { ToolCallCard, type ToolCallCardProps } from './ToolCallCard';
 
-export interface ToolCallProps {
+interface ToolCallProps {
   part: ToolCallPart;
   /** Takes the person's answer to a question of the agent. */
   onHilSubmit?: (callId: string, answer: HilAnswer) => void | Promise<void>;

@@ -35,7 +35,7 @@ const TABS = [
 
 export type TabId = (typeof TABS)[number]['id'];
 
-export interface NavigationTab {
+interface NavigationTab {
   id: TabId;
   icon: LucideIcon;
 }

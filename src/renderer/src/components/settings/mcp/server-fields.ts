@@ -1,7 +1,7 @@
 import type { McpServerConfig, McpTransport } from '../../../../../shared/types/mcp';
 
 /** A server as its form shows it: lists and maps are texts there. */
-export interface ServerFields {
+interface ServerFields {
   name: string;
   transport: McpTransport;
   command: string;

@@ -4,7 +4,7 @@ import type { SelectedModelInfo } from '../../../services/model-list-changes';
 export type ModelKind = NonNullable<ModelConfig['kind']>;
 
 /** A model whose name a person typed. */
-export interface ManualModel {
+interface ManualModel {
   id: string;
   name: string;
   kind: ModelKind;

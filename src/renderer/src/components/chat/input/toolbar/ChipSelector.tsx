@@ -6,7 +6,7 @@ import { Button } from '../../../ui/Button';
 import { Popover } from '../../../ui/Popover';
 import { useHighlight } from '../popovers/useHighlight';
 
-export interface ChoiceGroup<Item> {
+interface ChoiceGroup<Item> {
   label: string;
   items: Item[];
 }

@@ -1,7 +1,7 @@
 import { matchProviderPreset } from '../../../../../../shared/model-presets';
 import type { ModelConfig, ProviderConfig } from '../../../../../../shared/types/settings';
 
-export interface ModelGroup {
+interface ModelGroup {
   providerId: string;
   /** Absent when the provider has been deleted. */
   provider?: ProviderConfig;

@@ -1,6 +1,6 @@
 import type { ToolCatalogEntry } from '../../../../../../shared/types/chat';
 
-export type ToolCategory = ToolCatalogEntry['category'];
+type ToolCategory = ToolCatalogEntry['category'];
 
 export const CATEGORY_LABELS: Readonly<Record<ToolCategory, string>> = {
   vault: '知识库',

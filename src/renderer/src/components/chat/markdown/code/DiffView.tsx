@@ -1,7 +1,7 @@
 type LineKind = 'added' | 'removed' | 'hunk' | undefined;
 
 /** What a line of a diff says about itself by its first signs. */
-export function diffLineKind(line: string): LineKind {
+function diffLineKind(line: string): LineKind {
   if (line.startsWith('@@')) return 'hunk';
   if (line.startsWith('+') && !line.startsWith('+++')) return 'added';
   if (line.startsWith('-') && !line.startsWith('---')) return 'removed';
