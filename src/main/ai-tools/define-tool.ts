@@ -6,6 +6,7 @@ export type { AgentTool, AgentToolResult };
 
 interface ToolDefinition<Properties extends TProperties> extends Omit<AgentTool, 'parameters' | 'execute'> {
   parameters: TObject<Properties>;
+  accepts?: TObject;
   /** Set where a failure is to fail the call itself; otherwise the model gets it as an answer `{ error }`. */
   failsCall?: boolean;
   /** Introduces such an answer, e.g. "Write failed". */
@@ -23,9 +24,10 @@ export function defineTool<Properties extends TProperties>({
   failsCall = false,
   failure,
   run,
+  accepts: accepted,
   ...declaration
 }: ToolDefinition<Properties>): AgentTool {
-  const accepts = withEmptyTexts(declaration.parameters);
+  const accepts = withEmptyTexts(accepted ?? declaration.parameters);
   return {
     ...declaration,
     accepts,

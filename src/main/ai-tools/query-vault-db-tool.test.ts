@@ -18,9 +18,9 @@ test('a model reads the index with as many rows as it asks for, and no more than
   await initVaultIndexer();
 
   const sql = 'select path from notes;';
-  const limits = [undefined, 0, -5, 3, '7', 500];
+  const limits = [undefined, null, 0, -5, 'all', 3, '7', 500];
   const counts = await Promise.all(limits.map(async (limit) => (await ask({ sql, limit })).rowCount));
-  expect(counts).toEqual([50, 50, 50, 3, 7, 200]);
+  expect(counts).toEqual([50, 50, 50, 50, 50, 3, 7, 200]);
   expect(await ask({ sql: 'SELECT COUNT(*) AS notes FROM notes LIMIT 1000' })).toEqual({
     rows: [{ notes: 250 }],
     rowCount: 1,

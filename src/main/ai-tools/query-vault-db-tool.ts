@@ -7,6 +7,11 @@ import { defineTool } from './define-tool';
 const DEFAULT_ROWS = 50;
 const MAX_ROWS = 200;
 
+const parameters = Type.Object({
+  sql: Type.String({ description: 'SQL SELECT query (read-only)' }),
+  limit: Type.Number({ default: DEFAULT_ROWS, description: 'Max rows (default 50, max 200)' }),
+});
+
 export const queryVaultDbTool = defineTool({
   name: 'query_vault_db',
   label: 'Query Vault DB',
@@ -24,17 +29,20 @@ Examples:
 - SELECT * FROM notes WHERE modified_at >= date('now', '-7 days')
 - SELECT path FROM notes_enriched WHERE outlink_count = 0 AND backlink_count = 0
 - SELECT path, snippet(notes_fts,2,'<b>','</b>','...',20) FROM notes_fts WHERE content MATCH 'keyword'`,
-  parameters: Type.Object({
-    sql: Type.String({ description: 'SQL SELECT query (read-only)' }),
-    limit: Type.Number({ default: DEFAULT_ROWS, description: 'Max rows (default 50, max 200)' }),
-  }),
+  parameters,
+  accepts: Type.Object({ ...parameters.properties, limit: Type.Optional(Type.Unknown()) }),
   sideBySide: true,
   failsCall: true,
   async run({ sql, limit }, signal) {
     const indexer = getIndexer();
     if (!indexer) return { error: 'Database not initialized' };
-    const mostRows = limit >= 1 ? Math.min(Math.floor(limit), MAX_ROWS) : DEFAULT_ROWS;
-    const rows = await indexer.query(limitedSelect(sql, mostRows), [], signal);
+    const rows = await indexer.query(limitedSelect(sql, mostRows(limit)), [], signal);
     return { rows, rowCount: rows.length };
   },
 });
+
+/** A limit that says nothing is no reason to refuse the query. */
+function mostRows(limit: unknown): number {
+  const rows = Math.floor(Number(limit));
+  return rows >= 1 ? Math.min(rows, MAX_ROWS) : DEFAULT_ROWS;
+}
