@@ -1,5 +1,6 @@
 import { Type } from 'typebox';
 
+import { messageOf } from '../../shared/values';
 import { captureUrlToInbox } from '../capture/capture-url';
 import { defineTool } from './define-tool';
 
@@ -14,7 +15,7 @@ export const captureUrlTool = defineTool({
       const { title, summary, tags, wordCount } = result;
       return { path, title, summary, tags, wordCount };
     } catch (error) {
-      return { error: `Capture failed: ${error instanceof Error ? error.message : String(error)}` };
+      return { error: `Capture failed: ${messageOf(error)}` };
     }
   },
 });

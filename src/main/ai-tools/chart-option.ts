@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/values';
+import { isRecord, messageOf } from '../../shared/values';
 
 export type ChartValidationResult =
   | { valid: true; option: Record<string, unknown> }
@@ -31,7 +31,7 @@ export function validateChartOption(json: string): ChartValidationResult {
   try {
     option = JSON.parse(json);
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error);
+    const message = messageOf(error);
     return { valid: false, errors: [`JSON 解析失败: ${message}`] };
   }
   if (!isRecord(option)) return { valid: false, errors: ['option 必须是 JSON 对象'] };

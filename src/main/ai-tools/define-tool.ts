@@ -1,6 +1,7 @@
 import { type Static, type TObject, type TProperties, IsString, Type } from 'typebox';
 
 import { type AgentTool, type AgentToolResult, fitArguments } from '../../platform/agent';
+import { messageOf } from '../../shared/values';
 
 export type { AgentTool, AgentToolResult };
 
@@ -38,7 +39,7 @@ export function defineTool<Properties extends TProperties>({
         return typeof answer === 'string' ? textContent(answer) : textResult(answer);
       } catch (error) {
         if (failsCall) throw error;
-        const message = error instanceof Error ? error.message : String(error);
+        const message = messageOf(error);
         return textResult({ error: failure ? `${failure}: ${message}` : message });
       }
     },

@@ -1,5 +1,6 @@
 import { Type } from 'typebox';
 
+import { messageOf } from '../../shared/values';
 import { createGoalForSession } from '../goal/goal-service';
 import { log } from '../logging/logger';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
@@ -39,7 +40,7 @@ export const createGoalTool = (getSession: () => MarigroveSessionManager | undef
         return { ok: true, goalId: goal.id, message: `已设定目标：${description}` };
       } catch (error) {
         logger.warn('Failed to create goal', error);
-        const reason = error instanceof Error ? error.message : String(error);
+        const reason = messageOf(error);
         return { error: `Failed to create goal: ${reason}` };
       }
     },

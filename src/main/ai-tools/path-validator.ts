@@ -4,6 +4,7 @@ import { basename, dirname, isAbsolute, join } from 'node:path';
 
 import { createNumbered } from '../../platform/files';
 import { endOf } from '../../shared/cut-text';
+import { messageOf } from '../../shared/values';
 import { getVaultPath } from '../vault/file-service';
 import { resolveVaultPath } from '../vault/vault-path';
 
@@ -25,7 +26,7 @@ export function validateVaultPath(relativePath: string): PathCheck {
   try {
     return { valid: true, fullPath: resolveVaultPath(vault, path) };
   } catch (error) {
-    return refused(error instanceof Error ? error.message : String(error));
+    return refused(messageOf(error));
   }
 }
 

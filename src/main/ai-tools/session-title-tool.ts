@@ -1,5 +1,6 @@
 import { Type } from 'typebox';
 
+import { messageOf } from '../../shared/values';
 import { log } from '../logging/logger';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { defineTool } from './define-tool';
@@ -51,7 +52,7 @@ export const createSessionTitleTool = (getSession: () => MarigroveSessionManager
         session.setSessionName(title);
       } catch (error) {
         logger.warn('Failed to set title', error);
-        return { error: `Failed to set title: ${error instanceof Error ? error.message : String(error)}` };
+        return { error: `Failed to set title: ${messageOf(error)}` };
       }
       logger.debug('Title set via tool call', session.getSessionId(), title, reason);
       return { success: true, title };

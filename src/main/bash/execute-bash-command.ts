@@ -3,6 +3,7 @@ import { statSync } from 'node:fs';
 import { resolve } from 'node:path';
 
 import type { EventSink } from '../../platform/desktop/types';
+import { messageOf } from '../../shared/values';
 import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/file-service';
 import { backgroundTaskManager } from './background-tasks';
@@ -52,8 +53,7 @@ const result = (found: Partial<BashExecResult>): BashExecResult => ({
   ...found,
 });
 
-const notStarted = (error: unknown): BashExecResult =>
-  result({ exitCode: -1, stderr: error instanceof Error ? error.message : String(error) });
+const notStarted = (error: unknown): BashExecResult => result({ exitCode: -1, stderr: messageOf(error) });
 
 /** Runs a command to its end, to its time limit or, when it takes long, into the background. Never rejects. */
 export const executeBashCommand = (options: BashExecOptions): Promise<BashExecResult> =>

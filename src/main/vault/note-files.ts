@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 
 import { writeFileAtomic } from '../../platform/files';
 import type { FileContent, InboxFile } from '../../shared/types/notes';
+import { messageOf } from '../../shared/values';
 import { resolve } from './file-service';
 
 /** The notes that lie directly in the inbox; none when anything about them cannot be read. */
@@ -44,6 +45,6 @@ export async function readFileContent(path: string): Promise<FileContent> {
   try {
     return { content: await readFile(file, 'utf8') };
   } catch (error) {
-    return { content: '', error: error instanceof Error ? error.message : String(error) };
+    return { content: '', error: messageOf(error) };
   }
 }

@@ -1,4 +1,5 @@
 import type { SearchConfig, SearchProviderConfig } from '../../shared/types/settings';
+import { messageOf } from '../../shared/values';
 import { log } from '../logging/logger';
 
 const logger = log.scope('web-search');
@@ -29,7 +30,7 @@ export async function runFallback<Answer>(
     try {
       return await operation(provider);
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
+      const message = messageOf(error);
       const { kind, title } = FAILURE_KINDS.find(({ sign }) => sign.test(message)) ?? FAILURE_KINDS[4];
       logger.warn(`${label} via ${provider.id} failed (${kind}): ${message}`);
       failures.push({ kind, message: title + message });

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/values';
 import { log } from '../../logging/logger';
 import { getVaultPath } from '../file-service';
 import { VaultIndexer } from './vault-indexer';
@@ -46,7 +47,7 @@ export async function initVaultIndexer(): Promise<boolean> {
   } catch (error) {
     if (indexer !== own) return false;
     await closeVaultIndexer();
-    lastInitError = error instanceof Error ? error.message : String(error);
+    lastInitError = messageOf(error);
     throw error;
   }
   if (indexer !== own) return false;

@@ -1,5 +1,6 @@
 import { statSync } from 'node:fs';
 
+import { messageOf } from '../../../shared/values';
 import { readNote, type IndexedNote } from './read-note';
 
 export interface NoteBatch {
@@ -24,7 +25,7 @@ export function* readInBatches(vaultPath: string, paths: string[]): Generator<No
       batch.notes.push(note);
       characters += note.body.length;
     } catch (error) {
-      batch.failures.push({ path, message: error instanceof Error ? error.message : String(error) });
+      batch.failures.push({ path, message: messageOf(error) });
     }
     if (batch.notes.length < BATCH_NOTES && characters < BATCH_CHARACTERS) continue;
     yield batch;
