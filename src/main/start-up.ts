@@ -1,6 +1,5 @@
 import type { Desktop } from '../platform/desktop';
 import { openExternal, openPath, showItemInFolder } from '../platform/desktop/system';
-import { textOr } from '../shared/values';
 import { activeChatRuns } from './ai/active-chat-runs';
 import { registerAIHandlers } from './ai/ai-handlers';
 import { backgroundTaskManager } from './bash/background-tasks';
@@ -16,7 +15,7 @@ import { runAutoArchive } from './sessions/auto-archive';
 import { registerConversationHandlers } from './sessions/handlers';
 import { migrateToJSonlOnly } from './sessions/older-stores';
 import { initSessionSystem } from './sessions/session-system';
-import { getConfig } from './settings/config-store';
+import { getStoredVaultPath } from './settings/config-store';
 import { registerCoreHandlers } from './settings/core-handlers';
 import { migrateLegacyTTSConfig } from './tts/migration';
 import { registerAnalyticsHandlers } from './vault/analytics-scan';
@@ -45,7 +44,7 @@ export function startUp(desktop: Desktop): void {
   registerHandlers(desktop);
   openMainWindow(desktop);
 
-  const vaultPath = textOr(getConfig('vaultPath'), '');
+  const vaultPath = getStoredVaultPath();
   if (vaultPath) {
     void openVault(vaultPath);
     tidyUp();

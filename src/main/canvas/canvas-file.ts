@@ -4,14 +4,12 @@ import { basename, isAbsolute, join } from 'node:path';
 import { isFileStem, writeFileAtomic } from '../../platform/files';
 import type { CanvasMeta, CanvasRecord } from '../../shared/types/canvas';
 import { textOr } from '../../shared/values';
-import { getConfig } from '../settings/config-store';
+import { getConfig, getStoredVaultPath } from '../settings/config-store';
 import { type Frontmatter, parseFrontmatter, serializeFrontmatter } from '../vault/frontmatter';
-
-export const getCanvasVault = (): string => textOr(getConfig('vaultPath'), '');
 
 /** The folder of all canvases; there is one as soon as somebody asks for it. */
 export async function getCanvasDir(): Promise<string> {
-  const vault = getCanvasVault();
+  const vault = getStoredVaultPath();
   if (!vault) throw new Error('Vault path not configured');
   const chosen = textOr(getConfig('canvasDir'), '') || join('.marigrove', 'canvas');
   const folder = isAbsolute(chosen) ? chosen : join(vault, chosen);

@@ -6,9 +6,10 @@ import { isFileStem, writeFileAtomic } from '../../platform/files';
 import { noteNameFor } from '../../shared/note-name';
 import type { CanvasCreateParams, CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
 import { backUpFile } from '../ai-tools/path-validator';
+import { getStoredVaultPath } from '../settings/config-store';
 import { serializeFrontmatter } from '../vault/frontmatter';
 import { resolveVaultPath, safeJoinVault } from '../vault/vault-path';
-import { getCanvasDir, getCanvasVault, readCanvasFile, writeCanvasFile } from './canvas-file';
+import { getCanvasDir, readCanvasFile, writeCanvasFile } from './canvas-file';
 import { getCanvasVersions, getVersionContent, saveVersionSnapshot } from './canvas-versions';
 
 let lastChange: Promise<unknown> = Promise.resolve();
@@ -68,7 +69,7 @@ export const publishCanvas = (
 ): Promise<{ publishedPath: string } | null> =>
   inTurn(async () => {
     const folder = await getCanvasDir();
-    const vault = getCanvasVault();
+    const vault = getStoredVaultPath();
     const canvas = await readCanvasFile(folder, identifier);
     if (!canvas) return null;
     const { title, createdAt } = canvas.meta;
@@ -113,7 +114,7 @@ async function keepOutsideChanges(folder: string, id: string): Promise<void> {
   const versions = await getCanvasVersions(id);
   const newest = await getVersionContent(id, versions.length - 1);
   const canvas = await readCanvasFile(folder, id);
-  if (!canvas || canvas.content !== newest?.trim()) await backUpFile(path, getCanvasVault());
+  if (!canvas || canvas.content !== newest?.trim()) await backUpFile(path, getStoredVaultPath());
 }
 
 function freeIdentifier(folder: string): string {

@@ -7,7 +7,7 @@ import { startOf } from '../../shared/cut-text';
 import { noteNameFor } from '../../shared/note-name';
 import type { CapturedNote, CaptureResult } from '../../shared/types/notes';
 import { textOr } from '../../shared/values';
-import { getConfig } from '../settings/config-store';
+import { getConfig, getStoredVaultPath } from '../settings/config-store';
 import { serializeFrontmatter } from '../vault/frontmatter';
 import { normalizeRelativePath } from '../vault/note-figures';
 import { resolveVaultPath } from '../vault/vault-path';
@@ -20,7 +20,7 @@ const LONGEST_NAME = 80;
 /** Makes a note in the inbox of what a web page has to say. */
 export async function captureUrlToInbox(url: string): Promise<CapturedNote> {
   const result = await captureFromUrl(url);
-  const vaultPath = textOr(getConfig('vaultPath'), '');
+  const vaultPath = getStoredVaultPath();
   if (!vaultPath) throw new Error('Vault path not configured');
   const inboxPath = normalizeRelativePath(textOr(getConfig('inboxPath'), '')) || 'Inbox';
   const inbox = resolveVaultPath(vaultPath, inboxPath);

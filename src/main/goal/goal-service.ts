@@ -1,9 +1,8 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { Goal, GoalAction, GoalBudget } from '../../shared/types/goals';
-import { getStoredVaultPath } from '../sessions/data-folders';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { sessionStore } from '../sessions/session-store';
-import { getGoalSettings, setConfig } from '../settings/config-store';
+import { getGoalSettings, getStoredVaultPath, setConfig } from '../settings/config-store';
 import { runSubAgentInternal } from '../subagent/executor';
 import { JUDGE_AGENT } from '../subagent/registry';
 import { handle } from '../window/handle';

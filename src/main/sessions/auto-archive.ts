@@ -1,6 +1,6 @@
 import { log } from '../logging/logger';
+import { getStoredVaultPath } from '../settings/config-store';
 import { summarizeSessions } from './conversation-list';
-import { getStoredVaultPath } from './data-folders';
 import type { SessionMetaEntry } from './session-records';
 import { sessionStore } from './session-store';
 

@@ -6,8 +6,9 @@ import { setAside, writeFileAtomicSync } from '../../platform/files';
 import type { ConversationFolder } from '../../shared/types/conversations';
 import { isRecord } from '../../shared/values';
 import { log } from '../logging/logger';
+import { getStoredVaultPath } from '../settings/config-store';
 import { summarizeSessions } from './conversation-list';
-import { getMarigroveDir, getStoredVaultPath } from './data-folders';
+import { getMarigroveDir } from './data-folders';
 import { sessionStore } from './session-store';
 
 const logger = log.scope('folders');

@@ -1,11 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { textOr } from '../../shared/values';
-import { getConfig } from '../settings/config-store';
-
-/** Empty when no vault has been chosen. */
-export const getStoredVaultPath = (): string => textOr(getConfig('vaultPath'), '');
+import { getStoredVaultPath } from '../settings/config-store';
 
 /** Where a vault keeps what is not a note. */
 export function getMarigroveDir(): string {

@@ -2,6 +2,7 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { SessionMeta } from '../../shared/types/conversations';
 import { log } from '../logging/logger';
 import { projectService } from '../projects/project-service';
+import { getStoredVaultPath } from '../settings/config-store';
 import { handle } from '../window/handle';
 import { runAutoArchive } from './auto-archive';
 import {
@@ -12,7 +13,6 @@ import {
   reorderFolders,
 } from './conversation-folders';
 import { listSessionsFromJsonl, listTags } from './conversation-list';
-import { getStoredVaultPath } from './data-folders';
 import { deleteConversation } from './delete-conversation';
 import { readConversation } from './read-conversation';
 import { saveConversation } from './save-conversation';

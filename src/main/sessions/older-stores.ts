@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { log } from '../logging/logger';
-import { getStoredVaultPath } from './data-folders';
+import { getStoredVaultPath } from '../settings/config-store';
 
 const logger = log.scope('migration');
 

@@ -2,7 +2,7 @@ import type { Conversation } from '../../shared/types/conversations';
 import type { ChatMessage } from '../../shared/types/messages';
 import { activeChatRuns } from '../ai/active-chat-runs';
 import { log } from '../logging/logger';
-import { getStoredVaultPath } from './data-folders';
+import { getStoredVaultPath } from '../settings/config-store';
 import type { SessionMetaEntry } from './session-records';
 import { sessionStore } from './session-store';
 

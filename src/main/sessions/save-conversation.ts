@@ -3,7 +3,7 @@ import type { Conversation } from '../../shared/types/conversations';
 import type { ChatMessage, MessagePart } from '../../shared/types/messages';
 import { messageOf } from '../../shared/values';
 import { activeChatRuns } from '../ai/active-chat-runs';
-import { getStoredVaultPath } from './data-folders';
+import { getStoredVaultPath } from '../settings/config-store';
 import type { MarigroveSessionManager } from './session-manager';
 import { sessionStore } from './session-store';
 

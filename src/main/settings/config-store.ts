@@ -19,7 +19,7 @@ import type {
   Theme,
   TTSConfig,
 } from '../../shared/types/settings';
-import { booleanOr, isRecord, numberOr, textList } from '../../shared/values';
+import { booleanOr, isRecord, numberOr, textList, textOr } from '../../shared/values';
 import { log } from '../logging/logger';
 import {
   normalizeImageGenConfig,
@@ -48,6 +48,9 @@ const logger = log.scope('config-store');
 export const getConfig = (key: string): unknown => store.get(`settings.${key}`) ?? null;
 export const setConfig = (key: string, value: unknown): void => store.set(`settings.${key}`, value);
 export const getAllSettings = (): Partial<AppSettings> => store.get('settings') as Partial<AppSettings>;
+
+/** The vault that the program opens when it starts; empty when none has been chosen. */
+export const getStoredVaultPath = (): string => textOr(getConfig('vaultPath'), '');
 
 export function getTheme(): Theme {
   const theme = getConfig('theme');

@@ -3,7 +3,6 @@ import { isAbsolute, join } from 'node:path';
 import type { EventSink } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { ResolvedTheme, Theme } from '../../shared/types/settings';
-import { textOr } from '../../shared/values';
 import { log } from '../logging/logger';
 import { getAudioDataUrl } from '../tts/audio-files';
 import { readTTSConfigCompat, writeTTSConfigCompat } from '../tts/migration';
@@ -18,6 +17,7 @@ import {
   getDefaultModelId,
   getModels,
   getProviders,
+  getStoredVaultPath,
   getTheme,
   saveModels,
   saveProviders,
@@ -64,7 +64,7 @@ function registerDesktopHandlers(system: CoreSystem): void {
   handle(IPC_CHANNELS.SHOW_IN_FOLDER, (path) => {
     // A colon alone makes no absolute path: notes are called "Plan 10:30.md".
     const stands = isAbsolute(path) || /^(\/|[a-z]:[\\/])/i.test(path);
-    const item = stands ? path : join(textOr(getConfig('vaultPath'), ''), path);
+    const item = stands ? path : join(getStoredVaultPath(), path);
     system.showItemInFolder(item).catch((error) => logger.warn('Show in folder failed:', error));
   });
   handle(IPC_CHANNELS.OPEN_EXTERNAL, async (url: unknown) => {
