@@ -1,4 +1,5 @@
 import { messageOf } from '../../shared/values';
+
 /** How endpoints word it; there is no common code for it. */
 const OVERFLOWS = [
   'context_window',

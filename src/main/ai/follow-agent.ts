@@ -1,6 +1,6 @@
 import type { Agent } from '../../platform/agent';
 import { type AnswerDelta, type Usage, textOfMessage } from '../../platform/llm';
-import { isRecord } from '../../shared/values';
+import { parseRecord } from '../../shared/values';
 import type { LangfuseTrace } from '../langfuse/tracer';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import type { LiveMessage } from './live-message';
@@ -80,11 +80,4 @@ export function followAgent(
 }
 
 /** Many tools report a failure as an answer that the model can act on. */
-function tellsOfError(resultText: string): boolean {
-  try {
-    const answer: unknown = JSON.parse(resultText);
-    return isRecord(answer) && Boolean(answer.error);
-  } catch {
-    return false;
-  }
-}
+const tellsOfError = (resultText: string): boolean => Boolean(parseRecord(resultText)?.error);

@@ -2,6 +2,7 @@ import type { ModelRecord } from '../../platform/llm';
 import type { ModelConfig } from '../../shared/types/settings';
 import { numberOr } from '../../shared/values';
 import { getDefaultModelId, getModels, getProviderById } from '../settings/config-store';
+import { DEFAULT_CONTEXT_WINDOW } from './token-estimation';
 
 /** What is needed of a model's settings to call it; a whole `ModelConfig` will do. */
 export type ModelSetting = Pick<ModelConfig, 'providerId' | 'modelId' | 'contextWindow' | 'supportsVision'>;
@@ -14,7 +15,6 @@ export interface ProviderAccess {
 }
 
 const ROUTER_URL = 'https://openrouter.ai/api/v1';
-const DEFAULT_CONTEXT_WINDOW = 128_000;
 const MAX_ANSWER_TOKENS = 16_000;
 
 /** The key goes along with each call to the model that `buildCustomModel` makes of the same setting. */

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 
 import { setAside, writeFileAtomicSync } from '../../platform/files';
 import type { ConversationFolder } from '../../shared/types/conversations';
-import { isRecord } from '../../shared/values';
+import { isRecord, parseRecord } from '../../shared/values';
 import { log } from '../logging/logger';
 import { getStoredVaultPath } from '../settings/config-store';
 import { summarizeSessions } from './conversation-list';
@@ -82,13 +82,9 @@ function foldersToChange(): ConversationFolder[] {
 }
 
 function parseFolders(text: string): ConversationFolder[] | undefined {
-  try {
-    const stored: unknown = JSON.parse(text);
-    const folders = isRecord(stored) ? (stored.folders ?? []) : undefined;
-    return Array.isArray(folders) ? folders.filter(isFolder) : undefined;
-  } catch {
-    return undefined;
-  }
+  const stored = parseRecord(text);
+  const folders = stored && (stored.folders ?? []);
+  return Array.isArray(folders) ? folders.filter(isFolder) : undefined;
 }
 
 const isFolder = (value: unknown): value is ConversationFolder =>

@@ -11,7 +11,7 @@ import {
   type SearchProviderConfig,
   type TTSConfig,
 } from '../../shared/types/settings';
-import { booleanOr, isRecord, textList, textOr, withoutAbsent } from '../../shared/values';
+import { booleanOr, isRecord, optionalText, textList, textOr, withoutAbsent } from '../../shared/values';
 
 // Each takes whatever an older version or a damaged section left behind, and never throws.
 
@@ -169,6 +169,5 @@ function normalizeList<T>(stored: unknown, normalize: (member: unknown) => T | u
 const oneOf = <T extends string>(known: readonly T[], value: unknown): T | undefined =>
   known.find((one) => one === value);
 
-const optionalText = (value: unknown) => (typeof value === 'string' ? value : undefined);
 const optionalNumber = (value: unknown) => (typeof value === 'number' ? value : undefined);
 const optionalBoolean = (value: unknown) => (typeof value === 'boolean' ? value : undefined);

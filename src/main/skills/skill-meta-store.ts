@@ -3,7 +3,7 @@ import { join } from 'node:path';
 
 import { setAside, writeFileAtomicSync } from '../../platform/files';
 import type { SkillMeta } from '../../shared/types/skills';
-import { isRecord } from '../../shared/values';
+import { isRecord, parseRecord } from '../../shared/values';
 import { log } from '../logging/logger';
 import { getUserAgentDir } from './skill-paths';
 
@@ -47,13 +47,4 @@ function readStore(): SkillMetaById {
   if (!stored) logger.error(`Skill settings are damaged, kept as ${setAside(metaPath())}`);
   const isEntry = (entry: [string, unknown]): entry is [string, SkillMeta] => isRecord(entry[1]);
   return Object.fromEntries(Object.entries(stored ?? {}).filter(isEntry));
-}
-
-function parseRecord(text: string): Record<string, unknown> | undefined {
-  try {
-    const value: unknown = JSON.parse(text);
-    return isRecord(value) ? value : undefined;
-  } catch {
-    return undefined;
-  }
 }

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
 import { setAside, writeFileAtomicSync } from '../../platform/files';
-import { isRecord } from '../../shared/values';
+import { isRecord, parseRecord } from '../../shared/values';
 import { log } from '../logging/logger';
 import type { PromptCustomization } from './build-system-prompt';
 
@@ -58,14 +58,10 @@ function readForChange(vaultPath: string): PromptCustomization {
 }
 
 function parseCustomization(text: string): PromptCustomization | undefined {
-  try {
-    const stored: unknown = JSON.parse(text);
-    const customizations = isRecord(stored) ? (stored.customizations ?? {}) : undefined;
-    const isText = (entry: [string, unknown]): entry is [string, string] => typeof entry[1] === 'string';
-    return isRecord(customizations)
-      ? Object.fromEntries(Object.entries(customizations).filter(isText))
-      : undefined;
-  } catch {
-    return undefined;
-  }
+  const stored = parseRecord(text);
+  const customizations = stored && (stored.customizations ?? {});
+  const isText = (entry: [string, unknown]): entry is [string, string] => typeof entry[1] === 'string';
+  return isRecord(customizations)
+    ? Object.fromEntries(Object.entries(customizations).filter(isText))
+    : undefined;
 }

@@ -1,6 +1,6 @@
 import type { HttpAnswer } from '../../platform/http';
 import type { TTSProviderConfig } from '../../shared/types/speech';
-import { isRecord, textOr } from '../../shared/values';
+import { isRecord, parseRecord, textOr } from '../../shared/values';
 
 /** Some services report their success with a code as well. */
 const SUCCESS_CODES = [0, 20_000_000];
@@ -41,7 +41,7 @@ function parseSseJson(text: string): Buffer {
   const pieces: Buffer[] = [];
   for (const line of text.split('\n')) {
     const record = parseRecord(line);
-    if (!record) continue;
+    if (!record) continue; // other lines belong to the form of the stream
     const { code, message, data, audio } = record;
     if (code !== undefined && code !== null && !SUCCESS_CODES.includes(Number(code))) {
       const shownCode = typeof code === 'string' ? code : JSON.stringify(code);
@@ -51,15 +51,6 @@ function parseSseJson(text: string): Buffer {
   }
   if (pieces.length === 0) throw new Error('TTS API returned no audio data (SSE)');
   return Buffer.concat(pieces);
-}
-
-function parseRecord(line: string): Record<string, unknown> | undefined {
-  try {
-    const value: unknown = JSON.parse(line);
-    return isRecord(value) ? value : undefined;
-  } catch {
-    return undefined; // other lines belong to the form of the stream
-  }
 }
 
 /** Some services write bytes as hexadecimal digits. Base64 of any length worth hearing has other letters too. */

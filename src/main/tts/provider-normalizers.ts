@@ -1,5 +1,5 @@
 import type { TTSAuthVar, TTSProviderConfig, TTSProviderRuntime, TTSVoice } from '../../shared/types/speech';
-import { isRecord, withoutAbsent } from '../../shared/values';
+import { isRecord, optionalText, withoutAbsent } from '../../shared/values';
 
 // Provider files are written by people and agents. What is not whole is refused as a whole: half a template would
 // send a request that nobody meant.
@@ -78,8 +78,6 @@ const normalizeTest = (value: unknown): TTSProviderConfig['test'] =>
   isRecord(value) && typeof value.text === 'string' && typeof value.voice === 'string'
     ? { text: value.text, voice: value.voice }
     : undefined;
-
-const optionalText = (value: unknown) => (typeof value === 'string' ? value : undefined);
 
 const textRecord = (value: unknown): Record<string, string> | null =>
   isRecord(value) && Object.values(value).every((item) => typeof item === 'string')

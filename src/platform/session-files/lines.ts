@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/values';
+import { parseRecord } from '../../shared/values';
 
 const LINE_FEED = 10;
 
@@ -17,18 +17,8 @@ export function* lineRanges(bytes: Buffer): Generator<[start: number, end: numbe
  * The record on a line, or undefined when it is none. A power cut can leave a run of zero bytes where a block was
  * never written; whatever of the line stands beside them still counts.
  */
-export function parseLine(text: string): Record<string, unknown> | undefined {
-  const value = parseJson(text) ?? (text.includes('\0') ? parseJson(text.replaceAll('\0', '')) : undefined);
-  return isRecord(value) ? value : undefined;
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
+export const parseLine = (text: string): Record<string, unknown> | undefined =>
+  parseRecord(text) ?? (text.includes('\0') ? parseRecord(text.replaceAll('\0', '')) : undefined);
 
 const MESSAGE_START = /^\{"type":"message",[^{}]*"message":\{"role":"(\w+)"/;
 const CLOSING_BRACE = 125;
