@@ -1,4 +1,4 @@
-import { ChevronDown, FolderOpen, Package, X } from 'lucide-react';
+import { ChevronDown, Package, X } from 'lucide-react';
 import { useState } from 'react';
 
 import type { Deliverable } from '../../../../../../shared/types/deliverables';
@@ -7,8 +7,7 @@ import { classNames } from '../../../../lib/class-names';
 import { Badge } from '../../../ui/Badge';
 import { IconButton } from '../../../ui/Button';
 import { Popover } from '../../../ui/Popover';
-import { extensionBadge, getDeliverableLook } from './deliverable-look';
-import { openDeliverable, showDeliverableInFolder } from './open-deliverable';
+import { DeliverableCard } from './DeliverableCard';
 
 const TEXT = {
   en: {
@@ -67,48 +66,18 @@ export function DeliverableZone({ deliverables, language, onOpenFilePreview }: D
           <DeliverableCard
             key={deliverable.id}
             deliverable={deliverable}
+            className="rounded-sm p-1.5"
+            showInFolder="Show in folder"
             onOpenFilePreview={onOpenFilePreview}
-          />
+          >
+            <span className="block truncate text-sm font-medium">{deliverable.title}</span>
+            <span className="block truncate text-xs text-muted-foreground">
+              {deliverable.preview ||
+                (deliverable.source === 'file' ? 'Local Vault File' : 'AI Generated Content')}
+            </span>
+          </DeliverableCard>
         ))}
       </ul>
     </Popover>
-  );
-}
-
-interface DeliverableCardProps extends Pick<DeliverableZoneProps, 'onOpenFilePreview'> {
-  deliverable: Deliverable;
-}
-
-function DeliverableCard({ deliverable, onOpenFilePreview }: DeliverableCardProps) {
-  const { type, title, source, preview } = deliverable;
-  const { icon: Icon, colour } = getDeliverableLook(type);
-  const badge = extensionBadge(title);
-  return (
-    <li className="deliverable group rounded-sm p-1.5">
-      <span className={classNames('deliverable-icon', colour)}>
-        <Icon />
-      </span>
-      <button
-        type="button"
-        className="deliverable-open"
-        data-tip={preview || title}
-        onClick={() => void openDeliverable(deliverable, onOpenFilePreview)}
-      >
-        <span className="block truncate text-sm font-medium">{title}</span>
-        <span className="block truncate text-xs text-muted-foreground">
-          {preview || (source === 'file' ? 'Local Vault File' : 'AI Generated Content')}
-        </span>
-      </button>
-      {badge && <span className={classNames('deliverable-badge', colour)}>{badge}</span>}
-      <button
-        type="button"
-        className="deliverable-folder"
-        data-tip="Show in folder"
-        aria-label="Show in folder"
-        onClick={() => void showDeliverableInFolder(deliverable)}
-      >
-        <FolderOpen />
-      </button>
-    </li>
   );
 }

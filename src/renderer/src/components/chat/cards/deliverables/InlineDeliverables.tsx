@@ -1,11 +1,9 @@
-import { FolderOpen, Package } from 'lucide-react';
+import { Package } from 'lucide-react';
 import { memo } from 'react';
 
 import type { Deliverable } from '../../../../../../shared/types/deliverables';
 import type { Language } from '../../../../../../shared/types/settings';
-import { classNames } from '../../../../lib/class-names';
-import { extensionBadge, getDeliverableLook } from './deliverable-look';
-import { openDeliverable, showDeliverableInFolder } from './open-deliverable';
+import { DeliverableCard } from './DeliverableCard';
 
 const TEXT = {
   en: { title: 'Outputs & Deliverables', showInFolder: 'Show in folder' },
@@ -37,47 +35,16 @@ export const InlineDeliverables = memo(function InlineDeliverables({
           <DeliverableCard
             key={deliverable.id}
             deliverable={deliverable}
-            text={text}
+            className="max-w-65 rounded-md border bg-panel py-1 pr-1 pl-1.5"
+            showInFolder={text.showInFolder}
             onOpenFilePreview={onOpenFilePreview}
-          />
+          >
+            <span className="block truncate text-sm font-medium group-hover:text-primary">
+              {deliverable.title}
+            </span>
+          </DeliverableCard>
         ))}
       </ul>
     </section>
   );
 });
-
-interface DeliverableCardProps extends Pick<InlineDeliverablesProps, 'onOpenFilePreview'> {
-  deliverable: Deliverable;
-  text: (typeof TEXT)['en'];
-}
-
-function DeliverableCard({ deliverable, text, onOpenFilePreview }: DeliverableCardProps) {
-  const { type, title, preview } = deliverable;
-  const { icon: Icon, colour } = getDeliverableLook(type);
-  const badge = extensionBadge(title);
-  return (
-    <li className="deliverable group max-w-65 rounded-md border bg-panel py-1 pr-1 pl-1.5">
-      <span className={classNames('deliverable-icon', colour)}>
-        <Icon />
-      </span>
-      <button
-        type="button"
-        className="deliverable-open truncate text-sm font-medium group-hover:text-primary"
-        data-tip={preview || title}
-        onClick={() => void openDeliverable(deliverable, onOpenFilePreview)}
-      >
-        {title}
-      </button>
-      {badge && <span className={classNames('deliverable-badge', colour)}>{badge}</span>}
-      <button
-        type="button"
-        className="deliverable-folder"
-        data-tip={text.showInFolder}
-        aria-label={text.showInFolder}
-        onClick={() => void showDeliverableInFolder(deliverable)}
-      >
-        <FolderOpen />
-      </button>
-    </li>
-  );
-}
