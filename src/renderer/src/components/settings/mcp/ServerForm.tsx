@@ -1,7 +1,7 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react';
 
 import type { McpServerConfig, McpTransport } from '../../../../../shared/types/mcp';
-import { prefersReducedMotion } from '../../../lib/motion';
+import { showInFull } from '../../../lib/show-in-full';
 import { Button } from '../../ui/Button';
 import { Checkbox } from '../../ui/Checkbox';
 import { Input, Textarea } from '../../ui/Input';
@@ -32,7 +32,7 @@ export function ServerForm({ server, onSave, onCancel }: ServerFormProps) {
   useEffect(() => {
     const first = form.current?.querySelector<HTMLInputElement>('input:enabled');
     first?.focus({ preventScroll: true });
-    form.current?.scrollIntoView({ block: 'nearest', behavior: prefersReducedMotion() ? 'auto' : 'smooth' });
+    showInFull(form.current);
   }, []);
 
   const submit = async (event: FormEvent) => {
