@@ -1,11 +1,10 @@
 import { useEffect, useState } from 'react';
 
+import { formatElapsed as formatSeconds } from '../../tools/shell/bash-readings';
+
 /** "59s", then "1:01"; there are no hours. */
 export function formatElapsed(startTime: number, now = Date.now()): string {
-  const seconds = Math.max(0, Math.floor((now - startTime) / 1000));
-  return seconds < 60
-    ? `${seconds}s`
-    : `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
+  return formatSeconds(Math.max(0, Math.floor((now - startTime) / 1000)));
 }
 
 /** Without an end the time goes on, second by second. */
