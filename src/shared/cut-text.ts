@@ -7,3 +7,7 @@ export const startOf = (text: string, length: number): string =>
 
 export const endOf = (text: string, length: number): string =>
   text.length <= length ? text : text.slice(text.length - length).replace(/^[\uDC00-\uDFFF]/, '');
+
+/** The beginning of a text, and a sign when there is more of it. */
+export const shorten = (text: string, length: number, sign = '...'): string =>
+  text.length > length ? `${startOf(text, length)}${sign}` : text;

@@ -1,4 +1,4 @@
-import { startOf } from '../../../../shared/cut-text';
+import { shorten, startOf } from '../../../../shared/cut-text';
 import { isPlaceholderTitle } from '../../../../shared/placeholder-titles';
 import type { ModelConfig } from '../../../../shared/types/settings';
 import { createLogger } from '../../lib/logger';
@@ -17,7 +17,7 @@ const buildConversationTitlePrompt = (userMessage: string): string =>
   `用户消息：\n${startOf(userMessage, 1200)}`;
 
 /** What a conversation is called when no model names it. */
-export const titleFromText = (text: string): string => (text.length > 30 ? `${startOf(text, 30)}...` : text);
+export const titleFromText = (text: string): string => shorten(text, 30);
 
 export function selectSecondaryTitleModel(models: ModelConfig[]): ModelConfig | undefined {
   const secondary = models.filter(({ role, kind }) => role === 'secondary' && kind !== 'embedding');

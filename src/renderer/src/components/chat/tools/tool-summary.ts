@@ -1,4 +1,4 @@
-import { startOf } from '../../../../../shared/cut-text';
+import { shorten, startOf } from '../../../../../shared/cut-text';
 import { listOr, parseJson, parseRecord, shownText } from '../../../lib/read-result';
 import { parseSubagentArgs } from '../cards/subagent/read-subagent';
 import { parseChartResult } from './chart-result';
@@ -25,7 +25,7 @@ export function getSummary(name: string, args: string, result?: string): string 
       return startOf(field('command'), SUMMARY_CHARS);
     case 'text_to_speech': {
       const text = field('text');
-      return text.length > SUMMARY_CHARS ? `${startOf(text, SUMMARY_CHARS)}...` : text;
+      return shorten(text, SUMMARY_CHARS);
     }
     case 'query_vault_db':
       return summarizeQuery(result);

@@ -1,7 +1,7 @@
 import { CircleCheck, CircleX } from 'lucide-react';
 import { memo, type ReactNode, useMemo, useState } from 'react';
 
-import { startOf } from '../../../../../../shared/cut-text';
+import { shorten } from '../../../../../../shared/cut-text';
 import type { SubagentProgressPayload } from '../../../../../../shared/types/stream-events';
 import { classNames } from '../../../../lib/class-names';
 import { Spinner } from '../../../ui/EmptyState';
@@ -148,9 +148,7 @@ function SingleResult({ type, result, onOpenSidebar }: SingleResultProps) {
       {isExpanded ? (
         <RawText className="mt-2 max-h-75 font-sans text-sm">{output}</RawText>
       ) : (
-        <p className="mt-1.5 line-clamp-3 text-muted-foreground">
-          {isLong ? `${startOf(output, PREVIEW_CHARS)}...` : output}
-        </p>
+        <p className="mt-1.5 line-clamp-3 text-muted-foreground">{shorten(output, PREVIEW_CHARS)}</p>
       )}
       <div className="flex gap-4">
         {isLong && (

@@ -1,7 +1,7 @@
 import { Brain, ChevronRight } from 'lucide-react';
 import { Collapsible } from 'radix-ui';
 
-import { startOf } from '../../../../../../shared/cut-text';
+import { shorten } from '../../../../../../shared/cut-text';
 import { Spinner } from '../../../ui/EmptyState';
 import { MarkdownRenderer } from '../../markdown/MarkdownRenderer';
 
@@ -15,7 +15,7 @@ export const SubagentReasoningBlock = ({ text, streaming }: { text: string; stre
       <Brain className="size-3.5 shrink-0" />
       思考
       <span className="min-w-0 flex-1 truncate text-faint group-data-[state=open]:invisible">
-        {text.length > PREVIEW_CHARS ? `${startOf(text, PREVIEW_CHARS)}...` : text}
+        {shorten(text, PREVIEW_CHARS)}
       </span>
       {streaming && <Spinner className="size-3.5" />}
     </Collapsible.Trigger>

@@ -2,7 +2,7 @@ import { ChevronRight, CircleCheck, CircleX } from 'lucide-react';
 import { Collapsible } from 'radix-ui';
 import { memo, useMemo } from 'react';
 
-import { startOf } from '../../../../../../shared/cut-text';
+import { shorten } from '../../../../../../shared/cut-text';
 import { Spinner } from '../../../ui/EmptyState';
 import { RawText } from '../../tools/ResultLines';
 import { summarizeArgs, summarizeResult } from './tool-summaries';
@@ -40,8 +40,8 @@ export const SubagentToolCard = memo(function SubagentToolCard({
       </Collapsible.Trigger>
       <Collapsible.Content className="overflow-hidden data-[state=closed]:animate-fold data-[state=open]:animate-unfold">
         <div className="space-y-2 border-t p-2.5">
-          <RawText className="max-h-30">{cut(args, ARGS_CHARS)}</RawText>
-          {result && <RawText className="max-h-40">{cut(result, RESULT_CHARS)}</RawText>}
+          <RawText className="max-h-30">{shorten(args, ARGS_CHARS)}</RawText>
+          {result && <RawText className="max-h-40">{shorten(result, RESULT_CHARS)}</RawText>}
         </div>
       </Collapsible.Content>
     </Collapsible.Root>
@@ -56,5 +56,3 @@ function StatusIcon({ status, isError }: Pick<SubagentToolCardProps, 'status' | 
     <CircleCheck className="size-3.5 shrink-0 text-success" />
   );
 }
-
-const cut = (text: string, length: number) => (text.length > length ? `${startOf(text, length)}...` : text);

@@ -1,7 +1,7 @@
 import { Globe } from 'lucide-react';
 import { memo, useMemo, useState } from 'react';
 
-import { startOf } from '../../../../../../shared/cut-text';
+import { shorten } from '../../../../../../shared/cut-text';
 import { shownText } from '../../../../lib/read-result';
 import { Button } from '../../../ui/Button';
 import { FailedLine, RawText, RunningLine } from '../ResultLines';
@@ -35,7 +35,7 @@ export const FetchUrlResult = memo(function FetchUrlResult({ result, status }: F
       </p>
       <WebLink url={url} text={getHostname(url)} className="mt-0.5 pl-6 text-xs" />
       <RawText className="mt-2 max-h-75 font-sans text-sm text-muted-foreground">
-        {isLong && !isExpanded ? `${startOf(content, PREVIEW_CHARS)}...` : content}
+        {isExpanded ? content : shorten(content, PREVIEW_CHARS)}
       </RawText>
       {isLong && (
         <Button variant="ghost" size="sm" className="mt-1.5" onClick={() => setIsExpanded(!isExpanded)}>

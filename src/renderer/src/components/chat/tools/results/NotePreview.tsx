@@ -1,6 +1,6 @@
 import { memo } from 'react';
 
-import { startOf } from '../../../../../../shared/cut-text';
+import { shorten } from '../../../../../../shared/cut-text';
 import { isRecord } from '../../../../../../shared/values';
 import { parseNestedJson } from '../../../../lib/read-result';
 import { RawText } from '../ResultLines';
@@ -14,7 +14,5 @@ export function extractNoteContent(result: string): string {
 }
 
 export const NotePreview = memo(({ content }: { content: string }) => (
-  <RawText className="font-sans text-sm text-muted-foreground">
-    {content.length > PREVIEW_CHARS ? `${startOf(content, PREVIEW_CHARS)}...` : content}
-  </RawText>
+  <RawText className="font-sans text-sm text-muted-foreground">{shorten(content, PREVIEW_CHARS)}</RawText>
 ));

@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { memo, useState } from 'react';
 
-import { startOf } from '../../../../../../shared/cut-text';
+import { shorten } from '../../../../../../shared/cut-text';
 import { shownText } from '../../../../lib/read-result';
 import { IconButton } from '../../../ui/Button';
 import type { Row } from '../query-rows';
@@ -61,9 +61,7 @@ export const ResultTable = memo(function ResultTable({ rows }: { rows: Row[] }) 
 
 /** A cell can hold a whole note: what nobody could see need not be laid out. */
 const Cell = ({ text }: { text: string }) => (
-  <td className="max-w-50 truncate px-2.5 py-1.5" data-tip={shorten(text, 1000) || undefined}>
-    {shorten(text, 100)}
+  <td className="max-w-50 truncate px-2.5 py-1.5" data-tip={shorten(text, 1000, '…') || undefined}>
+    {shorten(text, 100, '…')}
   </td>
 );
-
-const shorten = (text: string, length: number) => (text.length > length ? `${startOf(text, length)}…` : text);
