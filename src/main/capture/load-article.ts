@@ -14,7 +14,7 @@ export async function loadArticle(url: string, guard?: (address: string) => void
 }
 
 /** Works through the page in a thread: a large one takes a second, and a malicious one may never end. */
-export async function readArticle(page: PageSource): Promise<Article> {
+async function readArticle(page: PageSource): Promise<Article> {
   const thread = new Worker(scriptUrl, {
     workerData: page,
     resourceLimits: { maxOldGenerationSizeMb: MOST_MEMORY_MB },

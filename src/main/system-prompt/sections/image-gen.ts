@@ -17,7 +17,7 @@ export const imageGenSection = builtSection(
   () => describeImageGeneration(getImageGenConfig(), getProviders()),
 );
 
-export function describeImageGeneration(
+function describeImageGeneration(
   { providers, defaultProviderId }: ImageGenConfig,
   llmProviders: ProviderConfig[],
 ): string {

@@ -16,7 +16,7 @@ export const searchSection = builtSection(
   () => describeSearch(getSearchConfig()),
 );
 
-export function describeSearch({ providers }: SearchConfig): string {
+function describeSearch({ providers }: SearchConfig): string {
   const enabled = providers.filter((provider) => provider.enabled);
   const chosen = enabled.find(({ isDefault }) => isDefault) ?? enabled[0];
   return chosen ? searchGuide(enabled, chosen) : FETCH_GUIDE;

@@ -3,6 +3,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import type Database from 'better-sqlite3';
 
+import { normalizeRelativePath } from '../note-figures';
 import type { NoteTreeRow } from '../note-index-types';
 
 export interface RecentNote {
@@ -68,12 +69,7 @@ export function openNoteLookups(dbPath: string) {
 
     /** The note that a wiki link means, whose target may carry a heading and an alias. */
     resolveNotePath(target: string): string | undefined {
-      const name = target
-        .split('|', 1)[0]
-        ?.split('#', 1)[0]
-        ?.trim()
-        .replaceAll('\\', '/')
-        .replace(/^\/+/, '');
+      const name = normalizeRelativePath(target.split(/[|#]/, 1)[0]?.trim() ?? '');
       return name ? linked.get({ file: /\.md$/i.test(name) ? name : `${name}.md` }) : undefined;
     },
 
