@@ -61,9 +61,9 @@ function groupByJob(list: ConversationSummary[], jobs: Job[]): Map<string, Conve
 }
 
 /** The groups in the order in which their keys first appear, each newest first. What has no key is left out. */
-function groupBy(
+export function groupBy(
   list: ConversationSummary[],
-  keyOf: (conversation: ConversationSummary) => string | undefined,
+  keyOf: (conversation: ConversationSummary) => string | null | undefined,
 ): Map<string, ConversationSummary[]> {
   const groups = new Map<string, ConversationSummary[]>();
   for (const conversation of list) {

@@ -6,6 +6,7 @@ import {
   buildChannelGroups,
   buildScheduledGroups,
   filterManualConversations,
+  groupBy,
   newestFirst,
 } from '../../../lib/conversation-grouping';
 import type { ConversationSidebarProps } from './sidebar-props';
@@ -64,48 +65,27 @@ export function findConversations(
 
 /** Puts each conversation that a person began into one place. */
 export function splitConversations(conversations: ConversationSummary[]) {
-  const archived: ConversationSummary[] = [];
-  const pinned: ConversationSummary[] = [];
-  const ungrouped: ConversationSummary[] = [];
-  const inProjects = new Map<string, ConversationSummary[]>();
-  const inFolders = new Map<string, ConversationSummary[]>();
-  const add = (
-    groups: Map<string, ConversationSummary[]>,
-    key: string,
-    conversation: ConversationSummary,
-  ) => {
-    const group = groups.get(key);
-    if (group) group.push(conversation);
-    else groups.set(key, [conversation]);
-  };
-  for (const conversation of conversations) {
-    const { isArchived, projectId, folderId, isPinned } = conversation;
-    if (isArchived) archived.push(conversation);
-    else if (projectId) add(inProjects, projectId, conversation);
-    else if (folderId) add(inFolders, folderId, conversation);
-    else if (isPinned) pinned.push(conversation);
-    else ungrouped.push(conversation);
-  }
+  const current = conversations.filter(({ isArchived }) => !isArchived);
+  const loose = current.filter(({ projectId, folderId }) => !projectId && !folderId);
   return {
-    pinned: inPinnedOrder(pinned),
-    inProjects: sortGroups(inProjects),
-    inFolders: sortGroups(inFolders),
-    ungrouped,
-    archived: newestFirst(archived),
+    pinned: inPinnedOrder(loose.filter(isPinned)),
+    inProjects: pinnedFirst(groupBy(current, ({ projectId }) => projectId)),
+    inFolders: pinnedFirst(groupBy(current, ({ projectId, folderId }) => (projectId ? null : folderId))),
+    ungrouped: loose.filter((conversation) => !isPinned(conversation)),
+    archived: newestFirst(conversations.filter(({ isArchived }) => isArchived)),
   };
 }
+
+const isPinned = (conversation: ConversationSummary): boolean => conversation.isPinned;
 
 const inPinnedOrder = (list: ConversationSummary[]): ConversationSummary[] =>
   list.toSorted((a, b) => (a.pinnedOrder ?? LAST_PLACE) - (b.pinnedOrder ?? LAST_PLACE));
 
-const sortGroups = (groups: Map<string, ConversationSummary[]>): Map<string, ConversationSummary[]> =>
+const pinnedFirst = (groups: Map<string, ConversationSummary[]>): Map<string, ConversationSummary[]> =>
   new Map(
     [...groups].map(([key, group]) => [
       key,
-      [
-        ...inPinnedOrder(group.filter(({ isPinned }) => isPinned)),
-        ...newestFirst(group.filter(({ isPinned }) => !isPinned)),
-      ],
+      [...inPinnedOrder(group.filter(isPinned)), ...group.filter((conversation) => !isPinned(conversation))],
     ]),
   );
 
