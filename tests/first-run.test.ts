@@ -6,7 +6,7 @@ import { expect, test } from 'vitest';
 import { startApp } from './support/app';
 import { startModelEndpoint } from './support/model-endpoint';
 
-test('a new person gets from the first window to a model that answers', async () => {
+test('a new person gets from the first window to an answer in the chat', async () => {
   const model = await startModelEndpoint();
   const app = await startApp();
   const { page } = app;
@@ -37,7 +37,11 @@ test('a new person gets from the first window to a model that answers', async ()
   await press('继续');
   await expect.poll(focused).toBe('开始使用');
   await keyboard.press('Enter');
-  await page.locator('aria/对话[role="button"]').wait();
+  model.reply('Good to have you here.');
+  await page.locator('[role=textbox]').click();
+  await keyboard.sendCharacter('你好');
+  await keyboard.press('Enter');
+  await page.locator('::-p-text(Good to have you here)').wait();
 
   const [stored] = await app.api('getModels');
   expect(await app.api('getDefaultModelId')).toBe(stored?.id);
