@@ -21,12 +21,9 @@ const find = async ({ page }: Chat, name: string) => (await page.waitForSelector
 
 /** Lets go when the list has had time to answer. */
 async function drag(chat: Chat, name: string, target: string): Promise<void> {
-  const [from, to] = [
-    await (await find(chat, name)).clickablePoint(),
-    await (await find(chat, target)).clickablePoint(),
-  ];
   const { mouse } = chat.page;
-  await mouse.move(from.x, from.y);
+  await chat.page.locator(`::-p-aria(${name})`).hover(); // waits until the row stands still
+  const to = await (await find(chat, target)).clickablePoint();
   await mouse.down();
   await mouse.move(to.x, to.y, { steps: 8 });
   await chat.page.waitForSelector('.list-dragged');
