@@ -17,6 +17,7 @@ import { migrateToJSonlOnly } from './sessions/older-stores';
 import { initSessionSystem } from './sessions/session-system';
 import { getStoredVaultPath } from './settings/config-store';
 import { registerCoreHandlers } from './settings/core-handlers';
+import { registerIncubationHandlers, registerSkillHandlers } from './skills/handlers';
 import { migrateLegacyTTSConfig } from './tts/migration';
 import { registerAnalyticsHandlers } from './vault/analytics-scan';
 import { registerDbHandlers } from './vault/db-handlers';
@@ -91,6 +92,8 @@ function registerHandlers(desktop: Desktop): void {
   registerCaptureHandlers();
   registerGoalHandlers();
   registerMcpHandlers();
+  registerSkillHandlers();
+  registerIncubationHandlers();
 }
 
 function openMainWindow(desktop: Desktop): void {

@@ -1,5 +1,10 @@
+import { existsSync, realpathSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+
+import { safeJoinVault } from '../vault/vault-path';
+
+export const SKILL_FILE = 'SKILL.md';
 
 /** Skills that belong to a vault. */
 export const getMarigroveSkillsDir = (vaultPath: string): string => join(vaultPath, '.marigrove', 'skills');
@@ -9,3 +14,22 @@ export const getUserAgentDir = (): string => join(homedir(), '.marigrove');
 
 /** Skills that follow a person from vault to vault, the preset ones among them. */
 export const getUserSkillsDir = (): string => join(getUserAgentDir(), 'skills');
+
+/**
+ * Whether something that exists lies in the skills folders itself. A link there may lead anywhere: what it shows can
+ * be used as a skill, but is changed only where it lies.
+ */
+export function liesInSkillsFolders(vaultPath: string, path: string): boolean {
+  const place = realpathSync(path);
+  return [getMarigroveSkillsDir(vaultPath), getUserSkillsDir()]
+    .filter((folder) => existsSync(folder))
+    .some((folder) => safeJoinVault(realpathSync(folder), place) !== undefined);
+}
+
+/** The name of a skill as the name of its folder; empty when nothing of it can stand in one. */
+export const normalizeSkillName = (name: string): string =>
+  name
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/^-|-$/g, '')
+    .slice(0, 64);

@@ -53,6 +53,15 @@ export function editFrontmatter(raw: string, changes: FrontmatterValues): string
   return block.mark + (after.trim() === '' ? '' : block.opening + after + block.closing) + block.body;
 }
 
+/** The text below the properties. */
+export const readBody = (raw: string): string => findBlock(raw).body;
+
+/** Puts another text below the properties, which stay as they stand. */
+export function replaceBody(raw: string, body: string): string {
+  const { mark, opening, entries, closing } = findBlock(raw);
+  return mark + (entries.length === 0 ? '' : opening + textOf(entries) + closing) + body;
+}
+
 /** The tags of a note in whichever form they were written: in brackets, as a plain text, or one to a line. */
 export function readTags(raw: string): string[] {
   const entry = findBlock(raw).entries.findLast(({ key }) => key === 'tags');

@@ -1,0 +1,79 @@
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { log } from '../logging/logger';
+import { getVaultPath } from '../vault/file-service';
+import { handle } from '../window/handle';
+import { getIncubating, getIncubationProgress, setIncubating } from './incubation-service';
+import { batchSetSkillMeta, setSkillMeta } from './skill-meta-store';
+import { createSkill, deleteSkill, findSkill, listSkills, loadSkill, updateSkill } from './skill-service';
+import { listSkillVersions, restoreSkillVersion } from './skill-versioning';
+
+const logger = log.scope('skills');
+
+export function registerSkillHandlers(): void {
+  handle(IPC_CHANNELS.SKILL_LIST, () =>
+    inVault([], (vault) => attempt('Failed to load Marigrove skills:', [], () => listSkills(vault))),
+  );
+  handle(IPC_CHANNELS.SKILL_LOAD, (id) =>
+    inVault(null, (vault) =>
+      attempt('Failed to load directory-based skill:', null, () => loadSkill(vault, id)),
+    ),
+  );
+  handle(IPC_CHANNELS.SKILL_CREATE, (params) => {
+    requireVault();
+    return createSkill(params);
+  });
+  handle(IPC_CHANNELS.SKILL_UPDATE, (id, params) => {
+    const vault = requireVault();
+    return attempt('Failed to update directory-based skill:', null, () => updateSkill(vault, id, params));
+  });
+  handle(IPC_CHANNELS.SKILL_DELETE, (id) => {
+    const vault = requireVault();
+    return attempt('Failed to delete directory-based skill:', false, () => !!deleteSkill(vault, id));
+  });
+  handle(IPC_CHANNELS.SKILL_UPDATE_META, (id, meta) => {
+    setSkillMeta(findSkill(requireVault(), id)?.name ?? id, meta);
+    return true;
+  });
+  handle(IPC_CHANNELS.SKILL_BATCH_CLASSIFY, (categories) => {
+    requireVault();
+    batchSetSkillMeta(
+      Object.fromEntries(Object.entries(categories).map(([id, category]) => [id, { category }])),
+    );
+    return true;
+  });
+}
+
+export function registerIncubationHandlers(): void {
+  handle(IPC_CHANNELS.INCUBATING_GET, (project) => inVault([], (vault) => getIncubating(vault, project)));
+  handle(IPC_CHANNELS.INCUBATING_SET, (project, ids) =>
+    inVault(undefined, (vault) => setIncubating(vault, project, ids)),
+  );
+  handle(IPC_CHANNELS.INCUBATING_PROGRESS, (project) =>
+    inVault({}, (vault) => getIncubationProgress(vault, project)),
+  );
+  handle(IPC_CHANNELS.SKILL_VERSIONS_LIST, (id) => inVault([], (vault) => listSkillVersions(vault, id)));
+  handle(IPC_CHANNELS.SKILL_VERSIONS_RESTORE, (id, stamp) =>
+    inVault(false, (vault) => restoreSkillVersion(vault, id, stamp)),
+  );
+}
+
+function requireVault(): string {
+  const vaultPath = getVaultPath();
+  if (!vaultPath) throw new Error('Vault path not configured');
+  return vaultPath;
+}
+
+function inVault<Answer>(without: Answer, answer: (vaultPath: string) => Answer): Answer {
+  const vaultPath = getVaultPath();
+  return vaultPath ? answer(vaultPath) : without;
+}
+
+/** For answers that the window itself puts into words. */
+function attempt<Answer>(failure: string, fallback: Answer, answer: () => Answer): Answer {
+  try {
+    return answer();
+  } catch (error) {
+    logger.warn(failure, error);
+    return fallback;
+  }
+}

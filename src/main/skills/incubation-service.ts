@@ -1,0 +1,131 @@
+import { existsSync, mkdirSync, readFileSync, realpathSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+
+import { isFileStem, readUtf8Sync, writeFileAtomicSync } from '../../platform/files';
+import type { IncubationProgress, SkillVersion } from '../../shared/types/skills';
+import { messageOf, parseRecord, textList } from '../../shared/values';
+import { projectService } from '../projects/project-service';
+import { safeJoinVault } from '../vault/vault-path';
+import { normalizeSkillName, SKILL_FILE } from './skill-paths';
+import { editSkill, writeSkillFile } from './skill-service';
+import { findSkillDir, listSkillVersions, snapshotSkill } from './skill-versioning';
+
+export const INCUBATING_FILE = 'incubating.json';
+
+/** Undefined when the name is that of no project, or of one that is only a link out of the vault. */
+function incubatingFileOf(vaultPath: string, project: string): string | undefined {
+  if (!isFileStem(project)) return undefined;
+  const folder = projectService.resolveProjectPath(vaultPath, project);
+  const leadsOut = existsSync(folder) && !safeJoinVault(realpathSync(vaultPath), realpathSync(folder));
+  return leadsOut ? undefined : join(folder, '.marigrove', INCUBATING_FILE);
+}
+
+/** The skills that are to grow with a project, by their ids. */
+export function getIncubating(vaultPath: string, project: string): string[] {
+  const file = incubatingFileOf(vaultPath, project);
+  if (!file || !existsSync(file)) return [];
+  try {
+    return textList(parseRecord(readFileSync(file, 'utf8'))?.incubating);
+  } catch {
+    return [];
+  }
+}
+
+export function setIncubating(vaultPath: string, project: string, ids: string[]): void {
+  const file = incubatingFileOf(vaultPath, project);
+  if (!file) return;
+  mkdirSync(dirname(file), { recursive: true });
+  const record = { incubating: ids, updatedAt: new Date().toISOString() };
+  writeFileAtomicSync(file, JSON.stringify(record, null, 2));
+}
+
+export const isIncubating = (vaultPath: string, project: string, id: string): boolean =>
+  getIncubating(vaultPath, project).includes(id);
+
+/** What the model is told with every message of the project. */
+export function buildIncubationContext(vaultPath: string, project: string | undefined): string {
+  const ids = project ? getIncubating(vaultPath, project) : [];
+  if (ids.length === 0) return '';
+  return [
+    '# 当前项目正在孵化以下 skill（自进化目标）',
+    '',
+    ...ids.map((id) => `- ${id}`),
+    '',
+    '若本轮对话产生了可沉淀进其中某个 skill 的【可复用认知 / 流程 / 纠正】，请用 update_skill 改写对应 skill（改写会自动存档历史版本，事后可回滚）。若没有值得沉淀的内容，什么都不做。',
+  ].join('\n');
+}
+
+export function getIncubationProgress(
+  vaultPath: string,
+  project: string,
+): Record<string, IncubationProgress> {
+  const progressOf = (id: string): IncubationProgress => {
+    const newestFirst = listSkillVersions(vaultPath, id);
+    return {
+      versionCount: newestFirst.length,
+      firstEvolvedAt: newestFirst.at(-1)?.timestamp ?? null,
+      lastEvolvedAt: newestFirst[0]?.timestamp ?? null,
+    };
+  };
+  return Object.fromEntries(getIncubating(vaultPath, project).map((id) => [id, progressOf(id)]));
+}
+
+export interface SkillPatch {
+  name?: string;
+  description?: string;
+  content?: string;
+  category?: string;
+  stage?: string;
+  tags?: string[];
+  scenario?: string;
+}
+
+export interface SkillUpdateResult {
+  ok: boolean;
+  skillId: string;
+  /** The text before the change. */
+  snapshotVersion?: SkillVersion;
+  filePath?: string;
+  error?: string;
+}
+
+/** The model may rewrite a skill only while the conversation's project incubates it, and the old text is kept. */
+export function applySkillUpdate(
+  vaultPath: string,
+  project: string,
+  skillId: string,
+  patch: SkillPatch,
+): SkillUpdateResult {
+  const refuse = (error: string) => ({ ok: false, skillId, error });
+  try {
+    const folder = findSkillDir(vaultPath, skillId);
+    if (!folder) return refuse(`Skill not found: ${skillId}`);
+    if (!project) {
+      return refuse(
+        'No active project: skill self-evolution requires an active project with the skill incubating.',
+      );
+    }
+    if (!isIncubating(vaultPath, project, skillId)) {
+      return refuse(
+        `Skill "${skillId}" is not incubating in project "${project}". Only incubating skills can self-evolve.`,
+      );
+    }
+    const filePath = join(folder, SKILL_FILE);
+    const edited = editSkill(readUtf8Sync(filePath), tidyPatch(patch, skillId));
+    const snapshotVersion = snapshotSkill(vaultPath, skillId) ?? undefined;
+    writeSkillFile(vaultPath, filePath, edited);
+    return { ok: true, skillId, snapshotVersion, filePath };
+  } catch (error) {
+    return refuse(`Failed to update skill: ${messageOf(error)}`);
+  }
+}
+
+/**
+ * Models fill in what they mean to leave as it is, with empty values or the name the skill has. Taken at their word,
+ * they would empty the skill, or rename it so that its project no longer knows it.
+ */
+function tidyPatch(patch: SkillPatch, skillId: string): SkillPatch {
+  const given = Object.fromEntries(Object.entries(patch).filter(([, value]) => value?.length));
+  const name = normalizeSkillName(patch.name ?? '');
+  return { ...given, name: name === normalizeSkillName(skillId) ? '' : name };
+}

@@ -1,0 +1,122 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { beforeEach, expect, test } from 'vitest';
+
+import { setSkillMeta } from './skill-meta-store';
+import { getMarigroveSkillsDir, getUserSkillsDir, normalizeSkillName } from './skill-paths';
+import { createSkill, deleteSkill, listSkills, loadSkill, updateSkill } from './skill-service';
+
+let vault: string;
+beforeEach(() => {
+  vault = mkdtempSync(join(tmpdir(), 'skills-'));
+  rmSync(getUserSkillsDir(), { recursive: true, force: true });
+});
+
+function addSkill(root: string, folder: string, text: string): string {
+  mkdirSync(join(root, folder), { recursive: true });
+  writeFileSync(join(root, folder, 'SKILL.md'), text);
+  return join(root, folder, 'SKILL.md');
+}
+
+test.each([
+  ['Write Blog', 'write-blog'],
+  ['  --a--b! ', 'a-b'],
+  ['写作', ''],
+  ['../../etc', 'etc'],
+  ['x'.repeat(70), 'x'.repeat(64)],
+])('%j is called %j on disk', (name, slug) => expect(normalizeSkillName(name)).toBe(slug));
+
+const HAND_WRITTEN = `---
+# from my old notes
+name: "Tea: all of it"
+description: >-
+  When somebody
+  asks for tea
+stage: draft
+tags:
+  - tea # the best
+  - "green"
+allowed-tools: [bash, grep]
+scenario: mornings
+---
+
+Boil water.
+`;
+
+test('what people wrote by hand is read as they meant it and survives every change', () => {
+  const file = addSkill(getMarigroveSkillsDir(vault), 'tea', HAND_WRITTEN);
+  const id = 'Tea: all of it';
+  setSkillMeta(id, { enabled: false, scenario: 'evenings' });
+  const own = { description: 'When somebody asks for tea', tags: ['tea', 'green'], scenario: 'mornings' };
+  expect(listSkills(vault)).toEqual([
+    { id, name: id, source: 'vault', isPreset: false, enabled: false, ...own },
+  ]);
+  expect(loadSkill(vault, id)).toMatchObject({
+    id,
+    meta: { name: id, ...own },
+    promptTemplate: 'Boil water.',
+  });
+
+  expect(updateSkill(vault, id, { scenario: '', stage: 'distill' })?.promptTemplate).toBe('\nBoil water.\n');
+  const time = /updatedAt: \d{4}-.*Z\n/;
+  expect(readFileSync(file, 'utf8').replace(time, '')).toBe(
+    HAND_WRITTEN.replace('scenario: mornings', 'isPreset: false').replace('draft', 'distill'),
+  );
+
+  const renamed = updateSkill(vault, id, { name: 'Tee', description: '', tags: [], content: 'Hot.' });
+  expect(renamed).toMatchObject({ id, meta: { name: 'Tee', description: own.description } });
+  expect(listSkills(vault)).toMatchObject([{ id: 'Tee', enabled: false }]);
+  expect(readFileSync(file, 'utf8')).toMatch(/^---\n# from my old notes\nname: Tee\n[^]*\n---\nHot\.$/);
+});
+
+test('a new skill is listed at once, and never takes the place of another', () => {
+  const made = createSkill({ name: 'Write Blog', stage: 'express', tags: ['a'], content: 'Write.' });
+  expect(made).toMatchObject({
+    id: 'write-blog',
+    relativePath: 'write-blog/SKILL.md',
+    promptTemplate: 'Write.',
+  });
+  const name = 'Write Blog';
+  expect(listSkills(vault)).toEqual([
+    { id: name, name, description: name, source: 'vault', stage: 'express', tags: ['a'], isPreset: false },
+  ]);
+  expect(() => createSkill({ name: 'write blog!' })).toThrow('already a skill in the folder "write-blog"');
+  expect(() => createSkill({ name: '写作' })).toThrow('Invalid skill name');
+  expect(loadSkill(vault, made.id)?.promptTemplate).toBe('Write.'); // also found by what its maker was told
+});
+
+test('nothing outside the skills folders is changed or deleted', () => {
+  const root = getMarigroveSkillsDir(vault);
+  const outside = mkdtempSync(join(tmpdir(), 'outside-'));
+  const text = '---\ndescription: d\n---\n';
+  const linked = addSkill(outside, 'direct', text);
+  const deep = addSkill(outside, 'more/deep', text);
+  addSkill(root, 'mine', text);
+  writeFileSync(join(root, 'SKILL.md'), '---\nname: root\ndescription: d\n---\n');
+  symlinkSync(join(outside, 'direct'), join(root, 'direct'));
+  symlinkSync(join(outside, 'more'), join(root, 'more'));
+
+  for (const id of ['', '.', '..', '../..', 'root', 'skills', vault, 'mine\0']) {
+    expect([id, deleteSkill(vault, id)]).toEqual([id, undefined]);
+  }
+  expect(() => updateSkill(vault, 'direct', { content: 'x' })).toThrow('only linked');
+  expect(() => deleteSkill(vault, 'deep')).toThrow('only linked');
+  expect(deleteSkill(vault, 'direct')).toBe(join(root, 'direct')); // the link
+  expect([linked, deep].map((path) => readFileSync(path, 'utf8'))).toEqual([text, text]);
+  expect(deleteSkill(vault, 'mine')).toBe(join(root, 'mine'));
+  expect([existsSync(join(root, 'direct')), existsSync(join(root, 'mine')), existsSync(root)]).toEqual([
+    false,
+    false,
+    true,
+  ]);
+});

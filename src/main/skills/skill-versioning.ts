@@ -1,0 +1,69 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+
+import { isFileStem, numberedPath, writeFileAtomicSync } from '../../platform/files';
+import type { SkillVersion } from '../../shared/types/skills';
+import { getMarigroveSkillsDir, getUserSkillsDir, liesInSkillsFolders, SKILL_FILE } from './skill-paths';
+import { findSkill, writeSkillFile } from './skill-service';
+
+/** Hidden, so that no old text is taken for a skill. */
+const versionsDir = (skillDir: string): string => join(skillDir, '.versions');
+
+/** Also finds a skill that has lost its description, which no list shows any more. */
+export function findSkillDir(vaultPath: string, name: string): string | undefined {
+  const folders = isFileStem(name)
+    ? [getMarigroveSkillsDir(vaultPath), getUserSkillsDir()].map((root) => join(root, name))
+    : [];
+  return [findSkill(vaultPath, name)?.baseDir, ...folders]
+    .filter((folder) => folder !== undefined)
+    .find((folder) => existsSync(join(folder, SKILL_FILE)) && liesInSkillsFolders(vaultPath, folder));
+}
+
+/** Keeps the text of a skill as it is now; null without such a skill. */
+export function snapshotSkill(vaultPath: string, name: string): SkillVersion | null {
+  const folder = findSkillDir(vaultPath, name);
+  return folder ? saveVersion(folder) : null;
+}
+
+function saveVersion(skillDir: string): SkillVersion {
+  const text = readFileSync(join(skillDir, SKILL_FILE));
+  mkdirSync(versionsDir(skillDir), { recursive: true });
+  const nameOf = (number: number) =>
+    numberedPath(join(versionsDir(skillDir), `${safeTimestamp()}.md`), number);
+  let file = nameOf(1);
+  for (let number = 2; existsSync(file); number++) file = nameOf(number);
+  writeFileAtomicSync(file, text);
+  return toVersion(file);
+}
+
+const safeTimestamp = (): string => new Date().toISOString().replace(/[:.]/g, '-');
+
+const toVersion = (file: string): SkillVersion => ({ timestamp: basename(file, '.md'), file });
+
+/** The newest first. The names tell the order: times of files do not outlive a copy of the vault. */
+export function listSkillVersions(vaultPath: string, name: string): SkillVersion[] {
+  const folder = findSkillDir(vaultPath, name);
+  return folder ? listVersions(folder) : [];
+}
+
+function listVersions(skillDir: string): SkillVersion[] {
+  const folder = versionsDir(skillDir);
+  if (!existsSync(folder)) return [];
+  const names = readdirSync(folder).filter((name) => name.endsWith('.md'));
+  return names
+    .toSorted()
+    .toReversed()
+    .map((name) => toVersion(join(folder, name)));
+}
+
+/** False without such a version. The text that it replaces becomes a version itself, unless it is one already. */
+export function restoreSkillVersion(vaultPath: string, name: string, stamp: string): boolean {
+  const folder = findSkillDir(vaultPath, name);
+  const version = folder && listVersions(folder).find(({ timestamp }) => timestamp === stamp);
+  if (!version || !liesInSkillsFolders(vaultPath, version.file)) return false;
+  const file = join(folder, SKILL_FILE);
+  const current = readFileSync(file);
+  if (!listVersions(folder).some((kept) => readFileSync(kept.file).equals(current))) saveVersion(folder);
+  writeSkillFile(vaultPath, file, readFileSync(version.file));
+  return true;
+}
