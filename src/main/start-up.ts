@@ -18,6 +18,7 @@ import { initSessionSystem } from './sessions/session-system';
 import { getStoredVaultPath } from './settings/config-store';
 import { registerCoreHandlers } from './settings/core-handlers';
 import { registerIncubationHandlers, registerSkillHandlers } from './skills/handlers';
+import { forceSyncPresetSkills, syncPresetSkills } from './skills/preset-skill-service';
 import { migrateLegacyTTSConfig } from './tts/migration';
 import { registerAnalyticsHandlers } from './vault/analytics-scan';
 import { registerDbHandlers } from './vault/db-handlers';
@@ -80,9 +81,7 @@ function registerHandlers(desktop: Desktop): void {
   registerFolderDialogHandlers();
   registerFileHandlers({ openPath, getIndexer });
   registerSearchHandlers();
-  registerWebSearchHandlers(async () => {
-    throw new Error('There are no preset skills yet');
-  });
+  registerWebSearchHandlers(forceSyncPresetSkills);
   registerImageGenHandlers();
   registerAnalyticsHandlers();
   registerDbHandlers();
@@ -110,6 +109,7 @@ async function openVault(path: string): Promise<void> {
     void activeChatRuns.abortAll(); // agents at work would write their next notes into the new vault
   }
   setVaultPath(path);
+  syncPresetSkills(path).catch((error) => log.scope('preset-skills').error('Sync failed:', error));
   void indexVault();
   await initSessionSystem();
   initMcpSystem().catch((error) => log.scope('mcp').error('Init failed:', error));

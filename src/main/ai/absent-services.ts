@@ -44,9 +44,6 @@ export const buildProgressiveRecall = (
   memories: [],
 });
 
-/** Which skills a project is incubating, as a text for the model. */
-export const buildIncubationContext = (_vaultPath: string, _project: string | undefined): string => '';
-
 /** Something that was said, for the consolidation that makes memories of it. */
 export interface ExtractTurn {
   role: 'user' | 'assistant';

@@ -8,10 +8,3 @@ type Absent = AgentTool | undefined;
 
 export const memoryDrillTool: Absent = undefined;
 export const saveMemoryTool: Absent = undefined;
-
-export const listSkillsTool: Absent = undefined;
-export const loadSkillTool: Absent = undefined;
-export const createSkillTool: Absent = undefined;
-export const createUpdateSkillTool = (_getProjectName: () => string | undefined): Absent => undefined;
-export const snapshotSkillTool: Absent = undefined;
-export const deleteSkillTool: Absent = undefined;

@@ -30,7 +30,7 @@ test('a run gets the tools that are ready, in their order, less those switched o
   const session = await MarigroveSessionManager.create(mkdtempSync(join(tmpdir(), 'tools-')));
   const inSession = { ...run, getSession: () => session, pendingProjectConfirms: new Map() };
   const names = namesOf(getAgentTools(inSession));
-  expect(names).toEqual(ALWAYS_READY.filter((name) => names.includes(name)));
+  expect(names).toEqual(ALWAYS_READY);
   expect(names).toContain('set_session_title');
   expect(namesOf(getAgentTools(run))).not.toContain('set_session_title');
 

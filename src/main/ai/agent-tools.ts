@@ -26,6 +26,14 @@ import { readNoteContentTool } from '../ai-tools/read-note-tool';
 import { renderChartTool } from '../ai-tools/render-chart-tool';
 import { createSessionTitleTool } from '../ai-tools/session-title-tool';
 import { createSetProjectTool, type ProjectAnswer } from '../ai-tools/set-project-tool';
+import {
+  createSkillTool,
+  createUpdateSkillTool,
+  deleteSkillTool,
+  listSkillsTool,
+  loadSkillTool,
+  snapshotSkillTool,
+} from '../ai-tools/skill-tools';
 import { createSpawnSubagentTool } from '../ai-tools/spawn-subagent-tool';
 import { textToSpeechTool } from '../ai-tools/text-to-speech-tool';
 import { TOOL_CATALOG_ENTRIES } from '../ai-tools/tool-catalog-entries';
@@ -106,12 +114,12 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
     grepTool,
     createBashTool(window, shell),
     checkTaskTool,
-    absent.listSkillsTool,
-    absent.loadSkillTool,
-    absent.createSkillTool,
-    absent.createUpdateSkillTool(getProjectName),
-    absent.snapshotSkillTool,
-    absent.deleteSkillTool,
+    listSkillsTool,
+    loadSkillTool,
+    createSkillTool,
+    createUpdateSkillTool(getProjectName),
+    snapshotSkillTool,
+    deleteSkillTool,
     createCanvasTool,
     readCanvasTool,
     updateCanvasTool,

@@ -11,12 +11,20 @@ interface Question {
   config: ModelSetting;
   system?: string;
   prompt: string;
+  /** The lower, the less the answers to one prompt differ. */
+  temperature?: number;
   /** How traces show the call. */
   trace: { name: string; operation: string; input: object; outcome?: object };
 }
 
 /** Asks a model once, without tools, and answers its text. Throws when there is none. */
-export async function askOnce({ config, system, prompt, trace: shown }: Question): Promise<string> {
+export async function askOnce({
+  config,
+  system,
+  prompt,
+  temperature,
+  trace: shown,
+}: Question): Promise<string> {
   const startedAt = Date.now();
   const { apiKey, baseURL, modelName } = resolveProviderConfig(config);
   const trace = openTrace({
@@ -32,7 +40,7 @@ export async function askOnce({ config, system, prompt, trace: shown }: Question
   try {
     const context = { systemPrompt, messages };
     const headers = requestHeaders('Marigrove AI Lab');
-    const answer = await completeChat(buildCustomModel(config), context, { apiKey, headers });
+    const answer = await completeChat(buildCustomModel(config), context, { apiKey, headers, temperature });
     const text = textOfMessage(answer);
     trace.appendText(text);
     trace.endGeneration({

@@ -9,7 +9,8 @@ import {
 import { projectService } from '../projects/project-service';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { getConfig } from '../settings/config-store';
-import { buildIncubationContext, buildProgressiveRecall, getMemoryDb, hybridSearch } from './absent-services';
+import { buildIncubationContext } from '../skills/incubation-service';
+import { buildProgressiveRecall, getMemoryDb, hybridSearch } from './absent-services';
 import { describeImages } from './images';
 import { buildContextMessage, getCurrentDateString, type UserContextData } from './prompt-assembly';
 import { readReferencedDocs } from './referenced-docs';

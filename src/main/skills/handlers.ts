@@ -1,9 +1,16 @@
-import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import {
+  IPC_CHANNELS,
+  SKILL_CLEANUP_LEGACY,
+  SKILL_MIGRATE,
+  SKILL_MIGRATE_CHECK,
+} from '../../shared/ipc-channels';
 import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/file-service';
 import { handle } from '../window/handle';
+import { autoClassifySkills, batchClassify } from './auto-classify';
 import { getIncubating, getIncubationProgress, setIncubating } from './incubation-service';
-import { batchSetSkillMeta, setSkillMeta } from './skill-meta-store';
+import { setSkillMeta } from './skill-meta-store';
+import { cleanUpLegacySkills, listLegacySkills, migrateSkills } from './skill-migration';
 import { createSkill, deleteSkill, findSkill, listSkills, loadSkill, updateSkill } from './skill-service';
 import { listSkillVersions, restoreSkillVersion } from './skill-versioning';
 
@@ -36,11 +43,13 @@ export function registerSkillHandlers(): void {
   });
   handle(IPC_CHANNELS.SKILL_BATCH_CLASSIFY, (categories) => {
     requireVault();
-    batchSetSkillMeta(
-      Object.fromEntries(Object.entries(categories).map(([id, category]) => [id, { category }])),
-    );
+    batchClassify(categories);
     return true;
   });
+  handle(IPC_CHANNELS.SKILL_AUTO_CLASSIFY, () => autoClassifySkills(requireVault()));
+  handle(SKILL_MIGRATE_CHECK, () => inVault(false, (vault) => listLegacySkills(vault).length > 0));
+  handle(SKILL_MIGRATE, () => migrateSkills(requireVault()));
+  handle(SKILL_CLEANUP_LEGACY, () => inVault({ deletedCount: 0 }, cleanUpLegacySkills));
 }
 
 export function registerIncubationHandlers(): void {
@@ -63,7 +72,10 @@ function requireVault(): string {
   return vaultPath;
 }
 
-function inVault<Answer>(without: Answer, answer: (vaultPath: string) => Answer): Answer {
+function inVault<Answer>(
+  without: Awaited<Answer>,
+  answer: (vaultPath: string) => Answer,
+): Answer | Awaited<Answer> {
   const vaultPath = getVaultPath();
   return vaultPath ? answer(vaultPath) : without;
 }

@@ -1,5 +1,3 @@
-import { existsSync, readdirSync } from 'node:fs';
-
 import { loadSkills, type Skill } from '../../platform/skills-loader';
 import { getMarigroveSkillsDir, getUserSkillsDir } from './skill-paths';
 
@@ -11,10 +9,4 @@ export const loadVaultSkills = (vaultPath: string): Skill[] => loadSkills(getMar
 export function loadMarigroveSkills(vaultPath: string): Skill[] {
   const skills = [...loadUserSkills(), ...loadVaultSkills(vaultPath)];
   return [...new Map(skills.map((skill) => [skill.name, skill])).values()];
-}
-
-/** Older versions kept a skill as one Markdown file, lying directly in the vault's skills folder. */
-export function needsMigration(vaultPath: string): boolean {
-  const folder = getMarigroveSkillsDir(vaultPath);
-  return existsSync(folder) && readdirSync(folder).some((name) => name.endsWith('.md'));
 }

@@ -12,13 +12,7 @@ import type {
 } from '../../shared/types/skills';
 import { withoutAbsent } from '../../shared/values';
 import { log } from '../logging/logger';
-import {
-  editFrontmatter,
-  type FrontmatterValues,
-  readBody,
-  replaceBody,
-  serializeFrontmatter,
-} from '../vault/frontmatter';
+import { editFrontmatter, readBody, replaceBody, serializeFrontmatter } from '../vault/frontmatter';
 import { normalizeSkillFrontmatter, readSkillFrontmatter } from './skill-frontmatter';
 import { loadMarigroveSkills } from './skill-loader';
 import { getAllSkillMeta, setSkillMeta } from './skill-meta-store';
@@ -83,7 +77,8 @@ export function createSkill(params: SkillCreateParams): SkillDocument {
     tags: tags.length > 0 ? tags : undefined,
     scenario: scenario || undefined,
   };
-  const { id } = writeNewSkill(getUserSkillsDir(), name, values, content);
+  const id = normalizeSkillName(name);
+  writeNewSkill(getUserSkillsDir(), id, serializeFrontmatter(values, content));
   return {
     id,
     relativePath: `${id}/${SKILL_FILE}`,
@@ -92,22 +87,16 @@ export function createSkill(params: SkillCreateParams): SkillDocument {
   };
 }
 
-/** Answers the name of the new folder as the skill's id. */
-export function writeNewSkill(
-  skillsFolder: string,
-  name: string,
-  values: FrontmatterValues,
-  content: string,
-): { id: string; folder: string } {
-  const id = normalizeSkillName(name);
-  if (!id) throw new Error('Invalid skill name');
-  const folder = join(skillsFolder, id);
+/** Answers the folder. Never writes into that of another skill. */
+export function writeNewSkill(skillsFolder: string, slug: string, text: string): string {
+  if (!slug) throw new Error('Invalid skill name');
+  const folder = join(skillsFolder, slug);
   const file = join(folder, SKILL_FILE);
   const isLink = lstatSync(folder, { throwIfNoEntry: false })?.isSymbolicLink();
-  if (isLink || existsSync(file)) throw new Error(`There is already a skill in the folder "${id}"`);
+  if (isLink || existsSync(file)) throw new Error(`There is already a skill in the folder "${slug}"`);
   mkdirSync(folder, { recursive: true });
-  writeFileAtomicSync(file, serializeFrontmatter(values, content));
-  return { id, folder };
+  writeFileAtomicSync(file, text);
+  return folder;
 }
 
 /** Everything that is not named stays in the file as its author wrote it. */

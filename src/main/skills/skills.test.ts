@@ -4,7 +4,7 @@ import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
 
-import { loadMarigroveSkills, needsMigration } from './skill-loader';
+import { loadMarigroveSkills } from './skill-loader';
 import { batchSetSkillMeta, getAllSkillMeta, setSkillMeta } from './skill-meta-store';
 import { getMarigroveSkillsDir, getUserAgentDir, getUserSkillsDir } from './skill-paths';
 
@@ -16,7 +16,6 @@ function addSkill(root: string, name: string, description: string) {
 test("the vault's copy of a skill counts, in the place of the person's own", () => {
   const vault = mkdtempSync(join(tmpdir(), 'vault-'));
   expect(loadMarigroveSkills(vault)).toEqual([]);
-  expect(needsMigration(vault)).toBe(false);
 
   for (const name of ['a', 'b', 'c']) addSkill(getUserSkillsDir(), name, 'mine');
   for (const name of ['0', 'b']) addSkill(getMarigroveSkillsDir(vault), name, 'vault');
@@ -26,10 +25,6 @@ test("the vault's copy of a skill counts, in the place of the person's own", () 
     ['c', 'mine'],
     ['0', 'vault'],
   ]);
-
-  expect(needsMigration(vault)).toBe(false);
-  writeFileSync(join(getMarigroveSkillsDir(vault), 'old.md'), '');
-  expect(needsMigration(vault)).toBe(true);
 });
 
 test('skill settings are merged field by field, and a damaged file is kept', () => {

@@ -13,7 +13,7 @@ const MAX_RESULTS = 10;
 const SNIPPET_LENGTH = 500;
 
 /** Every search service has its own place for the hits and its own names for what they hold. */
-const HIT_LISTS = ['results', 'items', 'data', 'web.results', 'data.webPages.value'];
+const HIT_LISTS = ['results', 'items', 'data', 'web.results', 'data.webPages.value', 'webpages'];
 
 export function readSearchResults(answer: unknown): SearchResultItem[] {
   const lists = isRecord(answer) ? HIT_LISTS.map((path) => valueAt(answer, path)) : [];

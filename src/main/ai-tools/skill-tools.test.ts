@@ -1,0 +1,71 @@
+import { existsSync, mkdtempSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { getMarigroveSkillsDir, getUserSkillsDir } from '../skills/skill-paths';
+import { setVaultPath } from '../vault/file-service';
+import type { AgentTool } from './define-tool';
+import {
+  createSkillTool,
+  createUpdateSkillTool,
+  deleteSkillTool,
+  listSkillsTool,
+  loadSkillTool,
+  snapshotSkillTool,
+} from './skill-tools';
+
+async function call(tool: AgentTool, args = {}) {
+  const [part] = (await tool.execute('call', args)).content;
+  return JSON.parse(part?.type === 'text' ? part.text : '');
+}
+
+test('the agent makes, reads and deletes skills, each at its level', async () => {
+  const updateSkillTool = createUpdateSkillTool(() => undefined);
+  const all = [
+    listSkillsTool,
+    loadSkillTool,
+    createSkillTool,
+    updateSkillTool,
+    snapshotSkillTool,
+    deleteSkillTool,
+  ];
+  const args = { skillId: 'x', name: 'x', description: 'x', content: 'x' };
+  for (const tool of all) expect(await call(tool, args)).toEqual({ error: 'Vault path not configured' });
+
+  const vault = mkdtempSync(join(tmpdir(), 'tools-'));
+  setVaultPath(vault);
+  const make = (more: object) => call(createSkillTool, { description: 'd', content: ' Text. ', ...more });
+  const mine = join(getUserSkillsDir(), 'write-blog');
+  const ofVault = join(getMarigroveSkillsDir(vault), 'tidy');
+  const id = 'write-blog';
+  expect(await make({ name: 'Write Blog', tags: ['a'], stage: '' })).toEqual({
+    id,
+    name: id,
+    level: 'user',
+    filePath: join(mine, 'SKILL.md'),
+  });
+  expect(readFileSync(join(mine, 'SKILL.md'), 'utf8')).toBe(
+    '---\nname: write-blog\ndescription: d\ntags: ["a"]\n---\n Text. ',
+  );
+  expect(await make({ name: 'tidy', level: 'project' })).toMatchObject({ level: 'project' });
+  expect(await make({ name: '写作' })).toEqual({ error: 'Invalid skill name' });
+  await expect(make({ name: 'write blog' })).rejects.toThrow('already a skill');
+
+  const { skills } = await call(listSkillsTool);
+  expect(skills.map((skill: { id: string; level: string }) => [skill.id, skill.level])).toEqual([
+    ['write-blog', 'user'],
+    ['tidy', 'project'],
+  ]);
+  expect(await call(loadSkillTool, { skillId: id })).toMatchObject({ id, level: 'user', content: 'Text.' });
+  expect((await call(updateSkillTool, { skillId: id, content: 'New' })).error).toMatch(/^No active project/);
+  expect(await call(snapshotSkillTool, { skillId: id })).toMatchObject({ ok: true, skillId: id });
+
+  const gone = { deleted: true, id: 'tidy', level: 'project', path: ofVault };
+  expect(await call(deleteSkillTool, { skillId: 'tidy' })).toEqual(gone);
+  expect(existsSync(ofVault)).toBe(false);
+  for (const tool of [deleteSkillTool, loadSkillTool, snapshotSkillTool, updateSkillTool]) {
+    expect((await call(tool, { skillId: 'tidy' })).error).toBe('Skill not found: tidy');
+  }
+});

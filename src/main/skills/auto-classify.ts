@@ -1,0 +1,81 @@
+import { startOf } from '../../shared/cut-text';
+import type { ModelConfig } from '../../shared/types/settings';
+import { messageOf, parseRecord } from '../../shared/values';
+import { askOnce } from '../ai/generate-text';
+import { log } from '../logging/logger';
+import { getModels, getProviderById } from '../settings/config-store';
+import { loadMarigroveSkills } from './skill-loader';
+import { batchSetSkillMeta } from './skill-meta-store';
+
+const logger = log.scope('skill:auto-classify');
+
+/** Lets the default model sort all skills into categories, keeps what it says and answers that. */
+export async function autoClassifySkills(vaultPath: string): Promise<Record<string, string>> {
+  const skills = loadMarigroveSkills(vaultPath);
+  if (skills.length === 0) return {};
+  const lines = skills.map(({ name, description }) => `- ${name}: ${description.replace(/\s+/g, ' ')}`);
+  const answer = await ask(chooseModel(), writePrompt(lines));
+
+  const found = Object.entries(readObject(answer));
+  const isKnown = (entry: [string, unknown]): entry is [string, string] =>
+    typeof entry[1] === 'string' && skills.some(({ name }) => name === entry[0]);
+  const unknown = found.filter((entry) => !isKnown(entry));
+  for (const [id, category] of unknown) logger.warn('Skipping unknown key', id, category);
+  const categories = Object.fromEntries(found.filter(isKnown));
+  const count = Object.keys(categories).length;
+  logger.info(`Matched ${count} of ${skills.length} skills, skipped ${unknown.length} keys`);
+  if (count === 0) throw unusable('LLM 返回的 JSON 没有匹配到任何技能 ID', answer);
+
+  batchClassify(categories);
+  return categories;
+}
+
+export function batchClassify(categories: Record<string, string>): void {
+  const updates = Object.entries(categories).map(([id, category]) => [id, { category }]);
+  batchSetSkillMeta(Object.fromEntries(updates));
+}
+
+const writePrompt = (skillLines: string[]) => `你是一个技能分类专家，请把下面的每个技能归入最合适的类别。
+
+可选类别: automation, writing, coding, analysis, research, creative, management, communication
+
+技能列表:
+${skillLines.join('\n')}
+
+要求：
+1. 只输出纯 JSON，不要使用 Markdown 代码块，也不要输出其他文字
+2. 每个 key 必须是技能列表中短横线后面的完整 ID（例如 "agent-browser"），一字不差
+3. 每个 value 必须是上面八个类别之一
+
+示例格式:
+{"exact-skill-id": "coding", "another-skill": "writing"}`;
+
+function chooseModel(): ModelConfig {
+  const models = getModels().filter(({ kind }) => kind !== 'embedding');
+  const model = models.find(({ isDefault }) => isDefault) ?? models[0];
+  if (!model) throw new Error('No model configured for auto-classify');
+  if (!getProviderById(model.providerId)) throw new Error(`Provider not found: ${model.providerId}`);
+  return model;
+}
+
+async function ask(config: ModelConfig, prompt: string): Promise<string> {
+  const trace = { name: 'skill.auto_classify', operation: 'skill_classification', input: { prompt } };
+  try {
+    return await askOnce({ config, prompt, temperature: 0.1, trace });
+  } catch (error) {
+    const [, status, body = ''] = /^(\d{3})\b[^:]*:? ?([^]*)$/.exec(messageOf(error)) ?? [];
+    throw status ? new Error(`API 返回 ${status}: ${startOf(body, 200)}`, { cause: error }) : error;
+  }
+}
+
+/** Models like to put their JSON into a code block, with a kind word before it. */
+function readObject(answer: string): Record<string, unknown> {
+  const [json] = /\{[^]*\}/.exec(answer) ?? [];
+  if (!json) throw unusable('LLM 响应无法解析为 JSON', answer);
+  const record = parseRecord(json);
+  if (!record) throw unusable('JSON 解析失败', answer);
+  return record;
+}
+
+const unusable = (problem: string, answer: string) =>
+  new Error(`${problem}。原始响应:\n${startOf(answer, 500)}`);

@@ -1,0 +1,66 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { forceSyncPresetSkills, syncPresetSkills } from './preset-skill-service';
+import { getUserSkillsDir } from './skill-paths';
+
+function write(path: string, text: string): void {
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, text);
+}
+
+test('preset skills are brought once, never over what is there, and afresh when asked for', async () => {
+  const sourceDir = mkdtempSync(join(tmpdir(), 'presets-'));
+  const target = getUserSkillsDir();
+  const own = (path: string) => readFileSync(join(target, path), 'utf8');
+  for (const name of ['a', 'b', 'clash']) {
+    write(
+      join(sourceDir, name, 'SKILL.md'),
+      `---\nname: ${name}\ndescription: d\ntags: ["x"]\n---\nShipped.`,
+    );
+    write(join(sourceDir, name, 'more/help.md'), 'help');
+  }
+  write(join(sourceDir, 'no-skill/README.md'), '');
+  symlinkSync(join(sourceDir, 'a'), join(sourceDir, 'link'));
+  write(join(target, 'b/SKILL.md'), 'mine');
+  write(join(target, 'a/.versions/old.md'), 'old'); // its SKILL.md is gone
+  write(join(target, 'clash/more/help.md'), 'mine');
+
+  const nothing = { installed: [], skipped: [], errors: [] };
+  expect(await syncPresetSkills('', { sourceDir })).toEqual({ ...nothing, sourceDir });
+  expect(await syncPresetSkills('/vault', { sourceDir: '/missing' })).toEqual({
+    ...nothing,
+    sourceDir: null,
+  });
+
+  const { errors, ...result } = await syncPresetSkills('/vault', { sourceDir });
+  expect(result).toEqual({ installed: ['a'], skipped: ['b'], sourceDir });
+  expect(errors.map(({ skill }) => skill)).toEqual(['clash']);
+  expect([own('b/SKILL.md'), own('clash/more/help.md'), own('a/.versions/old.md')]).toEqual([
+    'mine',
+    'mine',
+    'old',
+  ]);
+  expect(own('a/SKILL.md').replace(/presetVersion: .*/, 'V')).toBe(
+    '---\nname: a\ndescription: d\ntags: ["x"]\nisPreset: true\npresetId: a\nV\nsyncId: marigrove:a\n---\nShipped.',
+  );
+
+  writeFileSync(join(sourceDir, 'a/SKILL.md'), Buffer.from([0xff, 0xfe])); // cannot be copied: the old one stays
+  const forced = await forceSyncPresetSkills('/vault', { sourceDir });
+  expect([forced.installed, forced.skipped, forced.errors.length]).toEqual([['b', 'clash'], [], 1]);
+  expect(own('b/SKILL.md')).toMatch(/isPreset: true\n[^]*Shipped\.$/);
+  expect(own('clash/more/help.md')).toBe('help');
+  expect(existsSync(join(target, 'a/.versions/old.md'))).toBe(true);
+  expect(readdirSync(target).sort()).toEqual(['a', 'b', 'clash']);
+});

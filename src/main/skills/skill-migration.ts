@@ -1,0 +1,74 @@
+import { existsSync, readdirSync } from 'node:fs';
+import { cp, rm } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+
+import { readUtf8Sync } from '../../platform/files';
+import type { SkillMigrationAnswer } from '../../shared/types/skills';
+import { messageOf } from '../../shared/values';
+import { log } from '../logging/logger';
+import { editFrontmatter, readBody, replaceBody } from '../vault/frontmatter';
+import { readSkillFrontmatter } from './skill-frontmatter';
+import { getMarigroveSkillsDir, normalizeSkillName } from './skill-paths';
+import { writeNewSkill } from './skill-service';
+
+const logger = log.scope('skill-migration');
+
+/** Older versions kept a skill as one Markdown file, lying directly in the vault's skills folder. */
+export function listLegacySkills(vaultPath: string): string[] {
+  const folder = getMarigroveSkillsDir(vaultPath);
+  if (!existsSync(folder)) return [];
+  return readdirSync(folder, { withFileTypes: true })
+    .filter((entry) => entry.name.endsWith('.md') && !entry.isDirectory())
+    .map((entry) => join(folder, entry.name));
+}
+
+/** Gives each old skill a folder of its own. The old files stay until `cleanUpLegacySkills`. */
+export async function migrateSkills(vaultPath: string): Promise<SkillMigrationAnswer> {
+  const files = listLegacySkills(vaultPath);
+  const errors: string[] = [];
+  if (files.length > 0) await backupSkills(vaultPath);
+  for (const file of files) {
+    try {
+      migrateSkill(file);
+    } catch (error) {
+      logger.error('Migration failed:', file, error);
+      errors.push(`${basename(file, '.md')}: ${messageOf(error)}`);
+    }
+  }
+  return { success: errors.length === 0, migratedCount: files.length - errors.length, errors };
+}
+
+function migrateSkill(file: string): void {
+  const text = readUtf8Sync(file);
+  const { name, description } = readSkillFrontmatter(text, basename(file, '.md'));
+  const slug = normalizeSkillName(name);
+  if (!slug) throw new Error('Could not generate valid skill name');
+  if (existsSync(join(dirname(file), slug))) return logger.debug('Skipping', file, 'already exists');
+  const head = editFrontmatter(text, {
+    name,
+    ...(!description && { description: name }), // without one it would be no skill any more
+    'disable-model-invocation': false,
+  });
+  writeNewSkill(dirname(file), slug, replaceBody(head, `\n${readBody(text).trim()}\n`));
+  logger.debug('Migrated:', file);
+}
+
+/** Removes the old files. Some may never have become a folder, so a copy of them all is kept here, too. */
+export async function cleanUpLegacySkills(vaultPath: string): Promise<{ deletedCount: number }> {
+  const files = listLegacySkills(vaultPath);
+  if (files.length > 0) await backupSkills(vaultPath);
+  for (const file of files) await rm(file);
+  return { deletedCount: files.length };
+}
+
+async function backupSkills(vaultPath: string): Promise<void> {
+  const folder = getMarigroveSkillsDir(vaultPath);
+  const stamp = new Date().toISOString().slice(0, 19).replaceAll(':', '-');
+  const backup = `${folder}.backup-${stamp}`;
+  try {
+    await cp(folder, backup, { recursive: true, force: false });
+  } catch (error) {
+    throw new Error(`Backup failed: ${messageOf(error)}`, { cause: error });
+  }
+  logger.debug('Backup:', backup);
+}
