@@ -81,3 +81,31 @@ test('among a thousand conversations the view stays where it is while others com
   await chat.page.keyboard.type('talk 99');
   await expect.poll(() => read(chat)).toEqual(['New Folder', 'Talk 99', ...titles.slice(990)]);
 });
+
+test('whoever works through the list with the keys keeps the place when a conversation is renamed, deleted or chosen', async () => {
+  const titles = Array.from({ length: 60 }, (_, number) => `Talk ${number}`);
+  const chat = await openWith(titles.map((title) => ({ title })));
+  const hasFocus = (name: string) =>
+    expect.poll(() => chat.page.evaluate('document.activeElement.ariaLabel')).toBe(name);
+  await chat.page.$eval('.list-scroller', (list) => list.scrollTo(0, 1000));
+  await (await find(chat, 'Talk 40')).focus();
+
+  await chat.press('Tab', 'Tab', 'Enter');
+  await chat.page.keyboard.type('The newest now');
+  await chat.press('Enter');
+  await hasFocus('The newest now'); // although it has gone far up
+
+  await (await find(chat, 'Talk 39')).focus();
+  await chat.press('Tab', 'Tab', 'Tab', 'Enter');
+  await hasFocus('Talk 41');
+
+  const place = () => chat.page.$eval('::-p-aria(Talk 42)', (row) => row.getBoundingClientRect().top);
+  const before = await place();
+  await chat.page.keyboard.down('Shift');
+  await chat.click('Talk 42');
+  await chat.page.keyboard.up('Shift');
+  await chat.sees('1 selected');
+  expect(await place()).toBe(before);
+  await chat.click('Cancel');
+  await expect.poll(place).toBe(before);
+});

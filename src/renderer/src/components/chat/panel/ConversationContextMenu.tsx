@@ -1,7 +1,9 @@
 import { Archive, Download, Folder, Pencil, Pin, PinOff, Tag, Trash2 } from 'lucide-react';
+import { useState } from 'react';
 
 import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
 import type { Language } from '../../../../../shared/types/settings';
+import { keepMovedFocus } from '../../../lib/keep-moved-focus';
 import { askConfirm, askText } from '../../ui/ask';
 import { DropdownMenu, MenuItem, MenuSeparator, MenuSub } from '../../ui/Menu';
 import { splitTags } from '../sidebar/split-tags';
@@ -71,6 +73,14 @@ export function ConversationContextMenu({
   ...on
 }: ConversationContextMenuProps) {
   const text = TEXT[language];
+  const [opener] = useState(() => document.activeElement);
+  /** It opens at a place, not from a button that could take the focus back. */
+  const returnFocus = (event: Event) => {
+    keepMovedFocus(event);
+    if (event.defaultPrevented || !(opener instanceof HTMLElement)) return;
+    event.preventDefault();
+    opener.focus({ preventScroll: true });
+  };
   const askForTags = async () => {
     const answer = await askText({
       title: text.addTag,
@@ -99,6 +109,7 @@ export function ConversationContextMenu({
     <DropdownMenu
       open
       onOpenChange={(open) => open || onClose()}
+      onCloseAutoFocus={returnFocus}
       trigger={<span className="pointer-events-none fixed" style={place} />}
     >
       <MenuItem

@@ -47,7 +47,11 @@ export function BatchActionBar({
   };
 
   return (
-    <div className="list-batch">
+    <div
+      className="list-batch"
+      // Who clicks a row twice means the row, although this may have come to lie over it.
+      onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
+    >
       <span className="mr-auto px-1.5 font-medium whitespace-nowrap">{withCount(text.selectedCount)}</span>
       <BatchButton onClick={onSelectAllVisible}>{text.batchSelectAll}</BatchButton>
       {onBatchArchive && (

@@ -108,18 +108,20 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
           onMoveRow={movePinned}
           heldKey={dragged?.rowKey ?? editingKey}
           filter={`${searchQuery} ${activeTagFilter}`}
+          batchBar={
+            <BatchActionBar
+              {...props}
+              {...{ text, selectedIds }}
+              onSelectAllVisible={() =>
+                setSelected(
+                  new Set(data.filteredConversations.filter((row) => !row.isArchived).map(({ id }) => id)),
+                )
+              }
+              onClearSelection={() => setSelected(new Set())}
+            />
+          }
         />
       </ConversationDragArea>
-      <BatchActionBar
-        {...props}
-        {...{ text, selectedIds }}
-        onSelectAllVisible={() =>
-          setSelected(
-            new Set(data.filteredConversations.filter((row) => !row.isArchived).map(({ id }) => id)),
-          )
-        }
-        onClearSelection={() => setSelected(new Set())}
-      />
       <EdgeHandle label={text.collapseTooltip} onClick={() => onToggleCollapse()} />
     </div>
   );

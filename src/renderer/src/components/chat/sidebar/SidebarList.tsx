@@ -1,4 +1,12 @@
-import { type FocusEvent, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type FocusEvent,
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { flushSync } from 'react-dom';
 
 import { enterRows, focusRowByKey, moveThroughRows, rowKeyOf } from './row-focus';
@@ -13,35 +21,34 @@ interface SidebarListProps {
   filter: string;
   /** The person wants a row one step further down, or up when the step is negative. */
   onMoveRow: (rowKey: string, step: number) => void;
+  /** What can be done with the chosen rows. It stays in view above the others. */
+  batchBar: ReactNode;
 }
 
-export function SidebarList({ label, rows, heldKey, filter, onMoveRow }: SidebarListProps) {
-  const { scroller, look, height, rows: rowsInView } = useRowsInView(rows, heldKey, filter);
+export function SidebarList({ label, rows, heldKey, filter, onMoveRow, batchBar }: SidebarListProps) {
   const [hasFocus, setHasFocus] = useState(false);
-
-  const focusedKey = useRef<string | undefined>(undefined);
-  useLayoutEffect(() => {
-    // The page forgets the focus of an element that it moves, and that of a field that goes with its last key.
-    const isLost = document.activeElement === document.body;
-    if (isLost && focusedKey.current && scroller.current) focusRowByKey(scroller.current, focusedKey.current);
-  }, [rows, scroller]);
+  const [focusedKey, setFocusedKey] = useState<string | null>(null);
+  const heldKeys = [heldKey, focusedKey];
+  const { scroller, look, height, rows: rowsInView } = useRowsInView(rows, heldKeys, filter);
+  useLastingFocus(scroller, rows, focusedKey);
+  const batchPlace = useQuietPlace(scroller);
 
   const takeFocus = ({ target, currentTarget }: FocusEvent<HTMLElement>) => {
-    focusedKey.current = rowKeyOf(target);
+    setFocusedKey(rowKeyOf(target) ?? null);
     setHasFocus(true);
     if (target === currentTarget && target.matches(':focus-visible')) enterRows(currentTarget);
   };
   const loseFocus = ({ relatedTarget, currentTarget }: FocusEvent<HTMLElement>) => {
     if (currentTarget.contains(relatedTarget)) return;
-    focusedKey.current = undefined;
+    setFocusedKey(null);
     setHasFocus(false);
   };
   const takeKey = (event: KeyboardEvent<HTMLElement>) => {
     if (!event.altKey) return moveThroughRows(event);
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (!step || !focusedKey.current) return;
+    if (!step || !focusedKey) return;
     event.preventDefault(); // it would scroll the list
-    onMoveRow(focusedKey.current, step);
+    onMoveRow(focusedKey, step);
   };
 
   return (
@@ -56,7 +63,10 @@ export function SidebarList({ label, rows, heldKey, filter, onMoveRow }: Sidebar
       onBlur={loseFocus}
       onKeyDown={takeKey}
     >
-      <div className="relative" style={{ height }}>
+      <div ref={batchPlace} className="list-batch-place">
+        {batchBar}
+      </div>
+      <div className="list-places" style={{ height }}>
         {rowsInView.map(({ key, top, height: rowHeight, element }) => (
           <div key={key} className="list-place" style={{ top, height: rowHeight }}>
             {element}
@@ -65,4 +75,40 @@ export function SidebarList({ label, rows, heldKey, filter, onMoveRow }: Sidebar
       </div>
     </div>
   );
+}
+
+/**
+ * The page forgets the focus of an element that it moves, and that of a field that goes with its last key. Where the row
+ * itself has gone, the next one takes over.
+ */
+function useLastingFocus(
+  scroller: RefObject<HTMLElement | null>,
+  rows: ListRow[],
+  focusedKey: string | null,
+): void {
+  const lastRows = useRef(rows);
+  useLayoutEffect(() => {
+    const keys = lastRows.current.map(({ key }) => key);
+    lastRows.current = rows;
+    const list = scroller.current;
+    if (!list || focusedKey === null || document.activeElement !== document.body) return;
+    const place = keys.indexOf(focusedKey);
+    const nearest = [focusedKey, ...keys.slice(place + 1), ...keys.slice(0, Math.max(0, place)).reverse()];
+    nearest.some((key) => focusRowByKey(list, key));
+  }, [scroller, rows, focusedKey]);
+}
+
+/** A place above the rows where something comes and goes without moving them under the pointer. */
+function useQuietPlace(scroller: RefObject<HTMLElement | null>) {
+  const place = useRef<HTMLDivElement>(null);
+  const lastHeight = useRef(0);
+  useLayoutEffect(() => {
+    const height = place.current?.offsetHeight ?? 0;
+    if (height === lastHeight.current) return;
+    scroller.current?.scrollBy(0, height - lastHeight.current);
+    lastHeight.current = height;
+    // It may lie over the very row that brought it.
+    if (height > 0) scroller.current?.querySelector(':focus')?.scrollIntoView({ block: 'nearest' });
+  });
+  return place;
 }

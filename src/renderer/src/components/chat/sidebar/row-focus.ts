@@ -28,5 +28,9 @@ export function enterRows(list: HTMLElement): void {
 export const rowKeyOf = (element: Element): string | undefined =>
   element.closest<HTMLElement>('[data-row]')?.dataset.row;
 
-export const focusRowByKey = (list: HTMLElement, key: string): void =>
-  faceOf(rowsOf(list).find((row) => row.dataset.row === key))?.focus();
+/** Leaves the view where it is. False when there is no such row. */
+export function focusRowByKey(list: HTMLElement, key: string): boolean {
+  const face = faceOf(rowsOf(list).find((row) => row.dataset.row === key));
+  face?.focus({ preventScroll: true });
+  return Boolean(face);
+}

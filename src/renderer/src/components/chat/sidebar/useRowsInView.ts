@@ -22,7 +22,7 @@ interface PlacedRow extends ListRow {
  * Rows that come, go or move above the view do not push what the person is looking at. Other ones, found by another
  * filter, are shown from their start.
  */
-export function useRowsInView(rows: ListRow[], heldKey: string | null, filter: string) {
+export function useRowsInView(rows: ListRow[], heldKeys: (string | null)[], filter: string) {
   const scroller = useRef<HTMLDivElement>(null);
   const [view, setView] = useState({ from: 0, to: MARGIN });
   const placed = useMemo(() => placeRows(rows), [rows]);
@@ -37,11 +37,7 @@ export function useRowsInView(rows: ListRow[], heldKey: string | null, filter: s
     setView((last) => (last.from === from && last.to === to ? last : { from, to }));
   };
   useLayoutEffect(() => {
-    const observer = new ResizeObserver(() => {
-      look();
-      // What is offered for a chosen row may take the very place of that row.
-      scroller.current?.querySelector(':focus')?.scrollIntoView({ block: 'nearest' });
-    });
+    const observer = new ResizeObserver(look);
     if (scroller.current) observer.observe(scroller.current);
     look();
     return () => observer.disconnect();
@@ -62,7 +58,7 @@ export function useRowsInView(rows: ListRow[], heldKey: string | null, filter: s
     look,
     height: placed.reduce((sum, row) => sum + row.height, 0),
     rows: placed.filter(
-      ({ key, top, height }) => key === heldKey || (top + height > view.from && top < view.to),
+      ({ key, top, height }) => heldKeys.includes(key) || (top + height > view.from && top < view.to),
     ),
   };
 }
