@@ -76,7 +76,10 @@ async function stream(listener: Listener): Promise<Figures> {
     const due = Math.min(DELTAS, Math.ceil(((now() - startedAt) * PER_SECOND) / 1000));
     for (; sent < due; sent++) {
       text += DELTA;
-      listener.tell({ sessionId: 's', seq: sent + 1, chunk: DELTA, sent: now() }, text);
+      listener.tell(
+        { sessionId: 's', assistantMessageId: 'm', seq: sent + 1, chunk: DELTA, sent: now() },
+        text,
+      );
     }
     memory = Math.max(memory, memoryInUse());
     await sleep(1);

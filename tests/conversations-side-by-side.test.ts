@@ -106,6 +106,24 @@ test('a conversation can be renamed and deleted in mid-answer', async () => {
   expect(files.filter((name) => name.includes(renamed))).toEqual([]);
 });
 
+test('a page that is loaded anew in mid-answer shows it go on, and takes the next message', async () => {
+  model.replyTo(/^(Tell me|More) of tea/, { toolCalls: [{ name: 'bash', args: { command: 'sleep 3' } }] });
+  model.replyTo(/^And now of bees/, BEES);
+  await chat.send('Tell me of tea');
+  await eventually(async () => (await chat.look()).texts[1]).toBe('bash');
+  const { id } = await chat.look();
+  await app.page.reload();
+  chat = await openChatInPage(app);
+  await chat.call('openLastConversation');
+  expect(await look()).toEqual({ status: 'streaming', texts: ['Tell me of tea', 'bash'] }); // in mid-command
+
+  model.replyTo(/^(Tell me|More) of tea/, TEA);
+  await chat.send('And now of bees');
+  const all = ['Tell me of tea', 'bash', TEA, 'And now of bees', BEES];
+  await eventually(look).toEqual({ status: 'ready', texts: all });
+  expect(await stored(id)).toEqual(all.with(1, 'tool_call'));
+});
+
 test('a question stays, even when the agent could not begin to answer it', async () => {
   model.replyTo(/^More of tea/, TEA.repeat(200));
   for (const round of [1, 2, 3]) {

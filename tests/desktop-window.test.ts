@@ -48,7 +48,8 @@ test('a growing record arrives whole each time, in line with the other events, a
     const message = { id: 'm', role: 'assistant' as const, createdAt: 1, parts };
     const growth =
       added === undefined ? undefined : { path: ['message', 'parts', parts.length - 1, 'text'], added };
-    app.window.send(IPC_CHANNELS.AI_STREAM_CHUNK, { sessionId: 's', seq: 1, chunk: added ?? 'new' });
+    const source = { sessionId: 's', assistantMessageId: 'm', seq: 1 };
+    app.window.send(IPC_CHANNELS.AI_STREAM_CHUNK, { ...source, chunk: added ?? 'new' });
     const snapshot = { sessionId: 's', status: 'streaming' as const, message };
     app.window.sendGrowing(IPC_CHANNELS.CONVERSATION_SNAPSHOT_UPDATE, 's', snapshot, growth);
   };

@@ -54,6 +54,17 @@ export class ActiveChatRuns {
     return this.runs.has(sessionId);
   }
 
+  /** Whether an agent is at work whose last word is still to come. */
+  isBeingAnswered(sessionId: string): boolean {
+    return this.runsOf(sessionId)[0]?.agent !== undefined;
+  }
+
+  /** The agent has said its last word; its run may still have something to tidy up. */
+  release(sessionId: string): void {
+    const [run] = this.runsOf(sessionId);
+    if (run) run.agent = undefined;
+  }
+
   updateLiveMessage(sessionId: string, message: ChatMessage | null): void {
     const [run] = this.runsOf(sessionId);
     if (run) run.liveMessage = message;

@@ -19,14 +19,15 @@ import { buildRunPrompt } from './run-prompt';
 
 /** Answers a message that a person sent in a window. Its stream always ends with one final event. */
 export function answerChatRequest(window: EventSink, request: StreamChatRequest): Promise<void> {
-  const { sessionId } = request;
+  const { sessionId, assistantMessageId } = request;
   return runInSession(sessionId, async (run) => {
     try {
       await answer(window, request, run);
-      window.send(IPC_CHANNELS.AI_STREAM_DONE, { sessionId });
+      window.send(IPC_CHANNELS.AI_STREAM_DONE, { sessionId, assistantMessageId });
     } catch (error) {
       log.scope('ai-agent').error('error:', error);
-      window.send(IPC_CHANNELS.AI_STREAM_ERROR, { sessionId, error: classifyFailure(error) });
+      const failure = { sessionId, assistantMessageId, error: classifyFailure(error) };
+      window.send(IPC_CHANNELS.AI_STREAM_ERROR, failure);
     }
     // Nothing may be waited for here: the window sends its next message at once.
   });

@@ -12,7 +12,8 @@ function record() {
   let known: { message: ChatMessage } | undefined;
 
   const note = (payload: unknown, growth?: Growth) => {
-    const { seq, message, ...rest } = payload as Record<string, unknown> & { message?: ChatMessage };
+    type Payload = Record<string, unknown> & { message?: ChatMessage };
+    const { seq, message, assistantMessageId: _, ...rest } = payload as Payload;
     if (!message) return void lines.push(`${String(seq)}: ${Object.values(rest).slice(1).join(' ')}`);
     lines.push(`${growth ? '+' : ' '} ${String(rest.status)}: ${message.parts.map(describe).join(' | ')}`);
     if (growth && known) expect(grown(known, growth)).toEqual(payload);

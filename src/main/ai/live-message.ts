@@ -4,7 +4,7 @@ import type { EventSink } from '../../platform/desktop/types';
 import type { ToolCallBlock } from '../../platform/llm';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { ChatMessage, MessagePart, ToolCallPart } from '../../shared/types/messages';
-import type { SnapshotUpdatePayload } from '../../shared/types/stream-events';
+import type { SnapshotUpdatePayload, StreamSource } from '../../shared/types/stream-events';
 import { activeChatRuns } from './active-chat-runs';
 import { extractPathFromPartialArgs, isFileTool } from './tool-preview';
 
@@ -84,6 +84,7 @@ export class LiveMessage {
 
   /** The last word: all text of the run, or after a failure the turn that was cut short. */
   end(status: 'done' | 'error'): void {
+    activeChatRuns.release(this.sessionId);
     if (status === 'error') this.show(this.parts, status);
     else this.show(this.fullText ? [{ type: 'text', text: this.fullText }] : [], status);
   }
@@ -129,7 +130,7 @@ export class LiveMessage {
     );
   }
 
-  private nextSource(): { sessionId: string; seq: number } {
-    return { sessionId: this.sessionId, seq: ++this.seq };
+  private nextSource(): StreamSource {
+    return { sessionId: this.sessionId, assistantMessageId: this.id, seq: ++this.seq };
   }
 }

@@ -21,6 +21,7 @@ export async function readConversation(id: string, newest = Infinity): Promise<C
     return {
       ...conversation,
       messages: (live ? withMessage(conversation.messages, live) : conversation.messages).slice(-newest),
+      isBeingAnswered: activeChatRuns.isBeingAnswered(session.getSessionId()),
       ...(meta && shownMeta(meta)),
     };
   } catch (error) {

@@ -43,6 +43,8 @@ export interface Conversation {
   messages: ChatMessage[];
   createdAt: number;
   updatedAt: number;
+  /** An agent is at work on its next message. */
+  isBeingAnswered?: boolean;
   /** The fields up to `channelInfo` come together, once the session has metadata. */
   isPinned?: boolean;
   isArchived?: boolean;

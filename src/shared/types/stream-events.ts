@@ -1,10 +1,13 @@
 import type { SteerRequest } from './chat';
 import type { ChatMessage, ClassifiedAIError } from './messages';
 
-/** What a run reports carries its session, numbered in order; what a sub-agent reports carries the sub-agent. */
+/**
+ * What a run reports carries its session and the message that it writes, numbered in order; what a sub-agent reports
+ * carries the sub-agent.
+ */
 export type StreamSource =
-  | { sessionId: string; seq: number; subagentId?: undefined }
-  | { subagentId: string; sessionId?: undefined; seq?: undefined };
+  | { sessionId: string; assistantMessageId: string; seq: number; subagentId?: undefined }
+  | { subagentId: string; sessionId?: undefined; assistantMessageId?: undefined; seq?: undefined };
 
 export type StreamChunkPayload = StreamSource & { chunk: string };
 
@@ -24,12 +27,13 @@ export type StreamToolResultPayload = StreamSource & {
   isError: boolean;
 };
 
+/** As the request named them. */
 export interface StreamDonePayload {
   sessionId?: string;
+  assistantMessageId?: string;
 }
 
-export interface StreamErrorPayload {
-  sessionId?: string;
+export interface StreamErrorPayload extends StreamDonePayload {
   error: ClassifiedAIError;
 }
 

@@ -7,6 +7,7 @@ import type {
 } from '../../../shared/types/chat';
 import type {
   BashOutputChunk,
+  StreamDonePayload,
   StreamSource,
   StreamToolCallPayload,
   StreamToolResultPayload,
@@ -20,8 +21,8 @@ export interface ChatTurn {
   messages: ModelMessage[];
   context?: StreamChatContext;
   sessionId: string;
-  /** The empty message that waits for the answer. */
-  assistantMessageId?: string;
+  /** The empty message that waits for the answer: by it a run is told apart from others of its conversation. */
+  assistantMessageId: string;
 }
 
 /** Hears what one run reports, in order. */
@@ -41,15 +42,14 @@ interface ChatTurnListener {
 type ChatTurnOutcome = 'done' | 'stopped' | 'failed';
 
 interface ChatRun {
+  sessionId: string;
   isStopped: boolean;
-  ended?: Promise<ChatTurnOutcome>;
 }
 
 /** The window's one chat client. It outlives every screen, and so do the runs that it waits for. */
 export class AIService {
   #config: StreamChatConfig;
-  /** By session, in the order in which they were sent: the first is being answered, the others wait for it. */
-  readonly #runs = new Map<string, ChatRun[]>();
+  readonly #runs = new Set<ChatRun>();
 
   constructor(config: StreamChatConfig) {
     this.#config = config;
@@ -62,29 +62,19 @@ export class AIService {
 
   /**
    * Lets the agent answer, and resolves when it has answered, failed or been stopped; never rejects. A conversation is
-   * answered once at a time: its events name only the session, so those of two runs could not be told apart.
+   * answered once at a time: the engine keeps what comes meanwhile, and answers it afterwards.
    */
   async streamChat(turn: ChatTurn, listener: ChatTurnListener): Promise<ChatTurnOutcome> {
-    const { sessionId } = turn;
-    const request = { ...turn, config: { ...this.#config } };
-    const run: ChatRun = { isStopped: false };
-    const earlier = this.#runsOf(sessionId);
-    this.#runs.set(sessionId, [...earlier, run]);
-
-    const start = () => followRun(request, listener, run);
-    const before = earlier.at(-1)?.ended;
-    run.ended = before ? before.then(start) : start();
-    const outcome = await run.ended;
-
-    const others = this.#runsOf(sessionId).filter((other) => other !== run);
-    if (others.length > 0) this.#runs.set(sessionId, others);
-    else this.#runs.delete(sessionId);
-    return outcome;
+    const run: ChatRun = { sessionId: turn.sessionId, isStopped: false };
+    this.#runs.add(run);
+    const outcome = await followRun({ ...turn, config: { ...this.#config } }, listener);
+    this.#runs.delete(run);
+    return outcome === 'done' && run.isStopped ? 'stopped' : outcome;
   }
 
   /** Stops what is being answered in this conversation, and what still waits for it. */
   async abort(sessionId: string): Promise<void> {
-    for (const run of this.#runsOf(sessionId)) run.isStopped = true;
+    for (const run of this.#runs) run.isStopped ||= run.sessionId === sessionId;
     await window.api.aiAbort(sessionId);
   }
 
@@ -92,30 +82,18 @@ export class AIService {
   testConnection(): Promise<ConnectionTestResult> {
     return window.api.aiTestConnection(this.#config);
   }
-
-  #runsOf(sessionId: string): ChatRun[] {
-    return this.#runs.get(sessionId) ?? [];
-  }
 }
 
 function followRun(
-  request: StreamChatRequest & { sessionId: string },
+  request: ChatTurn & StreamChatRequest,
   listener: ChatTurnListener,
-  run: ChatRun,
-): Promise<ChatTurnOutcome> {
+): Promise<'done' | 'failed'> {
   const { api } = window;
-  const { sessionId } = request;
-
-  // A run counts its events from 1. Higher ones before that are the last words of another that has just been stopped.
-  let hasBegun = false;
-  const isOwn = (source: StreamSource) => {
-    if (source.sessionId !== sessionId) return false;
-    hasBegun ||= !(source.seq > 1);
-    return hasBegun;
-  };
+  const isOwn = (event: StreamSource | StreamDonePayload) =>
+    event.assistantMessageId === request.assistantMessageId;
 
   return new Promise((resolve) => {
-    const end = (outcome: ChatTurnOutcome, error?: unknown) => {
+    const end = (outcome: 'done' | 'failed', error?: unknown) => {
       for (const unsubscribe of subscriptions.splice(0)) unsubscribe();
       if (outcome === 'failed') listener.onError(error);
       resolve(outcome);
@@ -128,18 +106,12 @@ function followRun(
       api.onAIStreamToolResult((event) => isOwn(event) && listener.onToolResult(event)),
       api.onAIBashOutputStream(listener.onBashOutput),
       api.onTaskCompleted(listener.onTaskCompleted),
-      api.onAIStreamDone((event) => {
-        if (event.sessionId === sessionId) end(run.isStopped ? 'stopped' : 'done');
-      }),
-      api.onAIStreamError((event) => {
-        if (event.sessionId === sessionId) end('failed', event.error);
-      }),
+      api.onAIStreamDone((event) => isOwn(event) && end('done')),
+      api.onAIStreamError((event) => isOwn(event) && end('failed', event.error)),
     ];
     api.aiStreamChat(request).catch((error: unknown) => {
       logger.error('invoke error:', error);
       if (subscriptions.length > 0) end('failed', error);
     });
-    // Stopped while it still waited: the engine keeps the question, but does not answer it.
-    if (run.isStopped) void api.aiAbort(sessionId);
   });
 }

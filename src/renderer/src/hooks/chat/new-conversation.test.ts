@@ -65,10 +65,10 @@ test.each<[who: string, rename: () => Promise<unknown>, name: string]>([
     'the agent',
     async () => {
       await window.api.sessionRename(NEW, 'Its own');
-      const call = { sessionId: NEW, callId: 'c', name: 'set_session_title' };
-      bridge.fire('onAIStreamToolCall', { ...call, seq: 1, args: '{}' });
+      const call = { ...bridge.runOf(NEW).next(), callId: 'c', name: 'set_session_title' };
+      bridge.fire('onAIStreamToolCall', { ...call, args: '{}' });
       const result = '{"success":true,"title":"Its own"}';
-      bridge.fire('onAIStreamToolResult', { ...call, seq: 2, result, isError: false });
+      bridge.fire('onAIStreamToolResult', { ...call, result, isError: false });
     },
     'Its own',
   ],

@@ -10,8 +10,10 @@ export interface OpenConversation {
   title: string;
   messages: ChatMessage[];
   status: ChatStatus;
-  /** How many answers the window waits for, those that are only being stopped included. */
-  pendingRuns: number;
+  /** The ids of the answers that the window waits for, those that are only being stopped included. */
+  pendingRuns: readonly string[];
+  /** Somebody else has been answered here while the window waited: what is on screen lacks that. */
+  isBehind: boolean;
   compactResult: CompactResult | null;
   activeCanvas: ActiveCanvas | null;
   /** Another number says that the agent has changed the canvas. */
@@ -33,7 +35,8 @@ const NEW_CONVERSATION: OpenConversation = {
   title: NEW_CONVERSATION_TITLE,
   messages: [],
   status: 'ready',
-  pendingRuns: 0,
+  pendingRuns: [],
+  isBehind: false,
   compactResult: null,
   activeCanvas: null,
   canvasRefreshTrigger: 0,
@@ -97,7 +100,7 @@ export function closeConversation(id: string): void {
 
 /** Forgets a conversation that is neither on screen nor being answered: the service has all of it. */
 export function closeIfUnused(id: string): void {
-  if (id !== getShownId() && getConversation(id)?.pendingRuns === 0) closeConversation(id);
+  if (id !== getShownId() && getConversation(id)?.pendingRuns.length === 0) closeConversation(id);
 }
 
 /** Puts an open conversation on screen, or with null a new one. */

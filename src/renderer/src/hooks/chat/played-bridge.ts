@@ -3,6 +3,7 @@ import { isPlaceholderTitle } from '../../../../shared/placeholder-titles';
 import type { StreamChatRequest } from '../../../../shared/types/chat';
 import type { Conversation } from '../../../../shared/types/conversations';
 import type { ChatMessage, ClassifiedAIError } from '../../../../shared/types/messages';
+import type { StreamSource } from '../../../../shared/types/stream-events';
 
 type EventMember = Extract<keyof BridgeApi, `on${Capitalize<string>}`>;
 type Payload<Member extends EventMember> = Parameters<Parameters<BridgeApi[Member]>[0]>[0];
@@ -13,6 +14,8 @@ interface PlayedRun {
   isStopped: boolean;
   text: string;
   say(chunk: string): void;
+  /** What an event of this run begins with. */
+  next(): Extract<StreamSource, { sessionId: string }>;
   /** Stores what was said and tells the window. */
   end(): void;
   fail(error: ClassifiedAIError): void;
@@ -62,25 +65,31 @@ export function playBridge(members: Partial<BridgeApi> = {}) {
         tell();
         runs.set(sessionId, runsOf(sessionId).slice(1));
         resolve();
+        begin(runsOf(sessionId)[0]);
       };
       const run: PlayedRun = {
         request,
         isStopped: false,
         text: '',
+        next: () => ({ sessionId, assistantMessageId, seq: ++seq }),
         say(chunk) {
           run.text += chunk;
-          fire('onAIStreamChunk', { sessionId, seq: ++seq, chunk });
+          fire('onAIStreamChunk', { ...run.next(), chunk });
           fire('onConversationSnapshotUpdate', { sessionId, message: live(), status: 'streaming' });
         },
-        end: () => finish(() => fire('onAIStreamDone', { sessionId })),
-        fail: (error) => finish(() => fire('onAIStreamError', { sessionId, error })),
+        end: () => finish(() => fire('onAIStreamDone', { sessionId, assistantMessageId })),
+        fail: (error) => finish(() => fire('onAIStreamError', { sessionId, assistantMessageId, error })),
       };
       runs.set(sessionId, [...runsOf(sessionId), run]);
-      keep(
-        sessionId,
-        message(`question of ${assistantMessageId}`, 'user', request.messages.at(-1)?.content ?? ''),
-      );
+      if (runsOf(sessionId)[0] === run) begin(run);
     });
+  }
+
+  /** A question is stored when its turn comes. */
+  function begin(run: PlayedRun | undefined): void {
+    if (!run) return;
+    const { sessionId = '', assistantMessageId, messages } = run.request;
+    keep(sessionId, message(`question of ${assistantMessageId}`, 'user', messages.at(-1)?.content ?? ''));
   }
 
   const own: Partial<BridgeApi> = {

@@ -14,7 +14,8 @@ import {
   applyToolResult,
   type ToolResultEffects,
 } from './chat-message-reducer';
-import { changeConversation, closeIfUnused, getShownId } from './open-conversations';
+import { changeConversation, closeIfUnused, getConversation, getShownId } from './open-conversations';
+import { reloadConversation } from './switch-conversation';
 import { showTitle } from './useConversationList';
 import { openFilePreview, setPreviewRefreshTrigger } from './useFilePreviewState';
 import { clearSubagentProgress } from './useSubagentStream';
@@ -43,7 +44,7 @@ export async function runChatStream(
     });
   };
 
-  changeConversation(sessionId, ({ pendingRuns }) => ({ pendingRuns: pendingRuns + 1 }));
+  changeConversation(sessionId, ({ pendingRuns }) => ({ pendingRuns: [...pendingRuns, assistantMessageId] }));
   const outcome = await aiService.streamChat(turn, {
     onDelta: (chunk) => show(appendTextDelta(parts, chunk)),
     onReasoning: (chunk) => show(appendReasoningDelta(parts, chunk)),
@@ -62,12 +63,15 @@ export async function runChatStream(
 
   const hasFailed = parts.at(-1)?.type === 'error';
   changeConversation(sessionId, ({ pendingRuns, status, messages }) => ({
-    pendingRuns: pendingRuns - 1,
-    status: pendingRuns > 1 ? status : hasFailed ? 'error' : 'ready',
+    pendingRuns: pendingRuns.filter((id) => id !== assistantMessageId),
+    status: pendingRuns.length > 1 ? status : hasFailed ? 'error' : 'ready',
     messages: parts.length > 0 ? messages : messages.filter(({ id }) => id !== assistantMessageId),
   }));
   if (sessionId === getShownId()) clearSubagentProgress();
-  if (!hasFailed) closeIfUnused(sessionId); // a failure waits to be seen: it is stored nowhere
+  if (hasFailed) return parts; // it waits to be seen: it is stored nowhere
+  closeIfUnused(sessionId);
+  const { isBehind, pendingRuns } = getConversation(sessionId) ?? {};
+  if (isBehind && pendingRuns?.length === 0) void reloadConversation(sessionId);
   return parts;
 }
 

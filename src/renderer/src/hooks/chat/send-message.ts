@@ -82,7 +82,8 @@ export async function sendMessage(options: SendingOptions, outgoing: Outgoing): 
       projectId: getRow(id)?.projectId,
     },
   });
-  void settle(id, label ?? titleFromText(text), options.modelId);
+  const [first = question] = earlier.filter(({ role }) => role === 'user');
+  void settle(id, label ?? titleFromText(toModelMessage(first).content), options.modelId);
 }
 
 const toModelMessage = ({ role, parts }: ChatMessage): ModelMessage => ({

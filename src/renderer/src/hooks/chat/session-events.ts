@@ -1,6 +1,10 @@
 import type { ToolCallPart } from '../../../../shared/types/messages';
-import type { QueueUpdatePayload, SnapshotUpdatePayload } from '../../../../shared/types/stream-events';
-import { applyTaskCompletedToMessages, changeAnswers } from './chat-message-reducer';
+import type {
+  QueueUpdatePayload,
+  SnapshotUpdatePayload,
+  StreamErrorPayload,
+} from '../../../../shared/types/stream-events';
+import { applyStreamError, applyTaskCompletedToMessages, changeAnswers } from './chat-message-reducer';
 import { mergeSnapshotMessage, shouldApplyConversationSnapshot } from './conversation-snapshot';
 import { changeAllMessages, changeConversation, getConversation, getShownId } from './open-conversations';
 import { reloadConversation } from './switch-conversation';
@@ -12,6 +16,7 @@ export function followSessionEvents(onSteer: (steer: QueueUpdatePayload) => void
   const { api } = window;
   const subscriptions = [
     api.onConversationSnapshotUpdate(showSnapshot),
+    api.onAIStreamError(showFailure),
     api.onTaskCompleted((event) => {
       changeAllMessages((messages) => applyTaskCompletedToMessages(messages, event));
     }),
@@ -26,7 +31,11 @@ export function followSessionEvents(onSteer: (steer: QueueUpdatePayload) => void
 }
 
 function showSnapshot({ sessionId, message, status }: SnapshotUpdatePayload): void {
-  const hasOwnRun = (getConversation(sessionId)?.pendingRuns ?? 0) > 0;
+  const { pendingRuns = [] } = getConversation(sessionId) ?? {};
+  const hasOwnRun = pendingRuns.length > 0;
+  if (hasOwnRun && message.role === 'assistant' && !pendingRuns.includes(message.id)) {
+    changeConversation(sessionId, { isBehind: true });
+  }
   if (!shouldApplyConversationSnapshot(sessionId, getShownId(), hasOwnRun)) return;
   if (status === 'done') {
     changeConversation(sessionId, { status: 'ready' });
@@ -36,6 +45,18 @@ function showSnapshot({ sessionId, message, status }: SnapshotUpdatePayload): vo
   changeConversation(sessionId, ({ messages }) => ({
     messages: mergeSnapshotMessage(messages, message),
     status: status === 'error' ? 'error' : 'streaming',
+  }));
+}
+
+/** Of a run that this window has started before its page was loaded anew. Those it waits for tell of it themselves. */
+function showFailure({ sessionId = '', assistantMessageId, error }: StreamErrorPayload): void {
+  if (getConversation(sessionId)?.pendingRuns.length !== 0) return;
+  changeConversation(sessionId, ({ messages }) => ({
+    messages: messages.map((message) =>
+      message.id === assistantMessageId
+        ? { ...message, parts: applyStreamError(message.parts, error) }
+        : message,
+    ),
   }));
 }
 

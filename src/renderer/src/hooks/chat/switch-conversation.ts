@@ -86,8 +86,11 @@ export async function switchConversation(
   if (!stored) return clearLastActiveConversationId();
   const open = getConversation(id);
   // Open and off the screen: it is being answered, or has failed to be. The service knows less of that than the window.
-  const isAhead = open !== undefined && (open.pendingRuns > 0 || id !== getShownId());
-  if (!isAhead) openConversation(id, { title: stored.title, messages: stored.messages });
+  const isAhead = open !== undefined && (open.pendingRuns.length > 0 || id !== getShownId());
+  if (!isAhead) {
+    const { title, messages, isBeingAnswered } = stored;
+    openConversation(id, { title, messages, status: isBeingAnswered ? 'streaming' : 'ready' });
+  }
   showConversation(id);
   writeLastActiveConversationId(id);
   if (stored.lastModelId) onModelRestored(stored.lastModelId);
@@ -122,7 +125,9 @@ export async function reloadConversation(id: string): Promise<void> {
   const shown = getConversation(id)?.messages.at(-1);
   const stored = await readConversation(id);
   if (!stored) return;
-  changeConversation(id, ({ messages }) => (messages.at(-1) === shown ? { messages: stored.messages } : {}));
+  changeConversation(id, ({ messages }) =>
+    messages.at(-1) === shown ? { messages: stored.messages, isBehind: false } : {},
+  );
 }
 
 /** Asks again when a run has ended while the answer was on its way: the end of it would be missing. */

@@ -86,7 +86,7 @@ test('sizes and sub-agents of other conversations leave the screen alone', async
   expect(result.current.activeSubagentId).toBeNull();
   act(() => void result.current.sendMessage('Ask'));
   act(() => {
-    const call = { sessionId: 'a', seq: 1, callId: 'c', name: 'spawn_subagent', args: '{}' };
+    const call = { ...bridge.runOf('a').next(), callId: 'c', name: 'spawn_subagent', args: '{}' };
     bridge.fire('onAIStreamToolCall', call);
   });
   start('sub-a');
@@ -106,7 +106,7 @@ test('an answer to a question counts only when the agent took it', async () => {
   await settled();
   act(() => void result.current.sendMessage('Ask me'));
   act(() => {
-    const call = { sessionId: 'a', seq: 1, callId: 'q', name: 'ask_user', args: '{}' };
+    const call = { ...bridge.runOf('a').next(), callId: 'q', name: 'ask_user', args: '{}' };
     bridge.fire('onAIStreamToolCall', call);
   });
   const question = () => messages.result.current.at(-1)?.parts[0];

@@ -48,7 +48,7 @@ export function useChatSession(aiService: AIService, modelTracking: ModelTrackin
       conversationTitle: title,
       isEmpty: messages.length === 0,
       /** Also while a stopped answer is still coming to its end. */
-      hasPendingRun: pendingRuns > 0,
+      hasPendingRun: pendingRuns.length > 0,
       ...conversation,
     })),
   );

@@ -30,16 +30,20 @@ export function mergeConversationSummaries(
   ].sort((a, b) => b.updatedAt - a.updatedAt);
 }
 
-let latestLoad = 0;
+let latestLoad = Promise.resolve();
 
-/** A failure leaves the list as it was. */
-export async function loadConversations(): Promise<void> {
-  const load = ++latestLoad;
-  const loaded = await window.api.conversationList().catch(() => null);
-  if (!loaded || load !== latestLoad) return;
-  useConversationList.setState(({ optimistic }) => ({
-    conversations: mergeConversationSummaries(loaded, optimistic),
-  }));
+/** Resolves when the newest list is there, also one that was asked for later. A failure leaves the list as it was. */
+export function loadConversations(): Promise<void> {
+  const load: Promise<void> = window.api.conversationList().then(
+    (loaded) => {
+      if (load !== latestLoad) return latestLoad;
+      useConversationList.setState(({ optimistic }) => ({
+        conversations: mergeConversationSummaries(loaded, optimistic),
+      }));
+    },
+    () => {},
+  );
+  return (latestLoad = load);
 }
 
 export async function loadFolders(): Promise<void> {
