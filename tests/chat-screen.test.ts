@@ -116,6 +116,30 @@ test('a file goes along with its message only, and what is attached meanwhile wa
   await expect.poll(attached).toEqual(['Cups.md']);
 });
 
+test('a file that has been sent does not follow into another conversation', async () => {
+  chat.model.reply(endless);
+  await mention('Kettle');
+  await chat.press('Enter');
+  await chat.sees('Assam');
+  expect(await attached()).toContain('Kettle.md');
+  await chat.click('New conversation');
+  await expect.poll(attached).not.toContain('Kettle.md');
+});
+
+test('what waits to be sent outlasts a look at another view', async () => {
+  chat.model.reply(endless, 'With milk.');
+  await chat.send('Tell me of tea');
+  await chat.sees('Assam');
+  await chat.send('How is it drunk?');
+  const [chatTab, nextTab] = await chat.page.$$('nav button');
+  await nextTab!.click();
+  await chat.page.waitForSelector('[role=textbox]', { hidden: true });
+  await chatTab!.click();
+  await chat.sees('1 queued');
+  await chat.click('Stop generation');
+  await chat.shows('Tell me of tea', 'Assam', 'How is it drunk?', 'With milk.');
+});
+
 test('what is being written waits while the person looks at another view', async () => {
   const [chatTab, nextTab] = await chat.page.$$('nav button');
   await mention('Cups');
@@ -141,6 +165,8 @@ test('a conversation has a goal once it has begun, and the person may pause it',
   await chat.sees('进行中');
   await chat.click('暂停');
   await chat.sees('已暂停');
+  await chat.page.keyboard.type('The pile'); // one goes on writing
+  expect(await chat.draft()).toBe('The pile');
   await chat.click('New conversation');
   expect(await canSetGoal()).toBe(false);
 });

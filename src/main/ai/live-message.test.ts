@@ -92,3 +92,14 @@ test.each([
   ['{"path": "notes/dra', null],
   ['{"file": {"path": "inner.md"}}', null],
 ])('the path in %j', (partialArgs, path) => expect(extractPathFromPartialArgs(partialArgs)).toBe(path));
+
+test('the text of a further turn begins a paragraph of its own', () => {
+  const live = new LiveMessage(record().sink, 'talk', 'answer');
+  for (const answer of ['One', 'Two']) {
+    live.startTurn();
+    live.addText(answer);
+    live.addText('.');
+    live.endTurn();
+  }
+  expect(live.text).toBe('One.\n\nTwo.');
+});

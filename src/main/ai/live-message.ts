@@ -17,6 +17,8 @@ type Status = SnapshotUpdatePayload['status'];
  */
 export class LiveMessage {
   private fullText = '';
+  /** The newest thing shown is text, so that more text would run on in the same paragraph. */
+  private endsInText = false;
   private seq = 0;
   /** Never changed in place, so that it can be compared with what the windows have. */
   private parts: readonly MessagePart[] = [];
@@ -34,13 +36,17 @@ export class LiveMessage {
     return this.fullText;
   }
 
-  addText(chunk: string): void {
+  addText(delta: string): void {
+    // An agent that pursues a goal answers again and again without a tool call in between.
+    const chunk = this.endsInText && this.parts.length === 0 ? `\n\n${delta}` : delta;
+    this.endsInText = true;
     this.fullText += chunk;
     this.sender.send(IPC_CHANNELS.AI_STREAM_CHUNK, { ...this.nextSource(), chunk });
-    this.grow('text', chunk);
+    this.grow('text', delta);
   }
 
   addReasoning(chunk: string): void {
+    this.endsInText = false;
     this.sender.send(IPC_CHANNELS.AI_STREAM_REASONING, { ...this.nextSource(), chunk });
     this.grow('reasoning', chunk);
   }
@@ -97,6 +103,7 @@ export class LiveMessage {
 
   private showCall(call: Pick<ToolCallPart, 'callId' | 'name' | 'args' | 'status'>): void {
     const { callId, name, args, status } = call;
+    this.endsInText = false;
     const payload = { ...this.nextSource(), callId, name, args, ...(status === 'preparing' && { status }) };
     this.sender.send(IPC_CHANNELS.AI_STREAM_TOOL_CALL, payload);
     const known = this.findCall(callId);

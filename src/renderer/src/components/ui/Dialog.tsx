@@ -4,6 +4,7 @@ import { type ReactNode, useRef } from 'react';
 
 import { classNames } from '../../lib/class-names';
 import { useLanguage } from '../../lib/language';
+import { returnFocus } from '../../lib/return-focus';
 import { IconButton } from './Button';
 
 const TEXT = { en: { close: 'Close' }, zh: { close: '关闭' } };
@@ -111,15 +112,6 @@ function focusFirstField(event: Event): void {
   const dialog = event.target as HTMLElement;
   const field = dialog.querySelector<HTMLElement>('input:not([type="checkbox"]), textarea, select');
   (field ?? dialog).focus({ preventScroll: true });
-}
-
-/** Not when the person has gone on to something else while the dialog faded away. */
-function returnFocus(opener: Element | null): void {
-  const isFree = !document.activeElement || document.activeElement === document.body;
-  const isThere = opener?.isConnected && opener !== document.body;
-  // A dialog that led to another view took its opener away: then the person goes on writing in the new one.
-  const next = isThere ? opener : document.querySelector('main [contenteditable="true"]');
-  if (isFree && next instanceof HTMLElement) next.focus({ preventScroll: true });
 }
 
 /** Toasts lie beside every dialog; dismissing one must not dismiss the dialog too. */

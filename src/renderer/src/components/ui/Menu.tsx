@@ -20,7 +20,7 @@ type PartName =
 
 interface DropdownMenuProps extends Pick<
   ComponentProps<typeof RadixDropdownMenu.Content>,
-  'align' | 'side' | 'className' | 'children' | 'onCloseAutoFocus'
+  'align' | 'side' | 'sideOffset' | 'className' | 'children' | 'onCloseAutoFocus'
 > {
   /** The button that opens it. */
   trigger: ReactElement;

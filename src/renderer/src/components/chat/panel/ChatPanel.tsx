@@ -72,6 +72,7 @@ export function ChatPanel({
   useEffect(() => window.api.onScheduleExecutionResult(() => void loadConversations()), [loadConversations]);
 
   const input = useRef<ChatInputHandle>(null);
+  const focusComposer = () => input.current?.focus();
   const startConversation = useCallback(
     (folderId?: string) => {
       newConversation(folderId);
@@ -93,7 +94,7 @@ export function ChatPanel({
   );
   // Asked by any conversation, and answered in whatever is on screen; a question that nobody sees would count as refused.
   const confirmations = useMovable(<PendingConfirmations language={language} />);
-  const topBar = <PanelTopBar session={session} language={language} />;
+  const topBar = <PanelTopBar session={session} language={language} onWrite={focusComposer} />;
   const conversationArea = () => {
     if (isEmpty && !isRestoring) {
       return (
@@ -164,7 +165,7 @@ export function ChatPanel({
         contextMenu={contextMenu}
         language={language}
         onCloseContextMenu={() => setContextMenu(null)}
-        onWrite={() => input.current?.focus()}
+        onWrite={focusComposer}
       />
     </div>
   );

@@ -3,7 +3,7 @@ import { useState } from 'react';
 
 import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
 import type { Language } from '../../../../../shared/types/settings';
-import { keepMovedFocus } from '../../../lib/keep-moved-focus';
+import { returnFocus } from '../../../lib/return-focus';
 import { askConfirm, askText } from '../../ui/ask';
 import { DropdownMenu, MenuItem, MenuSeparator, MenuSub } from '../../ui/Menu';
 import { splitTags } from '../sidebar/split-tags';
@@ -74,13 +74,6 @@ export function ConversationContextMenu({
 }: ConversationContextMenuProps) {
   const text = TEXT[language];
   const [opener] = useState(() => document.activeElement);
-  /** It opens at a place, not from a button that could take the focus back. */
-  const returnFocus = (event: Event) => {
-    keepMovedFocus(event);
-    if (event.defaultPrevented || !(opener instanceof HTMLElement)) return;
-    event.preventDefault();
-    opener.focus({ preventScroll: true });
-  };
   const askForTags = async () => {
     const answer = await askText({
       title: text.addTag,
@@ -109,8 +102,12 @@ export function ConversationContextMenu({
     <DropdownMenu
       open
       onOpenChange={(open) => open || onClose()}
-      onCloseAutoFocus={returnFocus}
       trigger={<span className="pointer-events-none fixed" style={place} />}
+      sideOffset={0}
+      onCloseAutoFocus={(event) => {
+        event.preventDefault(); // the trigger is only a place
+        returnFocus(opener);
+      }}
     >
       <MenuItem
         icon={isPinned ? <PinOff /> : <Pin />}

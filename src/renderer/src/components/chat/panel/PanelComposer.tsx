@@ -1,9 +1,10 @@
 import { TriangleAlert } from 'lucide-react';
-import type { RefObject } from 'react';
+import { type RefObject, useEffect, useRef } from 'react';
 import { toast } from 'sonner';
 
 import type { Language, ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
 import type { ChatSession } from '../../../hooks/chat/useChatSession';
+import type { ChatAttachment } from '../input/attachments/create-attachment';
 import { useChatAttachments } from '../input/attachments/useChatAttachments';
 import type { ChatInputHandle } from '../input/ChatInput';
 import { ChatPanelComposerBlock } from '../input/ChatPanelComposerBlock';
@@ -43,6 +44,12 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
   const { attachments, attachFile, dropFiles, removeAttachment, clearAttachments } = useChatAttachments();
   const queue = useQueuedChatSends(session);
 
+  // What is being answered keeps its files on show, but they must not go along to another conversation.
+  const sent = useRef<ChatAttachment[]>([]);
+  useEffect(() => {
+    if (conversationId !== null) return () => clearAttachments(sent.current);
+  }, [conversationId, clearAttachments]);
+
   const model = models.find(({ id }) => id === selectedModelId) ?? models.find(({ isDefault }) => isDefault);
   const isBlind = model !== undefined && model.supportsVision !== true;
 
@@ -61,6 +68,7 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
       clearAttachments();
       return;
     }
+    sent.current = attachments;
     setSelectedTools(toolNames);
     const answered = sendMessage(text, references.docRefs, references.imageRefs);
     setSelectedTools([]);

@@ -9,8 +9,15 @@ import { quietly } from './quietly';
 import { ProjectIndicator } from './top-bar/ProjectIndicator';
 import { SteerIndicator } from './top-bar/SteerIndicator';
 
+interface PanelTopBarProps {
+  session: ChatSession;
+  language: Language;
+  /** Gives the keys back to the composer. */
+  onWrite: () => void;
+}
+
 /** What a conversation belongs to, what it has brought forth and what it is after. */
-export function PanelTopBar({ session, language }: { session: ChatSession; language: Language }) {
+export function PanelTopBar({ session, language, onWrite }: PanelTopBarProps) {
   const { conversationId, conversations, currentSteer, moveToProject, openFilePreview, previewTabs } =
     session;
   const { goal, setGoalAction, controlGoal } = useGoal(conversationId);
@@ -45,6 +52,7 @@ export function PanelTopBar({ session, language }: { session: ChatSession; langu
         disabled={conversationId === null}
         onSet={setGoalAction}
         onControl={controlGoal}
+        onDone={onWrite}
       />
     </>
   );

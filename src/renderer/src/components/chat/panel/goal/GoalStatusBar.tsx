@@ -36,23 +36,29 @@ interface GoalStatusBarProps {
   disabled?: boolean;
   onSet: (description: string) => Promise<Goal | null>;
   onControl: (action: GoalAction) => Promise<void>;
+  /** The goal is as the person wants it; what was pressed may be gone, and one goes on writing. */
+  onDone: () => void;
 }
 
 /** What the conversation is after, in one line. */
-export function GoalStatusBar({ goal, disabled, onSet, onControl }: GoalStatusBarProps) {
+export function GoalStatusBar({ goal, disabled, onSet, onControl, onDone }: GoalStatusBarProps) {
   const hasGoal = goal && goal.status !== 'idle' && goal.status !== 'failed';
   return (
     <div className="flex min-h-8 shrink-0 items-center gap-2 px-3 text-xs">
       {hasGoal ? (
-        <StatusLine goal={goal} onControl={onControl} />
+        <StatusLine goal={goal} onControl={onControl} onDone={onDone} />
       ) : (
-        <SetGoal disabled={disabled} onSet={onSet} />
+        <SetGoal disabled={disabled} onSet={onSet} onDone={onDone} />
       )}
     </div>
   );
 }
 
-function StatusLine({ goal, onControl }: { goal: Goal } & Pick<GoalStatusBarProps, 'onControl'>) {
+function StatusLine({
+  goal,
+  onControl,
+  onDone,
+}: { goal: Goal } & Pick<GoalStatusBarProps, 'onControl' | 'onDone'>) {
   const { status, description, turnsUsed, turnBudget, doneSummary } = goal;
   const Icon = STATUS_ICON[status];
   const share = Math.min(100, Math.round((turnsUsed / turnBudget) * 100));
@@ -81,7 +87,10 @@ function StatusLine({ goal, onControl }: { goal: Goal } & Pick<GoalStatusBarProp
             variant="ghost"
             size="sm"
             className="h-6 px-1.5 text-xs text-muted-foreground"
-            onClick={() => quietly(onControl)(action)}
+            onClick={() => {
+              quietly(onControl)(action);
+              onDone();
+            }}
           >
             {label}
           </Button>
@@ -91,12 +100,13 @@ function StatusLine({ goal, onControl }: { goal: Goal } & Pick<GoalStatusBarProp
   );
 }
 
-function SetGoal({ disabled, onSet }: Pick<GoalStatusBarProps, 'disabled' | 'onSet'>) {
+function SetGoal({ disabled, onSet, onDone }: Pick<GoalStatusBarProps, 'disabled' | 'onSet' | 'onDone'>) {
   const [isOpen, setIsOpen] = useState(false);
   const [description, setDescription] = useState('');
   const close = () => {
     setDescription('');
     setIsOpen(false);
+    onDone();
   };
   const submit = () => {
     const wanted = description.trim();

@@ -1,38 +1,42 @@
-import { useEffect, useState } from 'react';
-import { createStore, useStore } from 'zustand';
+import { useEffect } from 'react';
+import { create } from 'zustand';
 
 import { getShownId } from '../../../../hooks/chat/open-conversations';
 import type { ChatSession } from '../../../../hooks/chat/useChatSession';
 import type { QueuedSend } from '../../input/QueuedSendPanel';
 import { enqueue, findDue, itemsOf, pause, remove, sendNext, type SendQueues } from './send-queues';
 
+/** Outlives the chat screen: what the person was told will be sent must not vanish with a look at another view. */
+const useQueues = create<SendQueues>(() => ({}));
+
+const change = (update: (queues: SendQueues) => SendQueues): void => useQueues.setState(update, true);
+
 /** Holds what is written while the agent answers, and sends it afterwards, one message for each answer. */
 export function useQueuedChatSends(session: ChatSession) {
   const { conversationId, status, hasPendingRun, setSelectedTools, sendMessage, stopGeneration } = session;
-  const [store] = useState(() => createStore<SendQueues>(() => ({})));
-  const queues = useStore(store);
+  const queues = useQueues();
 
   useEffect(() => {
     // The next conversation may be on its way to the screen already, and would get the message.
     if (conversationId === null || conversationId !== getShownId()) return;
-    if (status === 'error') store.setState((held) => pause(held, conversationId), true);
-    const due = findDue(store.getState(), conversationId, { status, hasPendingRun });
+    if (status === 'error') change((held) => pause(held, conversationId));
+    const due = findDue(useQueues.getState(), conversationId, { status, hasPendingRun });
     if (!due) return;
-    store.setState((held) => remove(held, conversationId, due.id), true);
+    change((held) => remove(held, conversationId, due.id));
     setSelectedTools(due.toolNames);
     void sendMessage(due.text, due.docRefs, due.imageRefs);
     setSelectedTools([]);
-  }, [store, queues, conversationId, status, hasPendingRun, setSelectedTools, sendMessage]);
+  }, [queues, conversationId, status, hasPendingRun, setSelectedTools, sendMessage]);
 
   return {
     activeQueue: itemsOf(queues, conversationId),
-    enqueueSend: (item: QueuedSend) => store.setState((held) => enqueue(held, item), true),
+    enqueueSend: (item: QueuedSend) => change((held) => enqueue(held, item)),
     handleSendQueuedNow: (item: QueuedSend) => {
-      store.setState((held) => sendNext(held, item), true);
+      change((held) => sendNext(held, item));
       if (status === 'submitted' || status === 'streaming') stopGeneration();
     },
     handleRemoveActiveQueuedSend: (id: string) => {
-      if (conversationId !== null) store.setState((held) => remove(held, conversationId, id), true);
+      if (conversationId !== null) change((held) => remove(held, conversationId, id));
     },
   };
 }

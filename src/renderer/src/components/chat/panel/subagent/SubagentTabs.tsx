@@ -1,9 +1,16 @@
 import { CircleCheck, CircleX } from 'lucide-react';
 
+import { shorten } from '../../../../../../shared/cut-text';
 import type { SubagentRun } from '../../../../hooks/chat/useSubagentStream';
 import { classNames } from '../../../../lib/class-names';
 import { Spinner } from '../../../ui/EmptyState';
 import { getAgentVariant } from '../../cards/subagent/agent-variant';
+
+/** Helpers of one kind bear one name; what tells them apart is their task. */
+const TIP_CHARS = 120;
+
+const bringIntoView = (tab: HTMLElement | null) =>
+  tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
 
 interface SubagentTabsProps {
   subagents: SubagentRun[];
@@ -15,16 +22,21 @@ interface SubagentTabsProps {
 export const SubagentTabs = ({ subagents, activeSubagentId, onSelect }: SubagentTabsProps) => (
   <div
     role="tablist"
-    className="flex shrink-0 gap-1 overflow-x-auto border-b px-3 py-1.5 [scrollbar-width:thin]"
+    className="flex shrink-0 gap-1 overflow-x-auto border-b px-3 py-1.5 [scrollbar-width:none]"
+    onWheel={({ currentTarget, deltaY }) => {
+      currentTarget.scrollLeft += deltaY; // most mice have no second wheel
+    }}
   >
-    {subagents.map(({ id, agentType, agentName, status }) => {
+    {subagents.map(({ id, agentType, agentName, prompt, status }) => {
       const { icon: Icon, tone } = getAgentVariant(agentType);
       return (
         <button
           key={id}
+          ref={id === activeSubagentId ? bringIntoView : undefined}
           type="button"
           role="tab"
           aria-selected={id === activeSubagentId}
+          data-tip={shorten(prompt, TIP_CHARS)}
           className={classNames(
             tone,
             'flex h-7 shrink-0 items-center gap-1.5 rounded-sm px-2 text-xs text-muted-foreground hover:bg-accent',
