@@ -47,16 +47,23 @@ export const ELEMENTS: Components = {
       <table {...table} />
     </div>
   ),
-  ...Object.fromEntries(
-    ['p', 'li', 'strong', 'em', 'del', 'h1', 'h2', 'h3', 'h4', 'th', 'td'].map(withInlineText),
-  ),
+  ...Object.fromEntries(['p', 'li', 'strong', 'em', 'del', 'h1', 'h2', 'h3', 'h4', 'th'].map(withInlineText)),
+  td: Cell,
 };
+
+/** So little text stays in one line, however narrow its column could be. */
+const SHORT_CELL = 12;
 
 function withInlineText(tag: string) {
   // A table's own alignment would come as a style; every cell begins at the left.
   const Element = ({ node: _node, style: _style, children, ...rest }: ComponentProps<'p'> & ExtraProps) =>
     createElement(tag, rest, useInlineText(children));
   return [tag, Element];
+}
+
+function Cell({ children }: ComponentProps<'td'>) {
+  const isShort = getTextContent(children).length <= SHORT_CELL;
+  return <td data-short={isShort || undefined}>{useInlineText(children)}</td>;
 }
 
 const useInlineText = (children: ReactNode): ReactNode =>

@@ -29,7 +29,7 @@ export const NoteMarkdownPreview = memo(function NoteMarkdownPreview({
   const isNote = !filePath || isMarkdownPath(filePath);
   const { properties, body } = useMemo(() => readFile(content, filePath), [content, filePath]);
   return (
-    <article className={classNames(padded && 'px-6 py-5', isNote && 'mx-auto max-w-3xl')}>
+    <article className={classNames(padded && 'px-6 py-5', isNote && 'note')}>
       {properties && <ObsidianProperties properties={properties} />}
       {isNote ? (
         <MarkdownRenderer

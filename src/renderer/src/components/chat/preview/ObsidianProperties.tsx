@@ -44,7 +44,7 @@ export function ObsidianProperties({ properties }: { properties: Properties }) {
       {isOpen && (
         <dl className="border-t px-3 py-1.5">
           {[...properties].map(([key, value]) => (
-            <div key={key} className="flex items-start gap-3 py-1">
+            <div key={key} className="flex flex-wrap items-start gap-x-3 gap-y-0.5 py-1">
               <dt
                 className="flex w-30 shrink-0 items-center gap-2 text-muted-foreground lg:w-[150px]"
                 data-tip={key}
@@ -52,7 +52,7 @@ export function ObsidianProperties({ properties }: { properties: Properties }) {
                 <PropertyIcon type={getPropertyType(value)} />
                 <span className="truncate">{key}</span>
               </dt>
-              <dd className="min-w-0 break-all">
+              <dd className="min-w-28 flex-1 wrap-anywhere">
                 <Value value={value} />
               </dd>
             </div>
