@@ -86,6 +86,14 @@ test.each([
   expect(await names(select(literal), ['?', 'x'])).toBe(expected);
 });
 
+test('the best notes come first, however many are asked for', async () => {
+  const best = (limit: number) =>
+    indexer.query(
+      `SELECT path, rank FROM notes_fts WHERE notes_fts MATCH 'filler OR plan' ORDER BY rank LIMIT ${limit}`,
+    );
+  expect(await best(50)).toEqual((await best(1000)).slice(0, 50)); // these are sorted in different ways
+});
+
 test('a snippet shows the Chinese word in its sentence', async () => {
   const snippet = "snippet(notes_fts, 2, '[', ']', '…', 5)"; // also the name of the column
   expect(await indexer.query(`SELECT ${snippet} FROM notes_fts WHERE content MATCH '管理'`)).toEqual([

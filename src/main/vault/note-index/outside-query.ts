@@ -11,6 +11,10 @@ const LONGEST_PIECE = 50_000;
 const ROW_COST = 50;
 const KEPT_STATEMENTS = 100;
 
+/** Asks for columns of the best few hundred notes, and for nothing else. */
+const BEST_NOTES =
+  /^select\s+\w+(?:\s*,\s*\w+)*\s+from\s+notes_fts\s+where\s+\w+\s+match\s+(?:'(?:[^']|'')*'|\?)\s+order\s+by\s+(?=rank\s+limit\s+\d{1,3}$)/i;
+
 /** Opens an index for statements that a window or a model wrote: they can read it, and nothing else. */
 export function openForOutsiders(dbPath: string) {
   const db = new Database(dbPath, { readonly: true, fileMustExist: true });
@@ -27,7 +31,7 @@ export function openForOutsiders(dbPath: string) {
   return {
     /** Hands on the rows in pieces that are quickly taken in. */
     run(sql: string, params: unknown[], handOn: (rows: Row[]) => void): void {
-      const { shownAs, ...query } = searchInsideSentences(limitedSelect(sql), params);
+      const { shownAs, ...query } = searchInsideSentences(sortedQuickly(limitedSelect(sql)), params);
       let rows: Row[] = [];
       let pieceCost = 0;
       let cost = 0;
@@ -48,6 +52,12 @@ export function openForOutsiders(dbPath: string) {
     },
   };
 }
+
+/**
+ * The text index sorts everything that it finds by "rank", where SQLite itself keeps only the best. A sign, which
+ * changes no value, leaves the sorting to SQLite. It is the slower one for many rows, or where each costs some work.
+ */
+const sortedQuickly = (sql: string): string => sql.replace(BEST_NOTES, '$&+');
 
 const renamed = (row: Row, nameOf: (column: string) => string): Row =>
   Object.fromEntries(Object.entries(row).map(([column, value]) => [nameOf(column), value]));
