@@ -1,6 +1,6 @@
 import { startOf } from '../../shared/cut-text';
 import type { NoteMetadata } from '../../shared/types/notes';
-import { type Frontmatter, parseFrontmatter, removeCode } from './frontmatter';
+import { type Frontmatter, type ParsedFrontmatter, parseFrontmatter, removeCode } from './frontmatter';
 
 /** Properties that may name the cover, in the order in which they are asked. */
 export const COVER_PROPERTIES = ['thumbnail', 'cover', 'image', 'feature-image', 'feature', 'header-image'];
@@ -18,8 +18,9 @@ const LINE_START = /^(?:#{1,6}\s+)?(?:[^\S\r\n]*>\s?)?(?:[^\S\r\n]*[-*+]\s+)?/gm
 const IMAGE_FILE = /\.(?:png|jpe?g|gif|webp|svg|avif|bmp|heic|heif)$/i;
 const PREVIEW_LENGTH = 110;
 
-export function extractNoteMetadata(raw: string): NoteMetadata {
-  const { frontmatter, body } = parseFrontmatter(raw);
+export const extractNoteMetadata = (raw: string): NoteMetadata => metadataOf(parseFrontmatter(raw));
+
+export function metadataOf({ frontmatter, body }: ParsedFrontmatter): NoteMetadata {
   const title = nonBlank(frontmatter.title);
   const tags = extractTags(frontmatter.tags);
   const coverRef = extractCoverRef(frontmatter, body);

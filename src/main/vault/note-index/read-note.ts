@@ -9,7 +9,7 @@ import {
   extractWikiTargets,
   toDateString,
 } from '../note-figures';
-import { extractNoteMetadata } from '../note-metadata';
+import { metadataOf } from '../note-metadata';
 
 /** Everything that the index keeps of one note. */
 export interface IndexedNote {
@@ -24,9 +24,9 @@ export interface IndexedNote {
 export const wholeMilliseconds = ({ mtimeMs }: Stats): number => Math.floor(mtimeMs);
 
 export function readNote(file: string, path: string, stats: Stats): IndexedNote {
-  const raw = readFileSync(file, 'utf8');
-  const { frontmatter, body } = parseFrontmatter(raw);
-  const { title = '', coverRef = '', preview = '' } = extractNoteMetadata(raw);
+  const parsed = parseFrontmatter(readFileSync(file, 'utf8'));
+  const { frontmatter, body } = parsed;
+  const { title = '', coverRef = '', preview = '' } = metadataOf(parsed);
   const linkTargets = extractWikiTargets(body);
   const tasks = countTasks(body);
   const folder = path.slice(0, Math.max(0, path.lastIndexOf('/')));
