@@ -1,11 +1,13 @@
 import { constants } from 'node:fs';
-import { copyFile, mkdir } from 'node:fs/promises';
+import { copyFile } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join } from 'node:path';
 
 import { createNumbered } from '../../platform/files';
 import { endOf } from '../../shared/cut-text';
+import { fileTimeToSecond } from '../../shared/file-time';
 import { messageOf } from '../../shared/values';
 import { getVaultPath } from '../vault/file-service';
+import { makeFolder } from '../vault/vault-folder';
 import { resolveVaultPath } from '../vault/vault-path';
 
 export interface PathCheck {
@@ -40,18 +42,13 @@ export function resolveToolPath(rawPath: string): PathCheck {
 /** Where a copy of this file belongs; an earlier copy may lie there already. */
 export function getBackupPath(originalPath: string, vault = getVaultPath()): string {
   if (!vault) throw new Error('Vault not configured');
-  const stamp = new Date().toISOString().replace(/[:.]/g, '-').slice(0, 19);
   const name = endOf(basename(originalPath), 75); // with the time in front, the longest names would be too long
-  return join(vault, '.marigrove', 'backups', `${stamp}_${name}`);
-}
-
-export async function ensureDir(filePath: string): Promise<void> {
-  await mkdir(dirname(filePath), { recursive: true });
+  return join(vault, '.marigrove', 'backups', `${fileTimeToSecond()}_${name}`);
 }
 
 /** Keeps a copy of a file before it is changed, and never gives up an earlier copy for it. */
 export async function backUpFile(path: string, vault?: string): Promise<void> {
   const backup = getBackupPath(path, vault);
-  await ensureDir(backup);
+  makeFolder(dirname(backup), vault);
   await createNumbered(backup, (copy) => copyFile(path, copy, constants.COPYFILE_EXCL));
 }

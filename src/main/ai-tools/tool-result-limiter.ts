@@ -1,11 +1,13 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, join } from 'node:path';
 
 import { numberedPath } from '../../platform/files';
 import { endOf, startOf } from '../../shared/cut-text';
+import { fileTimeToSecond } from '../../shared/file-time';
 import { isRecord } from '../../shared/values';
 import { getVaultPath } from '../vault/file-service';
+import { makeFolder } from '../vault/vault-folder';
 import { MAX_RESULT_CHARS, PERSIST_PREVIEW_LINES, PERSIST_THRESHOLD_CHARS } from './tool-output-limits';
 
 /** How much a preview shows of a text that has hardly any lines. */
@@ -26,15 +28,14 @@ export function limitToolResult(content: string, toolName: string, toolCallId: s
 export function persistToFile(content: string, toolName: string, toolCallId: string): string {
   // Without a vault the home folder serves.
   const folder = join(getVaultPath() || homedir(), '.marigrove', 'tool-results');
-  mkdirSync(folder, { recursive: true });
+  makeFolder(folder);
 
-  const stamp = new Date().toISOString().replace(/[:.]/g, '-').slice(0, 19);
   // The id is the endpoint's own and may hold anything, even "../".
   const shortId = toolCallId
     .replace(/^call_/, '')
     .slice(0, 12)
     .replace(/[^A-Za-z0-9_-]/g, '_');
-  const name = `${toolName}-${stamp}-${shortId}.txt`;
+  const name = `${toolName}-${fileTimeToSecond()}-${shortId}.txt`;
   for (let number = 1; ; number++) {
     const path = numberedPath(join(folder, name), number);
     try {

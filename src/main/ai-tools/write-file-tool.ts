@@ -1,10 +1,12 @@
 import { existsSync } from 'node:fs';
+import { dirname } from 'node:path';
 
 import { Type } from 'typebox';
 
 import { writeFileAtomic } from '../../platform/files';
+import { makeFolder } from '../vault/vault-folder';
 import { defineTool } from './define-tool';
-import { backUpFile, ensureDir, resolveToolPath } from './path-validator';
+import { backUpFile, resolveToolPath } from './path-validator';
 
 const DESCRIPTION = `Create or overwrite a file in the vault (relative path) or anywhere on disk (absolute path).
 Relative paths resolve against the vault root (e.g. folder/note.md).
@@ -30,7 +32,7 @@ export const writeFileTool = defineTool({
     const { fullPath, error } = resolveToolPath(path);
     if (error) return { error };
     const backedUp = existsSync(fullPath) && (await isBackedUp(fullPath));
-    await ensureDir(fullPath);
+    makeFolder(dirname(fullPath));
     await writeFileAtomic(fullPath, content);
     return { path: path.trim(), bytesWritten: Buffer.byteLength(content), backedUp };
   },

@@ -1,4 +1,4 @@
-import { mkdir, readFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { basename, isAbsolute, join } from 'node:path';
 
 import { isFileStem, writeFileAtomic } from '../../platform/files';
@@ -6,6 +6,7 @@ import type { CanvasMeta, CanvasRecord } from '../../shared/types/canvas';
 import { textOr } from '../../shared/values';
 import { getConfig, getStoredVaultPath } from '../settings/config-store';
 import { type Frontmatter, parseFrontmatter, serializeFrontmatter } from '../vault/frontmatter';
+import { makeFolder } from '../vault/vault-folder';
 
 /** The folder of all canvases; there is one as soon as somebody asks for it. */
 export async function getCanvasDir(): Promise<string> {
@@ -13,7 +14,7 @@ export async function getCanvasDir(): Promise<string> {
   if (!vault) throw new Error('Vault path not configured');
   const chosen = textOr(getConfig('canvasDir'), '') || join('.marigrove', 'canvas');
   const folder = isAbsolute(chosen) ? chosen : join(vault, chosen);
-  await mkdir(folder, { recursive: true });
+  makeFolder(folder, vault);
   return folder;
 }
 

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readdir } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { basename, dirname, join, relative } from 'node:path';
 
 import { isFileStem, writeFileAtomic } from '../../platform/files';
@@ -8,6 +8,7 @@ import type { CanvasCreateParams, CanvasRecord, CanvasVersionEntry } from '../..
 import { backUpFile } from '../ai-tools/path-validator';
 import { getStoredVaultPath } from '../settings/config-store';
 import { serializeFrontmatter } from '../vault/frontmatter';
+import { makeFolder } from '../vault/vault-folder';
 import { resolveVaultPath, safeJoinVault } from '../vault/vault-path';
 import { getCanvasDir, readCanvasFile, writeCanvasFile } from './canvas-file';
 import { getCanvasVersions, getVersionContent, saveVersionSnapshot } from './canvas-versions';
@@ -76,7 +77,7 @@ export const publishCanvas = (
     const now = new Date().toISOString();
 
     const note = notePathFor(title, vault, targetFolder);
-    await mkdir(dirname(note), { recursive: true });
+    makeFolder(dirname(note), vault);
     if (existsSync(note)) await backUpFile(note, vault);
     const properties = { title, created: createdAt, modified: now, tags: ['ai-output'] };
     await writeFileAtomic(note, serializeFrontmatter(properties, canvas.content));

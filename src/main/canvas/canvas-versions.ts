@@ -3,6 +3,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 
 import { createNumbered, isFileStem, setAside, writeFileAtomic } from '../../platform/files';
+import { fileTime } from '../../shared/file-time';
 import type { CanvasVersionEntry } from '../../shared/types/canvas';
 import { isRecord } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -17,8 +18,7 @@ export async function saveVersionSnapshot(
   source: CanvasVersionEntry['source'],
 ): Promise<void> {
   const folder = await getVersionsDir(canvasId);
-  const time = new Date().toISOString().replace(/[:.]/g, '-');
-  const snapshot = await createNumbered(join(folder, `${time}.md`), (path) =>
+  const snapshot = await createNumbered(join(folder, `${fileTime()}.md`), (path) =>
     writeFile(path, content, { flag: 'wx', flush: true }),
   );
   const manifest = join(folder, 'manifest.json');

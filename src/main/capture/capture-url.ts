@@ -1,4 +1,4 @@
-import { open, mkdir, rm } from 'node:fs/promises';
+import { open, rm } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 
 import { numberedPath, writeFileAtomic } from '../../platform/files';
@@ -10,6 +10,7 @@ import { textOr } from '../../shared/values';
 import { getConfig, getStoredVaultPath } from '../settings/config-store';
 import { serializeFrontmatter } from '../vault/frontmatter';
 import { normalizeRelativePath } from '../vault/note-figures';
+import { makeFolder } from '../vault/vault-folder';
 import { resolveVaultPath } from '../vault/vault-path';
 import { extractMetadataWithAI } from './describe-article';
 import { loadArticle } from './load-article';
@@ -24,7 +25,7 @@ export async function captureUrlToInbox(url: string): Promise<CapturedNote> {
   if (!vaultPath) throw new Error('Vault path not configured');
   const inboxPath = normalizeRelativePath(textOr(getConfig('inboxPath'), '')) || 'Inbox';
   const inbox = resolveVaultPath(vaultPath, inboxPath);
-  await mkdir(inbox, { recursive: true });
+  makeFolder(inbox, vaultPath);
   const path = await writeNewNote(
     join(inbox, `${startOf(noteNameFor(result.title), LONGEST_NAME)}.md`),
     noteOf(result),

@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, readFile, stat } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { extname, join, posix, resolve, win32 } from 'node:path';
 
 import { writeFileAtomic } from '../../platform/files';
 import { DEFAULT_IMAGE_GEN_CONFIG } from '../../shared/default-settings';
+import { fileTime } from '../../shared/file-time';
+import { makeFolder } from '../vault/vault-folder';
 
 const SLUG_LENGTH = 48;
 
@@ -15,9 +17,8 @@ export async function writeImageFile(
   outputSubdir: string,
 ): Promise<{ filePath: string; fileName: string }> {
   const folder = join(vaultPath, '.marigrove', safeOutputSubdir(outputSubdir));
-  await mkdir(folder, { recursive: true });
-  const stamp = new Date().toISOString().replace(/[:.]/g, '-');
-  const fileName = `${stamp}-${randomUUID()}-${safePromptSlug(prompt)}.${extensionFor(image.mimeType)}`;
+  makeFolder(folder, vaultPath);
+  const fileName = `${fileTime()}-${randomUUID()}-${safePromptSlug(prompt)}.${extensionFor(image.mimeType)}`;
   const path = join(folder, fileName);
   await writeFileAtomic(path, image.bytes);
   return { filePath: path.replaceAll('\\', '/'), fileName };

@@ -1,21 +1,20 @@
-import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { getStoredVaultPath } from '../settings/config-store';
+import { makeFolder } from '../vault/vault-folder';
 
 /** Where a vault keeps what is not a note. */
-export function getMarigroveDir(): string {
-  const vaultPath = getStoredVaultPath();
-  if (!vaultPath) throw new Error('Vault path not configured');
-  return made(join(vaultPath, '.marigrove'));
-}
+export const getMarigroveDir = (): string => made('.marigrove');
 
-export const getSessionsDir = (): string => made(join(getMarigroveDir(), 'sessions'));
+export const getSessionsDir = (): string => made('.marigrove', 'sessions');
 
 /** The same folder of any vault, whether it exists or not. */
 export const sessionsDirOf = (vaultPath: string): string => join(vaultPath, '.marigrove', 'sessions');
 
-function made(folder: string): string {
-  mkdirSync(folder, { recursive: true });
+function made(...names: string[]): string {
+  const vaultPath = getStoredVaultPath();
+  if (!vaultPath) throw new Error('Vault path not configured');
+  const folder = join(vaultPath, ...names);
+  makeFolder(folder, vaultPath);
   return folder;
 }

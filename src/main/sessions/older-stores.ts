@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 
+import { fileTime } from '../../shared/file-time';
 import { log } from '../logging/logger';
 import { getStoredVaultPath } from '../settings/config-store';
 
@@ -16,7 +17,7 @@ export function migrateToJSonlOnly(): void {
   const folder = join(vaultPath, '.marigrove');
   const backups = join(folder, 'backups');
   const isFirst = OLDER_STORES.every((name) => !existsSync(join(backups, name)));
-  const prefix = isFirst ? '' : `${new Date().toISOString().replace(/[:.]/g, '-')}-`; // the same for all: they belong together
+  const prefix = isFirst ? '' : `${fileTime()}-`; // the same for all: they belong together
   for (const name of OLDER_STORES) {
     if (!existsSync(join(folder, name))) continue;
     try {

@@ -1,4 +1,4 @@
-import { mkdirSync, statSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import { dirname } from 'node:path';
 
 import {
@@ -20,6 +20,7 @@ import type {
   SessionMeta,
 } from '../../shared/types/conversations';
 import { isRecord, numberOr, textOr } from '../../shared/values';
+import { makeFolder } from '../vault/vault-folder';
 import { sessionsDirOf } from './data-folders';
 import { mapSessionToConversation } from './restore-conversation';
 import {
@@ -59,7 +60,7 @@ export class MarigroveSessionManager {
   /** The file appears with the first change, or with `persist`. */
   static async create(vaultPath: string): Promise<MarigroveSessionManager> {
     const folder = sessionsDirOf(vaultPath);
-    mkdirSync(folder, { recursive: true });
+    makeFolder(folder, vaultPath);
     return new MarigroveSessionManager(createSession(folder, vaultPath), vaultPath);
   }
 

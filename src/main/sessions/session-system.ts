@@ -1,8 +1,7 @@
-import { mkdir } from 'node:fs/promises';
-
 import { CompactService } from '../ai/compact-service';
 import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/file-service';
+import { makeFolder } from '../vault/vault-folder';
 import { getMainWindow } from '../window/main-window';
 import { sessionsDirOf } from './data-folders';
 import { MarigroveSessionManager } from './session-manager';
@@ -29,7 +28,7 @@ export async function initSessionSystem(): Promise<void> {
   const vaultPath = getVaultPath();
   if (!vaultPath) return logger.debug('Skipped: vaultPath not set');
   try {
-    await mkdir(sessionsDirOf(vaultPath), { recursive: true });
+    makeFolder(sessionsDirOf(vaultPath), vaultPath);
   } catch (error) {
     return logger.error('Failed to create session directory:', error);
   }

@@ -1,10 +1,11 @@
-import { existsSync, mkdirSync, readFileSync, realpathSync } from 'node:fs';
+import { existsSync, readFileSync, realpathSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
 import { isFileStem, readUtf8Sync, writeFileAtomicSync } from '../../platform/files';
 import type { IncubationProgress, SkillVersion } from '../../shared/types/skills';
 import { messageOf, parseRecord, textList } from '../../shared/values';
 import { projectService } from '../projects/project-service';
+import { makeFolder } from '../vault/vault-folder';
 import { safeJoinVault } from '../vault/vault-path';
 import { normalizeSkillName, SKILL_FILE } from './skill-paths';
 import { editSkill, writeSkillFile } from './skill-service';
@@ -34,7 +35,7 @@ export function getIncubating(vaultPath: string, project: string): string[] {
 export function setIncubating(vaultPath: string, project: string, ids: string[]): void {
   const file = incubatingFileOf(vaultPath, project);
   if (!file) return;
-  mkdirSync(dirname(file), { recursive: true });
+  makeFolder(dirname(file), vaultPath);
   const record = { incubating: ids, updatedAt: new Date().toISOString() };
   writeFileAtomicSync(file, JSON.stringify(record, null, 2));
 }

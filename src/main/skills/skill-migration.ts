@@ -3,6 +3,7 @@ import { cp, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 
 import { readUtf8Sync } from '../../platform/files';
+import { fileTimeToSecond } from '../../shared/file-time';
 import type { SkillMigrationAnswer } from '../../shared/types/skills';
 import { messageOf } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -63,8 +64,7 @@ export async function cleanUpLegacySkills(vaultPath: string): Promise<{ deletedC
 
 async function backupSkills(vaultPath: string): Promise<void> {
   const folder = getMarigroveSkillsDir(vaultPath);
-  const stamp = new Date().toISOString().slice(0, 19).replaceAll(':', '-');
-  const backup = `${folder}.backup-${stamp}`;
+  const backup = `${folder}.backup-${fileTimeToSecond()}`;
   try {
     await cp(folder, backup, { recursive: true, force: false });
   } catch (error) {

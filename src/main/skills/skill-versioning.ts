@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 
 import { isFileStem, numberedPath, writeFileAtomicSync } from '../../platform/files';
+import { fileTime } from '../../shared/file-time';
 import type { SkillVersion } from '../../shared/types/skills';
 import { getMarigroveSkillsDir, getUserSkillsDir, liesInSkillsFolders, SKILL_FILE } from './skill-paths';
 import { findSkill, writeSkillFile } from './skill-service';
@@ -28,15 +29,12 @@ export function snapshotSkill(vaultPath: string, name: string): SkillVersion | n
 function saveVersion(skillDir: string): SkillVersion {
   const text = readFileSync(join(skillDir, SKILL_FILE));
   mkdirSync(versionsDir(skillDir), { recursive: true });
-  const nameOf = (number: number) =>
-    numberedPath(join(versionsDir(skillDir), `${safeTimestamp()}.md`), number);
+  const nameOf = (number: number) => numberedPath(join(versionsDir(skillDir), `${fileTime()}.md`), number);
   let file = nameOf(1);
   for (let number = 2; existsSync(file); number++) file = nameOf(number);
   writeFileAtomicSync(file, text);
   return toVersion(file);
 }
-
-const safeTimestamp = (): string => new Date().toISOString().replace(/[:.]/g, '-');
 
 const toVersion = (file: string): SkillVersion => ({ timestamp: basename(file, '.md'), file });
 

@@ -1,9 +1,10 @@
-import { existsSync, mkdirSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
 import { setAside, writeFileAtomicSync } from '../../platform/files';
 import { isRecord, parseRecord } from '../../shared/values';
 import { log } from '../logging/logger';
+import { makeFolder } from '../vault/vault-folder';
 import type { PromptCustomization } from './build-system-prompt';
 
 export const STORAGE_FILENAME = 'system-prompt-custom.json';
@@ -44,7 +45,7 @@ export async function resetSectionCustomization(vaultPath: string, id: string): 
 
 function write(vaultPath: string, customizations: PromptCustomization): void {
   const path = pathIn(vaultPath);
-  mkdirSync(dirname(path), { recursive: true });
+  makeFolder(dirname(path), vaultPath);
   writeFileAtomicSync(path, JSON.stringify({ version: 1, customizations }, null, 2));
 }
 

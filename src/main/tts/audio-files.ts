@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, readFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { extname, isAbsolute, join, resolve, sep } from 'node:path';
 
 import { writeFileAtomic } from '../../platform/files';
+import { fileTimeToSecond } from '../../shared/file-time';
 import { getVaultPath } from '../vault/file-service';
+import { makeFolder } from '../vault/vault-folder';
 import { listProviderRuntimes } from './provider-config';
 
 const MIME_TYPES = new Map([
@@ -18,9 +20,8 @@ const MOST_CACHED = 10;
 
 export async function writeAudioFile(audio: Buffer, outputPath: string | undefined) {
   const folder = resolveAudioOutputDir(outputPath);
-  await mkdir(folder, { recursive: true });
-  const stamp = new Date().toISOString().replace(/[:.]/g, '-').slice(0, 19);
-  const fileName = `tts-${stamp}-${randomUUID()}.mp3`;
+  makeFolder(folder);
+  const fileName = `tts-${fileTimeToSecond()}-${randomUUID()}.mp3`;
   const filePath = join(folder, fileName);
   await writeFileAtomic(filePath, audio);
   remember(filePath, 'audio/mp3', audio);

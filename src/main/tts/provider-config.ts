@@ -1,9 +1,10 @@
-import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 
 import { isFileStem, writeFileAtomic } from '../../platform/files';
 import type { TTSProviderConfig, TTSProviderRuntime, TTSProviderSettings } from '../../shared/types/speech';
 import { getVaultPath } from '../vault/file-service';
+import { makeFolder } from '../vault/vault-folder';
 import { readAuthValues, storeAuthValues } from './auth-values';
 import { TTS_PROVIDER_PRESETS } from './presets';
 import { normalizeTTSActiveProvider, normalizeTTSProviderRuntime } from './provider-normalizers';
@@ -22,9 +23,9 @@ export function getProviderFilePath(providerId: string): string {
 
 const getActiveFilePath = (): string => join(getProvidersDir(), '_active.json');
 
-async function ensureProvidersDir(): Promise<string> {
+function ensureProvidersDir(): string {
   const folder = getProvidersDir();
-  await mkdir(folder, { recursive: true });
+  makeFolder(folder);
   return folder;
 }
 
@@ -35,7 +36,7 @@ export async function readActiveProvider(): Promise<string | null> {
 }
 
 export async function setActiveProvider(providerId: string): Promise<void> {
-  await ensureProvidersDir();
+  ensureProvidersDir();
   await writeJson(getActiveFilePath(), { provider: providerId });
 }
 
@@ -47,7 +48,7 @@ export const readProviderRuntime = (providerId: string): Promise<TTSProviderRunt
 
 /** Every provider of the vault that can be used; files that make no sense are passed over. */
 export async function listProviderRuntimes(): Promise<TTSProviderRuntime[]> {
-  const names = await readdir(await ensureProvidersDir());
+  const names = await readdir(ensureProvidersDir());
   const ids = names.filter((name) => name.endsWith('.json')).map((name) => name.slice(0, -'.json'.length));
   const providers = await Promise.all(ids.map(readProviderRuntime));
   return providers.filter((provider) => provider !== null);
@@ -64,7 +65,7 @@ export async function writeProviderConfig(
   authValues: Record<string, string> = {},
 ): Promise<void> {
   const path = getProviderFilePath(config.id);
-  await ensureProvidersDir();
+  ensureProvidersDir();
   storeAuthValues(config.id, authValues);
   await writeJson(path, { ...config, auth_values: {} });
 }

@@ -30,8 +30,13 @@ const watcher = watch(root, {
   depth: isShallow ? 0 : undefined,
   awaitWriteFinish: isShallow ? false : { stabilityThreshold: 300, pollInterval: 100 },
 });
+// With the vault itself gone, taken out with its disk or renamed, none of its notes has been removed.
+const isGone = (type: FileChange['type']) => type.startsWith('unlink') && !isShallow && !existsSync(root);
 for (const type of ['add', 'change', 'unlink', 'addDir', 'unlinkDir'] as const) {
-  watcher.on(type, (path) => send({ change: { type, path: folder + path.slice(root.length) } }));
+  watcher.on(
+    type,
+    (path) => isGone(type) || send({ change: { type, path: folder + path.slice(root.length) } }),
+  );
 }
 watcher.on('ready', () => send({ isReady: true }));
 watcher.on('error', (error) => send({ failure: String(error) }));

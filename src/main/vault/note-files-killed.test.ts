@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
@@ -32,6 +32,7 @@ const module = await bundleForNode(entry);
 
 test('a note whose writer is killed is there once, and whole', async () => {
   const vault = join(folder, 'vault');
+  mkdirSync(vault);
   for (let round = 0; round < 6; round++) {
     const args = ['--input-type=module', '-e', WRITER, module, vault];
     const writer = spawn(process.execPath, args, { stdio: ['ignore', 'pipe', 'inherit'] });

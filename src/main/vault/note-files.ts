@@ -1,11 +1,12 @@
 import { lstatSync, renameSync } from 'node:fs';
-import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
 import { writeFileAtomic } from '../../platform/files';
 import type { FileContent, InboxFile } from '../../shared/types/notes';
 import { messageOf } from '../../shared/values';
 import { resolve } from './file-service';
+import { makeFolder } from './vault-folder';
 
 /** The notes that lie directly in the inbox; none when anything about them cannot be read. */
 export async function loadInboxFiles(inboxPath: string): Promise<InboxFile[]> {
@@ -27,7 +28,7 @@ export async function loadInboxFiles(inboxPath: string): Promise<InboxFile[]> {
 export async function moveFile(sourcePath: string, targetPath: string): Promise<void> {
   const source = resolve(sourcePath);
   const target = resolve(targetPath);
-  await mkdir(dirname(target), { recursive: true });
+  makeFolder(dirname(target));
   // Nothing may come between the test and the move, or a second move to the same place would slip through.
   if (lstatSync(target, { throwIfNoEntry: false })) throw new Error(`DUPLICATE_FILE:${targetPath}`);
   renameSync(source, target);
@@ -35,7 +36,7 @@ export async function moveFile(sourcePath: string, targetPath: string): Promise<
 
 export async function writeVaultFile(path: string, content: string): Promise<void> {
   const target = resolve(path);
-  await mkdir(dirname(target), { recursive: true });
+  makeFolder(dirname(target));
   await writeFileAtomic(target, content);
 }
 

@@ -1,5 +1,6 @@
-import { rmSync, symlinkSync } from 'node:fs';
+import { renameSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 
 import { afterEach, expect, test } from 'vitest';
 
@@ -75,6 +76,17 @@ test('from the moment another vault is chosen, the old one is heard no more', as
   await expect.poll(() => tellsOf(chosen, 'own.md'), { interval: 1000 }).toBe(true);
   expect(sent.join()).not.toContain('late.md');
   expect(await indexed()).toEqual(['own.md']);
+});
+
+test('a vault that is taken away as a whole has lost no notes', async () => {
+  const vault = makeVault({ 'a.md': '', 'Folder/b.md': '' });
+  await openVault(vault);
+  await expect.poll(() => tellsOf(vault, 'seen.md'), { interval: 1000 }).toBe(true);
+  renameSync(vault, `${vault}-elsewhere`);
+  await sleep(1000);
+  expect(sent.join()).not.toContain('delete');
+  await expect(getIndexer()?.fullSync()).rejects.toThrow('cannot be found');
+  expect(getIndexer()?.getStatus().noteCount).toBe(3);
 });
 
 /** A new watcher needs a moment, so the file is written again until it is noticed; it is told once it is left alone. */

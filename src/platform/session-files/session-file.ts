@@ -166,7 +166,8 @@ export class SessionFile {
   /** For a session that has no file yet, or whose file has been lost. */
   private writeWhole(): void {
     // A folder on a disk that was taken out must not be made anew in its place.
-    if (existsSync(this.cwd)) mkdirSync(dirname(this.path), { recursive: true });
+    if (!existsSync(this.cwd)) throw new Error(`The folder cannot be found: ${this.cwd}`);
+    mkdirSync(dirname(this.path), { recursive: true });
     writeFileAtomicSync(this.path, this.loaded.lines.map((line) => `${JSON.stringify(line)}\n`).join(''));
   }
 }

@@ -1,6 +1,3 @@
-import { mkdirSync } from 'node:fs';
-import { dirname } from 'node:path';
-
 import Database from 'better-sqlite3';
 
 export type NoteDatabase = Database.Database;
@@ -55,7 +52,6 @@ CREATE INDEX IF NOT EXISTS idx_links_target ON note_links(target);
 
 /** Opens the index file of a vault for writing, and brings an older one up to date. */
 export function openNoteDatabase(path: string): NoteDatabase {
-  mkdirSync(dirname(path), { recursive: true });
   const db = new Database(path, { timeout: BUSY_TIMEOUT_MS });
   try {
     db.pragma('journal_mode = WAL');

@@ -1,7 +1,9 @@
 import { existsSync, lstatSync, renameSync, rmSync } from 'node:fs';
+import { dirname } from 'node:path';
 import { parentPort, workerData } from 'node:worker_threads';
 
 import { setAside } from '../../../platform/files';
+import { makeFolder, requireVaultFolder } from '../vault-folder';
 import { openNoteDatabase, type NoteDatabase } from './database';
 import { createNoteWriter, type NoteWriter } from './note-writer';
 import { readNote, wholeMilliseconds } from './read-note';
@@ -38,6 +40,7 @@ const changedMeanwhile = new Set<string>();
 
 const tasks = {
   open() {
+    makeFolder(dirname(dbPath), vaultPath);
     db = openNoteDatabase(dbPath);
     writer = createNoteWriter(db);
   },
@@ -46,6 +49,7 @@ const tasks = {
     const { signal } = stopping;
     const sync = syncing.then(() => {
       signal.throwIfAborted();
+      requireVaultFolder(vaultPath); // or every note would count as removed
       return syncNotes(db, writer, vaultPath, { signal, changedMeanwhile });
     });
     syncing = sync.catch(() => undefined);

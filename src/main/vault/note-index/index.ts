@@ -1,6 +1,7 @@
 import { messageOf } from '../../../shared/values';
 import { log } from '../../logging/logger';
 import { getVaultPath } from '../file-service';
+import { requireVaultFolder } from '../vault-folder';
 import { VaultIndexer } from './vault-indexer';
 
 export { indexPathOf, VaultIndexer } from './vault-indexer';
@@ -34,6 +35,12 @@ export async function initVaultIndexer(): Promise<boolean> {
   }
 
   logger.info('Initializing for vault:', vaultPath);
+  try {
+    requireVaultFolder(vaultPath);
+  } catch (error) {
+    lastInitError = messageOf(error); // at once: the window asks as soon as it is there
+    throw error;
+  }
   const own = new VaultIndexer(vaultPath);
   indexer = own;
   try {

@@ -18,7 +18,7 @@ test('notes that cannot be read are told and spoil none of the others', async ()
   });
   const bad = ['bad 1.md', 'bad 2.md', 'bad 3.md', 'bad 4.md'];
   const vault = makeVault(Object.fromEntries(['a.md', ...bad, 'c.md'].map((path) => [path, ''])));
-  const db = openNoteDatabase(join(vault, '.marigrove', 'analytics.db'));
+  const db = openNoteDatabase(join(vault, 'index.db'));
 
   const report = await syncNotes(db, createNoteWriter(db), vault, {
     signal: new AbortController().signal,

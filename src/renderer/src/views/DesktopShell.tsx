@@ -52,6 +52,15 @@ const FIRST_TAB: TabId = getTabs([new URLSearchParams(location.search).get('view
 const fetchFirstView = () => VIEWS[FIRST_TAB].fetch().catch(() => {}); // drawing it tells what is wrong
 void fetchFirstView();
 
+/** Its disk may not be plugged in, or somebody has renamed it: an empty window would look as if all notes were lost. */
+async function reportVault(openSettings: () => void): Promise<void> {
+  const { initError } = await window.api.dbGetStatus();
+  if (!initError) return;
+  const { vaultNotOpened, settings } = TEXT[getLanguage()];
+  const action = { label: settings, onClick: openSettings };
+  toast.error(vaultNotOpened, { description: initError, duration: Infinity, action });
+}
+
 /** The main window: reads the settings that its views share, and shows the screen that they call for. */
 export function DesktopShell() {
   const language = useLanguage();
@@ -80,6 +89,7 @@ export function DesktopShell() {
     const load = async () => {
       if (!window.api) return;
       const vaultPath = await loadSettings();
+      if (vaultPath) void reportVault(() => setActiveTab('settings'));
       hydrateCloudAuth(await window.api.getConfig('cloudAuth'));
       const stored = await loadModelLists();
       setIsOnboarding(vaultPath !== '' && stored.models.length === 0);

@@ -1,10 +1,12 @@
+import { fileTimeToSecond } from '../../../../shared/file-time';
+
 /** True when the text is one web address and nothing else. */
 export const isWebAddress = (text: string): boolean => /^https?:\/\/\S+$/i.test(text);
 
 /** Writes a new note into the inbox, named after the moment. */
 export async function saveThought(thought: string, inboxPath: string, now = new Date()): Promise<void> {
   const folder = inboxPath.trim().replace(/\/+$/, '') || 'Inbox'; // the person may have emptied the setting
-  const path = `${folder}/${now.toISOString().replace(/[:.]/g, '-').slice(0, 19)}`;
+  const path = `${folder}/${fileTimeToSecond(now)}`;
   let free = `${path}.md`;
   for (let number = 2; await exists(free); number++) free = `${path}-${number}.md`;
   await window.api.writeFile(free, thought); // would replace a note of that name

@@ -1,3 +1,4 @@
+import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import type { ModelConfig } from '../../../../shared/types/settings';
@@ -136,9 +137,11 @@ test('a message goes to its own new conversation, even when the person has moved
 
 test('without a vault nothing is sent, and the next try may succeed', async () => {
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const told = vi.spyOn(toast, 'error');
   bridge.play({ sessionCreate: () => Promise.reject(new Error('Vault path not set')) });
-  await chat.sendMessage('Hello');
+  expect(await chat.sendMessage('Hello')).toBe(false);
   expect(warned).toHaveBeenCalledOnce();
+  expect(told).toHaveBeenCalledWith(expect.any(String), { description: 'Vault path not set' });
   warned.mockRestore();
   expect([getMessages(), useConversationList.getState().conversations]).toEqual([[], []]);
 

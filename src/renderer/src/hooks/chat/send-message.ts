@@ -42,13 +42,16 @@ interface Outgoing {
   label?: string;
 }
 
-/** Sends what is on its way to the conversation on screen, and resolves when the agent has answered. */
-export async function sendMessage(options: SendingOptions, outgoing: Outgoing): Promise<void> {
+/**
+ * Sends what is on its way to the conversation on screen, and resolves when the agent has answered: true, or false
+ * when the message could not even be sent.
+ */
+export async function sendMessage(options: SendingOptions, outgoing: Outgoing): Promise<boolean> {
   const shownId = getShownId();
   const session = shownId === null ? await createConversationSession() : { id: shownId, folderId: null };
   if (!session) {
     logger.warn('Unable to create conversation session');
-    return;
+    return false;
   }
   const { id, folderId } = session;
   const { text, docRefs, imageRefs = [], label } = outgoing;
@@ -84,6 +87,7 @@ export async function sendMessage(options: SendingOptions, outgoing: Outgoing): 
   });
   const [first = question] = earlier.filter(({ role }) => role === 'user');
   void settle(id, label ?? titleFromText(toModelMessage(first).content), options.modelId);
+  return true;
 }
 
 const toModelMessage = ({ role, parts }: ChatMessage): ModelMessage => ({

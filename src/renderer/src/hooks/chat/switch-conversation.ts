@@ -1,5 +1,6 @@
 import type { CompactResult } from '../../../../shared/types/compaction';
 import type { Conversation } from '../../../../shared/types/conversations';
+import { reportUnsaved } from '../../lib/report-unsaved';
 import {
   clearLastActiveConversationId,
   readLastActiveConversationId,
@@ -59,7 +60,10 @@ export function createConversationSession(): Promise<NewSession | null> {
 
 async function startSession(started: Draft): Promise<NewSession | null> {
   const move = ++latestMove; // the last conversation may still be on its way to the screen
-  const created = await inOrder(() => window.api.sessionCreate('New Conversation')).catch(() => null);
+  const created = await inOrder(() => window.api.sessionCreate('New Conversation')).catch((error) => {
+    reportUnsaved(error); // the vault may be missing
+    return null;
+  });
   if (!created?.sessionId) {
     started.session = undefined; // the next message tries again
     return null;

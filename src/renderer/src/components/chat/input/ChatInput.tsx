@@ -43,6 +43,8 @@ export interface ChatInputHandle {
   getSelectedSkillIds: () => string[];
   insertTool: (tool: ToolChip) => void;
   removeTool: (name: string) => void;
+  /** Adds to the end of the text. */
+  insertText: (text: string) => void;
   /** Offers notes and tools at the end of the text. */
   triggerMention: () => void;
   focus: () => void;
@@ -123,6 +125,11 @@ export function ChatInput({
     return Boolean(range);
   };
 
+  const insertText = (text: string) =>
+    change((editor) => {
+      select(editor, endOf(editor));
+      insertPlainText(editor, text);
+    });
   const triggerMention = () =>
     change((editor) => {
       select(editor, endOf(editor));
@@ -140,6 +147,7 @@ export function ChatInput({
       if (!findTool(tool.name)) append(createToolChip(tool));
     },
     removeTool: (name) => remove(findTool(name)),
+    insertText,
     triggerMention,
     focus,
   }));

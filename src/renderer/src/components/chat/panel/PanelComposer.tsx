@@ -72,7 +72,7 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
     setSelectedTools(toolNames);
     const answered = sendMessage(text, references.docRefs, references.imageRefs);
     setSelectedTools([]);
-    await answered;
+    if (!(await answered)) return input.current?.insertText(text);
     clearAttachments(attachments); // and not what has been added for the next message
   };
 
