@@ -87,6 +87,39 @@ test('what is pasted arrives as plain text, and Enter sends it', async () => {
   expect(await read()).toBe('');
 });
 
+test('a text that was copied with a picture of it is there before the next key', async () => {
+  const { page, press, read } = composer;
+  await page
+    .browserContext()
+    .overridePermissions((await page.evaluate('origin')) as string, [
+      'clipboard-write',
+      'clipboard-sanitized-write',
+    ]);
+  await page.evaluate(`(async () => {
+    const picture = await new Promise((done) => document.createElement('canvas').toBlob(done));
+    const text = new Blob(['one two'], { type: 'text/plain' });
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture, 'text/plain': text })]);
+  })()`);
+  await press('Control+v');
+  await typeIn(' three');
+  expect(await read()).toBe('one two three');
+});
+
+test('one writes on after pressing a button of a message, or nothing at all', async () => {
+  const { page, press, read } = composer;
+  await page.evaluate(
+    `document.body.insertAdjacentHTML('beforeend', '<div role=log><button>Copy</button><p>Hi')`,
+  );
+  await typeIn('Hello wrld');
+  await press('ArrowLeft', 'ArrowLeft', 'ArrowLeft');
+  await page.click('[role=log] button');
+  expect(await page.$('[role=textbox]:focus')).not.toBeNull(); // an input method needs it before its first letter
+  await page.click('[role=log] p');
+  await typeIn('o');
+  expect(await read()).toBe('Hello world');
+  await page.evaluate('document.querySelector("[role=log]").remove()');
+});
+
 test('undo and redo lead through chips, deletions and a message that was sent', async () => {
   const { press, read } = composer;
   await typeIn('ask /wr');

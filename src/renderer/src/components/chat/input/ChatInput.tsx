@@ -29,7 +29,8 @@ import { endOf, eraseEditor, insertChip, insertPlainText, removeChip, select } f
 import { extractEditorContent } from './editor/extract-editor-content';
 import { findTriggerRange, getTextBeforeCursor } from './editor/find-trigger';
 import { type ChipListeners, useChatEditor } from './editor/useChatEditor';
-import { getFilePaths } from './get-file-paths';
+import { findFilesOnDisk, getFilePaths } from './get-file-paths';
+import { keepTyping } from './keep-typing';
 import { MentionPopover } from './popovers/MentionPopover';
 import { SkillPopover } from './popovers/SkillPopover';
 import { ChatInputToolbar, type ChatInputToolbarProps } from './toolbar/ChatInputToolbar';
@@ -111,6 +112,7 @@ export function ChatInput({
     attachMentionedNotes(); // the text may have been begun before
     // Whoever opens the chat wants to write, unless something else is being typed in.
     if (document.activeElement === document.body) editorRef.current?.focus();
+    return editorRef.current ? keepTyping(editorRef.current) : undefined;
   }, [editorRef]);
 
   const append = (chip: HTMLElement) =>
@@ -190,8 +192,9 @@ export function ChatInput({
   };
   const handlePaste = async (event: ClipboardEvent) => {
     event.preventDefault();
-    const files = [...event.clipboardData.files];
+    const files = findFilesOnDisk(event.clipboardData);
     const text = event.clipboardData.getData('text/plain');
+    // Text is there at once: whoever types on, or sends, does not wait for anything.
     const paths = files.length > 0 ? await getFilePaths(files) : [];
     if (paths.length > 0) return onDropFiles(paths);
     if (text) change((editor) => insertPlainText(editor, text));

@@ -1,4 +1,4 @@
-import type { KeyboardEvent, MouseEvent, ReactNode } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
 
 import { useChatInputDragDrop } from './useChatInputDragDrop';
 
@@ -9,7 +9,7 @@ interface ChatInputFrameProps {
   children: ReactNode;
 }
 
-/** The box of the composer: files can be dropped anywhere on it, and whoever types in it writes the message. */
+/** The box of the composer: files can be dropped anywhere on it. */
 export function ChatInputFrame({ onDropFiles, onFocusText, children }: ChatInputFrameProps) {
   const { isDragOver, dropProps } = useChatInputDragDrop(onDropFiles);
 
@@ -21,17 +21,11 @@ export function ChatInputFrame({ onDropFiles, onFocusText, children }: ChatInput
     event.preventDefault();
     onFocusText();
   };
-  const handleKeyDown = (event: KeyboardEvent<HTMLElement>) => {
-    // A letter means nothing to a button.
-    const isLetter = /^\S$/u.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
-    if (isLetter && event.currentTarget.contains(event.target as Element)) onFocusText();
-  };
 
   return (
     <div
       className="relative cursor-text rounded-xl border bg-popover shadow-card transition-[border-color] has-[[role=textbox]:focus]:border-ring/60"
       onMouseDown={handleMouseDown}
-      onKeyDown={handleKeyDown}
       {...dropProps}
     >
       {children}

@@ -3,17 +3,21 @@ import { useEffect, useState } from 'react';
 import type { ToolCatalogEntry } from '../../../../../shared/types/chat';
 import type { SkillListItem } from '../../../../../shared/types/skills';
 
-/** As it was when the component came on screen; empty when it cannot be read. */
-export const useSkillList = (): SkillListItem[] => useReadOnce(readSkills);
-export const useToolCatalog = (): ToolCatalogEntry[] => useReadOnce(readTools);
+/*
+ * Both are as they were when the component came on screen, and empty when they cannot be read.
+ */
+
+/** Read anew whenever the agent begins or ends its work, if that is told: it may write skills itself. */
+export const useSkillList = (isAgentAtWork = false): SkillListItem[] => useReading(readSkills, isAgentAtWork);
+export const useToolCatalog = (): ToolCatalogEntry[] => useReading(readTools);
 
 const readSkills = () => window.api.skillList();
 const readTools = () => window.api.getToolCatalog();
 
-function useReadOnce<Item>(read: () => Promise<Item[]>): Item[] {
+function useReading<Item>(read: () => Promise<Item[]>, moment?: boolean): Item[] {
   const [items, setItems] = useState<Item[]>([]);
   useEffect(() => {
     read().then(setItems, () => {});
-  }, [read]);
+  }, [read, moment]);
   return items;
 }

@@ -1,6 +1,6 @@
 import { type DragEvent, useState } from 'react';
 
-import { getFilePaths } from './get-file-paths';
+import { findFilesOnDisk, getFilePaths } from './get-file-paths';
 
 /** Lets files be dropped on an element; whatever else is dropped there goes nowhere. */
 export function useChatInputDragDrop(onDropFiles: (paths: string[]) => void) {
@@ -28,7 +28,7 @@ export function useChatInputDragDrop(onDropFiles: (paths: string[]) => void) {
       async onDrop(event: DragEvent) {
         take(event);
         setIsDragOver(false);
-        const paths = await getFilePaths([...event.dataTransfer.files]);
+        const paths = await getFilePaths(findFilesOnDisk(event.dataTransfer));
         if (paths.length > 0) onDropFiles(paths);
       },
     },

@@ -29,6 +29,7 @@ export function Badge({ icon, title, onRemove, onClick, children }: BadgeProps) 
     <div
       role="group"
       tabIndex={0}
+      aria-label={title}
       data-tip={title}
       onClick={onClick}
       onKeyDown={handleKeyDown}

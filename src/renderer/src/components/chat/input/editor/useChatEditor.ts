@@ -102,7 +102,7 @@ export function useChatEditor({ onSkillsChange, onToolsChange }: ChipListeners) 
     change: (edit: (editor: HTMLElement) => void) => {
       if (!editorRef.current) return;
       edit(editorRef.current);
-      readEditor();
+      handleChange();
     },
     editorProps: {
       onInput: handleInput,

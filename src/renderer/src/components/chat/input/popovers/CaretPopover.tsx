@@ -5,6 +5,8 @@ import type { PopoverPosition } from './popover-position';
 interface CaretPopoverProps {
   position: PopoverPosition;
   label: string;
+  /** The id of the entry that the keys are at. */
+  activeId?: string;
   /** As wide as its content when absent. */
   width?: string;
   /** At most; a longer list scrolls. */
@@ -14,7 +16,15 @@ interface CaretPopoverProps {
 }
 
 /** A list above the caret. The editor keeps the focus, so that one goes on typing. */
-export function CaretPopover({ position, label, width, height, onClose, children }: CaretPopoverProps) {
+export function CaretPopover({
+  position,
+  label,
+  activeId,
+  width,
+  height,
+  onClose,
+  children,
+}: CaretPopoverProps) {
   const panel = useRef<HTMLDivElement>(null);
   useEffect(() => {
     const close = ({ target }: Event) => {
@@ -29,6 +39,12 @@ export function CaretPopover({ position, label, width, height, onClose, children
       document.removeEventListener('focusin', close);
     };
   }, [onClose]);
+  useEffect(() => {
+    const editor = document.activeElement;
+    if (!activeId || !editor?.matches('[contenteditable]')) return;
+    editor.setAttribute('aria-activedescendant', activeId);
+    return () => editor.removeAttribute('aria-activedescendant');
+  }, [activeId]);
 
   return (
     <div

@@ -36,10 +36,17 @@ export function MentionPopover({
     if (tool) onToolSelect(tool);
     else if (note) onSelect(note);
   };
-  const entryProps = useHighlight(tools.length + notes.length, choose, onClose);
+  const { entryProps, activeId } = useHighlight(tools.length + notes.length, choose, onClose);
 
   return (
-    <CaretPopover position={position} label="@" width="30rem" height="18rem" onClose={onClose}>
+    <CaretPopover
+      position={position}
+      label="工具 / 文件"
+      activeId={activeId}
+      width="30rem"
+      height="18rem"
+      onClose={onClose}
+    >
       {tools.length + notes.length === 0 && <NothingFound>未找到匹配的文件或工具</NothingFound>}
       {tools.length > 0 && <Heading icon={<Wrench className="size-3" />}>工具</Heading>}
       {tools.map((tool, index) => (

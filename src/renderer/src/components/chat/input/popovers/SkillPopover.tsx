@@ -26,7 +26,7 @@ export function SkillPopover({ query, position, selectedIds, onSelect, onClose }
     const skill = found[index];
     if (skill) onSelect(skill);
   };
-  const entryProps = useHighlight(found.length, choose, onClose);
+  const { entryProps, activeId } = useHighlight(found.length, choose, onClose);
 
   if (skills.length === 0) return null;
   if (found.length === 0) {
@@ -37,7 +37,14 @@ export function SkillPopover({ query, position, selectedIds, onSelect, onClose }
     );
   }
   return (
-    <CaretPopover position={position} label="选择技能" width="20rem" height="15rem" onClose={onClose}>
+    <CaretPopover
+      position={position}
+      label="选择技能"
+      activeId={activeId}
+      width="20rem"
+      height="15rem"
+      onClose={onClose}
+    >
       <div className="flex items-center justify-between px-2 pt-1 pb-1.5 text-xs font-medium text-muted-foreground">
         选择技能 <Badge>/ 快捷指令</Badge>
       </div>

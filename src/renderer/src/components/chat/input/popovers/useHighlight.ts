@@ -1,11 +1,12 @@
-import { type PointerEvent, useEffect, useState } from 'react';
+import { type PointerEvent, useEffect, useId, useState } from 'react';
 
 /**
  * The highlighted entry of a list whose keys are typed elsewhere: the caret stays in the editor or in a search field,
  * so the whole window is listened to. Keys that an input method is using are left to it. Answers the properties of each
- * entry.
+ * entry, and the id of the highlighted one, which tells a screen reader what the keys are at.
  */
 export function useHighlight(count: number, onChoose: (index: number) => void, onClose?: () => void) {
+  const listId = useId();
   const [highlighted, setHighlighted] = useState(0);
   const [lastCount, setLastCount] = useState(count);
   if (count !== lastCount) {
@@ -28,7 +29,8 @@ export function useHighlight(count: number, onChoose: (index: number) => void, o
   }, [count, highlighted, onChoose, onClose]);
 
   /** For each entry: keeps it in sight while it is highlighted, and highlights it under the moving pointer. */
-  return (index: number) => ({
+  const entryProps = (index: number) => ({
+    id: `${listId}${index}`,
     role: 'option',
     'aria-selected': index === highlighted,
     'data-highlighted': index === highlighted ? '' : undefined,
@@ -39,6 +41,7 @@ export function useHighlight(count: number, onChoose: (index: number) => void, o
     },
     onClick: () => onChoose(index),
   });
+  return { entryProps, activeId: count > 0 ? `${listId}${highlighted}` : undefined };
 }
 
 const keepInSight = (entry: Element | null): void => entry?.scrollIntoView({ block: 'nearest' });

@@ -34,7 +34,7 @@ export function ChatInputToolbar({
 }: ChatInputToolbarProps) {
   return (
     <div className="composer-extra @container flex flex-wrap items-center gap-0.5 px-1.5 pb-1.5">
-      <SkillSelector onSelect={onSelectSkill} />
+      <SkillSelector isGenerating={isGenerating} onSelect={onSelectSkill} />
       <ToolSelector onSelect={onSelectTool} />
       <div className="mx-1 h-4 w-px bg-border @max-sm:hidden" />
       <ModelSelector {...models} onSelect={onSelectModel} />

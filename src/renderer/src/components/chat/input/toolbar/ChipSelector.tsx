@@ -1,5 +1,5 @@
 import { ChevronDown, Search } from 'lucide-react';
-import { Fragment, type ReactNode, useState } from 'react';
+import { Fragment, type ReactNode, useId, useState } from 'react';
 
 import { classNames } from '../../../../lib/class-names';
 import { Button } from '../../../ui/Button';
@@ -76,11 +76,12 @@ function ChoiceList<Item>({
   onQueryChange,
   onChoose,
 }: ChoiceListProps<Item>) {
+  const listId = useId();
   const groups = find(query).filter(({ items }) => items.length > 0);
-  const items = groups.flatMap((group) => group.items);
-  const entryProps = useHighlight(items.length, (index) => {
-    const item = items[index];
-    if (item && !toChoice(item).isOff) onChoose(item);
+  const offered = groups.flatMap(({ items }) => items.filter((item) => !toChoice(item).isOff));
+  const { entryProps, activeId } = useHighlight(offered.length, (index) => {
+    const item = offered[index];
+    if (item) onChoose(item);
   });
 
   return (
@@ -90,14 +91,18 @@ function ChoiceList<Item>({
         <input
           value={query}
           placeholder={placeholder}
+          role="combobox"
           aria-label={placeholder}
+          aria-expanded
+          aria-controls={listId}
+          aria-activedescendant={activeId}
           spellCheck={false}
           onChange={(event) => onQueryChange(event.target.value)}
           className="min-w-0 flex-1 bg-transparent text-foreground outline-none"
         />
       </label>
-      <div role="listbox" aria-label={placeholder} className="min-h-0 overflow-y-auto p-1">
-        {items.length === 0 && <p className="px-2 py-4 text-center text-muted-foreground">{nothingFound}</p>}
+      <div id={listId} role="listbox" aria-label={placeholder} className="min-h-0 overflow-y-auto p-1">
+        {groups.length === 0 && <p className="px-2 py-4 text-center text-muted-foreground">{nothingFound}</p>}
         {groups.map((group, place) => (
           <Fragment key={group.label}>
             {place > 0 && <hr className="my-1" />}
@@ -107,9 +112,10 @@ function ChoiceList<Item>({
               return (
                 <div
                   key={name}
-                  aria-disabled={isOff}
                   className={classNames('ui-menu-item block', isOff && 'cursor-not-allowed opacity-45')}
-                  {...entryProps(items.indexOf(item))}
+                  {...(isOff
+                    ? { role: 'option', 'aria-disabled': true, 'aria-selected': false }
+                    : entryProps(offered.indexOf(item)))}
                 >
                   <div className="truncate">{name}</div>
                   {description && <div className="truncate text-xs text-faint">{description}</div>}

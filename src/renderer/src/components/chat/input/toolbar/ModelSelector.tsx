@@ -9,6 +9,8 @@ import { Button } from '../../../ui/Button';
 import { Popover } from '../../../ui/Popover';
 import { groupModels } from './group-models';
 
+const ENTRY = 'ui-menu-item w-full text-left hover:bg-accent focus-visible:bg-accent';
+
 export interface ModelSelectorProps {
   models: ModelConfig[];
   providers: ProviderConfig[];
@@ -72,7 +74,7 @@ export function ModelSelector({
                 type="button"
                 autoFocus={id === selectedModelId}
                 aria-pressed={id === selectedModelId}
-                className="ui-menu-item w-full text-left hover:bg-accent"
+                className={ENTRY}
                 onClick={choose(() => onSelect(id))}
               >
                 <Check className={id === selectedModelId ? 'text-primary' : 'invisible'} />
@@ -83,11 +85,7 @@ export function ModelSelector({
           </Fragment>
         ))}
         <hr className="my-1" />
-        <button
-          type="button"
-          className="ui-menu-item w-full text-left hover:bg-accent"
-          onClick={choose(onOpenSettings)}
-        >
+        <button type="button" className={ENTRY} onClick={choose(onOpenSettings)}>
           <Settings /> 管理模型...
         </button>
       </div>

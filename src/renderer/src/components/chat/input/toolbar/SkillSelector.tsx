@@ -7,9 +7,14 @@ import { ChipSelector } from './ChipSelector';
 
 const isOff = ({ enabled }: SkillListItem): boolean => enabled === false;
 
+interface SkillSelectorProps {
+  isGenerating?: boolean;
+  onSelect: (skill: SkillListItem) => void;
+}
+
 /** Is not there at all while there are no skills. */
-export function SkillSelector({ onSelect }: { onSelect: (skill: SkillListItem) => void }) {
-  const skills = useSkillList();
+export function SkillSelector({ isGenerating, onSelect }: SkillSelectorProps) {
+  const skills = useSkillList(isGenerating);
   if (skills.length === 0) return null;
 
   const find = (query: string) => {
