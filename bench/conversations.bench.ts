@@ -17,7 +17,7 @@ import { join } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setTimeout } from 'node:timers/promises';
 
-import { list, open } from './support/conversations';
+import { list, open, openWindowOn } from './support/conversations';
 import { atMost, compare, type Measurement } from './support/measurement';
 
 const data = mkdtempSync(join(tmpdir(), 'conversations-'));
@@ -48,6 +48,7 @@ async function compareAll(): Promise<Measurement[]> {
       goal: 1.5,
       rounds: 7,
     }),
+    await compareWaysIntoPage(),
     await compare('Append a message, durably', {
       limit: () => meanTime(() => appendLine(long, JSON.stringify(record))),
       program: () => meanTime(() => talk.append(record)),
@@ -76,6 +77,28 @@ async function compareAll(): Promise<Measurement[]> {
   ];
 }
 
+/** The limit has the text ready, and the page does nothing but to read and parse it. */
+async function compareWaysIntoPage(): Promise<Measurement> {
+  const { page, conversation, ...shell } = await openWindowOn(long);
+  const json = JSON.stringify(conversation);
+  const file = join(data, 'conversation.json');
+  const input = await page.waitForSelector('input');
+  const measurement = await compare('Bring it into the page', {
+    async limit() {
+      writeFileSync(file, json);
+      await input?.uploadFile(file);
+      await page.evaluate(
+        'document.querySelector("input").files[0].text().then((text) => void JSON.parse(text))',
+      );
+    },
+    program: () => page.evaluate('api.conversationGet("long").then(() => {})'),
+    goal: 1.5,
+    rounds: 9,
+  });
+  await shell.close();
+  return measurement;
+}
+
 /** As if each had been written to, at different times. */
 function touch(paths: string[]): void {
   for (const path of paths) utimesSync(path, Date.now() / 1000, Math.random() * 1e9);
@@ -89,7 +112,8 @@ function writeConversation(path: string, messages: number, size: number): void {
   for (let n = 0; n < messages; n++) {
     const content = [{ type: 'text', text: text.slice(-Math.random() * size * 1.5) }];
     const role = ['user', 'assistant', 'toolResult', 'assistant'][n % 4];
-    lines.push({ type: 'message', id: `${n}`, parentId: `${n - 1}`, timestamp, message: { role, content } });
+    const message = { role, content, ...(role === 'toolResult' && { toolCallId: `${n}` }) };
+    lines.push({ type: 'message', id: `${n}`, parentId: `${n - 1}`, timestamp, message });
   }
   lines.push({ type: 'session_info', id: 't', parentId: null, timestamp, name: 'A talk' });
   writeFileSync(path, lines.map((line) => `${JSON.stringify(line)}\n`).join(''));

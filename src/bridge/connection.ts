@@ -1,4 +1,11 @@
-import { GrowingStreams, type FromPage, type PageLook, type ToPage, pack, unpack } from '../shared/wire';
+import {
+  GrowingStreams,
+  type FromPage,
+  type PageLook,
+  type ToPage,
+  pack,
+  unpackPieces,
+} from '../shared/wire';
 import type { Transport } from './transport';
 
 type Listener = (...payload: unknown[]) => void;
@@ -80,7 +87,7 @@ export function connect(send: (text: string) => void, wear: (look: PageLook) => 
     },
   };
 
-  return { transport, tell, ask, receive: (text: string) => receive(unpack(text) as ToPage) };
+  return { transport, tell, ask, receive: (pieces: string[]) => receive(unpackPieces(pieces)) };
 }
 
 /** A copy of the record with a longer text at `path`; all that did not change is shared with the last one. */

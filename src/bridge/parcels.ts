@@ -6,7 +6,7 @@ import type { FromPage } from '../shared/wire';
  */
 export function createParcels(
   ask: (describe: (id: number) => FromPage) => Promise<unknown>,
-  receive: (text: string) => void,
+  receive: (pieces: string[]) => void,
 ) {
   const input = Object.assign(document.createElement('input'), { type: 'file' });
   const dropped = new Map<number, File>();
@@ -14,10 +14,11 @@ export function createParcels(
   return {
     receiver: {
       input,
-      async receiveFile() {
-        const text = await input.files![0]!.text();
+      /** The pieces lie in the file one after the other, each of so many bytes. */
+      async receiveFile(lengths: number[]) {
+        const bytes = await input.files![0]!.arrayBuffer(); // `text` takes three times as long
         input.value = '';
-        receive(text);
+        receive(decodePieces(bytes, lengths));
       },
       takeDropped(id: number) {
         const file = dropped.get(id);
@@ -31,4 +32,14 @@ export function createParcels(
         return ['file path', id];
       }) as Promise<string>,
   };
+}
+
+function decodePieces(bytes: ArrayBuffer, lengths: number[]): string[] {
+  const decoder = new TextDecoder('utf-8', { ignoreBOM: true }); // a note may begin with one, and keeps it
+  let start = 0;
+  return lengths.map((length) => {
+    const piece = new Uint8Array(bytes, start, length);
+    start += length;
+    return decoder.decode(piece);
+  });
 }

@@ -66,8 +66,22 @@ export type ToPage =
   | [kind: 'look', look: PageLook];
 
 /** As text that keeps what JSON loses: missing values, dates, bytes, maps and errors. */
-export const pack = (value: FromPage | ToPage): string => stringify(value, { Error: takeError });
-export const unpack = (text: string): unknown => parse(text, { Error: makeError });
+export const pack = (value: FromPage): string => stringify(value, { Error: takeError });
+export const unpack = (text: string) => parse(text, { Error: makeError }) as FromPage;
+
+const LONG_TEXT = 1000;
+
+/** Large messages go this way, and long texts in them as pieces of their own: what is not escaped is there much sooner. */
+export function packPieces(message: ToPage): string[] {
+  const texts: string[] = [];
+  const Text = (value: unknown) =>
+    typeof value === 'string' && value.length >= LONG_TEXT && texts.push(value);
+  const rest = stringify(message, { Error: takeError, Text });
+  return [rest, ...texts];
+}
+
+export const unpackPieces = ([rest = '', ...texts]: string[]) =>
+  parse(rest, { Error: makeError, Text: (count: number) => texts[count - 1] }) as ToPage;
 
 const takeError = (value: unknown) =>
   value instanceof Error && {

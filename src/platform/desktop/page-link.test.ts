@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { event } from '../../shared/channel';
-import { type ToPage, unpack } from '../../shared/wire';
+import { type ToPage, unpackPieces } from '../../shared/wire';
 import type { DevtoolsSession } from './devtools-pipe';
 import { linkToPage } from './page-link';
 
@@ -15,8 +15,8 @@ test('a page that takes nothing in for long gets every event, but of a growing r
     async send<Answer>(method: string, params: object = {}) {
       if (method !== 'Runtime.callFunctionOn') return { result: { objectId: 'receiver' } } as Answer;
       await awake;
-      const { arguments: texts } = params as { arguments: { value: string }[] };
-      received.push(...texts.map(({ value }) => unpack(value) as ToPage));
+      const { arguments: parcels } = params as { arguments: { value: string[] }[] };
+      received.push(...parcels.map(({ value }) => unpackPieces(value)));
       return {} as Answer;
     },
     tell: () => {},

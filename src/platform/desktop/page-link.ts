@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, open, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
-import { GrowingStreams, PAGE_GLOBALS, type ToPage, pack } from '../../shared/wire';
+import { GrowingStreams, PAGE_GLOBALS, type ToPage, packPieces } from '../../shared/wire';
 import type { DevtoolsSession } from './devtools-pipe';
 import type { Growth } from './types';
 
@@ -13,7 +13,8 @@ const LARGEST_BATCH = 250_000;
 const PATIENCE = 20_000_000;
 
 interface Parcel {
-  text: string;
+  pieces: string[];
+  size: number;
   goesAsFile: boolean;
   /** The growing record that it belongs to. */
   stream?: string;
@@ -56,18 +57,19 @@ export function linkToPage(session: DevtoolsSession, contextId: number, options:
   /** A large message goes as a file when it belongs to a channel whose content may. */
   function send(message: ToPage, channel?: string, stream?: string): void {
     if (state === 'gone') return;
-    const text = pack(message);
-    const goesAsFile = text.length >= LARGE && channel !== undefined && options.mayTouchDisk(channel);
+    const pieces = packPieces(message);
+    const size = pieces.reduce((sum, piece) => sum + piece.length, 0);
+    const goesAsFile = size >= LARGE && channel !== undefined && options.mayTouchDisk(channel);
     if (message[0] === 'snapshot' && waitingSize > PATIENCE) dropOlder(stream);
-    waiting.push({ text, goesAsFile, stream });
-    waitingSize += text.length;
+    waiting.push({ pieces, size, goesAsFile, stream });
+    waitingSize += size;
     if (state === 'idle') void deliverAll();
   }
 
   function dropOlder(stream: string | undefined): void {
     const kept = waiting.filter((parcel) => parcel.stream !== stream);
     waiting.splice(0, waiting.length, ...kept);
-    waitingSize = kept.reduce((size, parcel) => size + parcel.text.length, 0);
+    waitingSize = kept.reduce((sum, { size }) => sum + size, 0);
   }
 
   async function deliverAll(): Promise<void> {
@@ -84,36 +86,40 @@ export function linkToPage(session: DevtoolsSession, contextId: number, options:
 
   /** One file, or all that waits before the next one. */
   function takeBatch(): Parcel[] {
-    let size = 0;
+    let batchSize = 0;
     let count = 0;
-    for (const { text, goesAsFile } of waiting) {
-      size += text.length;
-      if (count > 0 && (goesAsFile || size > LARGEST_BATCH)) break;
+    for (const { size, goesAsFile } of waiting) {
+      batchSize += size;
+      if (count > 0 && (goesAsFile || batchSize > LARGEST_BATCH)) break;
       count++;
       if (goesAsFile) break;
     }
     const batch = waiting.splice(0, count);
-    for (const { text } of batch) waitingSize -= text.length;
+    for (const { size } of batch) waitingSize -= size;
     return batch;
   }
 
   async function deliver(batch: Parcel[]): Promise<void> {
     const [first] = batch;
-    if (first?.goesAsFile && canTakeFiles && (await deliverAsFile(first.text))) return;
+    if (first?.goesAsFile && canTakeFiles && (await deliverAsFile(first.pieces))) return;
     await callPage(
-      'for (const text of values) this.receive(text)',
-      batch.map(({ text }) => text),
+      'for (const pieces of values) this.receive(pieces)',
+      batch.map(({ pieces }) => pieces),
     );
   }
 
-  async function deliverAsFile(text: string): Promise<boolean> {
+  async function deliverAsFile(pieces: string[]): Promise<boolean> {
     const file = join(options.parcelFolder, randomUUID());
     try {
-      if (!(await writeInOneGo(file, text))) return false;
+      const encoded = pieces.map((piece) => Buffer.from(piece));
+      if (!(await writeInOneGo(file, Buffer.concat(encoded)))) return false;
       input ??= (await callPage<RemoteObject>('return this.input', [])).result.objectId;
       await session.send('DOM.setFileInputFiles', { files: [file], objectId: input });
       type Outcome = { exceptionDetails?: object };
-      const outcome = await callPage<Outcome>('return this.receiveFile()', [], { awaitPromise: true });
+      const lengths = encoded.map(({ length }) => length);
+      const outcome = await callPage<Outcome>('return this.receiveFile(values[0])', [lengths], {
+        awaitPromise: true,
+      });
       canTakeFiles = !outcome.exceptionDetails;
       return canTakeFiles;
     } finally {
@@ -142,8 +148,7 @@ export function linkToPage(session: DevtoolsSession, contextId: number, options:
 }
 
 /** False when the disk is full, which keeps no answer from a page: the pipe takes it, too. */
-async function writeInOneGo(path: string, text: string): Promise<boolean> {
-  const bytes = Buffer.from(text);
+async function writeInOneGo(path: string, bytes: Uint8Array): Promise<boolean> {
   try {
     await mkdir(dirname(path), { recursive: true, mode: 0o700 });
     const file = await open(path, 'wx', 0o600);

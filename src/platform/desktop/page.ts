@@ -42,7 +42,7 @@ export function loadPage({ pipe, targetId, session, gone }: FreshPage, options: 
   session.on('Runtime.bindingCalled', (call: { executionContextId: number; payload: string }) => {
     if (call.executionContextId !== contextId) return;
     link ??= linkToPage(session, contextId, options);
-    options.take(unpack(call.payload) as FromPage, link);
+    options.take(unpack(call.payload), link);
   });
 
   const letIn = embedPages({ pipe, targetId, session }, (url) => options.openLink(url, true));
