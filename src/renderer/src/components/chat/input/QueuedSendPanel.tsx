@@ -4,7 +4,6 @@ import type { MouseEvent } from 'react';
 import type { ImageRef } from '../../../../../shared/types/messages';
 import type { Language } from '../../../../../shared/types/settings';
 import { IconButton } from '../../ui/Button';
-import { passFocusOn } from './pass-focus-on';
 
 /** A message that waits until the agent has answered. */
 export interface QueuedSend {
@@ -42,13 +41,21 @@ interface QueuedSendPanelProps {
   onSendNow: (item: QueuedSend) => void;
 }
 
+/** Pressed again, the key removes the next message, too, and does nothing else. */
+function focusNeighbour(button: Element): void {
+  if (button !== document.activeElement) return;
+  const row = button.closest('li');
+  const neighbour = row?.nextElementSibling ?? row?.previousElementSibling;
+  neighbour?.querySelector<HTMLElement>('button:last-of-type')?.focus();
+}
+
 /** Sits on the upper edge of the composer. */
 export function QueuedSendPanel({ queue, language, onRemove, onSendNow }: QueuedSendPanelProps) {
   const text = TEXT[language];
   if (queue.length === 0) return null;
-  const leave = (act: () => void) => (event: MouseEvent) => {
-    passFocusOn(event.currentTarget.closest('li')!);
-    act();
+  /** The list moves up or down below the pointer: the second half of a double click would hit another message. */
+  const once = (act: (button: Element) => void) => (event: MouseEvent) => {
+    if (event.detail <= 1) act(event.currentTarget);
   };
   return (
     <section
@@ -59,16 +66,23 @@ export function QueuedSendPanel({ queue, language, onRemove, onSendNow }: Queued
       <ol className="max-h-36 overflow-y-auto">
         {queue.map((item, place) => (
           <li key={item.id} className="flex h-8 items-center gap-2 rounded-sm px-1 hover:bg-accent">
-            <span className="grid size-4.5 shrink-0 place-items-center rounded-full bg-muted text-2xs text-muted-foreground tabular-nums">
+            <span className="grid size-4.5 shrink-0 place-items-center rounded-full bg-secondary text-2xs text-muted-foreground tabular-nums">
               {place + 1}
             </span>
             <span className={`min-w-0 flex-1 truncate ${item.text ? '' : 'text-faint'}`}>
               {item.text || text.empty}
             </span>
-            <IconButton label={text.sendNow} className="size-6" onClick={leave(() => onSendNow(item))}>
+            <IconButton label={text.sendNow} className="size-6" onClick={once(() => onSendNow(item))}>
               <CornerRightUp className="size-3.5" />
             </IconButton>
-            <IconButton label={text.remove} className="size-6" onClick={leave(() => onRemove(item.id))}>
+            <IconButton
+              label={text.remove}
+              className="size-6"
+              onClick={once((button) => {
+                focusNeighbour(button);
+                onRemove(item.id);
+              })}
+            >
               <X className="size-3.5" />
             </IconButton>
           </li>

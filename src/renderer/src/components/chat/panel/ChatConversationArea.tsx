@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, type Ref, useEffect } from 'react';
+import { type ComponentProps, type ReactNode, type Ref, useEffect, useState } from 'react';
 import { Group, Panel, Separator } from 'react-resizable-panels';
 
 import {
@@ -27,6 +27,16 @@ function useRoomBelowToasts(): void {
     style.setProperty('--toasts-above', '9.5rem');
     return () => void style.removeProperty('--toasts-above');
   }, []);
+}
+
+/** The library remembers the sizes that panels of the same names had; a preview opens at its own size each time. */
+function PreviewPanel({ children }: { children: ReactNode }) {
+  const [id] = useState(() => crypto.randomUUID());
+  return (
+    <Panel id={id} defaultSize="45%" minSize="25%">
+      {children}
+    </Panel>
+  );
 }
 
 /**
@@ -59,7 +69,7 @@ export function ChatConversationArea({
       {hasPreview && (
         <>
           <Separator className="split-edge" />
-          <Panel id="preview" defaultSize="45%" minSize="25%">
+          <PreviewPanel>
             <FilePreviewPanel
               tabs={previewTabs}
               activeFilePath={activePreviewFile}
@@ -68,7 +78,7 @@ export function ChatConversationArea({
               onCloseAll={closeAllFilePreview}
               refreshTrigger={previewRefreshTrigger}
             />
-          </Panel>
+          </PreviewPanel>
         </>
       )}
     </Group>

@@ -98,8 +98,14 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
         onSelectSkill={({ id, name }) => input.current?.insertSkill({ id, name })}
         onSelectTool={(name, label) => input.current?.insertTool({ name, label })}
         activeQueue={queue.activeQueue}
-        onRemoveQueued={queue.handleRemoveActiveQueuedSend}
-        onSendQueuedNow={queue.handleSendQueuedNow}
+        onRemoveQueued={(id) => {
+          queue.handleRemoveActiveQueuedSend(id);
+          if (queue.activeQueue.length === 1) input.current?.focus();
+        }}
+        onSendQueuedNow={(item) => {
+          queue.handleSendQueuedNow(item);
+          input.current?.focus(); // one goes on writing
+        }}
       />
     </div>
   );

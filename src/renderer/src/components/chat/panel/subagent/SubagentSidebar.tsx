@@ -57,9 +57,9 @@ export function SubagentSidebar({ onWrite }: { onWrite: () => void }) {
           </IconButton>
         </header>
         <OtherSubagents activeSubagentId={subagent.id} />
-        <p className="line-clamp-2 shrink-0 border-b bg-muted/50 px-4 py-2 text-xs text-muted-foreground">
-          {prompt}
-        </p>
+        <div className="shrink-0 border-b bg-muted/50 px-4 py-2 text-xs text-muted-foreground">
+          <p className="line-clamp-2">{prompt}</p>
+        </div>
         <Transcript key={subagent.id} {...subagent} />
         {status === 'running' && maxTurns > 0 && (
           <div className="h-0.5 shrink-0 bg-muted">
@@ -103,7 +103,7 @@ function Transcript({ parts, status }: SubagentRun) {
         isAtEnd.current = scrollHeight - scrollTop - clientHeight < NEAR_END_PX;
       }}
     >
-      {parts.length === 0 && (
+      {isRunning && parts.length === 0 && (
         <p className="flex items-center gap-2 text-sm text-muted-foreground">
           <Spinner />
           等待子 Agent 响应...

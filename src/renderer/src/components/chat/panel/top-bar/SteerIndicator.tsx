@@ -5,11 +5,17 @@ import type { QueueUpdatePayload } from '../../../../../../shared/types/stream-e
 
 const SHOWN_MS = 5000;
 
+/** Known beyond one indicator: another conversation brings its own top bar, and would show the old notice again. */
+let lastDismissed: QueueUpdatePayload | null = null;
+
 /** Says for a moment from which entry the conversation goes on. */
 export function SteerIndicator({ currentSteer }: { currentSteer: QueueUpdatePayload | null }) {
-  const [dismissed, setDismissed] = useState<QueueUpdatePayload | null>(null);
+  const [dismissed, setDismissed] = useState(lastDismissed);
   useEffect(() => {
-    const timer = setTimeout(() => setDismissed(currentSteer), SHOWN_MS);
+    const timer = setTimeout(() => {
+      lastDismissed = currentSteer;
+      setDismissed(currentSteer);
+    }, SHOWN_MS);
     return () => clearTimeout(timer);
   }, [currentSteer]);
 

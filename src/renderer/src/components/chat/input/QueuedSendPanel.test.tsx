@@ -1,0 +1,35 @@
+import { fireEvent, render, screen } from '@testing-library/react';
+import { useState } from 'react';
+import { expect, test, vi } from 'vitest';
+
+import { type QueuedSend, QueuedSendPanel } from './QueuedSendPanel';
+
+const item = (text: string): QueuedSend => ({
+  id: text,
+  conversationId: 'a',
+  text,
+  toolNames: [],
+  createdAt: 0,
+});
+
+test('a press too many removes and sends nothing that was not meant', () => {
+  const onSendNow = vi.fn();
+  function Panel() {
+    const [queue, setQueue] = useState(['one', 'two', 'three', 'four'].map(item));
+    const remove = (id: string) => setQueue(queue.filter((other) => other.id !== id));
+    return <QueuedSendPanel queue={queue} language="en" onRemove={remove} onSendNow={onSendNow} />;
+  }
+  render(<Panel />);
+  const texts = () => screen.getAllByRole('listitem').map((row) => row.children[1]?.textContent);
+  const press = (button: Element | null, detail: number) => fireEvent.click(button!, { detail });
+
+  press(screen.getAllByLabelText('Remove')[3]!, 1);
+  press(screen.getAllByLabelText('Remove')[2]!, 2); // the row above has moved to where the pointer is
+  expect(texts()).toEqual(['one', 'two', 'three']);
+
+  screen.getAllByLabelText('Remove')[0]!.focus();
+  press(document.activeElement, 0); // by key
+  press(document.activeElement, 0);
+  expect(texts()).toEqual(['three']);
+  expect(onSendNow).not.toHaveBeenCalled();
+});
