@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest';
 
-import { countWords, editFrontmatter, parseFrontmatter, readTags, serializeFrontmatter } from './frontmatter';
+import {
+  countWords,
+  editFrontmatter,
+  parseFrontmatter,
+  readBody,
+  readTags,
+  replaceBody,
+  serializeFrontmatter,
+} from './frontmatter';
 
 test.each([
   [
@@ -77,6 +85,15 @@ test.each([
   ['a repeated line', '---\na: 1\na: 2\n---\n', { a: 3 }, '---\na: 1\na: 3\n---\n'],
 ])('an edit changes only the named lines: %s', (_, raw, changes, expected) => {
   expect(editFrontmatter(raw, changes)).toBe(expected);
+});
+
+test.each([
+  ['---\r\na: >\r\n  folded\r\n---\r\nOld', '---\r\na: >\r\n  folded\r\n---\r\nNew'],
+  ['---\na: 1\n---', '---\na: 1\n---\nNew'],
+  ['Old', 'New'],
+])('in %j only the text below the properties is replaced', (raw, expected) => {
+  expect(replaceBody(raw, 'New')).toBe(expected);
+  expect(readBody(expected)).toBe('New');
 });
 
 test.each([
