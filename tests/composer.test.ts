@@ -148,6 +148,21 @@ test('a mentioned note becomes a chip and goes along', async () => {
   expect(await calls()).toEqual([['onAttachFile', { path: 'Notes/Plan.md', name: 'Plan', snippet: '' }]]);
 });
 
+test('a list opens just above the caret, in a magnified window too', async () => {
+  const { page, press } = composer;
+  const magnify = (zoom: number) => page.evaluate(`document.documentElement.style.zoom = ${zoom}`);
+  await magnify(1.5);
+  await typeIn('ask /');
+  await listIsOpen();
+  const gap = await page.evaluate(`
+    getSelection().getRangeAt(0).getBoundingClientRect().top -
+    document.querySelector('[role=listbox]').getBoundingClientRect().bottom
+  `);
+  expect(Math.abs(Number(gap) - 1.5 * 6)).toBeLessThan(5); // it may still be growing
+  await magnify(1);
+  await press('Escape');
+});
+
 test('the caret finds its place again after a look at a list of the toolbar', async () => {
   const { page, press, read } = composer;
   await typeIn('Hello world');

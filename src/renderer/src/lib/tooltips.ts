@@ -1,3 +1,5 @@
+import { toStylePixels } from './style-pixels';
+
 const SHOW_AFTER_MS = 500;
 /** Whoever has just read one tooltip is looking for another and need not wait again. */
 const STAYS_AWAKE_MS = 300;
@@ -68,5 +70,6 @@ function place(tip: HTMLElement, owner: Element): void {
   if (y + height > innerHeight - MARGIN) y = at.top - height - GAP;
   if (y < MARGIN) y = at.bottom + GAP;
   x = Math.max(MARGIN, Math.min(x, innerWidth - width - MARGIN));
-  tip.style.translate = `${Math.round(x)}px ${Math.round(y)}px`;
+  const [left, top] = [x, y].map((length) => Math.round(toStylePixels(length)));
+  tip.style.translate = `${left}px ${top}px`;
 }

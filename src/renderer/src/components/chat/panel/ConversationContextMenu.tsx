@@ -4,6 +4,7 @@ import { useState } from 'react';
 import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
 import type { Language } from '../../../../../shared/types/settings';
 import { returnFocus } from '../../../lib/return-focus';
+import { toStylePixels } from '../../../lib/style-pixels';
 import { askConfirm, askText } from '../../ui/ask';
 import { DropdownMenu, MenuItem, MenuSeparator, MenuSub } from '../../ui/Menu';
 import { splitTags } from '../sidebar/split-tags';
@@ -95,8 +96,8 @@ export function ConversationContextMenu({
   };
 
   const place = {
-    left: Math.min(x, window.innerWidth - WIDTH),
-    top: Math.min(y, window.innerHeight - HEIGHT),
+    left: Math.min(toStylePixels(x), toStylePixels(window.innerWidth) - WIDTH),
+    top: Math.min(toStylePixels(y), toStylePixels(window.innerHeight) - HEIGHT),
   };
   return (
     <DropdownMenu

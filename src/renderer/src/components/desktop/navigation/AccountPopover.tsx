@@ -6,6 +6,7 @@ import { CLOUD_BASE_URL } from '../../../../../shared/cloud';
 import type { Language } from '../../../../../shared/types/settings';
 import type { CloudCredentials } from '../../../hooks/useCloudAuth';
 import { reportUnsaved } from '../../../lib/report-unsaved';
+import { toStylePixels } from '../../../lib/style-pixels';
 import { CLOUD_ACCOUNT_TEXT } from '../../settings/texts/cloud-account';
 import { Button } from '../../ui/Button';
 import { Input } from '../../ui/Input';
@@ -32,8 +33,8 @@ const GAP = 8;
 export function AccountPopover({ open, anchorRect, onClose, ...account }: AccountPopoverProps) {
   if (!open) return null;
   const text = CLOUD_ACCOUNT_TEXT[account.language];
-  const left = Math.min(anchorRect ? anchorRect.right + GAP : GAP, innerWidth - WIDTH - GAP);
-  const top = Math.min(anchorRect?.top ?? GAP, innerHeight - HEIGHT);
+  const left = Math.min(toStylePixels(anchorRect?.right ?? 0) + GAP, toStylePixels(innerWidth) - WIDTH - GAP);
+  const top = Math.min(toStylePixels(anchorRect?.top ?? 0), toStylePixels(innerHeight) - HEIGHT);
   return createPortal(
     <DismissableLayer.Root onDismiss={onClose}>
       <FocusScope.Root asChild trapped loop>

@@ -1,3 +1,5 @@
+import { toStylePixels } from '../../../../lib/style-pixels';
+
 export interface PopoverPosition {
   /** From the bottom of the composer up to the bottom of the pop-over, in pixels. */
   top: number;
@@ -21,11 +23,13 @@ export function findPopoverPosition(composer: Element): PopoverPosition {
   const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined;
   // A caret between two nodes has no rectangle of its own.
   const caret = [range?.getClientRects()[0], range?.getBoundingClientRect()].find((rect) => rect?.top);
-  const top = caret ? Math.max(LEAST_TOP, frame.bottom - caret.top + GAP) : LEAST_TOP;
-  const left = caret ? Math.min(caret.left - frame.left, frame.width - ROOM_AT_RIGHT) : LEAST_LEFT;
+  const top = caret ? Math.max(LEAST_TOP, toStylePixels(frame.bottom - caret.top) + GAP) : LEAST_TOP;
+  const left = caret
+    ? Math.min(toStylePixels(caret.left - frame.left), toStylePixels(frame.width) - ROOM_AT_RIGHT)
+    : LEAST_LEFT;
   return {
     top,
     left: Math.max(LEAST_LEFT, left),
-    room: Math.max(LEAST_ROOM, frame.bottom - top - TITLE_BAR),
+    room: Math.max(LEAST_ROOM, toStylePixels(frame.bottom) - top - TITLE_BAR),
   };
 }

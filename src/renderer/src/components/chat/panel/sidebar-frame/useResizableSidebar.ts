@@ -1,6 +1,7 @@
 import { type MouseEvent as ReactMouseEvent, useEffect, useState } from 'react';
 
 import { useMediaQuery } from '../../../../hooks/useMediaQuery';
+import { toStylePixels } from '../../../../lib/style-pixels';
 
 /** Where the text is magnified as well, a column beside the chat would leave no room for it. */
 const NARROW_WINDOW_PX = 640;
@@ -22,7 +23,7 @@ export function useResizableSidebar({ minWidth = 160, maxWidth = 450, initialWid
   useEffect(() => {
     if (!drag) return;
     const resize = ({ clientX }: MouseEvent) =>
-      setSidebarWidth(Math.min(maxWidth, Math.max(minWidth, drag.width + clientX - drag.x)));
+      setSidebarWidth(Math.min(maxWidth, Math.max(minWidth, drag.width + toStylePixels(clientX - drag.x))));
     const end = () => setDrag(null);
     window.addEventListener('mousemove', resize);
     window.addEventListener('mouseup', end);
