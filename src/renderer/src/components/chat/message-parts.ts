@@ -37,7 +37,7 @@ export function groupMessageParts(parts: MessagePart[]): MessageBlock[] {
 }
 
 /** A question to the person stands alone: it must not hide in a group. */
-const isGroupable = (part: MessagePart): part is ToolCallPart =>
+export const isGroupable = (part: MessagePart): part is ToolCallPart =>
   part.type === 'tool_call' && part.name !== 'ask_user';
 
 /** Leaves the last text and what follows it in view, and folds the way there into one item. */

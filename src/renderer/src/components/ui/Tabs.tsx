@@ -32,7 +32,7 @@ export function Tabs<Value extends string>({
       onValueChange={(next) => onValueChange(next as Value)}
       className={classNames('flex min-h-0 flex-col', className)}
     >
-      <Radix.List className="flex shrink-0 gap-4 overflow-x-auto border-b">
+      <Radix.List className="flex shrink-0 gap-4 overflow-x-auto overflow-y-hidden border-b">
         {tabs.map((tab) => (
           <Radix.Trigger
             key={tab.value}

@@ -1,9 +1,9 @@
 import { memo } from 'react';
 
 import type { Deliverable } from '../../../../../shared/types/deliverables';
-import type { ChatMessage } from '../../../../../shared/types/messages';
+import type { ChatMessage, ToolCallPart } from '../../../../../shared/types/messages';
 import { InlineDeliverables } from '../cards/deliverables/InlineDeliverables';
-import { groupForFinalAnswer, groupMessageParts, type MessageBlock } from '../message-parts';
+import { groupForFinalAnswer, groupMessageParts, isGroupable, type MessageBlock } from '../message-parts';
 import { PartErrorBoundary } from '../PartErrorBoundary';
 import { MessagePartView, type ReadingProps } from './MessagePartView';
 import { ProcessTraceAccordion } from './ProcessTraceAccordion';
@@ -32,27 +32,35 @@ export const MessageBubble = memo(function MessageBubble({
 }: MessageBubbleProps) {
   const isStreaming = isLast && isLastMessageStreaming && role === 'assistant';
 
-  const renderBlock = (block: MessageBlock, { noPadding } = { noPadding: false }) =>
-    block.type === 'tool_group' ? (
-      <PartErrorBoundary key={block.originalIndices[0]} resetOn={parts}>
-        <ToolCallGroupAccordion
-          parts={block.parts}
-          language={reading.language}
-          onOpenSubagentSidebar={reading.onOpenSubagentSidebar}
-          noPadding={noPadding}
-        />
-      </PartErrorBoundary>
-    ) : (
-      <PartErrorBoundary key={block.originalIndex} resetOn={block.part}>
+  const isGrowingAt = (index: number | undefined) => isStreaming && index === parts.length - 1;
+  const renderCalls = (calls: ToolCallPart[], indices: number[], noPadding: boolean) => (
+    <PartErrorBoundary key={indices[0]} resetOn={parts}>
+      <ToolCallGroupAccordion
+        parts={calls}
+        isGrowing={isGrowingAt(indices.at(-1))}
+        language={reading.language}
+        onOpenSubagentSidebar={reading.onOpenSubagentSidebar}
+        noPadding={noPadding}
+      />
+    </PartErrorBoundary>
+  );
+  const renderBlock = (block: MessageBlock, { noPadding } = { noPadding: false }) => {
+    if (block.type === 'tool_group') return renderCalls(block.parts, block.originalIndices, noPadding);
+    const { part, originalIndex } = block;
+    // In the same way, so that its card stays as it is when another call joins it.
+    if (isGroupable(part)) return renderCalls([part], [originalIndex], noPadding);
+    return (
+      <PartErrorBoundary key={originalIndex} resetOn={part}>
         <MessagePartView
           {...reading}
-          part={block.part}
+          part={part}
           role={role}
-          isStreaming={isStreaming && block.originalIndex === parts.length - 1}
+          isStreaming={isGrowingAt(originalIndex)}
           noPadding={noPadding}
         />
       </PartErrorBoundary>
     );
+  };
 
   const blocks = groupMessageParts(parts);
   return (

@@ -82,8 +82,8 @@ test('When an answer is complete, the way to it is folded, and the answer itself
   expect(screen.getByText('On Thursday.')).toBe(words);
 });
 
-test('A group of tool calls is open while one of them runs, closes when all went well, and stays open otherwise', () => {
-  const show = (...parts: ToolCallPart[]) =>
+test('A group of tool calls is open while it grows, closes when all went well, and stays open otherwise', () => {
+  const show = (...parts: MessagePart[]) =>
     draw({ messages: [say('assistant', 'a', ...parts)], status: 'streaming' });
   const look = () => {
     const head = screen.getByText(/^Tool Call x/).closest('button')!;
@@ -92,11 +92,25 @@ test('A group of tool calls is open while one of them runs, closes when all went
   const [first, second] = [call('glob', 'done', '{}'), call('grep', 'calling')];
   const { rerender } = render(show(first, second));
   expect(look()).toEqual(['Running', 'true']);
-  rerender(show(first, { ...second, status: 'done', result: '{}' }));
+  const finished = { ...second, status: 'done' as const, result: '{}' };
+  rerender(show(first, finished));
+  expect(look()).toEqual(['Success', 'true']); // the next call may follow at once
+  rerender(show(first, finished, text('So')));
   expect(look()).toEqual(['Success', 'false']);
   rerender(show(first, second));
   rerender(show(first, { ...second, status: 'done', result: '{"success":false}' }));
   expect(look()).toEqual(['Failed', 'true']);
+});
+
+test('A card that was opened stays open when another call joins it', () => {
+  const show = (...parts: ToolCallPart[]) =>
+    draw({ messages: [say('assistant', 'a', ...parts)], status: 'streaming' });
+  const { rerender } = render(show(call('glob', 'calling')));
+  fireEvent.click(screen.getByText('glob'));
+  const body = screen.getByText('{}');
+  rerender(show(call('glob', 'done', '[]'), call('grep', 'calling')));
+  expect(screen.getByText('Tool Call x 2')).toBeTruthy();
+  expect(screen.getByText('{}')).toBe(body);
 });
 
 test('A part that cannot be drawn takes nothing else with it', () => {

@@ -17,48 +17,60 @@ const TEXT = {
 
 interface ToolCallGroupAccordionProps {
   parts: ToolCallPart[];
+  /** Another call may follow at any moment. */
+  isGrowing: boolean;
   language: Language;
   onOpenSubagentSidebar?: (subagentId: string) => void;
   /** What stands around it has the inset of the message column already. */
   noPadding?: boolean;
 }
 
-/** Tool calls in a row: open while they run, and afterwards one line that names them. */
+/** Tool calls in a row: open while they run, and afterwards one line that names them. A single one is only its card. */
 export const ToolCallGroupAccordion = memo(function ToolCallGroupAccordion({
   parts,
+  isGrowing,
   language,
   onOpenSubagentSidebar,
   noPadding = false,
 }: ToolCallGroupAccordionProps) {
   const status = getGroupStatus(parts);
-  const [isOpen, setIsOpen] = useState(status === 'running');
-  const [shownStatus, setShownStatus] = useState(status);
-  if (status !== shownStatus) {
-    setShownStatus(status);
-    if (status === 'running') setIsOpen(true);
-    else if (status === 'success' && shownStatus === 'running') setIsOpen(false);
+  // Between two calls it stays as it is: it would fold and unfold with each of them.
+  const phase = status === 'success' && isGrowing ? 'running' : status;
+  const [isOpen, setIsOpen] = useState(phase === 'running');
+  const [shownPhase, setShownPhase] = useState(phase);
+  if (phase !== shownPhase) {
+    setShownPhase(phase);
+    if (phase === 'running') setIsOpen(true);
+    else if (phase === 'success' && shownPhase === 'running') setIsOpen(false);
   }
 
+  const isAlone = parts.length === 1;
   return (
-    <div className={classNames('my-2', !noPadding && 'reading-inset')}>
-      <section className="tool-group" data-open={isOpen || undefined} data-status={status}>
-        <button type="button" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
-          <SquareTerminal />
-          <strong>{`Tool Call x ${parts.length}`}</strong>
-          <i>|</i>
-          <span className="tool-group-names">
-            {parts.map((part, index) => (
-              <Fragment key={index}>
-                {index > 0 && <i>→</i>}
-                <code data-status={hasFailed(part) ? 'failed' : part.status}>{part.name}</code>
-              </Fragment>
-            ))}
-          </span>
-          <em>{TEXT[language][status]}</em>
-          <ChevronDown />
-        </button>
-        <FoldingBody isOpen={isOpen}>
-          <div className="tool-group-calls">
+    <div className={classNames(!isAlone && 'my-2', !noPadding && 'reading-inset')}>
+      <section
+        className={isAlone ? 'lone-tool' : 'tool-group'}
+        data-open={isOpen || undefined}
+        data-status={status}
+      >
+        {!isAlone && (
+          <button type="button" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
+            <SquareTerminal />
+            <strong>{`Tool Call x ${parts.length}`}</strong>
+            <i>|</i>
+            <span className="tool-group-names">
+              {parts.map((part, index) => (
+                <Fragment key={index}>
+                  {index > 0 && <i>→</i>}
+                  <code data-status={hasFailed(part) ? 'failed' : part.status}>{part.name}</code>
+                </Fragment>
+              ))}
+            </span>
+            <em>{TEXT[language][status]}</em>
+            <ChevronDown />
+          </button>
+        )}
+        <FoldingBody isOpen={isOpen || isAlone}>
+          <div className={isAlone ? undefined : 'tool-group-calls'}>
             {parts.map((part, index) => (
               <PartErrorBoundary key={index} resetOn={part}>
                 <ToolCall part={part} onOpenSubagentSidebar={onOpenSubagentSidebar} noPadding />
