@@ -5,7 +5,7 @@ import { type Activity, ActivityCard } from './ActivityCard';
 
 const MOST_CARDS = 3;
 
-/** Shows at the top right what the agent or another program does to the vault. */
+/** Shows at the top right what the agent or another program does to the vault. Lists and dialogs open in front of it. */
 export function VaultActivityNotifier() {
   const [activities, setActivities] = useState<Activity[]>([]);
   const remove = useCallback((id: string) => setActivities((all) => all.filter((one) => one.id !== id)), []);
@@ -21,7 +21,7 @@ export function VaultActivityNotifier() {
 
   if (activities.length === 0) return null;
   return createPortal(
-    <div className="pointer-events-none fixed top-16 right-6 left-6 z-toast ml-auto flex max-w-[360px] flex-col gap-2">
+    <div className="pointer-events-none fixed top-16 right-6 left-6 z-sticky ml-auto flex max-w-[360px] flex-col gap-2">
       {activities.map((activity) => (
         <ActivityCard key={activity.id} activity={activity} onRemove={remove} />
       ))}
