@@ -29,6 +29,10 @@ Call with null to move the conversation back to the inbox.`;
 
 export type ProjectAnswer = Pick<ProjectConfirmResponse, 'confirmed' | 'projectId'>;
 
+/** The conversations that asked, by the ids of their calls: the person may answer after a call has given up. */
+const askedIn = new Map<string, string>();
+export const findAskingConversation = (callId: string): string | undefined => askedIn.get(callId);
+
 /** Moves the conversation to another project once the person agrees. */
 export const createSetProjectTool = (
   window: EventSink,
@@ -58,8 +62,12 @@ export const createSetProjectTool = (
       }
       if (window.isDestroyed()) return { error: 'Window destroyed' };
 
+      const ask = () => {
+        askedIn.set(callId, getSession()?.getSessionId() ?? '');
+        window.send(IPC_CHANNELS.AI_PROJECT_CONFIRM_REQUEST, { callId, project, reason });
+      };
       const answer = await waitForAnswer(pendingProjectConfirms, callId, {
-        ask: () => window.send(IPC_CHANNELS.AI_PROJECT_CONFIRM_REQUEST, { callId, project, reason }),
+        ask,
         timeoutMs: ANSWER_TIMEOUT_MS,
         signal,
       });

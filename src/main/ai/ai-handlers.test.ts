@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readdirSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -9,6 +9,7 @@ import { modelSettings } from '../../../tests/support/model-settings';
 import type { DesktopWindow } from '../../platform/desktop/types';
 import type { RequestChannel } from '../../shared/channel';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { createSetProjectTool } from '../ai-tools/set-project-tool';
 import { getCurrentSession, initSessionSystem } from '../sessions/session-system';
 import { saveProviders, setConfig } from '../settings/config-store';
 import { setVaultPath } from '../vault/file-service';
@@ -66,6 +67,30 @@ test('a project goes to the conversation that asked for it, or to the one on scr
   await confirm('too late', 'Piano');
   expect(getCurrentSession()?.getLastSessionMeta()?.projectId).toBe('Piano');
   expect(await ask(IPC_CHANNELS.AI_HIL_RESPONSE, { callId: 'nobody', answer: 'yes' })).toBe(false);
+});
+
+test('an answer that comes too late still moves the conversation that asked, whatever is on screen', async () => {
+  const asking = getCurrentSession()!;
+  mkdirSync(join(sessions, '../../1. Project/Garden'), { recursive: true });
+  const tool = createSetProjectTool(
+    { ...sink, sendGrowing: () => {}, isDestroyed: () => false },
+    new Map(),
+    () => asking,
+  );
+  const givingUp = new AbortController();
+  const call = tool.execute('late', { project: 'Garden', reason: 'r' }, givingUp.signal);
+  await expect.poll(() => events.at(-1)).toMatchObject({ callId: 'late' });
+  givingUp.abort();
+  await call;
+
+  await ask(IPC_CHANNELS.AI_SESSION_CREATE, 'Another');
+  await ask(IPC_CHANNELS.AI_PROJECT_CONFIRM_RESPONSE, {
+    callId: 'late',
+    confirmed: true,
+    projectId: 'Garden',
+  });
+  expect(asking.getLastSessionMeta()?.projectId).toBe('Garden');
+  expect(getCurrentSession()?.getLastSessionMeta()?.projectId).toBeUndefined();
 });
 
 test('only an entry of the conversation on screen can be steered from', async () => {

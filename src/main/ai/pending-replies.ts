@@ -1,8 +1,11 @@
 import type { BashConfirmResponse, HilResponse, ProjectConfirmResponse } from '../../shared/types/chat';
 import type { HilAnswer } from '../../shared/types/messages';
-import type { ProjectAnswer } from '../ai-tools/set-project-tool';
+import { findAskingConversation, type ProjectAnswer } from '../ai-tools/set-project-tool';
 import type { PendingAnswers } from '../ai-tools/wait-for-answer';
+import type { MarigroveSessionManager } from '../sessions/session-manager';
+import { sessionStore } from '../sessions/session-store';
 import { getCurrentSession } from '../sessions/session-system';
+import { getStoredVaultPath } from '../settings/config-store';
 
 /** The tool calls of a run that wait for a person. Each takes its own entry away once it has its answer. */
 export interface PendingReplies {
@@ -32,10 +35,21 @@ export function confirmCommand({ callId, approved }: BashConfirmResponse): boole
   return true;
 }
 
-/** A waiting call stores the project in its own conversation. Once it has given up, the one on screen is meant. */
-export function confirmProject({ callId, confirmed, projectId }: ProjectConfirmResponse): boolean {
+/** A waiting call stores the project in its own conversation. Once it has given up, that is done here. */
+export async function confirmProject({
+  callId,
+  confirmed,
+  projectId,
+}: ProjectConfirmResponse): Promise<boolean> {
   const take = windowReplies.pendingProjectConfirms.get(callId);
   if (take) take({ confirmed, projectId });
-  else if (confirmed) getCurrentSession()?.appendSessionMeta({ projectId: projectId ?? null });
+  else if (confirmed) (await findAskingSession(callId))?.appendSessionMeta({ projectId: projectId ?? null });
   return true;
+}
+
+/** The one on screen when it is not known who asked. */
+async function findAskingSession(callId: string): Promise<MarigroveSessionManager | undefined> {
+  const id = findAskingConversation(callId);
+  const vaultPath = getStoredVaultPath();
+  return id && vaultPath ? sessionStore.getOrOpen(id, vaultPath) : getCurrentSession();
 }

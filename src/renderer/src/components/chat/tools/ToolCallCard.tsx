@@ -48,7 +48,7 @@ export const ToolCallCard = memo(function ToolCallCard({ noPadding = false, ...c
     >
       <Collapsible.Trigger className="tool-card-head">
         {status === 'error' ? <CircleX aria-label="失败" aria-hidden={false} role="img" /> : <Icon />}
-        <span className="shrink-0 font-medium">{label}</span>
+        <span className={classNames('font-medium', summary ? 'shrink-0' : 'truncate')}>{label}</span>
         {summary && <span className="tool-card-summary">{summary}</span>}
         <span className="ml-auto flex shrink-0 items-center gap-1.5">
           {status === 'calling' && <Spinner label="进行中" />}
