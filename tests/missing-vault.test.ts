@@ -31,6 +31,8 @@ test('a vault that is missing is missed, never made anew, and all there once it 
   expect(existsSync(vault)).toBe(false);
 
   renameSync(elsewhere, vault);
+  await app.api('setConfig', 'vaultPath', vault); // the person chooses the folder again
+  await expect.poll(async () => (await app.api('dbGetStatus')).lastFullSync).toBeTruthy();
   await app.restart();
   await sees('Hello');
   expect(await app.api('conversationList')).toHaveLength(1);

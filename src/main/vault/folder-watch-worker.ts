@@ -3,6 +3,8 @@ import { parentPort, workerData } from 'node:worker_threads';
 
 import { watch } from 'chokidar';
 
+import { isTemporaryFile } from '../../platform/files';
+
 /** Watches a folder in a thread of its own: looking through a large one first would hold up the windows. */
 export interface FolderWatch {
   folder: string;
@@ -19,7 +21,8 @@ export type FolderEvent = { change: FileChange } | { isReady: true } | { failure
 
 const { folder, isShallow } = workerData as FolderWatch;
 const send = (event: FolderEvent) => parentPort?.postMessage(event);
-const isIgnored = (below: string) => /(?:^|[\\/])\.|node_modules/.test(below);
+const HIDDEN = isShallow ? /(?:^|[\\/])\./ : /(?:^|[\\/])\.|node_modules/;
+const isIgnored = (below: string) => HIDDEN.test(below) || isTemporaryFile(below);
 
 // Links are no part of a vault, and may lead to half the disk; the vault itself may well be one.
 const root = existsSync(folder) ? realpathSync(folder) : folder;
@@ -30,13 +33,12 @@ const watcher = watch(root, {
   depth: isShallow ? 0 : undefined,
   awaitWriteFinish: isShallow ? false : { stabilityThreshold: 300, pollInterval: 100 },
 });
-// With the vault itself gone, taken out with its disk or renamed, none of its notes has been removed.
-const isGone = (type: FileChange['type']) => type.startsWith('unlink') && !isShallow && !existsSync(root);
 for (const type of ['add', 'change', 'unlink', 'addDir', 'unlinkDir'] as const) {
-  watcher.on(
-    type,
-    (path) => isGone(type) || send({ change: { type, path: folder + path.slice(root.length) } }),
-  );
+  watcher.on(type, (path) => {
+    // With the vault itself gone, taken out with its disk or renamed, none of its notes has been removed.
+    if (type.startsWith('unlink') && !isShallow && !existsSync(root)) return;
+    send({ change: { type, path: folder + path.slice(root.length) } });
+  });
 }
 watcher.on('ready', () => send({ isReady: true }));
 watcher.on('error', (error) => send({ failure: String(error) }));

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { renameSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -48,6 +49,7 @@ test('whatever changes in the vault reaches the index and the window', async () 
     '.obsidian/x.md': '',
     'node_modules/y.md': '',
     'pic.png': '',
+    [`pic.png.${randomUUID()}.tmp`]: 'Half a picture',
   });
   putFiles(elsewhere, { 'other.md': 'Changed' }); // no sync would find it again
   await expect.poll(indexed).toEqual(['New folder/deep/note.md', 'early.md', 'old.md']);

@@ -2,4 +2,4 @@ export { isFileStem } from './is-file-stem';
 export { createNumbered, numberedPath } from './numbered-path';
 export { readUtf8, readUtf8Sync } from './read-utf8';
 export { setAside } from './set-aside';
-export { removeLeftovers, writeFileAtomic, writeFileAtomicSync } from './write-file-atomic';
+export { isTemporaryFile, removeLeftovers, writeFileAtomic, writeFileAtomicSync } from './write-file-atomic';

@@ -22,6 +22,8 @@ interface Options {
 
 // Beside the target, because a rename cannot cross disks.
 const temporaryFor = (path: string) => join(dirname(path), `${startOfName(path)}${randomUUID()}.tmp`);
+/** What a whole file is written to before it takes its name; after a kill it may stay. */
+export const isTemporaryFile = (path: string): boolean => /\.[\da-f-]{36}\.tmp$/.test(path);
 /** Not the whole name, which may be as long as names can be. */
 const startOfName = (path: string) => `${startOf(basename(path), 40)}.`;
 
