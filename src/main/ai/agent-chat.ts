@@ -28,6 +28,9 @@ const logger = log.scope('ai-agent');
 
 const TOOL_TIME_LIMIT_MS = 10 * 60_000;
 
+/** Windows follow a tool call by its id alone, whatever is going on in other conversations. */
+const callIds = new Set<string>();
+
 /** One request to the agent, from a window, an IM chat or a scheduled job. */
 export interface AgentChat {
   /** The place of the request among those to its conversation, as `runInSession` hands it out. */
@@ -204,6 +207,6 @@ function modelCallOf({ config }: AgentChat, trace: LangfuseTrace): AgentOptions[
       modelParameters: { temperature: 0.7 }, // to compare traces by; the request leaves it to the endpoint
       metadata: { provider: baseURL },
     });
-    return streamChat(model, context, { ...options, apiKey, headers });
+    return streamChat(model, context, { ...options, apiKey, headers, takenIds: callIds });
   };
 }

@@ -41,12 +41,14 @@ export class AnswerBuilder {
   /** Why the model ended, once it has: an answer without it broke off. */
   finishReason = '';
   readonly #context: ModelContext;
+  readonly #takenIds: Set<string>;
   readonly #calls: OpenCall[] = [];
   readonly #sealedReasoning: unknown[] = [];
 
-  constructor(model: ModelRecord, context: ModelContext) {
+  constructor(model: ModelRecord, context: ModelContext, takenIds = new Set<string>()) {
     this.message = emptyAnswer(model);
     this.#context = context;
+    this.#takenIds = takenIds;
   }
 
   add(chunk: unknown): AnswerDelta[] {
@@ -116,7 +118,7 @@ export class AnswerBuilder {
       call = this.#openCall(piece, textOr(name, ''));
       deltas.push({ type: 'toolcall_start', toolCall: call.block, partial: this.message });
     }
-    if (piece.extra_content) call.block.sealed = { extra_content: piece.extra_content };
+    if (piece.extra_content) call.block.sealed = { ...call.block.sealed, extra_content: piece.extra_content };
     const delta = isRecord(added) ? JSON.stringify(added) : textOr(added, '');
     if (delta) {
       call.block.partialArgs += delta;
@@ -138,12 +140,16 @@ export class AnswerBuilder {
 
   #openCall(piece: Record<string, unknown>, name: string): OpenCall {
     const wireId = textOr(piece.id, '');
+    const isFree = wireId !== '' && !this.#isTaken(wireId);
+    const id = isFree ? wireId : `call_${randomUUID().replaceAll('-', '')}`;
+    this.#takenIds.add(id);
     const block: ToolCallBlock = {
       type: 'toolCall',
-      id: this.#isTaken(wireId) ? `call_${randomUUID().replaceAll('-', '')}` : wireId,
+      id,
       name: toolNameOf(name, this.#context.tools),
       arguments: {},
       partialArgs: '',
+      ...(wireId && !isFree && { sealed: { id: wireId } }),
     };
     const call = { block, wireId, index: piece.index };
     this.#calls.push(call);
@@ -151,11 +157,11 @@ export class AnswerBuilder {
     return call;
   }
 
-  /** Some endpoints number their calls anew in every answer; here an id names one call of the whole conversation. */
+  /** Some endpoints number their calls anew in every answer, and most of them in every conversation. */
   #isTaken(id: string): boolean {
     const holds = ({ content }: Message) =>
       Array.isArray(content) && content.some((block) => block.type === 'toolCall' && block.id === id);
-    return !id || holds(this.message) || this.#context.messages.some(holds);
+    return this.#takenIds.has(id) || this.#context.messages.some(holds);
   }
 
   #settleCalls(): void {

@@ -72,6 +72,7 @@ async function collect(
     signal?: AbortSignal;
     silenceLimitMs?: number;
     temperature?: number;
+    takenIds?: Set<string>;
     onEvent?: (event: AnswerEvent) => void;
   } = {},
 ): Promise<{ events: AnswerEvent[]; message: AssistantMessage; text: string }> {
@@ -356,6 +357,17 @@ test('ids that are missing or were used before are replaced, and cut arguments a
   expect(new Set(['a', ...calls.map(({ id }) => id)]).size).toBe(4);
   expect(calls.every(({ id }) => id)).toBe(true);
   expect(calls[2]).toMatchObject({ id: 'c', arguments: {}, partialArgs: '{"text":"half' });
+});
+
+test('of two conversations whose endpoint counts alike, each call has its own id, and the endpoint gets back its', async () => {
+  const model = await modelAt((reply) => streamWhole(reply, piece(call('f:0', 0, 'f', '{}'), 'tool_calls')));
+  const takenIds = new Set<string>();
+  const [one, two] = [await collect(model, { takenIds }), await collect(model, { takenIds })];
+  const ids = [one, two].map(({ message }) => message.content.map((block) => 'id' in block && block.id));
+  expect(ids).toEqual([['f:0'], [expect.stringMatching(/^call_/)]]);
+
+  await completeChat(model, { messages: [two.message] }, { apiKey: KEY }).catch(() => {});
+  expect(bodies.at(-1)?.messages).toMatchObject([{ tool_calls: [{ id: 'f:0' }] }, { tool_call_id: 'f:0' }]);
 });
 
 test('one whole reply', async () => {

@@ -16,6 +16,8 @@ export interface CallOptions {
   signal?: AbortSignal;
   /** The longest wait for the next piece of the answer. Keep-alive comments are no piece of it. */
   silenceLimitMs?: number;
+  /** Ids that no call of the answer may bear. Those of its own calls are added. */
+  takenIds?: Set<string>;
 }
 
 export type AnswerEvent = AnswerDelta | { type: 'done'; message: AssistantMessage };
@@ -37,7 +39,7 @@ export async function* streamChat(
   context: ModelContext,
   options: CallOptions,
 ): AsyncGenerator<AnswerEvent> {
-  const answer = new AnswerBuilder(model, context);
+  const answer = new AnswerBuilder(model, context, options.takenIds);
   const watch = new Watch(options.signal);
   let whole = false;
   let problem = '';

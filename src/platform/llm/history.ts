@@ -116,9 +116,10 @@ function assistantTurn(
   const details: unknown[] = [];
   for (const call of calls) {
     const storedId = textOr(call.id, textOr(call.toolCallId, ''));
-    const id = own && storedId && !ids.has(storedId) ? storedId : freshId(ids);
-    ids.add(id);
     const sealed = own && isRecord(call.sealed) ? call.sealed : {};
+    const ownId = own ? textOr(sealed.id, storedId) : '';
+    const id = ownId && !ids.has(ownId) ? ownId : freshId(ids);
+    ids.add(id);
     toolCalls.push({
       id,
       type: 'function',

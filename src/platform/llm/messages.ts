@@ -60,8 +60,8 @@ export interface ToolCallBlock {
   arguments: Record<string, unknown>;
   /** The raw text of the arguments, while it arrives; it stays when it never became a JSON object. */
   partialArgs?: string;
-  /** Sealed data that the endpoint wants back with this call, as it came. */
-  sealed?: { extra_content?: unknown; reasoning_details?: unknown[] };
+  /** What the endpoint wants back with this call, as it came; an id only when the call had to get another one here. */
+  sealed?: { id?: string; extra_content?: unknown; reasoning_details?: unknown[] };
 }
 
 /** "length": the text was cut off at the most that one answer may hold. */
