@@ -36,6 +36,21 @@ test('what is typed while the chat changes its shape stays, and is sent after a 
   expect((await chat.read())[1]).not.toBe(TEA);
 });
 
+test('a word that is composed right after the first message is not broken off', async () => {
+  const devTools = await chat.page.createCDPSession();
+  await chat.send('Hello');
+  for (const text of ['n', 'ni']) {
+    await devTools.send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
+  }
+  await chat.shows('Hello', /./);
+  await devTools.send('Input.insertText', { text: '你' });
+  expect(await chat.draft()).toBe('你');
+});
+
 test('messages that are written meanwhile wait in a row, and one may go first', async () => {
   chat.model.reply(endless);
   chat.model.replyTo(/^(one|two|three)$/, ({ question }) => `You said ${question}.`);

@@ -28,6 +28,8 @@ export interface ActiveCanvas {
 interface OpenConversations {
   /** The conversation on screen; null for a new one, which has no session before its first message. */
   shownId: string | null;
+  /** A first message is on its way: the new conversation on screen will not stay empty. */
+  isBeginning: boolean;
   byId: Readonly<Record<string, OpenConversation>>;
 }
 
@@ -46,7 +48,11 @@ const NEW_CONVERSATION: OpenConversation = {
  * The conversations that the window holds: the one on screen, and those whose answers it still waits for. Everything is
  * written by the conversation's id, never to "the one on screen", so that what belongs to one cannot reach another.
  */
-const useOpenConversations = create<OpenConversations>(() => ({ shownId: null, byId: {} }));
+const useOpenConversations = create<OpenConversations>(() => ({
+  shownId: null,
+  isBeginning: false,
+  byId: {},
+}));
 
 const shownIn = ({ shownId, byId }: OpenConversations): OpenConversation =>
   (shownId !== null && byId[shownId]) || NEW_CONVERSATION;
@@ -56,6 +62,10 @@ export const useShownConversation = <Part>(select: (conversation: OpenConversati
   useOpenConversations((state) => select(shownIn(state)));
 
 export const useShownId = (): string | null => useOpenConversations(({ shownId }) => shownId);
+
+export const useIsBeginning = (): boolean => useOpenConversations(({ isBeginning }) => isBeginning);
+
+export const setIsBeginning = (isBeginning: boolean): void => useOpenConversations.setState({ isBeginning });
 
 /** A new list with every piece of an answer: for the component that draws the messages, not for those around it. */
 export const useMessages = (): ChatMessage[] => useShownConversation(({ messages }) => messages);

@@ -9,7 +9,7 @@ import {
   startConversationTitleGeneration,
   titleFromText,
 } from './conversation-title-generation';
-import { changeConversation, getConversation, getShownId } from './open-conversations';
+import { changeConversation, getConversation, getShownId, setIsBeginning } from './open-conversations';
 import { runChatStream } from './run-chat-stream';
 import { createConversationSession } from './switch-conversation';
 import {
@@ -48,8 +48,12 @@ interface Outgoing {
  */
 export async function sendMessage(options: SendingOptions, outgoing: Outgoing): Promise<boolean> {
   const shownId = getShownId();
+  // The screen takes its new shape with the key that sends: a moment later it would break off the next word of somebody
+  // who writes with an input method.
+  setIsBeginning(shownId === null);
   const session = shownId === null ? await createConversationSession() : { id: shownId, folderId: null };
   if (!session) {
+    setIsBeginning(false);
     logger.warn('Unable to create conversation session');
     return false;
   }
@@ -71,6 +75,7 @@ export async function sendMessage(options: SendingOptions, outgoing: Outgoing): 
   };
   const answer: ChatMessage = { id: crypto.randomUUID(), role: 'assistant', parts: [], createdAt };
   changeConversation(id, { messages: [...earlier, question, answer], status: 'submitted' });
+  setIsBeginning(false);
 
   const context = label === undefined ? earlier.slice(-CONTEXT_MESSAGES).map(toModelMessage) : [];
   await runChatStream(options.aiService, {

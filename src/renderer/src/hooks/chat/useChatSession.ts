@@ -5,7 +5,7 @@ import type { QueueUpdatePayload } from '../../../../shared/types/stream-events'
 import type { AIService } from '../../services/AIService';
 import { createChatOperations, type ModelTracking } from './chat-operations';
 import { readLastActiveConversationId } from './last-active-conversation';
-import { useShownConversation, useShownId } from './open-conversations';
+import { useIsBeginning, useShownConversation, useShownId } from './open-conversations';
 import { followSessionEvents } from './session-events';
 import { leaveConversation } from './switch-conversation';
 import { loadConversations, loadFolders, runAutoArchive, useConversationList } from './useConversationList';
@@ -58,6 +58,7 @@ export function useChatSession(aiService: AIService, modelTracking: ModelTrackin
     ...shown,
     ...useFilePreviewState(),
     conversationId: useShownId(),
+    isBeginning: useIsBeginning(),
     conversations,
     folders,
     activeSubagentId: useSubagentStream((state) => state.activeSubagentId),

@@ -47,7 +47,7 @@ export function ChatPanel({
       if (models.some((model) => model.id === id)) onSelectModel(id);
     },
   });
-  const { conversationId, status, isEmpty, isRestoring } = session;
+  const { conversationId, status, isEmpty, isRestoring, isBeginning } = session;
   const { newConversation, switchConversation, loadConversations } = session;
   const { density, yoloMode, toggleYolo, scheduleJobs } = useChatSettings();
   const { isCompacting, compactedMessageIds, handleCompactStart } = useConversationCompact({
@@ -96,7 +96,7 @@ export function ChatPanel({
   const confirmations = useMovable(<PendingConfirmations language={language} />);
   const topBar = <PanelTopBar session={session} language={language} onWrite={focusComposer} />;
   const conversationArea = () => {
-    if (isEmpty && !isRestoring) {
+    if (isEmpty && !isRestoring && !isBeginning) {
       return (
         <div className="chat-column">
           {topBar}
