@@ -51,6 +51,15 @@ test('a word that is composed right after the first message is not broken off', 
   expect(await chat.draft()).toBe('你');
 });
 
+test('an impatient double click sends, and does not stop the answer', async () => {
+  chat.model.reply(TEA, slowly(BEES));
+  await chat.send('Tell me of tea');
+  await chat.shows('Tell me of tea', TEA);
+  await chat.type('And of bees');
+  await (await chat.page.$('::-p-aria(Send message)'))!.click({ count: 2, delay: 50 });
+  await chat.shows('Tell me of tea', TEA, 'And of bees', BEES);
+});
+
 test('messages that are written meanwhile wait in a row, and one may go first', async () => {
   chat.model.reply(endless);
   chat.model.replyTo(/^(one|two|three)$/, ({ question }) => `You said ${question}.`);

@@ -29,8 +29,8 @@ test('A shortcut hands over its scenario, also one without an icon of its own', 
       .map(({ textContent }) => textContent)
       .slice(-3),
   ).toEqual(['深度调研', '脑暴创新', '我的']);
-  fireEvent.click(screen.getByText('我的'));
-  expect(onSelectScenario).toHaveBeenCalledWith(own);
+  for (const detail of [1, 2]) fireEvent.click(screen.getByText('我的'), { detail }); // a double click
+  expect(onSelectScenario).toHaveBeenCalledExactlyOnceWith(own);
 });
 
 test('After a failure there is only the composer', () => {

@@ -3,6 +3,7 @@ import { ArrowUp, Square } from 'lucide-react';
 import type { ComponentProps, MouseEvent, RefObject } from 'react';
 
 import type { Language } from '../../../../../shared/types/settings';
+import { onFirstClick } from '../../../lib/first-click';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 
@@ -80,7 +81,12 @@ export function ChatInputEditorRow({
           </Badge>
         )}
         {isGenerating && isEmpty ? (
-          <IconButton label={text.stopTitle} variant="default" className="rounded-full" onClick={onStop}>
+          <IconButton
+            label={text.stopTitle}
+            variant="default"
+            className="rounded-full"
+            onClick={onFirstClick(onStop)}
+          >
             <Square className="size-3 fill-current" />
           </IconButton>
         ) : (

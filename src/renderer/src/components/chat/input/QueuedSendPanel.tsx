@@ -1,8 +1,8 @@
 import { CornerRightUp, X } from 'lucide-react';
-import type { MouseEvent } from 'react';
 
 import type { ImageRef } from '../../../../../shared/types/messages';
 import type { Language } from '../../../../../shared/types/settings';
+import { onFirstClick } from '../../../lib/first-click';
 import { IconButton } from '../../ui/Button';
 
 /** A message that waits until the agent has answered. */
@@ -53,10 +53,6 @@ function focusNeighbour(button: Element): void {
 export function QueuedSendPanel({ queue, language, onRemove, onSendNow }: QueuedSendPanelProps) {
   const text = TEXT[language];
   if (queue.length === 0) return null;
-  /** The list moves up or down below the pointer: the second half of a double click would hit another message. */
-  const once = (act: (button: Element) => void) => (event: MouseEvent) => {
-    if (event.detail <= 1) act(event.currentTarget);
-  };
   return (
     <section
       onMouseDown={(event) => event.preventDefault()} // the caret stays where it is
@@ -72,14 +68,14 @@ export function QueuedSendPanel({ queue, language, onRemove, onSendNow }: Queued
             <span className={`min-w-0 flex-1 truncate ${item.text ? '' : 'text-faint'}`}>
               {item.text || text.empty}
             </span>
-            <IconButton label={text.sendNow} className="size-6" onClick={once(() => onSendNow(item))}>
+            <IconButton label={text.sendNow} className="size-6" onClick={onFirstClick(() => onSendNow(item))}>
               <CornerRightUp className="size-3.5" />
             </IconButton>
             <IconButton
               label={text.remove}
               className="size-6"
-              onClick={once((button) => {
-                focusNeighbour(button);
+              onClick={onFirstClick(({ currentTarget }) => {
+                focusNeighbour(currentTarget);
                 onRemove(item.id);
               })}
             >

@@ -3,6 +3,7 @@ import { useState } from 'react';
 
 import type { Goal, GoalAction } from '../../../../../../shared/types/goals';
 import { isComposing } from '../../../../lib/composing';
+import { onFirstClick } from '../../../../lib/first-click';
 import { Button } from '../../../ui/Button';
 import { Input } from '../../../ui/Input';
 import { quietly } from '../quietly';
@@ -87,10 +88,10 @@ function StatusLine({
             variant="ghost"
             size="sm"
             className="h-6 px-1.5 text-xs text-muted-foreground"
-            onClick={() => {
+            onClick={onFirstClick(() => {
               quietly(onControl)(action);
               onDone();
-            }}
+            })}
           >
             {label}
           </Button>

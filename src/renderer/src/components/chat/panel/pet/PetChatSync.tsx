@@ -7,7 +7,7 @@ import { getChatTextPreview } from './chat-text-preview';
 
 const THINKING = { en: 'Thinking...', zh: '正在思考...' };
 
-/** A text that grows is told on as often as somebody can read it. */
+/** A text that grows is told on as often as somebody can read it; its end, like its beginning, at once. */
 const TELL_EVERY_MS = 250;
 
 /** There may be no pet to listen. */
@@ -18,14 +18,15 @@ export function PetChatSync({ language }: { language: Language }) {
   const conversationId = useShownId();
   const messages = useMessages();
   const status = useShownConversation((conversation) => conversation.status);
-  const last = useRef({ key: '', toldAt: 0 });
+  const last = useRef({ key: '', moment: '', toldAt: 0 });
 
   useEffect(() => {
     if (conversationId === null) return;
     const id = `chat:${conversationId}`;
+    const moment = `${id}:${status}`;
     const isNews = (key: string) => {
       if (key === last.current.key) return false;
-      last.current = { key, toldAt: Date.now() };
+      last.current = { key, moment, toldAt: Date.now() };
       return true;
     };
     const tell = () => {
@@ -44,7 +45,7 @@ export function PetChatSync({ language }: { language: Language }) {
     };
 
     const waitMs = last.current.toldAt + TELL_EVERY_MS - Date.now();
-    if (waitMs <= 0) return tell();
+    if (waitMs <= 0 || moment !== last.current.moment) return tell();
     const timer = setTimeout(tell, waitMs);
     return () => clearTimeout(timer);
   }, [conversationId, messages, status, language]);

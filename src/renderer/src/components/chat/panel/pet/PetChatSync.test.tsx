@@ -1,0 +1,44 @@
+import { act, render } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+
+import type { ChatStatus } from '../../../../../../shared/types/chat';
+import type { ChatMessage } from '../../../../../../shared/types/messages';
+import {
+  changeConversation,
+  openConversation,
+  showConversation,
+} from '../../../../hooks/chat/open-conversations';
+import { playBridge } from '../../../../hooks/chat/played-bridge';
+import { PetChatSync } from './PetChatSync';
+
+test('the pet hears at once how an answer begins and ends, and now and then how it grows', async () => {
+  vi.useFakeTimers();
+  const told: string[] = [];
+  playBridge({
+    petChatUpdate: async ({ status, text }) => told.push(`${status}: ${text}`) > 0,
+    petChatClear: async (id) => told.push(`cleared ${id}`) > 0,
+  });
+  const show = (status: ChatStatus, text = '') => {
+    const answer: ChatMessage = { id: '1', role: 'assistant', parts: [{ type: 'text', text }], createdAt: 0 };
+    act(() => changeConversation('a', { status, messages: [answer] }));
+  };
+  openConversation('a');
+  showConversation('a');
+  const { unmount } = render(<PetChatSync language="en" />);
+  show('submitted');
+  show('streaming', 'One');
+  show('streaming', 'One two');
+  show('streaming', 'One two three');
+  await act(() => vi.advanceTimersByTimeAsync(250));
+  show('streaming', 'One two three four');
+  show('ready', 'One two three four.');
+  unmount();
+  expect(told).toEqual([
+    'cleared chat:a',
+    'submitted: Thinking...',
+    'streaming: One',
+    'streaming: One two three',
+    'ready: One two three four.',
+  ]);
+  vi.useRealTimers();
+});
