@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 
 import type { ConversationSummary } from '../../../../shared/types/conversations';
-import { playBridge } from './played-bridge';
+import { later, playBridge } from './played-bridge';
 import * as list from './useConversationList';
 
 const row = (id: string, more: Partial<ConversationSummary> = {}): ConversationSummary => ({
@@ -46,6 +46,24 @@ test('the order of the pinned conversations is the window’s own', async () => 
   await list.reorderPinnedConversations(['c', 'a', 'b']);
   await list.unpinConversation('a');
   expect(orders()).toEqual({ a: undefined, b: 3, c: 1 });
+});
+
+test('a list that was asked for before a change does not undo it', async () => {
+  const early = later<ConversationSummary[]>();
+  const answers = [early.promise, Promise.resolve([row('a', { isPinned: true })])];
+  bridge.play({ conversationList: () => answers.shift()! });
+  list.useConversationList.setState({ conversations: [row('a')] });
+  const loading = list.loadConversations();
+  await list.pinConversation('a');
+  early.resolve([row('a')]);
+  await loading;
+  expect(rows()[0]?.isPinned).toBe(true);
+});
+
+test('a new conversation stays in sight when its folder is deleted during the first answer', async () => {
+  list.addOptimisticConversation(row('a', { folderId: 'recipes' }));
+  await list.deleteFolder('recipes');
+  expect(rows()[0]?.folderId).toBeNull();
 });
 
 test('tags are added once, and a refusal changes nothing', async () => {

@@ -31,12 +31,16 @@ export function mergeConversationSummaries(
 }
 
 let latestLoad = Promise.resolve();
+/** Something has changed since that was asked for, and the answer may not know of it. */
+let isOutdated = false;
 
 /** Resolves when the newest list is there, also one that was asked for later. A failure leaves the list as it was. */
 export function loadConversations(): Promise<void> {
+  isOutdated = false;
   const load: Promise<void> = window.api.conversationList().then(
     (loaded) => {
       if (load !== latestLoad) return latestLoad;
+      if (isOutdated) return loadConversations();
       useConversationList.setState(({ optimistic }) => ({
         conversations: mergeConversationSummaries(loaded, optimistic),
       }));
@@ -78,6 +82,7 @@ export function clearOptimisticConversation(id: string): void {
 
 /** Changes the optimistic rows as well: they would hide the change at the next load. */
 function changeRows(ids: string[], change: (row: ConversationSummary) => Partial<ConversationSummary>): void {
+  isOutdated = true;
   const changed = (row: ConversationSummary) => (ids.includes(row.id) ? { ...row, ...change(row) } : row);
   useConversationList.setState(({ conversations, optimistic }) => ({
     conversations: conversations.map(changed),
@@ -170,6 +175,12 @@ export async function renameFolder(id: string, name: string): Promise<void> {
 
 export async function deleteFolder(id: string): Promise<void> {
   await window.api.folderDelete(id);
+  const { conversations } = useConversationList.getState();
+  const filed = conversations.filter(({ folderId }) => folderId === id);
+  changeRows(
+    filed.map((row) => row.id),
+    () => ({ folderId: null }),
+  );
   await loadFolders();
   await loadConversations();
 }
