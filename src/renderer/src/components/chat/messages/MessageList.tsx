@@ -1,4 +1,4 @@
-import { Archive, ChevronUp } from 'lucide-react';
+import { ChevronUp } from 'lucide-react';
 import { memo, type ReactNode, useLayoutEffect, useRef } from 'react';
 
 import type { ChatStatus } from '../../../../../shared/types/chat';
@@ -6,11 +6,11 @@ import type { CompactResult } from '../../../../../shared/types/compaction';
 import type { Deliverable } from '../../../../../shared/types/deliverables';
 import type { ChatMessage } from '../../../../../shared/types/messages';
 import { Button } from '../../ui/Button';
-import { Collapsible } from '../../ui/Collapsible';
 import { CompactBoundary, CompactLoadingCard } from '../cards/CompactionCards';
 import { StatusIndicator } from '../cards/confirmation/StatusIndicator';
 import { getMessageAnimationKey } from '../chat-scroll-follower';
 import { coalesceAssistantReplies } from '../message-coalesce';
+import { CompactedFold } from './CompactedFold';
 import { keepEndInView } from './keep-end-in-view';
 import { letMessagesRise } from './let-messages-rise';
 import { MessageBubble } from './MessageBubble';
@@ -103,17 +103,7 @@ export const MessageList = memo(function MessageList({
       <div>
         {isCompacting ? <CompactLoadingCard /> : compactResult && <CompactBoundary {...compactResult} />}
         {old.length > 0 && (
-          <Collapsible
-            className="compacted-messages reading-inset"
-            title={
-              <span className="flex items-center gap-2">
-                <Archive />
-                {text.expandCompressed(old.length)}
-              </span>
-            }
-          >
-            {drawReplies(old, false)}
-          </Collapsible>
+          <CompactedFold title={text.expandCompressed(old.length)}>{drawReplies(old, false)}</CompactedFold>
         )}
         {hiddenCount > 0 && (
           <div className="load-earlier">

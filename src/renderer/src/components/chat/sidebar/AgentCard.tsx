@@ -58,7 +58,7 @@ export function AgentCard({
       {!nameField && previewLines > 0 && preview && (
         <p
           className="list-card-preview"
-          style={{ height: previewLines * LINE, WebkitLineClamp: previewLines }}
+          style={{ maxHeight: previewLines * LINE, WebkitLineClamp: previewLines }}
         >
           {preview}
         </p>

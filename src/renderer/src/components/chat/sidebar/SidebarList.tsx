@@ -104,11 +104,12 @@ function useQuietPlace(scroller: RefObject<HTMLElement | null>) {
   const lastHeight = useRef(0);
   useLayoutEffect(() => {
     const height = place.current?.offsetHeight ?? 0;
-    if (height === lastHeight.current) return;
-    scroller.current?.scrollBy(0, height - lastHeight.current);
+    if (!scroller.current || height === lastHeight.current) return;
+    scroller.current.scrollBy(0, height - lastHeight.current);
+    scroller.current.style.scrollPaddingTop = `${height}px`;
     lastHeight.current = height;
     // It may lie over the very row that brought it.
-    if (height > 0) scroller.current?.querySelector(':focus')?.scrollIntoView({ block: 'nearest' });
+    if (height > 0) scroller.current.querySelector(':focus')?.scrollIntoView({ block: 'nearest' });
   });
   return place;
 }
