@@ -31,7 +31,7 @@ export function SidebarList({ label, rows, heldKey, filter, onMoveRow, batchBar 
   const heldKeys = [heldKey, focusedKey];
   const { scroller, look, height, rows: rowsInView } = useRowsInView(rows, heldKeys, filter);
   useLastingFocus(scroller, rows, focusedKey);
-  const batchPlace = useQuietPlace(scroller);
+  const batchPlace = useQuietPlace();
 
   const takeFocus = ({ target, currentTarget }: FocusEvent<HTMLElement>) => {
     setFocusedKey(rowKeyOf(target) ?? null);
@@ -98,18 +98,19 @@ function useLastingFocus(
   }, [scroller, rows, focusedKey]);
 }
 
-/** A place above the rows where something comes and goes without moving them under the pointer. */
-function useQuietPlace(scroller: RefObject<HTMLElement | null>) {
+/** The place above the rows, where something comes and goes without moving them under the pointer. */
+function useQuietPlace() {
   const place = useRef<HTMLDivElement>(null);
   const lastHeight = useRef(0);
   useLayoutEffect(() => {
+    const list = place.current?.parentElement;
     const height = place.current?.offsetHeight ?? 0;
-    if (!scroller.current || height === lastHeight.current) return;
-    scroller.current.scrollBy(0, height - lastHeight.current);
-    scroller.current.style.scrollPaddingTop = `${height}px`;
+    if (!list || height === lastHeight.current) return;
+    list.scrollBy(0, height - lastHeight.current);
+    list.style.scrollPaddingTop = `${height}px`;
     lastHeight.current = height;
     // It may lie over the very row that brought it.
-    if (height > 0) scroller.current.querySelector(':focus')?.scrollIntoView({ block: 'nearest' });
+    if (height > 0) list.querySelector(':focus')?.scrollIntoView({ block: 'nearest' });
   });
   return place;
 }
