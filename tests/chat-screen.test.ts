@@ -5,7 +5,7 @@ import type { Reply } from './support/model-endpoint';
 
 let chat: Awaited<ReturnType<typeof openChatScreen>>;
 beforeAll(async () => {
-  chat = await openChatScreen();
+  chat = await openChatScreen({ subagentEnabled: true });
   chat.model.replyTo(/^你是对话标题生成器/, ({ question }) => `On ${question.split(' ').at(-1)}`);
 });
 beforeEach(async () => {
@@ -113,6 +113,22 @@ test('the agent gets its answers: to a question, and to a dangerous command', as
   const [question, command] = chat.model.requests.at(-1)!.toolResults;
   expect(question).toContain('Assam');
   expect(command).toContain('gone');
+});
+
+test('what a sub-agent asks for can be answered beside its work', async () => {
+  const task = { agent_type: 'general-purpose', description: 'Tidy', prompt: 'Tidy the cellar' };
+  chat.model.replyTo(/^Tidy the cellar$/, ({ toolResults }) =>
+    toolResults.length === 0
+      ? { toolCalls: [{ name: 'bash', args: { command: 'rm -rf old; echo gone' } }] }
+      : `It is ${/gone/.exec(toolResults.join())?.[0]}.`,
+  );
+  chat.model.reply({ toolCalls: [{ name: 'spawn_subagent', args: task }] }, 'Tidied.');
+  await chat.send('Let somebody tidy');
+  await chat.page.waitForSelector('[role=dialog]');
+  await chat.click('Allow execution');
+  await chat.sees('It is gone.');
+  await chat.press('Escape');
+  await chat.shows('Let somebody tidy', /Tidied/);
 });
 
 const attached = () =>

@@ -3,6 +3,7 @@ import { type MouseEvent, useCallback, useEffect, useRef, useState } from 'react
 import type { ConversationSummary } from '../../../../../shared/types/conversations';
 import type { Language } from '../../../../../shared/types/settings';
 import { useChatSession } from '../../../hooks/chat/useChatSession';
+import { useSubagentStream } from '../../../hooks/chat/useSubagentStream';
 import type { AIService } from '../../../services/AIService';
 import { PendingConfirmations } from '../cards/confirmation/PendingConfirmations';
 import { ChatEmptyState } from '../empty-state/ChatEmptyState';
@@ -94,6 +95,10 @@ export function ChatPanel({
   );
   // Asked by any conversation, and answered in whatever is on screen; a question that nobody sees would count as refused.
   const confirmations = useMovable(<PendingConfirmations language={language} />);
+  const isSheetOpen = useSubagentStream(({ subagents, activeSubagentId }) =>
+    subagents.has(activeSubagentId ?? ''),
+  );
+  const confirmationsInChat = isSheetOpen ? null : confirmations.place; // else they lie behind the veil of the sheet
   const topBar = <PanelTopBar session={session} language={language} onWrite={focusComposer} />;
   const conversationArea = () => {
     if (isEmpty && !isRestoring && !isBeginning) {
@@ -106,7 +111,7 @@ export function ChatPanel({
             scenarios={SCENARIOS}
             composerBlock={
               <>
-                {confirmations.place}
+                {confirmationsInChat}
                 {composer.place}
               </>
             }
@@ -120,7 +125,7 @@ export function ChatPanel({
         topBar={topBar}
         chatPaneRef={chatPane}
         composerBlock={composer.place}
-        confirmations={confirmations.place}
+        confirmations={confirmationsInChat}
         isRestoring={isRestoring}
         density={density}
         language={language}
@@ -164,6 +169,7 @@ export function ChatPanel({
         session={session}
         contextMenu={contextMenu}
         language={language}
+        confirmations={isSheetOpen && confirmations.place}
         onCloseContextMenu={() => setContextMenu(null)}
         onWrite={focusComposer}
       />

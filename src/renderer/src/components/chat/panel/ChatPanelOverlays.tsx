@@ -1,3 +1,5 @@
+import type { ReactNode } from 'react';
+
 import type { ConversationSummary } from '../../../../../shared/types/conversations';
 import type { Language } from '../../../../../shared/types/settings';
 import type { ChatSession } from '../../../hooks/chat/useChatSession';
@@ -18,6 +20,8 @@ interface ChatPanelOverlaysProps {
   session: ChatSession;
   contextMenu: OpenContextMenu | null;
   language: Language;
+  /** What the agent asks for while the sheet of a sub-agent lies over the chat. */
+  confirmations: ReactNode;
   onCloseContextMenu: () => void;
   /** Somebody types without a field to type in. */
   onWrite: () => void;
@@ -28,6 +32,7 @@ export function ChatPanelOverlays({
   session,
   contextMenu,
   language,
+  confirmations,
   onCloseContextMenu,
   onWrite,
 }: ChatPanelOverlaysProps) {
@@ -62,7 +67,7 @@ export function ChatPanelOverlays({
           onClose={onCloseContextMenu}
         />
       )}
-      <SubagentSidebar onWrite={onWrite} />
+      <SubagentSidebar confirmations={confirmations} onWrite={onWrite} />
     </>
   );
 }

@@ -28,11 +28,15 @@ const closeUnlessOpen = (open: boolean) => {
   if (!open) closeSubagent();
 };
 
-/**
- * The work of one sub-agent as it goes on. Only this is drawn anew while it does. `onWrite` gives the keys back to the
- * composer: the sheet may have opened by itself when somebody was about to write.
- */
-export function SubagentSidebar({ onWrite }: { onWrite: () => void }) {
+interface SubagentSidebarProps {
+  /** What an agent may do only with the person's consent. */
+  confirmations: ReactNode;
+  /** Gives the keys back to the composer: the sheet may have opened by itself when somebody was about to write. */
+  onWrite: () => void;
+}
+
+/** The work of one sub-agent as it goes on. Only this is drawn anew while it does. */
+export function SubagentSidebar({ confirmations, onWrite }: SubagentSidebarProps) {
   const subagent = useSubagentStream(({ subagents, activeSubagentId }) =>
     subagents.get(activeSubagentId ?? ''),
   );
@@ -61,6 +65,7 @@ export function SubagentSidebar({ onWrite }: { onWrite: () => void }) {
           <p className="line-clamp-2">{prompt}</p>
         </div>
         <Transcript key={subagent.id} {...subagent} />
+        <div className="max-h-[60%] shrink-0 overflow-y-auto px-4 [--reading-inset:0px]">{confirmations}</div>
         {status === 'running' && maxTurns > 0 && (
           <div className="h-0.5 shrink-0 bg-muted">
             <div
