@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync } from 'node:fs';
+import { cpSync, mkdtempSync, readdirSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -136,4 +136,17 @@ test('a question stays, even when the agent could not begin to answer it', async
   await eventually(async () => (await look()).status).toBe('error');
   const { id, texts } = await chat.look();
   expect(await stored(id)).toEqual(texts.slice(0, 7));
+});
+
+test('of two vaults, each keeps its own conversations, even where one is a copy of the other', async () => {
+  model.replyTo(/^(Tell me|More) of tea/, TEA);
+  const id = await begin('Tell me of tea');
+  await eventually(() => stored(id)).toEqual(['Tell me of tea', TEA]);
+  const copy = mkdtempSync(join(tmpdir(), 'copy-'));
+  cpSync(vault, copy, { recursive: true });
+  await app.api('setConfig', 'vaultPath', copy);
+  await app.api('conversationDelete', id);
+  expect(await stored(id)).toBeUndefined();
+  await app.api('setConfig', 'vaultPath', vault);
+  expect(await stored(id)).toEqual(['Tell me of tea', TEA]);
 });

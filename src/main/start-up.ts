@@ -14,6 +14,7 @@ import { initMcpSystem, shutdownMcpSystem } from './mcp/mcp-system';
 import { runAutoArchive } from './sessions/auto-archive';
 import { registerConversationHandlers } from './sessions/handlers';
 import { migrateToJSonlOnly } from './sessions/older-stores';
+import { sessionStore } from './sessions/session-store';
 import { initSessionSystem } from './sessions/session-system';
 import { getStoredVaultPath } from './settings/config-store';
 import { registerCoreHandlers } from './settings/core-handlers';
@@ -107,6 +108,7 @@ async function openVault(path: string): Promise<void> {
   if (path !== getVaultPath()) {
     stopVaultWatching();
     void activeChatRuns.abortAll(); // agents at work would write their next notes into the new vault
+    sessionStore.clear();
   }
   setVaultPath(path);
   syncPresetSkills(path).catch((error) => log.scope('preset-skills').error('Sync failed:', error));

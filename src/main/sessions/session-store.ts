@@ -20,6 +20,11 @@ export class SessionStore {
     this.managers.delete(sessionId);
   }
 
+  /** For another vault: a copied one has conversations of the same ids. */
+  clear(): void {
+    this.managers.clear();
+  }
+
   /** Finds the conversation by its id or a part of it, and fails with "Session not found: …". */
   async getOrOpen(sessionId: string, vaultPath: string): Promise<MarigroveSessionManager> {
     const cached = this.managers.get(sessionId);
