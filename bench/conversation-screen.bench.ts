@@ -31,29 +31,25 @@ const nights = forecast.filter(({ low }) => low < 8);
 `;
 const ANSWER_CHARS = 60_000;
 const STEPS = 2000;
+const ROUNDS = 7;
 
 /** How soon a long conversation is on screen, and how the window feels while an answer grows quickly. */
 export default async function measure(): Promise<Measurement[]> {
   const vault = mkdtempSync(join(tmpdir(), 'conversation-screen-'));
-  writeConversations(
-    vault,
-    [50, 2000].map((messages, hoursAgo) => ({
-      title: `Garden ${messages}`,
-      hoursAgo,
-      question: 'Where do I begin?',
-      more: Array.from({ length: messages }, (_, index) => (index % 2 ? TEXT.repeat(3) : 'And then?')),
-    })),
-  );
+  for (let round = 1; round <= ROUNDS; round++) {
+    for (const messages of [50, 2000]) writeConversation(vault, `Garden ${messages}, ${round}`, messages);
+  }
   const model = await startModelEndpoint();
   const app = await openApp({ vault, settings: modelSettings(model) });
   try {
-    await app.page.waitForSelector('::-p-text(Garden 2000)');
+    await app.page.waitForSelector('::-p-text(Garden 2000, 1)');
+    let [short, long] = [0, 0]; // each is opened for the first time
     return [
-      await compare('Show the end of 2,000 messages instead of 50', {
-        limit: () => open(app.page, 'Garden 50'),
-        program: () => open(app.page, 'Garden 2000'),
+      await compare('Show the end of 2,000 messages (23 MB) instead of 50', {
+        limit: () => open(app.page, `Garden 50, ${++short}`),
+        program: () => open(app.page, `Garden 2000, ${++long}`),
         goal: 1.2,
-        rounds: 9,
+        rounds: ROUNDS,
       }),
       atMost('Busiest moment of the page while 60 KB are written', await busiestMoment(app.page, model), 50),
     ];
@@ -64,9 +60,24 @@ export default async function measure(): Promise<Measurement[]> {
   }
 }
 
+function writeConversation(vault: string, title: string, messages: number): void {
+  const long = TEXT.repeat(46);
+  const short = TEXT.repeat(3); // so that there is as much to draw in both
+  writeConversations(vault, [
+    {
+      title,
+      hoursAgo: 1,
+      question: 'Where do I begin?',
+      more: Array.from({ length: messages }, (_, index) =>
+        index % 2 ? (index < messages - 50 ? long : short) : 'And then?',
+      ),
+    },
+  ]);
+}
+
 /** From the click to the picture. */
 async function open(page: Page, title: string): Promise<number> {
-  await sleep(1000); // what the last conversation has left to do is not meant
+  await sleep(3000); // what the last conversation has left to do is not meant
   return page.evaluate(`(async () => {
     const row = [...document.querySelectorAll('*')].findLast(({ textContent }) => textContent === '${title}');
     const last = document.querySelector('[data-message-id]');

@@ -54,14 +54,14 @@ async function createSession(name?: string): Promise<{ sessionId: string; sessio
   return { sessionId, sessionFile };
 }
 
-async function loadSession(window: EventSink, id: string): Promise<SessionFileInfo> {
+async function loadSession(window: EventSink, id: string, isTextless = false): Promise<SessionFileInfo> {
   const session = await sessionStore.getOrOpen(id, requireVaultPath());
   const info = await readSessionInfo(session.getSessionFile()).catch(() => undefined);
   if (!info) throw new Error(`Session not found: ${id}`);
   setCurrentSession(session);
   reportSize(window, session);
   logger.info('Loaded', info.id, info.path);
-  return info;
+  return isTextless ? { ...info, allMessagesText: '' } : info;
 }
 
 function reportSize(window: EventSink, session: MarigroveSessionManager): void {

@@ -244,3 +244,39 @@ test('a folder list that cannot be read is empty, and is kept when a folder is a
   await expect(ask(IPC_CHANNELS.FOLDER_CREATE, 'Four')).rejects.toThrow('EISDIR');
   expect(readdirSync(join(vault, '.marigrove')).sort()).toEqual([...later, 'folders.json.away'].sort());
 });
+
+test('the end of a long conversation is the same, whether its file was read whole or not', async () => {
+  const id = crypto.randomUUID();
+  const timestamp = new Date().toISOString();
+  const long = '长'.repeat(10_000);
+  const stored = [
+    { role: 'user', content: long },
+    { role: 'assistant', content: [{ type: 'toolCall', id: 'c', name: 'read', arguments: {} }] },
+    { role: 'toolResult', toolCallId: 'c', toolName: 'read', content: long },
+  ];
+  const meta = { type: 'session_meta', pinned: true };
+  const lines = [
+    { type: 'session', version: 3, id, timestamp, cwd: vault },
+    ...Array.from({ length: 300 }, (_, index) => {
+      const said = { ...stored[index % 3] };
+      return { type: 'message', id: `${index}`, parentId: null, timestamp, message: said };
+    }),
+    { type: 'session_info', id: 'title', parentId: null, timestamp, name: 'Long' },
+    {
+      type: 'custom',
+      id: 'm',
+      parentId: null,
+      timestamp,
+      customType: 'session_meta',
+      data: meta,
+    },
+  ];
+  mkdirSync(sessions, { recursive: true });
+  writeFileSync(join(sessions, `now_${id}.jsonl`), lines.map((line) => `${JSON.stringify(line)}\n`).join(''));
+
+  const end = await ask(IPC_CHANNELS.CONVERSATION_GET, id, 50);
+  expect(sessionStore.get(id)).toBeUndefined();
+  const whole = await ask(IPC_CHANNELS.CONVERSATION_GET, id);
+  expect(whole?.messages).toHaveLength(200);
+  expect(end).toEqual({ ...whole, messages: whole?.messages.slice(-50), updatedAt: expect.any(Number) });
+});

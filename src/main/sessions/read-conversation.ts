@@ -1,8 +1,10 @@
+import { isInMemory } from '../../platform/session-files';
 import type { Conversation } from '../../shared/types/conversations';
 import type { ChatMessage } from '../../shared/types/messages';
 import { activeChatRuns } from '../ai/active-chat-runs';
 import { log } from '../logging/logger';
 import { getStoredVaultPath } from '../settings/config-store';
+import { readConversationEnd } from './read-conversation-end';
 import type { SessionMetaEntry } from './session-records';
 import { sessionStore } from './session-store';
 
@@ -14,20 +16,29 @@ export async function readConversation(id: string, newest = Infinity): Promise<C
   const vaultPath = getStoredVaultPath();
   if (!vaultPath) return null;
   try {
-    const session = await sessionStore.getOrOpen(id, vaultPath);
-    const conversation = session.toConversation();
-    const live = activeChatRuns.getLiveMessage(session.getSessionId());
-    const meta = session.getLastSessionMeta();
+    const { conversation, meta } =
+      (await readEndFromDisk(id, vaultPath, newest)) ?? (await readWhole(id, vaultPath));
+    const live = activeChatRuns.getLiveMessage(conversation.id);
     return {
       ...conversation,
       messages: (live ? withMessage(conversation.messages, live) : conversation.messages).slice(-newest),
-      isBeingAnswered: activeChatRuns.isBeingAnswered(session.getSessionId()),
+      isBeingAnswered: activeChatRuns.isBeingAnswered(conversation.id),
       ...(meta && shownMeta(meta)),
     };
   } catch (error) {
     log.scope('conversation-get').debug('Failed to load conversation', id, error);
     return null;
   }
+}
+
+async function readWhole(id: string, vaultPath: string) {
+  const session = await sessionStore.getOrOpen(id, vaultPath);
+  return { conversation: session.toConversation(), meta: session.getLastSessionMeta() };
+}
+
+async function readEndFromDisk(id: string, vaultPath: string, newest: number) {
+  const path = Number.isFinite(newest) ? sessionStore.pathOf(id, vaultPath) : undefined;
+  return path && !isInMemory(path) ? readConversationEnd(path, newest) : undefined;
 }
 
 function withMessage(messages: ChatMessage[], live: ChatMessage): ChatMessage[] {

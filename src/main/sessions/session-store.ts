@@ -25,6 +25,11 @@ export class SessionStore {
     this.managers.clear();
   }
 
+  /** Where the conversation's file lies, or undefined. */
+  pathOf(sessionId: string, vaultPath: string): string | undefined {
+    return this.managers.get(sessionId)?.getSessionFile() ?? pathsWith(sessionId, vaultPath)[0];
+  }
+
   /** Finds the conversation by its id or a part of it, and fails with "Session not found: …". */
   async getOrOpen(sessionId: string, vaultPath: string): Promise<MarigroveSessionManager> {
     const cached = this.managers.get(sessionId);

@@ -34,6 +34,10 @@ export async function openSession(path: string, cwd: string): Promise<SessionFil
   }
 }
 
+/** Whether its entries can be had without reading the file. */
+export const isInMemory = (path: string): boolean =>
+  Array.from(inMemory).some((session) => session.path === resolve(path));
+
 /** Deletes the file for good: whoever still holds the session goes on in memory only. */
 export async function deleteSession(path: string): Promise<void> {
   const key = resolve(path);

@@ -14,7 +14,8 @@ export const SESSION_CHANNELS = {
     'ai:session-create',
   ),
   AI_SESSION_LIST: request<[], SessionFileInfo[]>('ai:session-list'),
-  AI_SESSION_LOAD: request<[sessionId: string], SessionFileInfo>('ai:session-load'),
+  /** Textless: without `allMessagesText`, which is as long as the conversation. */
+  AI_SESSION_LOAD: request<[sessionId: string, isTextless?: boolean], SessionFileInfo>('ai:session-load'),
   AI_SESSION_DELETE: request<[sessionId: string], boolean>('ai:session-delete'),
   AI_SESSION_RENAME: request<[sessionId: string, name: string], boolean>('ai:session-rename'),
   AI_SESSION_COMPACT: request<[instructions?: string], CompactResult>('ai:session-compact'),

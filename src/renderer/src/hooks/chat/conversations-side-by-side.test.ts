@@ -71,7 +71,7 @@ test('of several conversations opened at once, the last one wins, on screen and 
   slow.resolve();
   await Promise.all(opening);
   expect(shown().texts).toEqual(['Eins']);
-  expect(bridge.callsOf('sessionLoad')).toEqual([['b']]);
+  expect(bridge.callsOf('sessionLoad')).toEqual([['b', true]]);
 });
 
 test('of a long conversation the end comes first, and the rest without disturbing what goes on', async () => {

@@ -101,7 +101,7 @@ export async function switchConversation(
 
   await inOrder(async () => {
     if (!isLatest()) return;
-    await window.api.sessionLoad(id).catch(() => {
+    await window.api.sessionLoad(id, true).catch(() => {
       if (isLatest()) useTokenStore.setState({ used: estimateMessagesTokens(getMessages()) });
     });
   });
@@ -147,7 +147,7 @@ async function readConversation(id: string, newest?: number): Promise<Conversati
 /** Puts a summary in the place of older messages, of this conversation and of no other. */
 export async function compactSession(id: string, instructions?: string): Promise<CompactResult> {
   const { compaction } = await inOrder(async () => {
-    await window.api.sessionLoad(id);
+    await window.api.sessionLoad(id, true);
     return { compaction: window.api.sessionCompact(instructions) }; // in a record, so that nobody waits for its end
   });
   return compaction;

@@ -51,7 +51,7 @@ test('a summary that the person asked for is announced once, and only beside its
   const { result, rerender } = follow();
 
   await act(async () => void result.current.handleCompactStart('keep the tea'));
-  expect(bridge.callsOf('sessionLoad')).toEqual([['a']]); // whatever the engine had open
+  expect(bridge.callsOf('sessionLoad')).toEqual([['a', true]]); // whatever the engine had open
   expect(bridge.callsOf('sessionCompact')).toEqual([['keep the tea']]);
   act(() => bridge.fire('onCompactState', { sessionId: 'a', status: 'done', ...RESULT }));
   await act(async () => first.resolve(RESULT));
