@@ -115,6 +115,15 @@ test('a conversation begun in a folder lies there from its first message on', as
   expect(bridge.callsOf('conversationMoveToFolder')).toEqual([[NEW, 'recipes']]);
 });
 
+test('a folder that is deleted before the first message takes the conversation along nowhere', async () => {
+  chat.newConversation('recipes');
+  await chat.deleteFolder('recipes');
+  void chat.sendMessage('Soup');
+  await settled();
+  expect(getRow(NEW)?.folderId).toBeNull();
+  expect(bridge.callsOf('conversationMoveToFolder')).toEqual([]);
+});
+
 test('two messages sent in one go share the new conversation', async () => {
   void chat.sendMessage('One');
   void chat.sendMessage('Two');

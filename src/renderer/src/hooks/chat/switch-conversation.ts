@@ -44,6 +44,11 @@ export function newConversation(folderId: string | null = null): void {
   draft = { folderId: typeof folderId === 'string' ? folderId : null }; // a button may hand over its click
 }
 
+/** The folder is gone: a conversation that was to be begun there would be found nowhere. */
+export function forgetFolder(folderId: string): void {
+  if (draft.folderId === folderId) draft.folderId = null;
+}
+
 /** Takes the conversation off the screen. If it is being answered, that goes on. */
 export function leaveConversation(): void {
   latestMove++;

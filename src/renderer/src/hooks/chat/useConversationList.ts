@@ -2,7 +2,7 @@ import { create } from 'zustand';
 
 import type { ConversationFolder, ConversationSummary } from '../../../../shared/types/conversations';
 import { changeConversation, closeConversation, getShownId } from './open-conversations';
-import { newConversation } from './switch-conversation';
+import { forgetFolder, newConversation } from './switch-conversation';
 
 interface ConversationList {
   /** The newest first. */
@@ -175,6 +175,7 @@ export async function renameFolder(id: string, name: string): Promise<void> {
 
 export async function deleteFolder(id: string): Promise<void> {
   await window.api.folderDelete(id);
+  forgetFolder(id);
   const { conversations } = useConversationList.getState();
   const filed = conversations.filter(({ folderId }) => folderId === id);
   changeRows(
