@@ -117,16 +117,27 @@ test('the agent gets its answers: to a question, and to a dangerous command', as
 
 test('what a sub-agent asks for can be answered beside its work', async () => {
   const task = { agent_type: 'general-purpose', description: 'Tidy', prompt: 'Tidy the cellar' };
-  chat.model.replyTo(/^Tidy the cellar$/, ({ toolResults }) =>
-    toolResults.length === 0
-      ? { toolCalls: [{ name: 'bash', args: { command: 'rm -rf old; echo gone' } }] }
-      : `It is ${/gone/.exec(toolResults.join())?.[0]}.`,
-  );
+  const steps: Reply[] = [
+    { toolCalls: [{ name: 'ask_user', args: { type: 'text_input', title: 'All of it?' } }] },
+    { toolCalls: [{ name: 'bash', args: { command: 'rm -rf old; echo gone' } }] },
+    ({ toolResults }) =>
+      `Heard: ${toolResults
+        .join()
+        .match(/old wood|gone/g)
+        ?.join(' is ')}.`,
+  ];
+  chat.model.replyTo(/^Tidy the cellar$/, (request) => {
+    const step = steps[request.toolResults.length]!;
+    return typeof step === 'function' ? step(request) : step;
+  });
   chat.model.reply({ toolCalls: [{ name: 'spawn_subagent', args: task }] }, 'Tidied.');
   await chat.send('Let somebody tidy');
   await chat.page.waitForSelector('[role=dialog]');
+  await chat.click('All of it?');
+  await chat.page.keyboard.type('old wood');
+  await chat.click('提交');
   await chat.click('Allow execution');
-  await chat.sees('It is gone.');
+  await chat.sees('Heard: old wood is gone.');
   await chat.press('Escape');
   await chat.shows('Let somebody tidy', /Tidied/);
 });

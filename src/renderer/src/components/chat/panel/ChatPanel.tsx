@@ -19,6 +19,7 @@ import { PetChatSync } from './pet/PetChatSync';
 import { quietly } from './quietly';
 import { ChatSidebarShell } from './sidebar-frame/ChatSidebarShell';
 import { useResizableSidebar } from './sidebar-frame/useResizableSidebar';
+import { SubagentQuestions } from './subagent/SubagentQuestions';
 import { useChatPanelAnimations } from './useChatPanelAnimations';
 import { useChatSettings } from './useChatSettings';
 import { useMovable } from './useMovable';
@@ -94,7 +95,12 @@ export function ChatPanel({
     />,
   );
   // Asked by any conversation, and answered in whatever is on screen; a question that nobody sees would count as refused.
-  const confirmations = useMovable(<PendingConfirmations language={language} />);
+  const confirmations = useMovable(
+    <>
+      <PendingConfirmations language={language} />
+      <SubagentQuestions onAnswer={session.onHilSubmit} />
+    </>,
+  );
   const isSheetOpen = useSubagentStream(({ subagents, activeSubagentId }) =>
     subagents.has(activeSubagentId ?? ''),
   );

@@ -44,8 +44,9 @@ export function SubagentSidebar({ confirmations, onWrite }: SubagentSidebarProps
   const { agentType, agentName, status, prompt, turns, maxTurns } = subagent;
   const { icon: Icon, tone } = getAgentVariant(agentType);
   const title = `${getAgentTypeLabel(agentType)} · ${agentName}`;
-  const leaveToWrite = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) => {
+  const leaveToWrite = ({ target, key, ctrlKey, metaKey, altKey }: KeyboardEvent) => {
     if (key.length > 1 || key === ' ' || ctrlKey || metaKey || altKey) return;
+    if (target instanceof Element && target.matches('input, textarea')) return; // an answer to a question
     flushSync(closeSubagent); // this very letter is to arrive
     onWrite();
   };
