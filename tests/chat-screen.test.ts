@@ -82,6 +82,7 @@ test('two conversations are answered side by side; one is renamed and one delete
   await chat.page.keyboard.type('Mine');
   await chat.press('Enter');
   await chat.click('Mine');
+  await chat.page.waitForSelector('[role=textbox]:focus'); // one writes on at once
   await chat.shows('Tell me of Assam', TEA);
 
   await chat.choose('On hives', 'Delete');

@@ -1,19 +1,13 @@
 import { Popover as Radix } from 'radix-ui';
-import type { ComponentProps, ReactElement } from 'react';
+import { type ComponentProps, type ReactElement, useRef } from 'react';
 
 import { classNames } from '../../lib/class-names';
 import { keepMovedFocus } from '../../lib/keep-moved-focus';
+import { returnFocus } from '../../lib/return-focus';
 
 interface PopoverProps extends Pick<
   ComponentProps<typeof Radix.Content>,
-  | 'align'
-  | 'side'
-  | 'sideOffset'
-  | 'className'
-  | 'children'
-  | 'onOpenAutoFocus'
-  | 'onCloseAutoFocus'
-  | 'onEscapeKeyDown'
+  'align' | 'side' | 'sideOffset' | 'className' | 'children' | 'onOpenAutoFocus' | 'onEscapeKeyDown'
 > {
   /** The button that opens it. */
   trigger: ReactElement;
@@ -29,9 +23,17 @@ export function Popover({
   align = 'start',
   sideOffset = 6,
   className,
-  onCloseAutoFocus = keepMovedFocus,
+  onOpenAutoFocus,
   ...content
 }: PopoverProps) {
+  const opener = useRef<Element | null>(null);
+  /** To the button; but a press with the mouse may have left the focus where somebody was writing. */
+  const giveFocusBack = (event: Event) => {
+    keepMovedFocus(event);
+    if (event.defaultPrevented || !opener.current?.matches('[contenteditable]')) return;
+    event.preventDefault();
+    returnFocus(opener.current);
+  };
   return (
     <Radix.Root open={open} onOpenChange={onOpenChange}>
       <Radix.Trigger asChild>{trigger}</Radix.Trigger>
@@ -41,7 +43,11 @@ export function Popover({
           sideOffset={sideOffset}
           collisionPadding={8}
           className={classNames('ui-popup ui-popover', className)}
-          onCloseAutoFocus={onCloseAutoFocus}
+          onOpenAutoFocus={(event) => {
+            opener.current = document.activeElement;
+            onOpenAutoFocus?.(event);
+          }}
+          onCloseAutoFocus={giveFocusBack}
           {...content}
         />
       </Radix.Portal>

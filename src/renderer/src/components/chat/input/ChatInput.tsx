@@ -110,8 +110,9 @@ export function ChatInput({
   });
   useEffect(() => {
     attachMentionedNotes(); // the text may have been begun before
-    // Whoever opens the chat wants to write, unless something else is being typed in.
-    if (document.activeElement === document.body) editorRef.current?.focus();
+    // Whoever opens the chat wants to write, unless something else is being typed in that is there to stay.
+    const field = document.activeElement?.closest('input, textarea, [contenteditable]');
+    if (!field || field.closest('[data-state=closed]')) editorRef.current?.focus();
     return editorRef.current ? keepTyping(editorRef.current) : undefined;
   }, [editorRef]);
 

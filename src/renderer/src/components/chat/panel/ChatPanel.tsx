@@ -74,13 +74,13 @@ export function ChatPanel({
   useEffect(() => window.api.onScheduleExecutionResult(() => void loadConversations()), [loadConversations]);
 
   const input = useRef<ChatInputHandle>(null);
-  const focusComposer = () => input.current?.focus();
+  const focusComposer = useCallback(() => input.current?.focus(), []);
   const startConversation = useCallback(
     (folderId?: string) => {
       newConversation(folderId);
-      input.current?.focus();
+      focusComposer();
     },
-    [newConversation],
+    [newConversation, focusComposer],
   );
   const composer = useMovable(
     <PanelComposer
@@ -157,6 +157,7 @@ export function ChatPanel({
             language={language}
             conversationPreviewLines={conversationPreviewLines}
             onNew={startConversation}
+            onWrite={focusComposer}
             isCollapsed={sidebar.sidebarCollapsed}
             onToggleCollapse={sidebar.toggleSidebarCollapsed}
             onContextMenu={openContextMenu}

@@ -1,4 +1,4 @@
-import { useCallback, useMemo } from 'react';
+import { useCallback } from 'react';
 
 import type { ChatSession } from '../../../hooks/chat/useChatSession';
 import { ConversationSidebar } from '../sidebar/ConversationSidebar';
@@ -18,12 +18,20 @@ interface PanelSidebarProps extends Pick<
 > {
   session: ChatSession;
   onNew: (folderId?: string) => void;
+  /** Gives the keys to the composer: whoever opens a conversation may want to write in it. */
+  onWrite: () => void;
 }
 
 /** The conversation list, at work on the conversations of the chat screen. What it gets stays the same while it is resized. */
-export function PanelSidebar({ session, onNew, ...rest }: PanelSidebarProps) {
+export function PanelSidebar({ session, onNew, onWrite, ...rest }: PanelSidebarProps) {
   const { switchConversation, loadConversations } = session;
-  const select = useMemo(() => quietly(switchConversation), [switchConversation]);
+  const select = useCallback(
+    (id: string) => {
+      quietly(switchConversation)(id);
+      onWrite();
+    },
+    [switchConversation, onWrite],
+  );
   const unarchive = useCallback(
     async (id: string) => {
       await window.api.conversationUnarchive(id);

@@ -43,7 +43,6 @@ export function Badge({ icon, title, onRemove, onClick, children }: BadgeProps) 
         tabIndex={-1}
         aria-label={REMOVE[language]}
         className="hidden size-4 shrink-0 place-items-center rounded-xs group-focus-within:grid group-hover:grid hover:bg-accent"
-        onMouseDown={(event) => event.preventDefault()} // the caret stays where it is
         onClick={(event) => {
           event.stopPropagation();
           onRemove();

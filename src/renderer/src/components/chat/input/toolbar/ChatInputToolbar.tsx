@@ -44,7 +44,6 @@ export function ChatInputToolbar({
         aria-pressed={yoloMode}
         data-tip={yoloMode ? 'Disable YOLO MODE' : 'Enable YOLO MODE'}
         className={classNames('px-2 text-xs', yoloMode && 'bg-warning/12 text-warning')}
-        onMouseDown={(event) => event.preventDefault()} // one goes on typing
         onClick={onToggleYolo}
       >
         <Zap className={classNames(yoloMode && 'animate-pulse fill-current')} /> YOLO
