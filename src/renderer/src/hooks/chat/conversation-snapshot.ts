@@ -28,9 +28,10 @@ export function mergeSnapshotMessage(messages: ChatMessage[], message: ChatMessa
  * A run keeps one message id through all its turns, but its snapshots hold only the newest turn. The one before stays on
  * screen as a message of its own, just as it will come back from the session.
  */
-function beginsAnew(shown: MessagePart[], [first, ...others]: MessagePart[]): boolean {
-  const [shownFirst] = shown;
-  if (!first || !shownFirst) return false;
-  if (others.length + 1 < shown.length || first.type !== shownFirst.type) return true;
-  return first.type === 'tool_call' && shownFirst.type === 'tool_call' && first.callId !== shownFirst.callId;
+function beginsAnew(shown: MessagePart[], parts: MessagePart[]): boolean {
+  const [first, now] = [shown[0], parts[0]];
+  if (!first) return false;
+  if (!now || parts.length < shown.length) return true;
+  if (now.type === 'tool_call' && first.type === 'tool_call') return now.callId !== first.callId;
+  return !('text' in now && 'text' in first && now.type === first.type && now.text.startsWith(first.text));
 }

@@ -225,9 +225,15 @@ test('snapshots show the runs that this window did not start, with every turn', 
     });
   show('streaming', 'I look');
   show('streaming', 'I look', 'tool');
+  show('streaming'); // the next turn has begun, and nothing of it can be shown yet
+  expect(shown().texts).toEqual(['One', 'Two', 'I look[tool_call]', '']);
   show('streaming', 'Found');
   show('streaming', 'Found it');
-  expect(shown()).toEqual({ status: 'streaming', texts: ['One', 'Two', 'I look[tool_call]', 'Found it'] });
+  show('streaming', 'More'); // for a goal that is not reached yet
+  expect(shown()).toEqual({
+    status: 'streaming',
+    texts: ['One', 'Two', 'I look[tool_call]', 'Found it', 'More'],
+  });
 
   bridge.store('a', 'One', 'Two', 'From afar', 'Found it');
   show('done', 'Found it');
