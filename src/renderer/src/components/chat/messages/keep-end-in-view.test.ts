@@ -35,6 +35,7 @@ function openList(status: ChatStatus = 'streaming') {
   tell();
   list.dispatchEvent(new Event('scroll'));
   return {
+    element: list,
     tell,
     distance,
     stretch: (by: number) => (sizes.scrollHeight += by),
@@ -72,6 +73,15 @@ test.each([
   const list = openList();
   list.press(type, more);
   expect(list.grow()).toBe(300);
+});
+
+test('Whoever answers a question of the agent at the end stays there', () => {
+  const list = openList();
+  const card = list.element.appendChild(document.createElement('button'));
+  card.dataset.awaitsAnswer = 'true';
+  card.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+  card.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  expect(list.grow()).toBe(0);
 });
 
 test('A small step up is not taken back, and a step down to the end takes the text up again', () => {

@@ -61,15 +61,18 @@ export function keepEndInView(list: HTMLElement) {
     type: Type,
     listener: (event: HTMLElementEventMap[Type]) => void,
   ) => list.addEventListener(type, listener, options);
-  on('pointerdown', letGo);
-  on('touchstart', letGo);
+  const takePress = ({ target }: Event) => {
+    if (!belongsToAnswer(target)) letGo();
+  };
+  on('pointerdown', takePress);
+  on('touchstart', takePress);
   on('wheel', ({ deltaY }) => {
     if (deltaY <= 0 || !isNearEnd()) letGo();
   });
   const onKey = ({ key, target }: KeyboardEvent) => {
     // Where nothing has the focus, keys scroll what was clicked last.
     const isMeant = target === document.body || list.contains(target as Node);
-    if (isMeant && KEYS_THAT_LEAVE.has(key)) letGo();
+    if (isMeant && KEYS_THAT_LEAVE.has(key) && !belongsToAnswer(target)) letGo();
   };
   document.addEventListener('keydown', onKey, options);
   on('scroll', () => {
@@ -106,6 +109,10 @@ export function keepEndInView(list: HTMLElement) {
     },
   };
 }
+
+/** Whoever answers the agent wants to see what it does next. */
+const belongsToAnswer = (target: EventTarget | null): boolean =>
+  target instanceof Element && target.closest('[data-awaits-answer]') !== null;
 
 /** Brings what the person has just sent to the top, as far as there is text below it. */
 function showQuestion(list: HTMLElement, id: string): void {

@@ -58,7 +58,7 @@ export function BashConfirm({ callId, command, reason, language, onRespond }: Ba
 
   return (
     <div className="reading-inset my-3">
-      <section className="danger-card" aria-label={text.dangerousCommand}>
+      <section className="danger-card" data-awaits-answer aria-label={text.dangerousCommand}>
         <p role="alert" className="flex items-center gap-2 font-semibold text-destructive">
           <TriangleAlert />
           {text.dangerousCommand}

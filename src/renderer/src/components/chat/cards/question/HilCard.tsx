@@ -45,7 +45,12 @@ export const HilCard = memo(function HilCard({
   const kind = { ...question, isAnswered, answer, isSending, submit };
   return (
     <div className={classNames('my-3', !noPadding && 'reading-inset')}>
-      <section className="question-card" data-answered={isAnswered || undefined} aria-label={question.title}>
+      <section
+        className="question-card"
+        data-answered={isAnswered || undefined}
+        data-awaits-answer={!isAnswered || undefined}
+        aria-label={question.title}
+      >
         <header className="flex gap-2.5">
           <CircleHelp className="mt-0.5 size-4.5 text-primary" />
           <div className="min-w-0">
