@@ -1,4 +1,4 @@
-import { memo, useMemo } from 'react';
+import { memo, useDeferredValue, useMemo } from 'react';
 
 import type { MessageDensity } from '../../../../../shared/types/settings';
 import { classNames } from '../../../lib/class-names';
@@ -41,13 +41,15 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
   noPadding = false,
   ...options
 }: MarkdownRendererProps) {
-  const text = useSteadyText(content, isStreaming);
-  const segments = useMemo(() => cutIntoSegments(text, isStreaming), [text, isStreaming]);
+  const wasStreaming = useDeferredValue(isStreaming);
+  const isGrowing = isStreaming || wasStreaming; // the end may bring much at once, which must not hold up the window
+  const text = useSteadyText(content, isGrowing);
+  const segments = useMemo(() => cutIntoSegments(text, isGrowing), [text, isGrowing]);
   return (
     <div className={classNames('reading', densityClasses[density], !noPadding && 'reading-inset')}>
       {segments.map((segment, index) => (
         <PartErrorBoundary key={index} resetOn={Object.values(segment).join()}>
-          <GrowingContext value={isStreaming && index === segments.length - 1}>
+          <GrowingContext value={isGrowing && index === segments.length - 1}>
             <Segment segment={segment} {...options} />
           </GrowingContext>
         </PartErrorBoundary>

@@ -104,7 +104,8 @@ function useQuietPlace() {
   const lastHeight = useRef(0);
   useLayoutEffect(() => {
     const list = place.current?.parentElement;
-    const height = place.current?.offsetHeight ?? 0;
+    // To measure it would lay out the whole window, so an empty place is not asked.
+    const height = place.current?.hasChildNodes() ? place.current.offsetHeight : 0;
     if (!list || height === lastHeight.current) return;
     list.scrollBy(0, height - lastHeight.current);
     list.style.scrollPaddingTop = `${height}px`;
