@@ -112,7 +112,10 @@ function ChoiceList<Item>({
               return (
                 <div
                   key={name}
-                  className={classNames('ui-menu-item block', isOff && 'cursor-not-allowed opacity-45')}
+                  className={classNames(
+                    'ui-menu-item block data-highlighted:bg-primary/12',
+                    isOff && 'cursor-not-allowed opacity-45',
+                  )}
                   {...(isOff
                     ? { role: 'option', 'aria-disabled': true, 'aria-selected': false }
                     : entryProps(offered.indexOf(item)))}

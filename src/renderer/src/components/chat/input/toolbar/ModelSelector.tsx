@@ -9,7 +9,7 @@ import { Button } from '../../../ui/Button';
 import { Popover } from '../../../ui/Popover';
 import { groupModels } from './group-models';
 
-const ENTRY = 'ui-menu-item w-full text-left hover:bg-accent focus-visible:bg-accent';
+const ENTRY = 'ui-menu-item w-full text-left hover:bg-accent focus-visible:bg-primary/12';
 
 export interface ModelSelectorProps {
   models: ModelConfig[];
