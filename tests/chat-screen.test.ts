@@ -107,7 +107,9 @@ test('the agent gets its answers: to a question, and to a dangerous command', as
   await chat.page.keyboard.type('Assam');
   await chat.click('提交');
   await chat.sees('rm -rf old');
-  await chat.click('New conversation'); // the question comes along
+  await chat.click('Notes');
+  await chat.click('Chat'); // the question has waited here
+  await chat.click('New conversation'); // and comes along
   await chat.click('Allow execution');
   await chat.click('On attic');
   await chat.sees('Heard 2');

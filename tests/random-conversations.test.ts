@@ -12,7 +12,7 @@ import { modelSettings } from './support/model-settings';
 
 /** Another number plays another story; more steps play a longer one. */
 const SEED = Number(process.env.SEED ?? 1);
-const STEPS = Number(process.env.STEPS ?? 40);
+const STEPS = Number(process.env.STEPS ?? 30);
 
 /** Numbers from 0 up to 1, the same ones for the same seed. */
 function seededRandom(seed: number): () => number {

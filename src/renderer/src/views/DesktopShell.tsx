@@ -1,6 +1,7 @@
 import { type ReactNode, Suspense, useDeferredValue, useEffect, useMemo, useState } from 'react';
 import { toast } from 'sonner';
 
+import { followConfirmations } from '../components/chat/cards/confirmation/pending-confirmations';
 import { FolderDialog } from '../components/desktop/FolderDialog';
 import { GlobalSearchModal } from '../components/desktop/GlobalSearchModal';
 import { AppHeader } from '../components/desktop/navigation/AppHeader';
@@ -105,6 +106,7 @@ export function DesktopShell() {
   }, [loadSettings, hydrateCloudAuth]);
 
   useEffect(() => window.api?.onOpenQuickCapture(() => setIsCapturing(true)), []);
+  useEffect(() => window.api && followConfirmations(), []);
 
   useEffect(() => {
     const takeKey = (event: KeyboardEvent) => {

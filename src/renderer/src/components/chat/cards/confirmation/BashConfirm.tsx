@@ -24,15 +24,19 @@ const TEXT = {
 };
 
 interface BashConfirmProps extends BashConfirmRequest {
+  /** Epoch milliseconds. */
+  askedAt: number;
   language: Language;
   /** Sends the answer; when that fails, the card can be answered again. */
   onRespond: (callId: string, approved: boolean) => void | Promise<void>;
 }
 
+const secondsUntil = (time: number): number => Math.max(0, Math.ceil((time - Date.now()) / 1000));
+
 /** Asks whether a command may run that looks dangerous, and says "no" by itself when nobody answers. */
-export function BashConfirm({ callId, command, reason, language, onRespond }: BashConfirmProps) {
+export function BashConfirm({ callId, command, reason, askedAt, language, onRespond }: BashConfirmProps) {
   const text = TEXT[language];
-  const [secondsLeft, setSecondsLeft] = useState(WAIT_SECONDS);
+  const [secondsLeft, setSecondsLeft] = useState(() => secondsUntil(askedAt + WAIT_SECONDS * 1000));
   /** One answer at a time: a second one could reach another command that waits under the same id. */
   const [isSending, setIsSending] = useState(false);
 
@@ -45,16 +49,15 @@ export function BashConfirm({ callId, command, reason, language, onRespond }: Ba
     if (!isSending) respond(false);
   });
   useEffect(() => {
-    const end = Date.now() + WAIT_SECONDS * 1000;
     const timer = setInterval(() => {
-      const left = Math.max(0, Math.ceil((end - Date.now()) / 1000));
+      const left = secondsUntil(askedAt + WAIT_SECONDS * 1000);
       setSecondsLeft(left);
       if (left > 0) return;
       clearInterval(timer);
       giveUp();
     }, 1000);
     return () => clearInterval(timer);
-  }, []);
+  }, [askedAt]);
 
   return (
     <div className="reading-inset my-3">

@@ -1,7 +1,8 @@
-import { act, render, screen } from '@testing-library/react';
+import { act, cleanup, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { playBridge } from '../../../../hooks/chat/played-bridge';
+import { followConfirmations } from './pending-confirmations';
 import { PendingConfirmations } from './PendingConfirmations';
 
 let bridge: ReturnType<typeof playBridge>;
@@ -9,9 +10,11 @@ beforeEach(() => {
   vi.useFakeTimers();
   bridge = playBridge();
   render(<PendingConfirmations language="en" />);
+  return followConfirmations();
 });
 afterEach(() => vi.useRealTimers());
 
+const SOURCE = { sessionId: 'a', assistantMessageId: 'm', seq: 1 };
 const askCommand = (callId: string, command: string) =>
   act(() => bridge.fire('onAIBashConfirmRequest', { callId, command, reason: 'Deletes files' }));
 const askProject = (callId: string, project: string | null) =>
@@ -36,6 +39,21 @@ test('each command has its own countdown and is refused once when it ends', asyn
     ['two', true],
     ['one', false],
   ]);
+});
+
+test('a question waits while the person looks elsewhere, and goes when nobody waits for its answer', async () => {
+  askCommand('one', 'rm a');
+  cleanup();
+  await pass(20);
+  askCommand('two', 'rm b');
+  render(<PendingConfirmations language="en" />);
+  expect(commands()).toEqual(['rm a', 'rm b']);
+  expect(screen.getByText('Auto-reject after 40s')).toBeTruthy();
+
+  const end = { ...SOURCE, callId: 'one', name: 'bash', result: 'stopped', isError: true };
+  act(() => bridge.fire('onAIStreamToolResult', end));
+  expect(commands()).toEqual(['rm b']);
+  await press('Reject');
 });
 
 test('a command whose answer did not arrive can be answered again', async () => {

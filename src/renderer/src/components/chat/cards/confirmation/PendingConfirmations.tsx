@@ -1,8 +1,6 @@
-import { useEffect, useState } from 'react';
-
-import type { BashConfirmRequest, ProjectConfirmRequest } from '../../../../../../shared/types/chat';
 import type { Language } from '../../../../../../shared/types/settings';
 import { BashConfirm } from './BashConfirm';
+import { dismissCommand, dismissProject, usePendingConfirmations } from './pending-confirmations';
 import { ProjectConfirmCard } from './ProjectConfirmCard';
 
 /**
@@ -10,19 +8,10 @@ import { ProjectConfirmCard } from './ProjectConfirmCard';
  * do not say which conversation they come from, so they are shown in every one.
  */
 export function PendingConfirmations({ language }: { language: Language }) {
-  const [commands, setCommands] = useState<Pending<BashConfirmRequest>[]>([]);
-  const [projects, setProjects] = useState<Pending<ProjectConfirmRequest>[]>([]);
-  useEffect(() => {
-    const subscriptions = [
-      window.api.onAIBashConfirmRequest((request) => setCommands((others) => add(others, request))),
-      window.api.onAIProjectConfirmRequest((request) => setProjects((others) => add(others, request))),
-    ];
-    return () => subscriptions.forEach((unsubscribe) => unsubscribe());
-  }, []);
-
-  const respondToCommand = async ({ key, callId }: Pending<BashConfirmRequest>, approved: boolean) => {
+  const { commands, projects } = usePendingConfirmations();
+  const respondToCommand = async (callId: string, approved: boolean, key: string) => {
     await window.api.sendAIBashConfirmResponse(callId, approved);
-    setCommands((others) => others.filter((other) => other.key !== key));
+    dismissCommand((command) => command.key === key);
   };
   return (
     <>
@@ -31,7 +20,7 @@ export function PendingConfirmations({ language }: { language: Language }) {
           key={key}
           {...request}
           language={language}
-          onRespond={(_, approved) => respondToCommand({ key, ...request }, approved)}
+          onRespond={(callId, approved) => respondToCommand(callId, approved, key)}
         />
       ))}
       {projects.map(({ key, ...request }) => (
@@ -39,23 +28,9 @@ export function PendingConfirmations({ language }: { language: Language }) {
           key={key}
           {...request}
           language={language}
-          onRespond={() => setProjects((others) => others.filter((other) => other.key !== key))}
+          onRespond={() => dismissProject(key)}
         />
       ))}
     </>
   );
 }
-
-type Pending<Request> = Request & { key: string };
-
-/**
- * Endpoints may use a call's id again in another conversation. Then nobody waits for the older card any more, and its
- * answer would go to the newer question.
- */
-const add = <Request extends { callId: string }>(
-  others: Pending<Request>[],
-  request: Request,
-): Pending<Request>[] => [
-  ...others.filter(({ callId }) => callId !== request.callId),
-  { ...request, key: crypto.randomUUID() },
-];
