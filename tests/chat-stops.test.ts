@@ -72,6 +72,21 @@ test.each<[phase: string, reply: Reply, hasBegun: () => unknown, kept: string[]]
   ]);
 });
 
+test('a compaction that gets no answer ends when it is stopped, and the next message is answered', async () => {
+  const talk = await startConversation(app);
+  for (let round = 0; round < 3; round++) await talk.say(`Why? ${'Because. '.repeat(2000)}`);
+  model.replyTo(/对话摘要专家/, silent(''));
+  const compaction = app.api('sessionCompact');
+  await expect.poll(() => model.openRequests).toBe(1);
+  await talk.stop();
+  expect(await compaction).toBeNull();
+  expect(model.openRequests).toBe(0);
+
+  model.reply('Here I am.');
+  expect(await talk.say('Are you there?')).toBeUndefined();
+  expect((await talk.read()).at(-1)).toBe('assistant: Here I am.');
+});
+
 test('a conversation outlives 200 stops at any moment', async () => {
   const talk = await startConversation(app);
   model.replyTo(/Walk \d+$/, ({ toolResults }) =>

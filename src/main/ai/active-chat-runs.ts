@@ -27,6 +27,7 @@ export class ActiveChatRun {
 /** The runs of each conversation in the order of their requests: the first is at work, the others wait for it. */
 export class ActiveChatRuns {
   private readonly runs = new Map<string, ActiveChatRun[]>();
+  private readonly asides = new Set<{ sessionId: string; stop: AbortController }>();
 
   /** Notes a request; `runInSession` does it for every caller. */
   enqueue(sessionId: string): ActiveChatRun {
@@ -74,9 +75,21 @@ export class ActiveChatRuns {
     return this.runsOf(sessionId)[0]?.liveMessage ?? null;
   }
 
-  /** Stops the run at work and those that wait; answers whether there was any. */
+  /** For work on a conversation that no run waits for, but which is to end when the conversation is stopped. */
+  async beside<Answer>(sessionId: string, work: (signal: AbortSignal) => Promise<Answer>): Promise<Answer> {
+    const aside = { sessionId, stop: new AbortController() };
+    this.asides.add(aside);
+    try {
+      return await work(aside.stop.signal);
+    } finally {
+      this.asides.delete(aside);
+    }
+  }
+
+  /** Stops the run at work, those that wait and what goes on beside them; answers whether there was any run. */
   abort(sessionId: string): boolean {
     const runs = this.runsOf(sessionId);
+    for (const aside of this.asides) if (aside.sessionId === sessionId) aside.stop.abort();
     for (const run of runs) {
       run.stop.abort();
       run.agent?.abort();
@@ -87,7 +100,7 @@ export class ActiveChatRuns {
   /** For the end of the program. Resolves when every conversation has kept what it has of its answer. */
   async abortAll(): Promise<void> {
     const runs = [...this.runs.values()].flat();
-    for (const { sessionId } of runs) this.abort(sessionId);
+    for (const { sessionId } of [...runs, ...this.asides]) this.abort(sessionId);
     await Promise.all(runs.map(({ finished }) => finished));
   }
 

@@ -2,6 +2,7 @@ import type { EventSink } from '../../platform/desktop/types';
 import { readSessionInfo } from '../../platform/session-files';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { SteerRequest } from '../../shared/types/chat';
+import type { CompactResult } from '../../shared/types/compaction';
 import type { SessionFileInfo } from '../../shared/types/conversations';
 import { log } from '../logging/logger';
 import { deleteConversation } from '../sessions/delete-conversation';
@@ -16,6 +17,7 @@ import {
 import { getAutoCompactTokenThreshold } from '../settings/config-store';
 import { getVaultPath } from '../vault/file-service';
 import { handle, handleFrom } from '../window/handle';
+import { activeChatRuns } from './active-chat-runs';
 import { estimateContextMessagesTokens } from './token-estimation';
 
 const logger = log.scope('session-system');
@@ -29,11 +31,7 @@ export function registerSessionHandlers(): void {
   handleFrom(IPC_CHANNELS.AI_SESSION_LOAD, loadSession);
   handle(IPC_CHANNELS.AI_SESSION_DELETE, deleteSession);
   handle(IPC_CHANNELS.AI_SESSION_RENAME, renameSession);
-  handle(IPC_CHANNELS.AI_SESSION_COMPACT, (instructions?) => {
-    const service = getCompactService();
-    if (!service) throw new Error('Compact service not initialized');
-    return service.compact(instructions, { force: true });
-  });
+  handle(IPC_CHANNELS.AI_SESSION_COMPACT, compactSession);
   handle(IPC_CHANNELS.AI_SESSION_GET_COMPACTION, () => getCurrentSession()?.getLatestCompaction() ?? null);
   handleFrom(IPC_CHANNELS.AI_STEER, steer);
 }
@@ -73,6 +71,21 @@ function reportSize(window: EventSink, session: MarigroveSessionManager): void {
   } catch (error) {
     logger.warn('Failed to estimate tokens on session load:', error);
   }
+}
+
+/** The summary may take the model for ever, so it can be stopped like an answer. */
+async function compactSession(instructions?: string): Promise<CompactResult | null> {
+  const service = getCompactService();
+  if (!service) throw new Error('Compact service not initialized');
+  const sessionId = getCurrentSession()?.getSessionId() ?? '';
+  return activeChatRuns.beside(sessionId, async (signal) => {
+    try {
+      return await service.compact(instructions, { force: true, signal });
+    } catch (error) {
+      if (signal.aborted) return null;
+      throw error;
+    }
+  });
 }
 
 async function deleteSession(id: string): Promise<boolean> {

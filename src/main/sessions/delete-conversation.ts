@@ -2,6 +2,7 @@ import { basename } from 'node:path';
 
 import { deleteSession, sessionPaths } from '../../platform/session-files';
 import { activeChatRuns } from '../ai/active-chat-runs';
+import { disposeShellSession } from '../bash/bash-session';
 import { getSessionsDir } from './data-folders';
 import { sessionStore } from './session-store';
 
@@ -15,6 +16,7 @@ export async function deleteConversation(sessionId: string): Promise<boolean> {
   for (const path of paths) await deleteSession(path);
   sessionStore.unregister(sessionId);
   activeChatRuns.abort(sessionId);
+  disposeShellSession(sessionId);
   return paths.length > 0;
 }
 

@@ -6,6 +6,9 @@ import { mapSessionToConversation } from './restore-conversation';
 import type { SessionMetaEntry } from './session-records';
 import { LARGE_FILE_THRESHOLD, readSessionSummary } from './session-summary';
 
+/** Fifty messages seldom take more. */
+const FIRST_LOOK = 256 * 1024;
+
 /**
  * The newest messages of a long conversation, read from the end of its file: nobody has to wait for the rest of it.
  * Undefined when the file has to be read whole, as a short one is.
@@ -18,7 +21,7 @@ export async function readConversationEnd(
   const summary = size > LARGE_FILE_THRESHOLD ? readSessionSummary(path) : null;
   if (!summary) return undefined;
   const { id, timestamp, name, meta } = summary;
-  for (let length = LARGE_FILE_THRESHOLD; length < size; length *= 4) {
+  for (let length = FIRST_LOOK; length < size; length *= 4) {
     const entries = await readNewestEntries(path, length);
     if (!entries) return undefined;
     const header = { type: 'session' as const, id, timestamp, cwd: '' };

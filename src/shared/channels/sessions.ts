@@ -18,7 +18,8 @@ export const SESSION_CHANNELS = {
   AI_SESSION_LOAD: request<[sessionId: string, isTextless?: boolean], SessionFileInfo>('ai:session-load'),
   AI_SESSION_DELETE: request<[sessionId: string], boolean>('ai:session-delete'),
   AI_SESSION_RENAME: request<[sessionId: string, name: string], boolean>('ai:session-rename'),
-  AI_SESSION_COMPACT: request<[instructions?: string], CompactResult>('ai:session-compact'),
+  /** Null when it was stopped. */
+  AI_SESSION_COMPACT: request<[instructions?: string], CompactResult | null>('ai:session-compact'),
   AI_SESSION_GET_COMPACTION: request<[], StoredCompaction | null>('ai:session-get-compaction'),
   AI_STEER: request<[request: SteerRequest], boolean>('ai:steer'),
 

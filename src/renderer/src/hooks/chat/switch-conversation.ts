@@ -149,8 +149,8 @@ async function readConversation(id: string, newest?: number): Promise<Conversati
   return isOutdated ? readConversation(id, newest) : stored;
 }
 
-/** Puts a summary in the place of older messages, of this conversation and of no other. */
-export async function compactSession(id: string, instructions?: string): Promise<CompactResult> {
+/** Puts a summary in the place of older messages, of this conversation and of no other. Null when it was stopped. */
+export async function compactSession(id: string, instructions?: string): Promise<CompactResult | null> {
   const { compaction } = await inOrder(async () => {
     await window.api.sessionLoad(id, true);
     return { compaction: window.api.sessionCompact(instructions) }; // in a record, so that nobody waits for its end

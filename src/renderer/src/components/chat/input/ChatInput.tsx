@@ -236,6 +236,7 @@ export function ChatInput({
           language={language}
           isEmpty={isEmpty}
           isGenerating={isGenerating}
+          isCompacting={toolbar.isCompacting}
           queuedCount={queuedCount}
           onSend={send}
           onStop={thenFocus(onStop)}

@@ -34,6 +34,7 @@ interface ChatInputEditorRowProps extends Pick<
   language: Language;
   isEmpty: boolean;
   isGenerating: boolean;
+  isCompacting: boolean;
   queuedCount: number;
   onSend: () => void;
   onStop: () => void;
@@ -45,6 +46,7 @@ export function ChatInputEditorRow({
   language,
   isEmpty,
   isGenerating,
+  isCompacting,
   queuedCount,
   onSend,
   onStop,
@@ -80,7 +82,7 @@ export function ChatInputEditorRow({
             {queuedCount}
           </Badge>
         )}
-        {isGenerating && isEmpty ? (
+        {(isGenerating || isCompacting) && isEmpty ? (
           <IconButton
             label={text.stopTitle}
             variant="default"

@@ -52,7 +52,7 @@ export function useConversationCompact({ conversationId, language, saveCompactRe
     [running],
   );
   const end = useCallback(
-    (id: string, outcome?: CompactResult | { error: string }) => {
+    (id: string, outcome: CompactResult | { error: string } | null) => {
       const messageIds = running.get(id)?.messageIds ?? NO_IDS;
       running.delete(id);
       setCompactingIds(new Set(running.keys()));
@@ -74,7 +74,7 @@ export function useConversationCompact({ conversationId, language, saveCompactRe
       const id = sessionId ?? getShownId();
       if (id === null || running.get(id)?.isManual) return;
       if (state.status === 'started') begin(id, false);
-      else end(id, state.status === 'stopped' ? undefined : state);
+      else end(id, state.status === 'stopped' ? null : state);
     };
     return window.api.onCompactState(follow);
   }, [running, begin, end]);
