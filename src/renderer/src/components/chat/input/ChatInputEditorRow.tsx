@@ -67,6 +67,7 @@ export function ChatInputEditorRow({
         <div
           ref={editorRef}
           role="textbox"
+          dir="auto"
           aria-multiline
           aria-label={text.message}
           aria-placeholder={text.placeholder}
