@@ -223,7 +223,7 @@ export function ChatInput({
       {popover?.kind === 'skill' && (
         <SkillPopover {...popover} onSelect={chooseSkill} onClose={closePopover} />
       )}
-      <ChatInputFrame onDropFiles={onDropFiles} onFocusText={focus}>
+      <ChatInputFrame onDropFiles={thenFocus(onDropFiles)} onFocusText={focus}>
         <ChatAttachmentBar
           attachments={attachments}
           language={language}

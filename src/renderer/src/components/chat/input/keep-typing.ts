@@ -1,6 +1,6 @@
 /** Where letters have a meaning of their own. */
 const TAKES_LETTERS =
-  'input, textarea, select, [contenteditable], [role=dialog], [role=alertdialog], [role=menu], [role=listbox]';
+  'input, textarea, select, [contenteditable], [role=combobox], [role=dialog], [role=alertdialog], [role=menu], [role=listbox]';
 
 /** Pressed in passing, while one writes. */
 const BUTTONS_ON_THE_WAY = '[role=log] button, .composer-extra button';

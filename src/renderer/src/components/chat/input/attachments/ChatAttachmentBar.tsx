@@ -25,7 +25,7 @@ export function ChatAttachmentBar({
   onFileClick,
 }: ChatAttachmentBarProps) {
   return (
-    <div className="composer-extra flex flex-wrap items-center gap-1.5 px-2 pt-2">
+    <div className="composer-extra flex max-h-24 flex-wrap items-center gap-1.5 overflow-y-auto px-2 pt-2">
       <Button
         variant="ghost"
         size="sm"
