@@ -115,5 +115,5 @@ function focusFirstField(event: Event): void {
 }
 
 /** Toasts lie beside every dialog; dismissing one must not dismiss the dialog too. */
-const isToast = (target: EventTarget | null) =>
+export const isToast = (target: EventTarget | null) =>
   target instanceof Element && !!target.closest('[data-sonner-toaster]');

@@ -1,6 +1,7 @@
 import { memo, type RefObject, startTransition, useEffect, useOptimistic, useRef, useState } from 'react';
 
 import { reportUnsaved } from '../../../lib/report-unsaved';
+import { ProjectSettingsSheet } from '../project-settings/ProjectSettingsSheet';
 import { BatchActionBar } from './BatchActionBar';
 import { CollapsedSidebar } from './CollapsedSidebar';
 import { ConversationDragArea, type DraggedConversation } from './ConversationDragArea';
@@ -44,12 +45,13 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
   const [expandedGroups, setExpandedGroups] = useState<ReadonlySet<string>>(new Set());
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
   const [editingKey, setEditingKey] = useState<string | null>(null);
+  const [settingsProject, setSettingsProject] = useState<string | null>(null);
   const [dragged, setDragged] = useState<DraggedConversation | null>(null);
 
   // What was let go lies in its new place at once, not only when that has been stored.
   const [conversations, showDrop] = useOptimistic(props.conversations, applyDrop);
   const data = useConversationSidebarData({ ...props, conversations, searchQuery, activeTagFilter });
-  const incubatingByProject = useIncubatingSkills([...data.inProjects.keys()]);
+  const [incubatingByProject, replaceIncubating] = useIncubatingSkills([...data.inProjects.keys()]);
 
   const known = new Set(conversations.map(({ id }) => id));
   const selectedIds = new Set([...selected].filter((id) => known.has(id))); // some may have been deleted meanwhile
@@ -64,6 +66,7 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
     toggleGroup: (key) => setExpandedGroups(toggle(expandedGroups, key)),
     editingKey,
     setEditingKey,
+    onOpenProjectSettings: setSettingsProject,
   };
   const handleDrop = (drop: Drop, id: string) =>
     startTransition(async () => {
@@ -123,6 +126,13 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
         />
       </ConversationDragArea>
       <EdgeHandle label={text.collapseTooltip} onClick={() => onToggleCollapse()} />
+      <ProjectSettingsSheet
+        projectName={settingsProject}
+        open={settingsProject !== null}
+        onOpenChange={() => setSettingsProject(null)}
+        language={language}
+        onIncubationChange={replaceIncubating}
+      />
     </div>
   );
 }

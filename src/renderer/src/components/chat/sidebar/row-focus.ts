@@ -34,3 +34,7 @@ export function focusRowByKey(list: HTMLElement, key: string): boolean {
   face?.focus({ preventScroll: true });
   return Boolean(face);
 }
+
+/** A button on a row goes when the focus leaves the row. What opens from it can give the focus back to the row itself. */
+export const focusRowOf = (button: Element): void =>
+  faceOf(button.closest<HTMLElement>('[data-row]') ?? undefined)?.focus({ preventScroll: true });

@@ -1,4 +1,4 @@
-import { ArchiveRestore, Clock, Egg, FolderKanban, Send } from 'lucide-react';
+import { ArchiveRestore, Clock, Egg, FolderKanban, Send, Settings } from 'lucide-react';
 import type { ReactNode } from 'react';
 
 import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
@@ -12,6 +12,7 @@ import { FOLDER_DROP } from './decide-drop';
 import { DroppableFolderHeader } from './DroppableFolderHeader';
 import { Count, GroupHeader } from './GroupHeader';
 import { NEW_FOLDER, NewFolderControl } from './NewFolderControl';
+import { focusRowOf } from './row-focus';
 import type { SidebarState } from './sidebar-state';
 import { RowAction } from './SidebarRow';
 import type { useConversationSidebarData } from './useConversationSidebarData';
@@ -95,6 +96,17 @@ function projectSections(
           {incubating}
         </Badge>
       ),
+      actions: () => (
+        <RowAction
+          label={sidebar.text.projectSettings}
+          onClick={({ currentTarget }) => {
+            focusRowOf(currentTarget);
+            sidebar.onOpenProjectSettings(name);
+          }}
+        >
+          <Settings />
+        </RowAction>
+      ),
     };
   });
   return groupSections(sidebar, sidebar.text.projects, groups);
@@ -129,16 +141,17 @@ interface Group {
   conversations: ConversationSummary[];
   /** Stands at the end of the header. */
   mark: ReactNode;
+  actions?: () => ReactNode;
 }
 
 function groupSections(sidebar: SidebarState, name: string, groups: Group[]): ListRow[] {
   if (groups.length === 0) return [];
   const { expandedGroups, toggleGroup } = sidebar;
-  const rows = groups.flatMap(({ key, name: label, Icon, conversations, mark }) => {
+  const rows = groups.flatMap(({ key, name: label, Icon, conversations, mark, actions }) => {
     const isOpen = expandedGroups.has(key);
     const icon = <Icon className={isOpen ? 'text-primary' : undefined} aria-hidden />;
     const header = (
-      <GroupHeader rowKey={key} {...{ label, icon, isOpen }} onClick={() => toggleGroup(key)}>
+      <GroupHeader rowKey={key} {...{ label, icon, isOpen, actions }} onClick={() => toggleGroup(key)}>
         {mark}
       </GroupHeader>
     );

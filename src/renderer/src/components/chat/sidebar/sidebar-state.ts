@@ -17,4 +17,5 @@ export interface SidebarState extends ConversationActions {
   /** The key of the row whose name is being edited. */
   editingKey: string | null;
   setEditingKey: (key: string | null) => void;
+  onOpenProjectSettings: (project: string) => void;
 }

@@ -1,8 +1,10 @@
 import { useEffect, useState } from 'react';
 
-/** The skills that grow in each of the projects, by the project's name. */
-export function useIncubatingSkills(projects: string[]): ReadonlyMap<string, string[]> {
+/** The skills that grow in each of the projects, by the project's name, and how to tell of a project's new ones. */
+export function useIncubatingSkills(projects: string[]) {
   const [incubating, setIncubating] = useState<ReadonlyMap<string, string[]>>(new Map());
+  const replaceIncubating = (project: string, skills: string[]) =>
+    setIncubating((known) => new Map(known).set(project, skills));
   const names = JSON.stringify(projects); // the same names are the same list, however often they are gathered
 
   useEffect(() => {
@@ -19,5 +21,5 @@ export function useIncubatingSkills(projects: string[]): ReadonlyMap<string, str
       isCurrent = false;
     };
   }, [names]);
-  return incubating;
+  return [incubating, replaceIncubating] as const;
 }

@@ -1,0 +1,127 @@
+import { Egg, Plus, X } from 'lucide-react';
+import { type MouseEvent, useLayoutEffect, useRef } from 'react';
+
+import type { SkillListItem } from '../../../../../shared/types/skills';
+import { classNames } from '../../../lib/class-names';
+import { prefersReducedMotion } from '../../../lib/motion';
+import { outBack } from './sheet-motion';
+
+const REDUCED = prefersReducedMotion();
+const REMOVE = '移出巢穴';
+const PUT_IN = '放入技能到巢穴';
+const EMPTY = '空插槽';
+
+interface IncubationNestProps {
+  incubating: string[];
+  skillMap: ReadonlyMap<string, SkillListItem>;
+  focusedId: string | null;
+  onFocus: (id: string) => void;
+  onRemove: (id: string) => void;
+  onAddClick: () => void;
+}
+
+/** One socket for each skill that grows in the project, and an empty one. */
+export function IncubationNest({ incubating, skillMap, focusedId, ...on }: IncubationNestProps) {
+  const row = useRef<HTMLUListElement>(null);
+  const count = incubating.length;
+  useLayoutEffect(() => {
+    if (REDUCED || !row.current) return;
+    const entrances = [...row.current.children].map((socket, place) =>
+      socket.animate([{ transform: 'scale(0.5)', opacity: 0 }, {}], {
+        duration: 300,
+        delay: 60 * place,
+        easing: outBack(1.8),
+        fill: 'backwards',
+      }),
+    );
+    return () => entrances.forEach((entrance) => entrance.cancel());
+  }, [count]);
+
+  return (
+    <ul ref={row} className="flex flex-wrap gap-x-2 gap-y-3">
+      {incubating.map((id) => (
+        <FilledSocket
+          key={id}
+          name={skillMap.get(id)?.name ?? id}
+          isFocused={id === focusedId}
+          onFocus={() => on.onFocus(id)}
+          onRemove={() => on.onRemove(id)}
+        />
+      ))}
+      <li className="flex w-17 flex-col items-center gap-1">
+        <button
+          type="button"
+          className="grid size-12 place-items-center rounded-full border border-dashed border-border-strong text-faint transition-colors hover:border-primary hover:bg-primary/10 hover:text-primary"
+          aria-label={PUT_IN}
+          data-tip={PUT_IN}
+          data-empty-socket
+          onClick={on.onAddClick}
+        >
+          <Plus />
+        </button>
+        <span className="text-2xs text-faint">{EMPTY}</span>
+      </li>
+    </ul>
+  );
+}
+
+interface FilledSocketProps {
+  name: string;
+  isFocused: boolean;
+  onFocus: () => void;
+  onRemove: () => void;
+}
+
+function FilledSocket({ name, isFocused, onFocus, onRemove }: FilledSocketProps) {
+  const remove = ({ currentTarget }: MouseEvent) => {
+    // Whoever works with the keys goes on from the next socket; there always is one.
+    currentTarget.closest('li')?.nextElementSibling?.querySelector('button')?.focus();
+    onRemove();
+  };
+  return (
+    <li className="group flex w-17 flex-col items-center gap-1">
+      <div className="relative">
+        {isFocused && (
+          <span ref={keepExpanding} className="absolute inset-0 rounded-full border border-primary" />
+        )}
+        <button
+          type="button"
+          className={classNames(
+            'relative grid size-12 place-items-center rounded-full border bg-muted text-muted-foreground transition hover:border-border-strong hover:text-foreground',
+            isFocused &&
+              'hatchery-focused scale-105 border-primary text-primary hover:border-primary hover:text-primary',
+          )}
+          aria-label={name}
+          aria-pressed={isFocused}
+          data-tip={name}
+          onClick={onFocus}
+        >
+          <Egg className={classNames('size-5 transition-transform', isFocused && 'scale-110')} />
+        </button>
+        <button
+          type="button"
+          className="absolute -top-1 -right-1 grid size-4.5 place-items-center rounded-full border bg-popover text-muted-foreground opacity-0 shadow-raised transition group-hover:opacity-100 hover:border-destructive hover:text-destructive focus-visible:opacity-100"
+          aria-label={`${REMOVE} ${name}`}
+          data-tip={REMOVE}
+          onClick={remove}
+        >
+          <X className="size-3" />
+        </button>
+      </div>
+      <span
+        className={classNames(
+          'max-w-17 truncate text-2xs text-muted-foreground',
+          isFocused && 'font-semibold text-primary',
+        )}
+      >
+        {name}
+      </span>
+    </li>
+  );
+}
+
+/** Not left to the style sheets: those keep still for people who asked for reduced motion, and this shows the choice. */
+function keepExpanding(ring: HTMLElement | null): void {
+  const keyframes = { transform: ['scale(1.05)', 'scale(1.4)'], opacity: [0.8, 0] };
+  ring?.animate(keyframes, { duration: 1600, iterations: Infinity, easing: 'ease-out' });
+}
