@@ -79,8 +79,8 @@ export const createSpawnSubagentTool = ({ sender, beforeToolCall, getTools, getC
     description: DESCRIPTION,
     parameters,
     sideBySide: true, // the tasks of a batch run beside each other as well
-    async run({ agent_type, description, prompt, name, tasks = [] }, signal) {
-      const parent = { sender, beforeToolCall, tools: getTools(), config: getConfig(), signal };
+    async run({ agent_type, description, prompt, name, tasks = [] }, signal, toolCallId) {
+      const parent = { toolCallId, sender, beforeToolCall, tools: getTools(), config: getConfig(), signal };
       if (tasks.length > 0) return runBatch(tasks, parent);
 
       const agentType = agent_type || DEFAULT_AGENT.agentType;

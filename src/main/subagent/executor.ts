@@ -34,6 +34,8 @@ export interface SubagentTask {
 
 /** What a sub-agent takes over from the run that starts it. */
 export interface SubagentParent {
+  /** The call of that run that asks for it. */
+  toolCallId: string;
   /** The window that shows its work. */
   sender: EventSink;
   /** Which of them the agent may use is for its definition to say. */
@@ -60,7 +62,7 @@ export interface SubagentResult {
 export async function executeSubagent(task: SubagentTask, parent: SubagentParent): Promise<SubagentResult> {
   const subagentId = `sub-${Date.now()}-${randomLetters(6)}`;
   const { prompt } = task;
-  const { sender, signal } = parent;
+  const { toolCallId, sender, signal } = parent;
   const definition = getAgentDefinition(task.agentType);
   const { agentType, maxTurns = DEFAULT_MAX_TURNS } = definition;
   const call = modelCallOf(parent.config, definition);
@@ -74,6 +76,7 @@ export async function executeSubagent(task: SubagentTask, parent: SubagentParent
   });
   sender.send(IPC_CHANNELS.AI_SUBAGENT_START, {
     subagentId,
+    toolCallId,
     agentType,
     agentName: agentType,
     prompt,
@@ -82,7 +85,7 @@ export async function executeSubagent(task: SubagentTask, parent: SubagentParent
   });
 
   const agent = createAgent(subagentId, definition, call, trace, parent);
-  const work = followSubagent(agent, { subagentId, agentType, maxTurns, sender, trace, signal });
+  const work = followSubagent(agent, { subagentId, toolCallId, agentType, maxTurns, sender, trace, signal });
   const stop = () => agent.abort();
   signal.addEventListener('abort', stop);
   const failure = await agent.prompt(prompt).then(() => agent.state.errorMessage, messageOf);

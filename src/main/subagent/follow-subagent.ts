@@ -6,6 +6,7 @@ import type { LangfuseTrace } from '../langfuse/tracer';
 
 interface Following {
   subagentId: string;
+  toolCallId: string;
   agentType: string;
   maxTurns: number;
   sender: EventSink;
@@ -22,7 +23,7 @@ export const callIdOf = (subagentId: string, toolCallId: string): string => `${t
 /** Tells the window and the trace what a sub-agent does, counts it, and stops it when it has had all its turns. */
 export function followSubagent(
   agent: Agent,
-  { subagentId, agentType, maxTurns, sender, trace, signal }: Following,
+  { subagentId, toolCallId, agentType, maxTurns, sender, trace, signal }: Following,
 ): { turns: number; toolCalls: number; output: string } {
   const work = { turns: 0, toolCalls: 0, output: '' };
 
@@ -53,7 +54,7 @@ export function followSubagent(
         work.toolCalls += 1;
         trace.startToolCall(callId, name, args);
         const { turns, toolCalls } = work;
-        const progress = { agentType, turns, maxTurns, toolCalls, currentTool: name, subagentId };
+        const progress = { subagentId, toolCallId, agentType, turns, maxTurns, toolCalls, currentTool: name };
         sender.send(IPC_CHANNELS.AI_STREAM_TOOL_CALL, {
           subagentId,
           callId,

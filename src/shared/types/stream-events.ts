@@ -66,6 +66,8 @@ export interface TaskCompletedPayload {
 
 export interface SubagentStartPayload {
   subagentId: string;
+  /** The call that started it. */
+  toolCallId: string;
   agentType: string;
   agentName: string;
   prompt: string;
@@ -75,6 +77,7 @@ export interface SubagentStartPayload {
 
 export interface SubagentProgressPayload {
   subagentId: string;
+  toolCallId: string;
   agentType: string;
   turns: number;
   maxTurns: number;

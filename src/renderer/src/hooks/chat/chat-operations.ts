@@ -62,7 +62,6 @@ export function createChatOperations(aiService: AIService, onSkillChange: (id: s
       const id = getShownId();
       if (id === null) return;
       changeConversation(id, { status: 'ready' });
-      subagents.clearSubagentProgress();
       aiService.abort(id).catch((error: unknown) => logger.error('failed to stop the answer:', error));
     },
 

@@ -18,7 +18,6 @@ import { changeConversation, closeIfUnused, getConversation, getShownId } from '
 import { reloadConversation } from './switch-conversation';
 import { showTitle } from './useConversationList';
 import { openFilePreview, setPreviewRefreshTrigger } from './useFilePreviewState';
-import { clearSubagentProgress } from './useSubagentStream';
 
 /**
  * Lets the agent answer and writes the answer, as it grows, into the message that waits for it, whatever is on screen
@@ -67,7 +66,6 @@ export async function runChatStream(
     status: pendingRuns.length > 1 ? status : hasFailed ? 'error' : 'ready',
     messages: parts.length > 0 ? messages : messages.filter(({ id }) => id !== assistantMessageId),
   }));
-  if (sessionId === getShownId()) clearSubagentProgress();
   if (hasFailed) return parts; // it waits to be seen: it is stored nowhere
   closeIfUnused(sessionId);
   const { isBehind, pendingRuns } = getConversation(sessionId) ?? {};

@@ -70,10 +70,11 @@ test('sizes and sub-agents of other conversations leave the screen alone', async
   expect(useTokenStore.getState()).toMatchObject({ used: 700, total: 1000 });
   expect(useTokenStore.getState().isWarning()).toBe(true);
 
-  const start = (subagentId: string) =>
+  const start = (subagentId: string, toolCallId: string) =>
     act(() => {
       bridge.fire('onSubagentStart', {
         subagentId,
+        toolCallId,
         agentType: 'research',
         agentName: 'research',
         prompt: 'Look',
@@ -82,14 +83,14 @@ test('sizes and sub-agents of other conversations leave the screen alone', async
       });
       bridge.fire('onAIStreamChunk', { subagentId, chunk: 'Found' });
     });
-  start('sub-b');
-  expect(result.current.activeSubagentId).toBeNull();
   act(() => void result.current.sendMessage('Ask'));
   act(() => {
     const call = { ...bridge.runOf('a').next(), callId: 'c', name: 'spawn_subagent', args: '{}' };
     bridge.fire('onAIStreamToolCall', call);
   });
-  start('sub-a');
+  start('sub-b', 'call of b');
+  expect(result.current.activeSubagentId).toBeNull();
+  start('sub-a', 'c');
   expect(result.current.activeSubagentId).toBe('sub-a');
   const { subagents } = useSubagentStream.getState();
   expect([...subagents.values()].map(({ id, parts }) => [id, parts])).toEqual([

@@ -34,11 +34,11 @@ interface SubagentStream {
   subagents: ReadonlyMap<string, SubagentRun>;
   /** The one whose work is shown. */
   activeSubagentId: string | null;
-  /** The latest word of any sub-agent, until the run on screen ends. */
-  progress: SubagentProgressPayload | null;
+  /** The latest word of the sub-agents that a tool call has started, by the id of that call. */
+  progress: ReadonlyMap<string, SubagentProgressPayload>;
 }
 
-const NONE: SubagentStream = { subagents: new Map(), activeSubagentId: null, progress: null };
+const NONE: SubagentStream = { subagents: new Map(), activeSubagentId: null, progress: new Map() };
 
 /** Grows with every piece of a sub-agent's text: for the components that show its work. */
 export const useSubagentStream = create<SubagentStream>(() => NONE);
@@ -47,7 +47,6 @@ export const openSubagent = (id: string): void => useSubagentStream.setState({ a
 export const closeSubagent = (): void => useSubagentStream.setState({ activeSubagentId: null });
 export const getSubagent = (id: string): SubagentRun | undefined =>
   useSubagentStream.getState().subagents.get(id);
-export const clearSubagentProgress = (): void => useSubagentStream.setState({ progress: null });
 
 /** Keeps the records current until the answered function is called, and forgets them then. */
 export function followSubagents(): () => void {
@@ -65,11 +64,11 @@ export function followSubagents(): () => void {
   const subscriptions = [
     api.onSubagentStart(({ subagentId: id, ...start }) => {
       put({ id, ...start, status: 'running', parts: [], turns: 0, toolCalls: 0, startTime: Date.now() });
-      if (isStartedOnScreen() && !isWriting()) openSubagent(id);
+      if (isOnScreen(start.toolCallId) && !isWriting()) openSubagent(id);
     }),
-    api.onSubagentProgress((progress) => {
-      useSubagentStream.setState({ progress });
-      const { subagentId, turns, toolCalls, currentTool } = progress;
+    api.onSubagentProgress((latest) => {
+      const { subagentId, toolCallId, turns, toolCalls, currentTool } = latest;
+      useSubagentStream.setState(({ progress }) => ({ progress: new Map(progress).set(toolCallId, latest) }));
       change(subagentId, () => ({ turns, toolCalls, currentTool }));
     }),
     api.onSubagentDone(({ subagentId, success, turns, toolCalls, error, tokenUsage }) => {
@@ -111,10 +110,8 @@ function put(run: SubagentRun): void {
 const isWriting = (): boolean =>
   document.activeElement?.matches('[contenteditable]') === true && document.activeElement.textContent !== '';
 
-/** The events do not say whose sub-agent it is. One of another conversation must not open beside this one. */
-const isStartedOnScreen = (): boolean =>
+/** A sub-agent of another conversation must not open beside this one. */
+const isOnScreen = (toolCallId: string): boolean =>
   getMessages().some(({ parts }) =>
-    parts.some(
-      (part) => part.type === 'tool_call' && part.name === 'spawn_subagent' && part.status === 'calling',
-    ),
+    parts.some((part) => part.type === 'tool_call' && part.callId === toolCallId),
   );

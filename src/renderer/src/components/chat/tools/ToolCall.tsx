@@ -57,6 +57,7 @@ export const ToolCall = memo(function ToolCall({
       return (
         <SubagentCard
           {...card}
+          callId={callId}
           isRunning={part.status === 'calling'}
           onOpenSubagentSidebar={onOpenSubagentSidebar}
         />
@@ -68,11 +69,12 @@ export const ToolCall = memo(function ToolCall({
 
 /** Hears of the sub-agents by itself, so that nothing around it is drawn anew with each of their steps. */
 function SubagentCard({
+  callId,
   isRunning,
   onOpenSubagentSidebar,
   ...card
-}: ToolCallCardProps & { isRunning: boolean }) {
-  const progress = useSubagentStream((state) => (isRunning ? state.progress : null));
+}: ToolCallCardProps & { callId: string; isRunning: boolean }) {
+  const progress = useSubagentStream((state) => (isRunning ? state.progress.get(callId) : undefined));
   const id = useMemo(() => findSubagentId(card.result), [card.result]);
   // The work of a sub-agent lasts as long as the window: of an older one there is nothing to open.
   const isKnown = useSubagentStream(({ subagents }) => subagents.has(progress?.subagentId ?? id));

@@ -27,9 +27,7 @@ export function followConfirmations(): () => void {
       usePendingConfirmations.setState(({ projects }) => ({ projects: add(projects, request) })),
     ),
     // It was stopped, or has waited long enough: nobody listens to the answer any more.
-    api.onAIStreamToolResult(({ callId, subagentId }) =>
-      dismissCommand((command) => command.callId === callId && subagentId === undefined),
-    ),
+    api.onAIStreamToolResult(({ callId }) => dismissCommand((command) => command.callId === callId)),
   ];
   return () => subscriptions.forEach((unsubscribe) => unsubscribe());
 }
