@@ -45,6 +45,7 @@ const hostile = () => {
     yAxis: {},
     series: [{ type: 'bar', data: [1] }],
   };
+  const endless = { series: [{ type: 'gauge', splitNumber: 1e9, data: [1] }] };
   return `${tag}
 
 <script>${attack}</script> <iframe src="${site}"></iframe>
@@ -64,6 +65,10 @@ flowchart LR
 ${JSON.stringify(chart)}
 \`\`\`
 
+\`\`\`echarts
+${JSON.stringify(endless)}
+\`\`\`
+
 ![from the web](${site}/picture)
 
 The end.`;
@@ -77,6 +82,7 @@ test('nothing that an answer or a note says runs or leads away, and pictures fro
   await expect.poll(() => page.$$('.diagram svg')).toHaveLength(2);
   await expect.poll(() => page.$$('canvas')).toHaveLength(2);
   for (const chart of await page.$$('canvas')) await chart.click();
+  await expect.poll(() => page.$$('.failure-box')).toHaveLength(2);
   await page.$$eval('.reading a', (links) => links.forEach((link) => link.click()));
 
   const pictures = await page.$$('.reading img');

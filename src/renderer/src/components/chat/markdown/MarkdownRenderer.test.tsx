@@ -138,8 +138,17 @@ test('pictures come from the web, from the disk and from the vault', async () =>
 
 test('a text made to keep the parser busy for minutes is shown as it stands', () => {
   const started = performance.now();
-  for (const sign of ['[', '> ', '*a ', '![[', '`a``', '^[']) {
-    expect(draw(sign.repeat(20_000)).textContent?.length).toBeGreaterThan(20_000 - 1);
+  const nested = Array.from({ length: 200 }, (_, depth) => `${'  '.repeat(depth)}- a`).join('\n');
+  const signs = ['[', '> ', '- ', '*a ', '![[', '`a``', '^[', ' /a', 'word '];
+  for (const text of [...signs.map((sign) => sign.repeat(40_000)), nested]) {
+    const drawn = draw(text).textContent ?? '';
+    expect(drawn.length).toBeGreaterThan(7000); // the rest comes when one has scrolled so far
+    expect(text.startsWith(drawn.slice(0, 7000))).toBe(true);
   }
   expect(performance.now() - started).toBeLessThan(10_000);
+});
+
+test('a very long text arrives whole', async () => {
+  const text = draw('a\n\n'.repeat(600));
+  await waitFor(() => expect(text.querySelectorAll('p')).toHaveLength(600));
 });

@@ -15,6 +15,7 @@ import {
   preprocessStreamingMarkdown,
   splitSpecialBlocks,
 } from './split-special-blocks';
+import { useGradually } from './use-gradually';
 import { useSteadyText } from './use-steady-text';
 
 interface MarkdownRendererProps extends ReadingOptions {
@@ -47,7 +48,7 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
   const segments = useMemo(() => cutIntoSegments(text, isGrowing), [text, isGrowing]);
   return (
     <div className={classNames('reading', densityClasses[density], !noPadding && 'reading-inset')}>
-      {segments.map((segment, index) => (
+      {useGradually(segments).map((segment, index) => (
         <PartErrorBoundary key={index} resetOn={Object.values(segment).join()}>
           <GrowingContext value={isGrowing && index === segments.length - 1}>
             <Segment segment={segment} {...options} />

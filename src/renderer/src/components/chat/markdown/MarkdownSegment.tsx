@@ -3,6 +3,7 @@ import Markdown, { type Options } from 'react-markdown';
 import remarkCjkFriendly from 'remark-cjk-friendly';
 import remarkGfm from 'remark-gfm';
 
+import { LongText } from '../tools/LongText';
 import { makeCutter } from './cut-into-blocks';
 import { ELEMENTS, FencedCode, NoteOrderContext, ReadingContext, type ReadingOptions } from './elements';
 import { filterAddress } from './filter-address';
@@ -11,6 +12,7 @@ import { gatherReferences } from './gather-references';
 import { GrowingContext, useIsGrowing } from './growing';
 import { isGarble } from './is-garble';
 import { keepNotes, keepText, tidyHtml } from './tree-changes';
+import { useGradually } from './use-gradually';
 
 interface MarkdownSegmentProps extends ReadingOptions {
   content: string;
@@ -37,7 +39,7 @@ export const MarkdownSegment = memo(function MarkdownSegment({
   return (
     <ReadingContext value={reading}>
       <NoteOrderContext value={noteOrder}>
-        {body.map(({ text, code }, index) => (
+        {useGradually(body).map(({ text, code }, index) => (
           <GrowingContext key={index} value={isGrowing && index === body.length - 1}>
             {code ? <FencedCode {...code} /> : <Block text={text} idPrefix={idPrefix} />}
           </GrowingContext>
@@ -59,7 +61,8 @@ const REHYPE_TEXT: Options['rehypePlugins'] = [tidyHtml, keepText];
 const REHYPE_NOTES: Options['rehypePlugins'] = [tidyHtml, keepNotes];
 
 const Block = memo(function Block({ text, idPrefix, isNotes = false }: BlockProps) {
-  if (isGarble(text)) return <p>{text}</p>;
+  if (!text.trim()) return null; // the parser takes its time even for empty lines
+  if (isGarble(text)) return <LongText className="garble">{text}</LongText>;
   return (
     <Markdown
       remarkPlugins={REMARK}

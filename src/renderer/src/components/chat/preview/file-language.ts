@@ -46,7 +46,7 @@ export const getFileLanguage = (path: string): string => extensionMap.get(getExt
 
 /** Code as one fenced block, which no run of backticks in it can end. */
 export function wrapInCodeFence(code: string, language: string): string {
-  const longest = Math.max(0, ...(code.match(/`+/g) ?? []).map(({ length }) => length));
+  const longest = code.match(/`+/g)?.reduce((most, { length }) => Math.max(most, length), 0) ?? 0;
   const fence = '`'.repeat(Math.max(3, longest + 1));
   return `${fence}${language}\n${code}\n${fence}`;
 }

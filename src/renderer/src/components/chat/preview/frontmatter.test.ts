@@ -46,4 +46,5 @@ test('keys inside a key stand beside it, and one that comes again keeps its plac
 test('no run of backticks in a file ends its code', () => {
   expect(wrapInCodeFence('a', 'text')).toBe('```text\na\n```');
   expect(wrapInCodeFence('`````', 'text')).toBe('``````text\n`````\n``````');
+  expect(wrapInCodeFence('`a'.repeat(300_000), 'text')).toMatch(/^```text\n`a/);
 });

@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 
 import { classNames } from '../../../../lib/class-names';
 import { EChart } from '../../../ui/EChart';
@@ -6,6 +6,7 @@ import { FailureBox, PartErrorBoundary } from '../../PartErrorBoundary';
 import { useIsGrowing } from '../growing';
 import { LoadingBlock } from './LoadingBlock';
 import { quickValidateEcharts } from './quick-validate-echarts';
+import { isDrawnInTime } from './try-chart';
 import { withoutMarkup } from './without-markup';
 
 interface EChartsBlockProps {
@@ -25,12 +26,28 @@ export function EChartsBlock({ jsonString, compact = false, embedded = false }: 
     return (
       <PartErrorBoundary resetOn={option} fallback={(message) => <InvalidChart error={message} />}>
         <div className="content-card p-3">
-          <EChart option={option} className="h-75" />
+          <TriedChart option={option} />
         </div>
       </PartErrorBoundary>
     );
   }, [jsonString]);
   return <div className={classNames(compact ? 'my-2' : 'my-4', !embedded && 'reading-inset')}>{drawn}</div>;
+}
+
+function TriedChart({ option }: { option: object }) {
+  const [trial, setTrial] = useState<{ option: object; isInTime: boolean }>();
+  useEffect(() => {
+    let current = true;
+    const finish = (isInTime: boolean) => current && setTrial({ option, isInTime });
+    isDrawnInTime(option).then(finish, () => finish(true)); // without a trial it is drawn all the same
+    import('../../../../lib/echarts').catch(() => {}); // meanwhile; a failure shows when it is needed
+    return () => {
+      current = false;
+    };
+  }, [option]);
+  if (trial?.option !== option) return <div className="h-75" />;
+  if (!trial.isInTime) throw new Error('图表过于复杂，无法绘制');
+  return <EChart option={option} className="h-75" />;
 }
 
 /** A chart in a text: as long as more of it may come, half an option is no mistake. */
@@ -49,5 +66,9 @@ function holdsValue(json: string): boolean {
 }
 
 const InvalidChart = ({ error }: { error: string }) => (
-  <FailureBox title="图表配置无效" message={error} hint="请让 AI 通过 render_chart 工具验证后重新生成" />
+  <FailureBox
+    title="图表配置无效"
+    message={error || '未知错误'}
+    hint="请让 AI 通过 render_chart 工具验证后重新生成"
+  />
 );
