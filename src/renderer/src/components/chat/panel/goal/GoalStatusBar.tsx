@@ -109,11 +109,15 @@ function SetGoal({ disabled, onSet, onDone }: Pick<GoalStatusBarProps, 'disabled
     setIsOpen(false);
     onDone();
   };
-  const submit = () => {
+  const submit = async () => {
     const wanted = description.trim();
     if (!wanted) return;
-    quietly(onSet)(wanted);
     close();
+    const goal = await onSet(wanted).catch(() => null);
+    if (goal) return;
+    // Nothing was set: the text waits in its field for another try.
+    setDescription((typed) => typed || wanted);
+    setIsOpen(true);
   };
 
   if (!isOpen || disabled) {
@@ -142,11 +146,11 @@ function SetGoal({ disabled, onSet, onDone }: Pick<GoalStatusBarProps, 'disabled
         onChange={(event) => setDescription(event.target.value)}
         onKeyDown={(event) => {
           if (isComposing(event)) return;
-          if (event.key === 'Enter') submit();
+          if (event.key === 'Enter') void submit();
           if (event.key === 'Escape') close();
         }}
       />
-      <Button size="sm" className="h-7 text-xs" onClick={submit}>
+      <Button size="sm" className="h-7 text-xs" onClick={() => void submit()}>
         设定
       </Button>
       <Button variant="ghost" size="sm" className="h-7 text-xs" onClick={close}>

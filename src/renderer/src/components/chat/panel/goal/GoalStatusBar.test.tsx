@@ -1,0 +1,24 @@
+import { fireEvent, render, screen } from '@testing-library/react';
+import { expect, test } from 'vitest';
+
+import { GoalStatusBar } from './GoalStatusBar';
+
+test('a goal that could not be set keeps its text for another try', async () => {
+  const asked: string[] = [];
+  render(
+    <GoalStatusBar
+      goal={null}
+      onSet={async (description) => {
+        asked.push(description);
+        throw new Error('The disk is full');
+      }}
+      onControl={async () => {}}
+      onDone={() => {}}
+    />,
+  );
+  fireEvent.click(screen.getByRole('button', { name: '设定目标' }));
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Sort the inbox' } });
+  fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter' });
+  expect(await screen.findByDisplayValue('Sort the inbox')).toBeTruthy();
+  expect(asked).toEqual(['Sort the inbox']);
+});
