@@ -1,5 +1,5 @@
 import { Popover as Radix } from 'radix-ui';
-import { type ComponentProps, type ReactElement, useRef } from 'react';
+import { type ComponentProps, type ReactElement, useId, useRef } from 'react';
 
 import { classNames } from '../../lib/class-names';
 import { keepMovedFocus } from '../../lib/keep-moved-focus';
@@ -26,6 +26,7 @@ export function Popover({
   onOpenAutoFocus,
   ...content
 }: PopoverProps) {
+  const triggerId = useId();
   const opener = useRef<Element | null>(null);
   /** To the button; but a press with the mouse may have left the focus where somebody was writing. */
   const giveFocusBack = (event: Event) => {
@@ -36,9 +37,12 @@ export function Popover({
   };
   return (
     <Radix.Root open={open} onOpenChange={onOpenChange}>
-      <Radix.Trigger asChild>{trigger}</Radix.Trigger>
+      <Radix.Trigger asChild id={triggerId}>
+        {trigger}
+      </Radix.Trigger>
       <Radix.Portal>
         <Radix.Content
+          aria-labelledby={triggerId}
           align={align}
           sideOffset={sideOffset}
           collisionPadding={8}
