@@ -6,6 +6,7 @@ import { MAX_OUTPUT_BYTES, TRUNCATED_TAIL_BYTES } from '../ai-tools/tool-output-
 type Stream = 'stdout' | 'stderr';
 
 const SEND_EVERY_MS = 50;
+const CHUNK_CHARS = 1024;
 /** The window keeps no more of either stream. */
 const MAX_LIVE_CHARS = 65_536;
 
@@ -56,8 +57,11 @@ export class CommandOutput {
     this.#send();
   }
 
+  /** In small pieces: what comes in one large one would also go in one, and leave next to nothing of the end. */
   #keep(text: string): void {
-    this.chunks.push(text);
+    for (let start = 0; start < text.length; start += CHUNK_CHARS) {
+      this.chunks.push(text.slice(start, start + CHUNK_CHARS));
+    }
     this.totalBytes += text.length;
     this.#chunkBytes += text.length;
     while (this.#chunkBytes > MAX_OUTPUT_BYTES && this.chunks.length > 1) {

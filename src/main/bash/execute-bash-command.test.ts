@@ -134,6 +134,14 @@ async function runForLong(command: string, more: object = {}) {
   return running;
 }
 
+test('the end of a long output is kept, in however large pieces it comes', async () => {
+  const command = 'seq 1 9000; sleep 0.1';
+  const { stdout } = await executeBashCommand({ command, timeout: 10, session });
+  const kept = stdout.split('\n').filter((line) => /^\d+$/.test(line));
+  expect(kept.length).toBeGreaterThan(4000);
+  expect(kept.at(-1)).toBe('9000');
+});
+
 test('a long command goes on in the background, where its output can be fetched', async () => {
   const { taskId, ...answer } = await runForLong('sleep 0.3; echo done; exit 5');
   vi.useRealTimers();
