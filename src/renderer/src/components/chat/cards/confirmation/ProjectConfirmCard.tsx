@@ -3,6 +3,7 @@ import { useRef } from 'react';
 
 import type { ProjectConfirmRequest } from '../../../../../../shared/types/chat';
 import type { Language } from '../../../../../../shared/types/settings';
+import { loadConversations } from '../../../../hooks/chat/useConversationList';
 import { createLogger } from '../../../../lib/logger';
 import { Button } from '../../../ui/Button';
 
@@ -54,6 +55,7 @@ export function ProjectConfirmCard({
     isAnswered.current = true;
     window.api
       .projectConfirmResponse(callId, confirmed, confirmed ? project : null)
+      .then(loadConversations) // it may lie in another project now, and its next message has to say so
       .catch((error) => log.warn('An answer about a project did not arrive:', error));
     onRespond(confirmed);
   };
