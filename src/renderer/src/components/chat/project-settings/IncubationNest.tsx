@@ -79,7 +79,7 @@ function FilledSocket({ name, isFocused, onFocus, onRemove }: FilledSocketProps)
     onRemove();
   };
   return (
-    <li className="group flex w-17 flex-col items-center gap-1">
+    <li className="flex w-17 flex-col items-center gap-1">
       <div className="relative">
         {isFocused && (
           <span ref={keepExpanding} className="absolute inset-0 rounded-full border border-primary" />
@@ -100,7 +100,7 @@ function FilledSocket({ name, isFocused, onFocus, onRemove }: FilledSocketProps)
         </button>
         <button
           type="button"
-          className="absolute -top-1 -right-1 grid size-4.5 place-items-center rounded-full border bg-popover text-muted-foreground opacity-0 shadow-raised transition group-hover:opacity-100 hover:border-destructive hover:text-destructive focus-visible:opacity-100"
+          className="hatchery-remove absolute -top-1 -right-1 grid size-4.5 place-items-center rounded-full border bg-popover text-muted-foreground shadow-raised transition hover:border-destructive hover:text-destructive"
           aria-label={`${REMOVE} ${name}`}
           data-tip={REMOVE}
           onClick={remove}

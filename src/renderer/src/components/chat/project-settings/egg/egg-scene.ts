@@ -38,7 +38,9 @@ const RIM_LIGHT = 16;
 const FIRST_TWITCH_MS = 3500;
 /** How much of the time a processor that has to draw the picture itself may spend on it. */
 const SLOW_SHARE = 1 / 5;
-/** Its first picture holds up the window: what is still coming to rest around the egg goes first. */
+/** After the first picture, which takes much longer than the others, the egg would stand still for seconds. */
+const LONGEST_REST_MS = 400;
+/** That picture holds up the window as well: what is still coming to rest around the egg goes first. */
 const SLOW_START_MS = 700;
 
 /** Draws the egg into the box until it is closed. Throws where the machine offers no 3D renderer. */
@@ -47,7 +49,8 @@ export function openEggScene(box: HTMLElement) {
   const height = box.clientHeight || 200;
   const renderer = new WebGLRenderer({ antialias: true, alpha: true });
   const isSlow = isDrawnByProcessor(renderer);
-  renderer.setPixelRatio(isSlow ? 1 : Math.min(devicePixelRatio || 1, 2));
+  const pixelRatio = isSlow ? 1 : Math.min(devicePixelRatio || 1, 2);
+  renderer.setPixelRatio(pixelRatio);
   renderer.setSize(width, height);
   box.append(renderer.domElement);
 
@@ -68,7 +71,7 @@ export function openEggScene(box: HTMLElement) {
     roughness: 0.85,
     metalness: 0.15,
     bumpMap,
-    bumpScale: reliefOf(0.045),
+    bumpScale: reliefOf(0.045, pixelRatio),
     emissive: 0,
     emissiveIntensity: 0,
     emissiveMap,
@@ -87,7 +90,7 @@ export function openEggScene(box: HTMLElement) {
   });
   const ring = new Mesh(new TorusGeometry(1.2, 0.025, 8, 64), ringLight);
   ring.rotation.x = Math.PI / 2;
-  const { nest, texture: nestTexture } = makeNest();
+  const { nest, texture: nestTexture } = makeNest(pixelRatio);
   scene.add(eggGroup, nest, ring);
 
   let drawnAt: number | undefined;
@@ -104,8 +107,8 @@ export function openEggScene(box: HTMLElement) {
     eggGroup.rotation.set(0.025 * Math.cos(0.8 * swing), turn, 0.035 * Math.sin(swing));
     ring.rotation.z += 0.012;
     if (isSlow && drawnAt !== undefined) {
-      // This frame had to wait until the last picture was done.
-      nextPictureAt = drawnAt + (performance.now() - drawnAt) / SLOW_SHARE;
+      const took = performance.now() - drawnAt; // this frame had to wait until the last picture was done
+      nextPictureAt = drawnAt + Math.min(took / SLOW_SHARE, took + LONGEST_REST_MS);
       drawnAt = undefined;
     }
     if (time >= nextPictureAt) drawPicture();
@@ -196,6 +199,7 @@ export function openEggScene(box: HTMLElement) {
     });
     for (const texture of [bumpMap, emissiveMap, nestTexture]) texture.dispose();
     renderer.dispose();
+    renderer.forceContextLoss(); // a page may hold only a few, and those of closed eggs would linger
     renderer.domElement.remove();
   }
 

@@ -38,10 +38,15 @@ const spread = (width: number) => width * (random() - 0.5);
 const anyAngle = () => 2 * PI * random();
 
 /** A nest of twigs and straw that lies level below the egg. No two are alike. */
-export function makeNest() {
+export function makeNest(pixelRatio: number) {
   const map = new CanvasTexture(drawWickerwork());
   map.colorSpace = SRGBColorSpace;
-  const wicker = new MeshStandardMaterial({ map, bumpMap: map, bumpScale: reliefOf(0.08), roughness: 0.99 });
+  const wicker = new MeshStandardMaterial({
+    map,
+    bumpMap: map,
+    bumpScale: reliefOf(0.08, pixelRatio),
+    roughness: 0.99,
+  });
   wicker.color.setScalar(3.4); // the wickerwork is painted in the colours that it has in the shade
   const dry = new MeshStandardMaterial({ color: 0xd8a85c, roughness: 0.99 });
   const green = new MeshStandardMaterial({ color: 0x98a173, roughness: 0.99 });

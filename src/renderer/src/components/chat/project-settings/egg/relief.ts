@@ -1,2 +1,2 @@
-/** The library measures a relief in pixels of the picture, of which a unit of the scene fills about 72. */
-export const reliefOf = (height: number) => height * 72;
+/** The library measures a relief in pixels of the picture. A unit of the scene fills about 72 of the page's. */
+export const reliefOf = (height: number, pixelRatio: number) => height * 72 * pixelRatio;
