@@ -112,7 +112,7 @@ export function linkToPage(session: DevtoolsSession, contextId: number, options:
     const file = join(options.parcelFolder, randomUUID());
     try {
       const encoded = pieces.map((piece) => Buffer.from(piece));
-      if (!(await writeInOneGo(file, Buffer.concat(encoded)))) return false;
+      if (!(await writeInOneGo(file, encoded))) return false;
       input ??= (await callPage<RemoteObject>('return this.input', [])).result.objectId;
       await session.send('DOM.setFileInputFiles', { files: [file], objectId: input });
       type Outcome = { exceptionDetails?: object };
@@ -148,12 +148,12 @@ export function linkToPage(session: DevtoolsSession, contextId: number, options:
 }
 
 /** False when the disk is full, which keeps no answer from a page: the pipe takes it, too. */
-async function writeInOneGo(path: string, bytes: Uint8Array): Promise<boolean> {
+async function writeInOneGo(path: string, pieces: Buffer[]): Promise<boolean> {
   try {
     await mkdir(dirname(path), { recursive: true, mode: 0o700 });
     const file = await open(path, 'wx', 0o600);
-    const { bytesWritten } = await file.write(bytes).finally(() => file.close());
-    return bytesWritten === bytes.length;
+    const { bytesWritten } = await file.writev(pieces).finally(() => file.close());
+    return bytesWritten === pieces.reduce((sum, { length }) => sum + length, 0);
   } catch {
     return false;
   }
