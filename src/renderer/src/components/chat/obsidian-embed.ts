@@ -14,8 +14,10 @@ export function parseObsidianEmbedTarget(raw: string): { target: string; options
 export const preprocessObsidianImageEmbeds = (markdown: string): string =>
   markdown.replace(EMBED, (written, raw: string) => {
     const { target, options } = parseObsidianEmbedTarget(raw);
-    return target ? `![${options}](${EMBED_ADDRESS}${encodeURIComponent(target)})` : written;
+    return target ? `![${options}](${toEmbedAddress(target)})` : written;
   });
+
+export const toEmbedAddress = (link: string): string => `${EMBED_ADDRESS}${encodeURIComponent(link)}`;
 
 export const isEmbedAddress = (address: string): boolean => address.startsWith(EMBED_ADDRESS);
 

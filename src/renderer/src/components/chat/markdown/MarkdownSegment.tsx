@@ -10,6 +10,7 @@ import { filterAddress } from './filter-address';
 import { preprocessObsidianFootnotes } from './footnotes';
 import { gatherReferences } from './gather-references';
 import { GrowingContext, useIsGrowing } from './growing';
+import { bracketSpacedPictures } from './images/picture-address';
 import { isGarble } from './is-garble';
 import { keepNotes, keepText, tidyHtml } from './tree-changes';
 import { useGradually } from './use-gradually';
@@ -71,7 +72,7 @@ const Block = memo(function Block({ text, idPrefix, isNotes = false }: BlockProp
       components={ELEMENTS}
       urlTransform={filterAddress}
     >
-      {text}
+      {bracketSpacedPictures(text)}
     </Markdown>
   );
 });

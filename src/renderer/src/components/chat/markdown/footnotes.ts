@@ -1,5 +1,7 @@
-/** "^[a note]", or code, where these signs mean something else. A note without an end is passed over in one go. */
-const INLINE_NOTE_OR_CODE = /(`{3,})[^]*?(?:\1|$)|(`{1,2})(?!`)[^]*?\2|\^\[(?:([^\]\n]+)\]|[^\]\n]*)/g;
+import { CODE } from './code-in-text';
+
+/** "^[a note]"; one without an end is passed over in one go. */
+const INLINE_NOTE_OR_CODE = new RegExp(String.raw`${CODE}|\^\[(?:([^\]\n]+)\]|[^\]\n]*)`, 'g');
 
 /** Turns "^[a note]" into an ordinary footnote, which the Markdown parser knows how to number and collect. */
 export function preprocessObsidianFootnotes(text: string): string {

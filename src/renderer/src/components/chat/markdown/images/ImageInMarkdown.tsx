@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { Spinner } from '../../../ui/EmptyState';
 import { readImageSize } from './image-size';
 import { ImageLightbox } from './ImageLightbox';
+import { readPictureAddress } from './picture-address';
 import { isLocalImage, useImageData } from './use-image-data';
 
 interface ImageInMarkdownProps {
@@ -15,7 +16,7 @@ interface ImageInMarkdownProps {
 }
 
 export function ImageInMarkdown({ src, alt = '', activeFilePath }: ImageInMarkdownProps) {
-  const { data, error } = useImageData(src, activeFilePath);
+  const { data, error } = useImageData(readPictureAddress(src), activeFilePath);
   const [isOpen, setIsOpen] = useState(false);
   const [isBroken, setIsBroken] = useState(false);
   const size = readImageSize(alt);
