@@ -4,7 +4,6 @@ import { init, register } from '../../../../lib/echarts';
 
 register(SVGRenderer); // a thread has no canvas in a page
 
-/** Says "ready" once, then "done" after each option that it has been through. */
 addEventListener('message', ({ data }: MessageEvent<object>) => {
   try {
     const chart = init(null, null, { renderer: 'svg', ssr: true, width: 800, height: 300 });
@@ -13,6 +12,6 @@ addEventListener('message', ({ data }: MessageEvent<object>) => {
   } catch {
     // What is wrong with an option the window finds out by itself; here only the time counts.
   }
-  postMessage('done');
+  postMessage(true);
 });
 postMessage('ready');

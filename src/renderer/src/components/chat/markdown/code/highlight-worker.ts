@@ -9,9 +9,11 @@ import type { HighlightRequest } from './highlight-code';
 const lowlight = createLowlight({ ...common, bat, dockerfile, powershell });
 type Nodes = ReturnType<typeof lowlight.highlight>['children'];
 
-addEventListener('message', ({ data: { id, code, language } }: MessageEvent<HighlightRequest>) => {
-  postMessage({ id, groups: groupRuns(highlight(code, language)) });
+addEventListener('message', ({ data: { code, language } }: MessageEvent<HighlightRequest>) => {
+  postMessage(groupRuns(highlight(code, language)));
 });
+
+postMessage('ready');
 
 function highlight(code: string, language: string): CodeRun[] {
   try {
