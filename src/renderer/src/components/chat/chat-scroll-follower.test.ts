@@ -28,6 +28,7 @@ const view = (scrollTop: number, scrollHeight: number) => ({ scrollTop, scrollHe
 
 test.each([
   ['glides where there is far to go', view(0, 1200), {}, 12, true],
+  ['leaps over what arrived all at once', view(0, 200_000), {}, 199_200, true],
   ['slows down near the end', view(750, 1200), {}, 756, true],
   ['arrives', view(799.2, 1200), {}, 800, false],
   ['goes back when it may', view(500, 700), {}, 300, false],

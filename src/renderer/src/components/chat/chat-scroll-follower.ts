@@ -5,6 +5,8 @@ export const MAX_STEP_PX = 12;
 export const MIN_STEP_PX = 1;
 /** The share of what is left that one frame moves. */
 export const EASING_FACTOR = 0.12;
+/** Gliding over more screens than these would take long: an answer that arrives all at once is caught up with a leap. */
+const MAX_SCREENS_BEHIND = 5;
 
 interface ScrollContainer {
   scrollTop: number;
@@ -48,6 +50,9 @@ export function createChatScrollFollower({
       if (distance <= -MIN_STEP_PX) goOn();
     } else if (distance <= MIN_STEP_PX) {
       container.scrollTop = target;
+    } else if (distance > MAX_SCREENS_BEHIND * container.clientHeight) {
+      container.scrollTop = target - container.clientHeight;
+      goOn();
     } else {
       container.scrollTop += Math.min(MAX_STEP_PX, Math.max(MIN_STEP_PX, distance * EASING_FACTOR));
       goOn();

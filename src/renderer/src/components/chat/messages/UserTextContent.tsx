@@ -4,5 +4,5 @@ import { processTextWithWiki } from '../markdown/inline-text';
 
 /** What the person wrote, as it was typed; only highlights and the composer's chips are drawn. */
 export const UserTextContent = memo(({ text }: { text: string }) => (
-  <p className="whitespace-pre-wrap">{processTextWithWiki(text)}</p>
+  <p className="whitespace-pre-wrap [unicode-bidi:plaintext]">{processTextWithWiki(text)}</p>
 ));
