@@ -60,7 +60,7 @@ Three small steps for this week:
 2. Weigh one full box, to be sure about the 300 kg
 3. Ask Mrs Okafor about the borage
 
-I took the dates from [[Sowing calendar]]. Shall I write the plan into a note?`,
+I took the dates from Sowing calendar. Shall I write the plan into a note?`,
   },
 };
 
@@ -94,7 +94,7 @@ const TRAVEL: Topic = {
 ありがとう      谢谢
 \`\`\`
 
-预算还剩 **5,000** 元，见 [[预算]]。要我把新的顺序写进 [[行程]] 吗？`,
+预算还剩 **5,000** 元，见 预算。要我把新的顺序写进 行程 吗？`,
   },
 };
 
@@ -109,9 +109,9 @@ You have **three projects** under way, and each of them needs only one small thi
 
 | Project | Next step | Time |
 |---|---|---|
-| [[1. Project/Balcony garden/MOC\\|Balcony garden]] | Fix the drip hose | 20 min |
-| [[1. Project/京都旅行/MOC\\|京都旅行]] | 换日元 | 30 min |
-| [[1. Project/Piano evening/MOC\\|Piano evening]] | Ask the tuner for a date | 5 min |
+| Balcony garden | Fix the drip hose | 20 min |
+| 京都旅行 | 换日元 | 30 min |
+| Piano evening | Ask the tuner for a date | 5 min |
 
 > [!note] One thing at a time
 > 先做最小的一件：打电话给调音师。五分钟就好。
