@@ -56,6 +56,8 @@ const ARGUMENTS = [
   // A page that is minimised or covered still takes in what it is told.
   '--disable-backgrounding-occluded-windows',
   '--disable-renderer-backgrounding',
+  // Clearing away young objects holds up a page for as long as there are many: half the room, half the pause.
+  '--js-flags=--max-semi-space-size=8',
   // A frame may show a page from this computer, such as a site that somebody is working on.
   '--disable-features=LocalNetworkAccessForSubframeNavigations,Translate',
   // Nothing in this profile is worth a question for the password of a key ring.
