@@ -225,13 +225,19 @@ test('a conversation has a goal once it has begun, and the person may pause it',
   expect(await canSetGoal()).toBe(false);
 });
 
-test('a compaction by hand folds what it has summed up and says so once', async () => {
+test('a compaction by hand can be stopped; the next folds what it has summed up and says so once', async () => {
   chat.model.replyTo(/^Go on$/, TEA.repeat(300));
+  chat.model.replyTo(/keep the lake/, endless);
   for (const round of [1, 2, 3]) {
     await chat.send('Go on');
     await expect.poll(chat.read).toHaveLength(2 * round);
     await chat.page.waitForSelector('[role=log]:not([aria-busy=true])');
   }
+  await chat.send('/compact keep the lake');
+  await chat.click('Stop generation');
+  await expect.poll(() => chat.model.openRequests).toBe(0);
+  expect(await chat.page.$$('[data-sonner-toast]')).toEqual([]);
+
   await chat.send('/compact keep the river');
   await chat.sees('Compacted');
   expect(chat.model.requests.some(({ question, system }) => /keep the river/.test(question + system))).toBe(
