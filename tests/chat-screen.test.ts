@@ -81,6 +81,7 @@ test('two conversations are answered side by side; one is renamed and one delete
   await chat.choose('On Assam', 'Rename');
   await chat.page.keyboard.type('Mine');
   await chat.press('Enter');
+  await chat.page.waitForSelector('[role=dialog]', { hidden: true }); // while it fades it still takes clicks
   await chat.click('Mine');
   await chat.page.waitForSelector('[role=textbox]:focus'); // one writes on at once
   await chat.shows('Tell me of Assam', TEA);
@@ -233,9 +234,12 @@ test('a compaction by hand can be stopped; the next folds what it has summed up 
     await expect.poll(chat.read).toHaveLength(2 * round);
     await chat.page.waitForSelector('[role=log]:not([aria-busy=true])');
   }
+  const isBeingSummedUp = () =>
+    chat.model.requests.some(({ open, question, system }) => open && /keep the lake/.test(question + system));
   await chat.send('/compact keep the lake');
+  await expect.poll(isBeingSummedUp).toBe(true);
   await chat.click('Stop generation');
-  await expect.poll(() => chat.model.openRequests).toBe(0);
+  await expect.poll(isBeingSummedUp).toBe(false);
   expect(await chat.page.$$('[data-sonner-toast]')).toEqual([]);
 
   await chat.send('/compact keep the river');
