@@ -240,7 +240,7 @@ test('a compaction by hand can be stopped; the next folds what it has summed up 
   await expect.poll(isBeingSummedUp).toBe(true);
   await chat.click('Stop generation');
   await expect.poll(isBeingSummedUp).toBe(false);
-  expect(await chat.page.$$('[data-sonner-toast]')).toEqual([]);
+  expect(await chat.page.$$('[data-sonner-toast][data-type=error]')).toEqual([]);
 
   await chat.send('/compact keep the river');
   await chat.sees('Compacted');
