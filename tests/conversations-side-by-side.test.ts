@@ -1,4 +1,6 @@
-import { cpSync, mkdtempSync, readdirSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import { cpSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -107,7 +109,10 @@ test('a conversation can be renamed and deleted in mid-answer', async () => {
 });
 
 test('a page that is loaded anew in mid-answer shows it go on, and takes the next message', async () => {
-  model.replyTo(/^(Tell me|More) of tea/, { toolCalls: [{ name: 'bash', args: { command: 'sleep 3' } }] });
+  const pipe = join(vault, '.marigrove/pipe');
+  execFileSync('mkfifo', [pipe]);
+  const untilWritten = { name: 'bash', args: { command: 'cat .marigrove/pipe' } };
+  model.replyTo(/^(Tell me|More) of tea/, { toolCalls: [untilWritten] });
   model.replyTo(/^And now of bees/, BEES);
   await chat.send('Tell me of tea');
   await eventually(async () => (await chat.look()).texts[1]).toBe('bash');
@@ -119,6 +124,8 @@ test('a page that is loaded anew in mid-answer shows it go on, and takes the nex
 
   model.replyTo(/^(Tell me|More) of tea/, TEA);
   await chat.send('And now of bees');
+  await writeFile(pipe, 'Boiled');
+  rmSync(pipe);
   const all = ['Tell me of tea', 'bash', TEA, 'And now of bees', BEES];
   await eventually(look).toEqual({ status: 'ready', texts: all });
   expect(await stored(id)).toEqual(all.with(1, 'tool_call'));
