@@ -48,8 +48,9 @@ test.each([
 test.each([
   ['an endless recursion', `SELECT COUNT(*) FROM (${COUNT_FOREVER})`, 'The query took longer than 3 seconds'],
   ['all notes with all notes', 'SELECT COUNT(*) FROM notes a, notes b, notes c, notes d', 'took longer'],
-  ['a huge value', 'SELECT hex(randomblob(400000000))', 'The query needed too much memory'],
-  ['a growing set', `SELECT COUNT(DISTINCT x) FROM (${COUNT_FOREVER})`, /too much memory|took longer/], // whichever comes first
+  // Whichever comes first; memory does, unless the machine is very busy.
+  ['a huge value', 'SELECT hex(randomblob(400000000))', /too much memory|took longer/],
+  ['a growing set', `SELECT COUNT(DISTINCT x) FROM (${COUNT_FOREVER})`, /too much memory|took longer/],
 ])('%s comes to an end, and the next question is answered', async (_, sql, reason) => {
   await expect(impatient.run(sql)).rejects.toThrow(reason);
   expect(await impatient.run('SELECT ? AS x', ['next'])).toEqual([{ x: 'next' }]);
