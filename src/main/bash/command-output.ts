@@ -6,7 +6,8 @@ import { MAX_OUTPUT_BYTES, TRUNCATED_TAIL_BYTES } from '../ai-tools/tool-output-
 type Stream = 'stdout' | 'stderr';
 
 const SEND_EVERY_MS = 50;
-const CHUNK_CHARS = 1024;
+/** Whole characters: half an emoji at the beginning of what is kept would be refused by some endpoints. */
+const SMALL_PIECES = /.{1,1000}/gsu;
 /** The window keeps no more of either stream. */
 const MAX_LIVE_CHARS = 65_536;
 
@@ -59,9 +60,7 @@ export class CommandOutput {
 
   /** In small pieces: what comes in one large one would also go in one, and leave next to nothing of the end. */
   #keep(text: string): void {
-    for (let start = 0; start < text.length; start += CHUNK_CHARS) {
-      this.chunks.push(text.slice(start, start + CHUNK_CHARS));
-    }
+    for (const piece of text.match(SMALL_PIECES) ?? []) this.chunks.push(piece);
     this.totalBytes += text.length;
     this.#chunkBytes += text.length;
     while (this.#chunkBytes > MAX_OUTPUT_BYTES && this.chunks.length > 1) {

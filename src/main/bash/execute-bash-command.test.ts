@@ -15,6 +15,7 @@ import type { AgentTool } from '../ai-tools/define-tool';
 import { setVaultPath } from '../vault/file-service';
 import { backgroundTaskManager } from './background-tasks';
 import { ShellSession } from './bash-session';
+import { buildTruncatedOutput, CommandOutput } from './command-output';
 import { executeBashCommand } from './execute-bash-command';
 
 vi.setConfig({ testTimeout: 30_000 });
@@ -140,6 +141,13 @@ test('the end of a long output is kept, in however large pieces it comes', async
   const kept = stdout.split('\n').filter((line) => /^\d+$/.test(line));
   expect(kept.length).toBeGreaterThan(4000);
   expect(kept.at(-1)).toBe('9000');
+});
+
+test('the end of a long output begins with a whole character', () => {
+  const output = new CommandOutput('', undefined);
+  output.add(`x${'🌿'.repeat(30_000)}`, 'stdout');
+  output.close();
+  expect(buildTruncatedOutput(output)).toMatch(/\n\n🌿+$/u);
 });
 
 test('a long command goes on in the background, where its output can be fetched', async () => {
