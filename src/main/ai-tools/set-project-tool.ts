@@ -29,9 +29,9 @@ Call with null to move the conversation back to the inbox.`;
 
 export type ProjectAnswer = Pick<ProjectConfirmResponse, 'confirmed' | 'projectId'>;
 
-/** The conversations that asked, by the ids of their calls: the person may answer after a call has given up. */
-const askedIn = new Map<string, string>();
-export const findAskingConversation = (callId: string): string | undefined => askedIn.get(callId);
+/** The conversations of the calls that have given up, by the ids of these: the person may still answer. */
+const unanswered = new Map<string, string>();
+export const findAskingConversation = (callId: string): string | undefined => unanswered.get(callId);
 
 /** Moves the conversation to another project once the person agrees. */
 export const createSetProjectTool = (
@@ -62,16 +62,15 @@ export const createSetProjectTool = (
       }
       if (window.isDestroyed()) return { error: 'Window destroyed' };
 
-      const ask = () => {
-        askedIn.set(callId, getSession()?.getSessionId() ?? '');
-        window.send(IPC_CHANNELS.AI_PROJECT_CONFIRM_REQUEST, { callId, project, reason });
-      };
       const answer = await waitForAnswer(pendingProjectConfirms, callId, {
-        ask,
+        ask: () => window.send(IPC_CHANNELS.AI_PROJECT_CONFIRM_REQUEST, { callId, project, reason }),
         timeoutMs: ANSWER_TIMEOUT_MS,
         signal,
       });
-      if (!answer) return { confirmed: false, reason: '用户未响应' };
+      if (!answer) {
+        unanswered.set(callId, getSession()?.getSessionId() ?? '');
+        return { confirmed: false, reason: '用户未响应' };
+      }
       if (!answer.confirmed) return { confirmed: false, message: '用户拒绝切换 project' };
 
       // The person may have chosen another one than was asked for.
