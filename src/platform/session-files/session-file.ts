@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
+import { fileTime } from '../../shared/file-time';
 import { writeFileAtomicSync } from '../files';
 import { appendDurably } from './append-durably';
 import { buildContext } from './context';
@@ -47,7 +48,7 @@ export class SessionFile {
     const timestamp = now.toISOString();
     const id = newSessionId(now);
     const header: SessionHeaderEntry = { type: 'session', version: FORMAT_VERSION, id, timestamp, cwd };
-    const path = join(folder, `${timestamp.replace(/[:.]/g, '-')}_${id}.jsonl`);
+    const path = join(folder, `${fileTime(now)}_${id}.jsonl`);
     const content = new SessionContent();
     const session = new SessionFile(path, cwd, header, content);
     session.unsaved = content.append(header);
