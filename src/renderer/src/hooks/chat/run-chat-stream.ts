@@ -23,10 +23,7 @@ import { openFilePreview, setPreviewRefreshTrigger } from './useFilePreviewState
  * Lets the agent answer and writes the answer, as it grows, into the message that waits for it, whatever is on screen
  * meanwhile. Resolves with its parts when the run is over; a failure is one of them.
  */
-export async function runChatStream(
-  aiService: AIService,
-  turn: ChatTurn & { assistantMessageId: string },
-): Promise<MessagePart[]> {
+export async function runChatStream(aiService: AIService, turn: ChatTurn): Promise<MessagePart[]> {
   const { sessionId, assistantMessageId } = turn;
   let parts: MessagePart[] = [];
 
