@@ -146,6 +146,24 @@ test('what a sub-agent asks for can be answered beside its work', async () => {
   await chat.shows('Let somebody tidy', /Tidied/);
 });
 
+test('the question of a sub-agent can still be answered after a look at another view', async () => {
+  const task = { agent_type: 'general-purpose', description: 'Shop', prompt: 'Buy the tea' };
+  const question = { type: 'text_input', title: 'Which one?' };
+  chat.model.replyTo(/^Buy the tea$/, ({ toolResults }) =>
+    toolResults.length > 0 ? 'Bought.' : { toolCalls: [{ name: 'ask_user', args: question }] },
+  );
+  chat.model.reply({ toolCalls: [{ name: 'spawn_subagent', args: task }] }, 'It is here.');
+  await chat.send('Let somebody shop');
+  await chat.page.waitForSelector('[role=dialog]');
+  await chat.press('Escape');
+  await chat.click('Notes');
+  await chat.click('Chat');
+  await chat.click('Which one?');
+  await chat.page.keyboard.type('Assam');
+  await chat.click('提交');
+  await chat.shows('Let somebody shop', /It is here/);
+});
+
 const attached = () =>
   chat.page.$$eval('[role=group][data-tip]', (files) => files.map((file) => file.getAttribute('data-tip')));
 const mention = async (name: string) => {

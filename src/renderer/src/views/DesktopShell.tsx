@@ -16,6 +16,7 @@ import { ModelEditDialog } from '../components/settings/ModelEditDialog';
 import { ModelFetchDialog } from '../components/settings/ModelFetchDialog';
 import { ProviderEditDialog } from '../components/settings/ProviderEditDialog';
 import { ChatSkeleton, LoadingScreen } from '../components/ui/Skeleton';
+import { followSubagents } from '../hooks/chat/useSubagentStream';
 import { useCloudAuth } from '../hooks/useCloudAuth';
 import { useModelProviderSettings } from '../hooks/useModelProviderSettings';
 import { useRailExpanded } from '../hooks/useRailExpanded';
@@ -107,6 +108,7 @@ export function DesktopShell() {
 
   useEffect(() => window.api?.onOpenQuickCapture(() => setIsCapturing(true)), []);
   useEffect(() => window.api && followConfirmations(), []);
+  useEffect(() => window.api && followSubagents(), []);
 
   useEffect(() => {
     const takeKey = (event: KeyboardEvent) => {

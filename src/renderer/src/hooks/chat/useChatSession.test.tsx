@@ -6,7 +6,7 @@ import { LAST_ACTIVE_CONVERSATION_STORAGE_KEY } from './last-active-conversation
 import { useMessages } from './open-conversations';
 import { playBridge, textOf } from './played-bridge';
 import { useChatSession } from './useChatSession';
-import { useSubagentStream } from './useSubagentStream';
+import { followSubagents, useSubagentStream } from './useSubagentStream';
 import { useTokenStore } from './useTokenStore';
 
 const aiService = new AIService({ providerId: 'p', modelId: 'm' });
@@ -61,7 +61,8 @@ test('a message sent before the last conversation has come up begins a new one',
 });
 
 test('sizes and sub-agents of other conversations leave the screen alone', async () => {
-  const { result } = openPanel();
+  const stopFollowing = followSubagents();
+  const { result, unmount } = openPanel();
   await settled();
   const report = (sessionId: string, used: number) =>
     act(() => bridge.fire('onTokenUsage', { sessionId, used, total: 1000 }));
@@ -92,13 +93,19 @@ test('sizes and sub-agents of other conversations leave the screen alone', async
   expect(result.current.activeSubagentId).toBeNull();
   start('sub-a', 'c');
   expect(result.current.activeSubagentId).toBe('sub-a');
-  const { subagents } = useSubagentStream.getState();
+
+  // Their work goes on while another view is shown.
+  unmount();
+  bridge.fire('onAIStreamChunk', { subagentId: 'sub-a', chunk: ' it' });
+  const { subagents, activeSubagentId } = useSubagentStream.getState();
+  expect(activeSubagentId).toBeNull();
   expect([...subagents.values()].map(({ id, parts }) => [id, parts])).toEqual([
     ['sub-b', [{ type: 'text', text: 'Found' }]],
-    ['sub-a', [{ type: 'text', text: 'Found' }]],
+    ['sub-a', [{ type: 'text', text: 'Found it' }]],
   ]);
-  act(() => bridge.runOf('a').end());
+  bridge.runOf('a').end();
   await settled();
+  stopFollowing();
 });
 
 test('an answer to a question counts only when the agent took it', async () => {

@@ -11,7 +11,7 @@ import { leaveConversation } from './switch-conversation';
 import { loadConversations, loadFolders, runAutoArchive, useConversationList } from './useConversationList';
 import { followFileMoves } from './useDeliverables';
 import { closeAllFilePreview, useFilePreviewState } from './useFilePreviewState';
-import { followSubagents, useSubagentStream } from './useSubagentStream';
+import { closeSubagent, useSubagentStream } from './useSubagentStream';
 
 export type ChatSession = ReturnType<typeof useChatSession>;
 
@@ -31,7 +31,7 @@ export function useChatSession(aiService: AIService, modelTracking: ModelTrackin
   useEffect(() => setModelTracking(modelTracking));
 
   useEffect(() => {
-    const stopFollowing = [followSessionEvents(setCurrentSteer), followSubagents(), followFileMoves()];
+    const stopFollowing = [followSessionEvents(setCurrentSteer), followFileMoves()];
     void openLastConversation().finally(() => setIsOpening(false));
     void loadConversations();
     void loadFolders();
@@ -39,6 +39,7 @@ export function useChatSession(aiService: AIService, modelTracking: ModelTrackin
     return () => {
       for (const stop of stopFollowing) stop();
       leaveConversation();
+      closeSubagent();
       closeAllFilePreview();
     };
   }, [openLastConversation]);

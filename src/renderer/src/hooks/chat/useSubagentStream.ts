@@ -48,7 +48,10 @@ export const closeSubagent = (): void => useSubagentStream.setState({ activeSuba
 export const getSubagent = (id: string): SubagentRun | undefined =>
   useSubagentStream.getState().subagents.get(id);
 
-/** Keeps the records current until the answered function is called, and forgets them then. */
+/**
+ * Keeps the records current until the answered function is called, and forgets them then. Not for the chat screen alone:
+ * what a sub-agent asks while another view is shown would be lost.
+ */
 export function followSubagents(): () => void {
   const { api } = window;
   const change = (id: string | undefined, update: (run: SubagentRun) => Partial<SubagentRun>) => {
