@@ -10,26 +10,28 @@ interface TimedWorker<Answer> {
  * longer than `longestMs` is given up. The thread says anything once it is ready, and then answers each request.
  */
 export function makeTimedWorker<Answer>(startThread: () => Worker, longestMs: number): TimedWorker<Answer> {
-  let thread: Promise<Worker> | undefined;
+  let thread: Worker | undefined;
   let last: Promise<unknown> = Promise.resolve();
   let closing: ReturnType<typeof setTimeout> | undefined;
 
-  const start = async () => {
-    const started = startThread();
-    await hearFrom(started);
-    return started;
-  };
-  const stop = (stopped: Worker) => {
-    stopped.terminate();
+  const stop = () => {
+    thread?.terminate();
     thread = undefined;
   };
   const work = async (request: unknown) => {
     clearTimeout(closing);
-    const worker = await (thread ??= start());
-    worker.postMessage(request);
-    const heard = await hearFrom<Answer>(worker, longestMs);
-    if (heard) closing = setTimeout(stop, IDLE_MS, worker);
-    else stop(worker);
+    let heard: { data: Answer } | undefined;
+    try {
+      if (!thread) {
+        thread = startThread();
+        await hearFrom(thread);
+      }
+      thread.postMessage(request);
+      heard = await hearFrom<Answer>(thread, longestMs);
+    } finally {
+      if (heard) closing = setTimeout(stop, IDLE_MS);
+      else stop(); // the next request gets a new one
+    }
     return heard?.data;
   };
   return {

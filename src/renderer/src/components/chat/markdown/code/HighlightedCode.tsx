@@ -29,8 +29,9 @@ export function HighlightedCode({ code, language }: HighlightedCodeProps) {
     isAsking.current = true;
     const ask = async () => {
       const asked = latest.current;
-      const found = await highlightCode(asked.code, asked.language);
-      isAsking.current = false;
+      const found = await highlightCode(asked.code, asked.language).finally(() => {
+        isAsking.current = false;
+      });
       // What has not changed need not be drawn again.
       const merged = found.map((group, index) =>
         groups?.[index]?.text === group.text ? groups[index] : group,
