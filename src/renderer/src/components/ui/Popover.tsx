@@ -7,7 +7,7 @@ import { returnFocus } from '../../lib/return-focus';
 
 interface PopoverProps extends Pick<
   ComponentProps<typeof Radix.Content>,
-  'align' | 'side' | 'sideOffset' | 'className' | 'children' | 'onOpenAutoFocus' | 'onEscapeKeyDown'
+  'align' | 'side' | 'className' | 'children' | 'onEscapeKeyDown'
 > {
   /** The button that opens it. */
   trigger: ReactElement;
@@ -21,9 +21,7 @@ export function Popover({
   open,
   onOpenChange,
   align = 'start',
-  sideOffset = 6,
   className,
-  onOpenAutoFocus,
   ...content
 }: PopoverProps) {
   const triggerId = useId();
@@ -44,12 +42,11 @@ export function Popover({
         <Radix.Content
           aria-labelledby={triggerId}
           align={align}
-          sideOffset={sideOffset}
+          sideOffset={6}
           collisionPadding={8}
           className={classNames('ui-popup ui-popover', className)}
-          onOpenAutoFocus={(event) => {
+          onOpenAutoFocus={() => {
             opener.current = document.activeElement;
-            onOpenAutoFocus?.(event);
           }}
           onCloseAutoFocus={giveFocusBack}
           {...content}
