@@ -58,7 +58,7 @@ export function BatchActionBar({
         <BatchButton onClick={() => finish(onBatchArchive(ids))}>{text.batchArchive}</BatchButton>
       )}
       {onBatchMoveToFolder && folders.length > 0 && (
-        <DropdownMenu side="top" trigger={<BatchButton>{text.batchMove}</BatchButton>}>
+        <DropdownMenu trigger={<BatchButton>{text.batchMove}</BatchButton>}>
           <MenuItem onSelect={() => finish(onBatchMoveToFolder(ids, null))}>{text.root}</MenuItem>
           {folders.map(({ id, name }) => (
             <MenuItem key={id} onSelect={() => finish(onBatchMoveToFolder(ids, id))}>
