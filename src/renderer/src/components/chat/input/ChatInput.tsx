@@ -71,7 +71,7 @@ export interface ChatInputProps
 
 /**
  * The composer: text with chips in it, the files that go along, and the controls that shape the next message. The text
- * is kept here alone and is gone when this leaves the screen.
+ * is kept here alone, and waits for the next composer when this one leaves the screen.
  */
 export function ChatInput({
   ref,
