@@ -1,25 +1,12 @@
 import { Check, ChevronRight } from 'lucide-react';
-import { ContextMenu as RadixContextMenu, DropdownMenu as RadixDropdownMenu } from 'radix-ui';
-import { type ComponentProps, createContext, type ReactElement, type ReactNode, useContext } from 'react';
+import { DropdownMenu as Radix } from 'radix-ui';
+import type { ComponentProps, ReactElement, ReactNode } from 'react';
 
 import { classNames } from '../../lib/class-names';
 import { keepMovedFocus } from '../../lib/keep-moved-focus';
 
-/** Both kinds of menu hold the same items; each kind brings its own parts for them. */
-const Parts = createContext<Pick<typeof RadixDropdownMenu, PartName>>(RadixDropdownMenu);
-type PartName =
-  | 'Item'
-  | 'CheckboxItem'
-  | 'ItemIndicator'
-  | 'Separator'
-  | 'Label'
-  | 'Sub'
-  | 'SubTrigger'
-  | 'SubContent'
-  | 'Portal';
-
 interface DropdownMenuProps extends Pick<
-  ComponentProps<typeof RadixDropdownMenu.Content>,
+  ComponentProps<typeof Radix.Content>,
   'align' | 'side' | 'sideOffset' | 'className' | 'children' | 'onCloseAutoFocus'
 > {
   /** The button that opens it. */
@@ -38,10 +25,10 @@ export function DropdownMenu({
   ...content
 }: DropdownMenuProps) {
   return (
-    <RadixDropdownMenu.Root open={open} onOpenChange={onOpenChange}>
-      <RadixDropdownMenu.Trigger asChild>{trigger}</RadixDropdownMenu.Trigger>
-      <RadixDropdownMenu.Portal>
-        <RadixDropdownMenu.Content
+    <Radix.Root open={open} onOpenChange={onOpenChange}>
+      <Radix.Trigger asChild>{trigger}</Radix.Trigger>
+      <Radix.Portal>
+        <Radix.Content
           align={align}
           sideOffset={4}
           collisionPadding={8}
@@ -49,33 +36,8 @@ export function DropdownMenu({
           onCloseAutoFocus={onCloseAutoFocus}
           {...content}
         />
-      </RadixDropdownMenu.Portal>
-    </RadixDropdownMenu.Root>
-  );
-}
-
-interface ContextMenuProps {
-  /** The element whose right click opens the menu. */
-  target: ReactElement;
-  onOpenChange?: (open: boolean) => void;
-  className?: string;
-  children: ReactNode;
-}
-
-export function ContextMenu({ target, onOpenChange, className, children }: ContextMenuProps) {
-  return (
-    <RadixContextMenu.Root onOpenChange={onOpenChange}>
-      <RadixContextMenu.Trigger asChild>{target}</RadixContextMenu.Trigger>
-      <RadixContextMenu.Portal>
-        <RadixContextMenu.Content
-          collisionPadding={8}
-          className={classNames('ui-popup ui-menu', className)}
-          onCloseAutoFocus={keepMovedFocus}
-        >
-          <Parts value={RadixContextMenu}>{children}</Parts>
-        </RadixContextMenu.Content>
-      </RadixContextMenu.Portal>
-    </RadixContextMenu.Root>
+      </Radix.Portal>
+    </Radix.Root>
   );
 }
 
@@ -92,9 +54,8 @@ interface MenuItemProps {
 }
 
 export function MenuItem({ icon, hint, destructive, children, className, ...rest }: MenuItemProps) {
-  const { Item } = useContext(Parts);
   return (
-    <Item
+    <Radix.Item
       className={classNames('ui-menu-item', className)}
       data-destructive={destructive || undefined}
       {...rest}
@@ -102,7 +63,7 @@ export function MenuItem({ icon, hint, destructive, children, className, ...rest
       {icon}
       <span className="min-w-0 flex-1 truncate">{children}</span>
       {hint && <span className="pl-4 text-xs text-faint">{hint}</span>}
-    </Item>
+    </Radix.Item>
   );
 }
 
@@ -112,14 +73,13 @@ interface MenuCheckItemProps extends Omit<MenuItemProps, 'destructive'> {
 
 /** An item that can be on; its check mark stands at the right end. */
 export function MenuCheckItem({ icon, hint, checked, children, className, ...rest }: MenuCheckItemProps) {
-  const { CheckboxItem } = useContext(Parts);
   return (
-    <CheckboxItem checked={checked} className={classNames('ui-menu-item', className)} {...rest}>
+    <Radix.CheckboxItem checked={checked} className={classNames('ui-menu-item', className)} {...rest}>
       {icon}
       <span className="min-w-0 flex-1 truncate">{children}</span>
       {hint && <span className="pl-4 text-xs text-faint">{hint}</span>}
       <Check className={classNames('text-primary', !checked && 'invisible')} aria-hidden />
-    </CheckboxItem>
+    </Radix.CheckboxItem>
   );
 }
 
@@ -132,29 +92,26 @@ interface MenuSubProps {
 
 /** An item that opens a menu of its own. */
 export function MenuSub({ label, icon, disabled, children }: MenuSubProps) {
-  const { Sub, SubTrigger, SubContent, Portal } = useContext(Parts);
   return (
-    <Sub>
-      <SubTrigger disabled={disabled} className="ui-menu-item">
+    <Radix.Sub>
+      <Radix.SubTrigger disabled={disabled} className="ui-menu-item">
         {icon}
         <span className="min-w-0 flex-1 truncate">{label}</span>
         <ChevronRight aria-hidden />
-      </SubTrigger>
-      <Portal>
-        <SubContent collisionPadding={8} sideOffset={2} className="ui-popup ui-menu">
+      </Radix.SubTrigger>
+      <Radix.Portal>
+        <Radix.SubContent collisionPadding={8} sideOffset={2} className="ui-popup ui-menu">
           {children}
-        </SubContent>
-      </Portal>
-    </Sub>
+        </Radix.SubContent>
+      </Radix.Portal>
+    </Radix.Sub>
   );
 }
 
 export function MenuLabel({ children }: { children: ReactNode }) {
-  const { Label } = useContext(Parts);
-  return <Label className="px-2 pt-1.5 pb-1 text-2xs font-medium text-faint">{children}</Label>;
+  return <Radix.Label className="px-2 pt-1.5 pb-1 text-2xs font-medium text-faint">{children}</Radix.Label>;
 }
 
 export function MenuSeparator() {
-  const { Separator } = useContext(Parts);
-  return <Separator className="-mx-1 my-1 h-px bg-border" />;
+  return <Radix.Separator className="-mx-1 my-1 h-px bg-border" />;
 }
