@@ -1,9 +1,12 @@
 import { fireEvent, render, screen } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { toast } from 'sonner';
+import { expect, test, vi } from 'vitest';
 
 import { GoalStatusBar } from './GoalStatusBar';
 
-test('a goal that could not be set keeps its text for another try', async () => {
+test('a goal that could not be set keeps its text for another try, and the person learns why', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const told = vi.spyOn(toast, 'error');
   const asked: string[] = [];
   render(
     <GoalStatusBar
@@ -21,4 +24,5 @@ test('a goal that could not be set keeps its text for another try', async () => 
   fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter' });
   expect(await screen.findByDisplayValue('Sort the inbox')).toBeTruthy();
   expect(asked).toEqual(['Sort the inbox']);
+  expect(told).toHaveBeenCalledWith(expect.any(String), { description: 'The disk is full' });
 });

@@ -4,6 +4,7 @@ import { useState } from 'react';
 import type { Goal, GoalAction } from '../../../../../../shared/types/goals';
 import { isComposing } from '../../../../lib/composing';
 import { onFirstClick } from '../../../../lib/first-click';
+import { reportUnsaved } from '../../../../lib/report-unsaved';
 import { Button } from '../../../ui/Button';
 import { Input } from '../../../ui/Input';
 import { quietly } from '../quietly';
@@ -113,7 +114,7 @@ function SetGoal({ disabled, onSet, onDone }: Pick<GoalStatusBarProps, 'disabled
     const wanted = description.trim();
     if (!wanted) return;
     close();
-    const goal = await onSet(wanted).catch(() => null);
+    const goal = await onSet(wanted).catch(reportUnsaved);
     if (goal) return;
     // Nothing was set: the text waits in its field for another try.
     setDescription((typed) => typed || wanted);
