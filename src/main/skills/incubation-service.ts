@@ -7,6 +7,7 @@ import { messageOf, parseRecord, textList } from '../../shared/values';
 import { projectService } from '../projects/project-service';
 import { makeFolder } from '../vault/vault-folder';
 import { safeJoinVault } from '../vault/vault-path';
+import { loadMarigroveSkills } from './skill-loader';
 import { normalizeSkillName, SKILL_FILE } from './skill-paths';
 import { editSkill, writeSkillFile } from './skill-service';
 import { findSkillDir, listSkillVersions, snapshotSkill } from './skill-versioning';
@@ -60,8 +61,9 @@ export function getIncubationProgress(
   vaultPath: string,
   project: string,
 ): Record<string, IncubationProgress> {
+  const skills = loadMarigroveSkills(vaultPath);
   const progressOf = (id: string): IncubationProgress => {
-    const newestFirst = listSkillVersions(vaultPath, id);
+    const newestFirst = listSkillVersions(vaultPath, id, skills);
     return {
       versionCount: newestFirst.length,
       firstEvolvedAt: newestFirst.at(-1)?.timestamp ?? null,

@@ -21,8 +21,11 @@ import { getUserSkillsDir, liesInSkillsFolders, normalizeSkillName, SKILL_FILE }
 const logger = log.scope('skills');
 
 /** By its name, or else by the name of its folder, which is what `createSkill` answers. */
-export function findSkill(vaultPath: string, id: string): Skill | undefined {
-  const skills = loadMarigroveSkills(vaultPath);
+export function findSkill(
+  vaultPath: string,
+  id: string,
+  skills = loadMarigroveSkills(vaultPath),
+): Skill | undefined {
   return skills.find(({ name }) => name === id) ?? skills.find(({ baseDir }) => basename(baseDir) === id);
 }
 

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 
 import { isFileStem, numberedPath, writeFileAtomicSync } from '../../platform/files';
+import type { Skill } from '../../platform/skills-loader';
 import { fileTime } from '../../shared/file-time';
 import type { SkillVersion } from '../../shared/types/skills';
 import { getMarigroveSkillsDir, getUserSkillsDir, liesInSkillsFolders, SKILL_FILE } from './skill-paths';
@@ -10,12 +11,15 @@ import { findSkill, writeSkillFile } from './skill-service';
 /** Hidden, so that no old text is taken for a skill. */
 const versionsDir = (skillDir: string): string => join(skillDir, '.versions');
 
-/** Also finds a skill that has lost its description, which no list shows any more. */
-export function findSkillDir(vaultPath: string, name: string): string | undefined {
+/**
+ * Also finds a skill that has lost its description, which no list shows any more. Whoever looks for several hands in
+ * the list, which is read from the disk otherwise.
+ */
+export function findSkillDir(vaultPath: string, name: string, skills?: Skill[]): string | undefined {
   const folders = isFileStem(name)
     ? [getMarigroveSkillsDir(vaultPath), getUserSkillsDir()].map((root) => join(root, name))
     : [];
-  return [findSkill(vaultPath, name)?.baseDir, ...folders]
+  return [findSkill(vaultPath, name, skills)?.baseDir, ...folders]
     .filter((folder) => folder !== undefined)
     .find((folder) => existsSync(join(folder, SKILL_FILE)) && liesInSkillsFolders(vaultPath, folder));
 }
@@ -39,8 +43,8 @@ function saveVersion(skillDir: string): SkillVersion {
 const toVersion = (file: string): SkillVersion => ({ timestamp: basename(file, '.md'), file });
 
 /** The newest first. The names tell the order: times of files do not outlive a copy of the vault. */
-export function listSkillVersions(vaultPath: string, name: string): SkillVersion[] {
-  const folder = findSkillDir(vaultPath, name);
+export function listSkillVersions(vaultPath: string, name: string, skills?: Skill[]): SkillVersion[] {
+  const folder = findSkillDir(vaultPath, name, skills);
   return folder ? listVersions(folder) : [];
 }
 
