@@ -7,9 +7,11 @@ import { fileURLToPath } from 'node:url';
 import { readUtf8, writeFileAtomic } from '../../platform/files';
 import type { PresetSyncResult } from '../../shared/types/skills';
 import { messageOf } from '../../shared/values';
+import { log } from '../logging/logger';
 import { editFrontmatter } from '../vault/frontmatter';
 import { getUserSkillsDir, SKILL_FILE } from './skill-paths';
 
+const logger = log.scope('preset-skills');
 const PRESET_VERSION = '2026-04-26';
 const SHIPPED = fileURLToPath(new URL('../../resources/preset-skills', import.meta.url)); // seen from dist/main
 
@@ -53,6 +55,7 @@ async function copyPresets(vaultPath: string, replace: boolean, source: string):
       await install(name, join(sourceDir, name), replace);
       result.installed.push(name);
     } catch (error) {
+      logger.warn('Cannot install', name, error); // at start-up nobody looks at the result
       result.errors.push({ skill: name, error: messageOf(error) });
     }
   }
