@@ -47,7 +47,7 @@ test('one conversation is on screen, and when it is deleted the newest of the ot
   expect(getCurrentSession()?.getSessionId()).toBe(older);
   expect(events.at(-1)).toMatchObject({ sessionId: older, used: 0 });
 
-  await ask(IPC_CHANNELS.AI_SESSION_LOAD, newer);
+  expect(await ask(IPC_CHANNELS.AI_SESSION_LOAD, newer, true)).toBeNull();
   await expect(ask(IPC_CHANNELS.AI_SESSION_DELETE, '-')).rejects.toThrow('Session not found: -');
   await ask(IPC_CHANNELS.AI_SESSION_DELETE, newer);
   expect(existsSync(sessionFile)).toBe(false);

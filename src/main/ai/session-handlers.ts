@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs';
+
 import type { EventSink } from '../../platform/desktop/types';
 import { readSessionInfo } from '../../platform/session-files';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
@@ -52,14 +54,19 @@ async function createSession(name?: string): Promise<{ sessionId: string; sessio
   return { sessionId, sessionFile };
 }
 
-async function loadSession(window: EventSink, id: string, isTextless = false): Promise<SessionFileInfo> {
+async function loadSession(
+  window: EventSink,
+  id: string,
+  isUndescribed = false,
+): Promise<SessionFileInfo | null> {
   const session = await sessionStore.getOrOpen(id, requireVaultPath());
-  const info = await readSessionInfo(session.getSessionFile()).catch(() => undefined);
-  if (!info) throw new Error(`Session not found: ${id}`);
+  const path = session.getSessionFile();
+  const info = isUndescribed ? null : await readSessionInfo(path).catch(() => undefined);
+  if (info === undefined || !existsSync(path)) throw new Error(`Session not found: ${id}`);
   setCurrentSession(session);
   reportSize(window, session);
-  logger.info('Loaded', info.id, info.path);
-  return isTextless ? { ...info, allMessagesText: '' } : info;
+  logger.info('Loaded', session.getSessionId(), path);
+  return info;
 }
 
 function reportSize(window: EventSink, session: MarigroveSessionManager): void {

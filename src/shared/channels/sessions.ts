@@ -14,8 +14,10 @@ export const SESSION_CHANNELS = {
     'ai:session-create',
   ),
   AI_SESSION_LIST: request<[], SessionFileInfo[]>('ai:session-list'),
-  /** Textless: without `allMessagesText`, which is as long as the conversation. */
-  AI_SESSION_LOAD: request<[sessionId: string, isTextless?: boolean], SessionFileInfo>('ai:session-load'),
+  /** Undescribed: answers null, since to describe a long conversation is to read all of it once more. */
+  AI_SESSION_LOAD: request<[sessionId: string, isUndescribed?: boolean], SessionFileInfo | null>(
+    'ai:session-load',
+  ),
   AI_SESSION_DELETE: request<[sessionId: string], boolean>('ai:session-delete'),
   AI_SESSION_RENAME: request<[sessionId: string, name: string], boolean>('ai:session-rename'),
   /** Null when it was stopped. */
