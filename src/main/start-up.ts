@@ -1,6 +1,5 @@
 import type { Desktop } from '../platform/desktop';
 import { openExternal, openPath, showItemInFolder } from '../platform/desktop/system';
-import { activeChatRuns } from './ai/active-chat-runs';
 import { registerAIHandlers } from './ai/ai-handlers';
 import { backgroundTaskManager } from './bash/background-tasks';
 import { registerCanvasHandlers } from './canvas/handlers';
@@ -11,6 +10,7 @@ import { logUncaughtFailures } from './logging/log-uncaught-failures';
 import { log } from './logging/logger';
 import { registerMcpHandlers } from './mcp/handlers';
 import { initMcpSystem, shutdownMcpSystem } from './mcp/mcp-system';
+import { activeChatRuns } from './sessions/active-chat-runs';
 import { runAutoArchive } from './sessions/auto-archive';
 import { registerConversationHandlers } from './sessions/handlers';
 import { migrateToJSonlOnly } from './sessions/older-stores';

@@ -1,8 +1,8 @@
 import { Type } from 'typebox';
 
 import { readUtf8, writeFileAtomic } from '../../platform/files';
+import { backUpFile, resolveToolPath } from '../vault/path-validator';
 import { defineTool } from './define-tool';
-import { backUpFile, resolveToolPath } from './path-validator';
 
 const DESCRIPTION = `Make a precise string replacement in an existing file (vault-relative or absolute path).
 Provide the exact 'old_string' to find and the 'new_string' to replace it with.

@@ -1,7 +1,7 @@
 import { Type } from 'typebox';
 
+import { validateVaultPath } from '../vault/path-validator';
 import { defineTool } from './define-tool';
-import { validateVaultPath } from './path-validator';
 import { findLines } from './search-threads';
 import { globToRegex, shownPrefix, tryExpression } from './search-walk';
 import { limitToolResult } from './tool-result-limiter';

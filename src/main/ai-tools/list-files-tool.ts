@@ -3,8 +3,8 @@ import { basename, join } from 'node:path';
 
 import { Type } from 'typebox';
 
+import { validateVaultPath } from '../vault/path-validator';
 import { defineTool } from './define-tool';
-import { validateVaultPath } from './path-validator';
 
 const MAX_ENTRIES = 200;
 

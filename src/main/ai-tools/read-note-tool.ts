@@ -3,8 +3,8 @@ import { open } from 'node:fs/promises';
 import { Type } from 'typebox';
 
 import { startOf } from '../../shared/cut-text';
+import { validateVaultPath } from '../vault/path-validator';
 import { defineTool } from './define-tool';
-import { validateVaultPath } from './path-validator';
 
 const MAX_CHARS = 10_000;
 const MAX_BYTES_PER_CHAR = 3;

@@ -7,8 +7,8 @@ import type { ProjectConfirmResponse } from '../../shared/types/chat';
 import { projectService } from '../projects/project-service';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { getVaultPath } from '../vault/file-service';
+import { type PendingAnswers, waitForAnswer } from '../window/wait-for-answer';
 import { defineTool } from './define-tool';
-import { type PendingAnswers, waitForAnswer } from './wait-for-answer';
 
 const ANSWER_TIMEOUT_MS = 30_000;
 const SUMMARY_CHARS = 2000;

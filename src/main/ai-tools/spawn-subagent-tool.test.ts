@@ -8,8 +8,8 @@ import { Agent, type AgentTool, type BeforeToolCall } from '../../platform/agent
 import type { EventSink } from '../../platform/desktop/types';
 import { streamChat } from '../../platform/llm';
 import { isRecord } from '../../shared/values';
-import { buildCustomModel } from '../ai/model-access';
 import { createBashSecurityHook } from '../bash/bash-security';
+import { buildCustomModel } from '../model/model-access';
 import { saveProviders } from '../settings/config-store';
 import { createSpawnSubagentTool } from './spawn-subagent-tool';
 

@@ -6,9 +6,9 @@ import { numberedPath } from '../../platform/files';
 import { endOf, startOf } from '../../shared/cut-text';
 import { fileTimeToSecond } from '../../shared/file-time';
 import { isRecord } from '../../shared/values';
+import { MAX_RESULT_CHARS, PERSIST_PREVIEW_LINES, PERSIST_THRESHOLD_CHARS } from '../bash/output-limits';
 import { getVaultPath } from '../vault/file-service';
 import { makeFolder } from '../vault/vault-folder';
-import { MAX_RESULT_CHARS, PERSIST_PREVIEW_LINES, PERSIST_THRESHOLD_CHARS } from './tool-output-limits';
 
 /** How much a preview shows of a text that has hardly any lines. */
 const PREVIEW_MAX_CHARS = 3000;

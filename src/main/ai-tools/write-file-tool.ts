@@ -4,9 +4,9 @@ import { dirname } from 'node:path';
 import { Type } from 'typebox';
 
 import { writeFileAtomic } from '../../platform/files';
+import { backUpFile, resolveToolPath } from '../vault/path-validator';
 import { makeFolder } from '../vault/vault-folder';
 import { defineTool } from './define-tool';
-import { backUpFile, resolveToolPath } from './path-validator';
 
 const DESCRIPTION = `Create or overwrite a file in the vault (relative path) or anywhere on disk (absolute path).
 Relative paths resolve against the vault root (e.g. folder/note.md).

@@ -15,7 +15,7 @@ import { saveProviders, setConfig } from '../settings/config-store';
 import { setVaultPath } from '../vault/file-service';
 import { answerRequest } from '../window/handle';
 import { registerAIHandlers } from './ai-handlers';
-import { windowReplies } from './pending-replies';
+import { windowReplies } from './run/pending-replies';
 
 registerAIHandlers();
 

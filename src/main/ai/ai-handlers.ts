@@ -1,7 +1,10 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { LangfuseConfig } from '../../shared/types/settings';
+import { getToolCatalog } from '../ai-tools/agent-tools';
 import { ensureLangfuseBufferInitialized, isTracingOn } from '../langfuse/buffer';
 import { log } from '../logging/logger';
+import { generateText, testConnection } from '../model/generate-text';
+import { activeChatRuns } from '../sessions/active-chat-runs';
 import * as settings from '../settings/config-store';
 import {
   buildSystemPrompt,
@@ -15,11 +18,8 @@ import {
 } from '../system-prompt/storage';
 import { getVaultPath } from '../vault/file-service';
 import { handle, handleFrom } from '../window/handle';
-import { activeChatRuns } from './active-chat-runs';
-import { getToolCatalog } from './agent-tools';
-import { answerChatRequest } from './chat-request';
-import { generateText, testConnection } from './generate-text';
-import { answerQuestion, confirmCommand, confirmProject } from './pending-replies';
+import { answerChatRequest } from './run/chat-request';
+import { answerQuestion, confirmCommand, confirmProject } from './run/pending-replies';
 import { registerSessionHandlers, requireVaultPath } from './session-handlers';
 
 export function registerAIHandlers(): void {

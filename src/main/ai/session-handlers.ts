@@ -7,6 +7,8 @@ import type { SteerRequest } from '../../shared/types/chat';
 import type { CompactResult } from '../../shared/types/compaction';
 import type { SessionFileInfo } from '../../shared/types/conversations';
 import { log } from '../logging/logger';
+import { estimateContextMessagesTokens } from '../model/token-estimation';
+import { activeChatRuns } from '../sessions/active-chat-runs';
 import { deleteConversation } from '../sessions/delete-conversation';
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { sessionStore } from '../sessions/session-store';
@@ -19,8 +21,6 @@ import {
 import { getAutoCompactTokenThreshold } from '../settings/config-store';
 import { getVaultPath } from '../vault/file-service';
 import { handle, handleFrom } from '../window/handle';
-import { activeChatRuns } from './active-chat-runs';
-import { estimateContextMessagesTokens } from './token-estimation';
 
 const logger = log.scope('session-system');
 

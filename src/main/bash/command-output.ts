@@ -1,7 +1,7 @@
 import type { EventSink } from '../../platform/desktop/types';
 import { endOf } from '../../shared/cut-text';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
-import { MAX_OUTPUT_BYTES, TRUNCATED_TAIL_BYTES } from '../ai-tools/tool-output-limits';
+import { MAX_OUTPUT_BYTES, TRUNCATED_TAIL_BYTES } from './output-limits';
 
 type Stream = 'stdout' | 'stderr';
 

@@ -3,8 +3,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { startOf } from '../../shared/cut-text';
 import type { ModelConfig } from '../../shared/types/settings';
 import { isRecord, textOr } from '../../shared/values';
-import { askOnce } from '../ai/generate-text';
 import { log } from '../logging/logger';
+import { askOnce } from '../model/generate-text';
 import { getModels } from '../settings/config-store';
 
 export interface Description {

@@ -11,7 +11,7 @@ import type { EventSink } from '../../platform/desktop/types';
 import { streamChat, type Message } from '../../platform/llm';
 import { DEFAULT_GOAL_SETTINGS } from '../../shared/default-settings';
 import type { Goal } from '../../shared/types/goals';
-import { buildCustomModel } from '../ai/model-access';
+import { buildCustomModel } from '../model/model-access';
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { saveProviders, setConfig } from '../settings/config-store';
 import type { GoalJudgeVerdict } from './goal-judge';

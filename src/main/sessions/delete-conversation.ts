@@ -1,8 +1,8 @@
 import { basename } from 'node:path';
 
 import { deleteSession, sessionPaths } from '../../platform/session-files';
-import { activeChatRuns } from '../ai/active-chat-runs';
 import { disposeShellSession } from '../bash/bash-session';
+import { activeChatRuns } from './active-chat-runs';
 import { getSessionsDir } from './data-folders';
 import { sessionStore } from './session-store';
 

@@ -1,9 +1,9 @@
 import { isInMemory } from '../../platform/session-files';
 import type { Conversation } from '../../shared/types/conversations';
 import type { ChatMessage } from '../../shared/types/messages';
-import { activeChatRuns } from '../ai/active-chat-runs';
 import { log } from '../logging/logger';
 import { getStoredVaultPath } from '../settings/config-store';
+import { activeChatRuns } from './active-chat-runs';
 import { readConversationEnd } from './read-conversation-end';
 import type { SessionMetaEntry } from './session-records';
 import { sessionStore } from './session-store';

@@ -2,8 +2,8 @@ import { isPlaceholderTitle } from '../../shared/placeholder-titles';
 import type { Conversation } from '../../shared/types/conversations';
 import type { ChatMessage, MessagePart } from '../../shared/types/messages';
 import { messageOf } from '../../shared/values';
-import { activeChatRuns } from '../ai/active-chat-runs';
 import { getStoredVaultPath } from '../settings/config-store';
+import { activeChatRuns } from './active-chat-runs';
 import type { MarigroveSessionManager } from './session-manager';
 import { sessionStore } from './session-store';
 

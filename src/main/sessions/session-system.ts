@@ -1,4 +1,4 @@
-import { CompactService } from '../ai/compact-service';
+import { CompactService } from '../ai/compaction/compact-service';
 import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/file-service';
 import { makeFolder } from '../vault/vault-folder';

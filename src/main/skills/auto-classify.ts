@@ -1,8 +1,8 @@
 import { startOf } from '../../shared/cut-text';
 import type { ModelConfig } from '../../shared/types/settings';
 import { messageOf, parseRecord } from '../../shared/values';
-import { askOnce } from '../ai/generate-text';
 import { log } from '../logging/logger';
+import { askOnce } from '../model/generate-text';
 import { getModels, getProviderById } from '../settings/config-store';
 import { loadMarigroveSkills } from './skill-loader';
 import { batchSetSkillMeta } from './skill-meta-store';

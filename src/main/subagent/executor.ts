@@ -5,10 +5,10 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { randomLetters } from '../../shared/random-letters';
 import type { TokenCounts } from '../../shared/types/stream-events';
 import { messageOf } from '../../shared/values';
-import { buildCustomModel, resolveProviderConfig, type ModelSetting } from '../ai/model-access';
-import { requestHeaders } from '../ai/request-headers';
 import { openTrace } from '../langfuse/open-trace';
 import type { LangfuseTrace } from '../langfuse/tracer';
+import { buildCustomModel, resolveProviderConfig, type ModelSetting } from '../model/model-access';
+import { requestHeaders } from '../model/request-headers';
 import { callIdOf, followSubagent } from './follow-subagent';
 import { mapWithConcurrency } from './map-with-concurrency';
 import {

@@ -1,5 +1,5 @@
-import { getMemoryDb, listMemoryEntries } from '../../ai/absent-services';
 import { log } from '../../logging/logger';
+import { getMemoryDb, listMemoryEntries } from '../../memory/absent-services';
 import { buildPinnedFromEntries, formatPinnedSnapshot } from '../../memory/pinned-snapshot';
 import { builtSection } from '../section';
 

@@ -8,8 +8,8 @@ import { pathToFileURL } from 'node:url';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { bundleForNode } from '../../../../tests/support/bundle-for-node';
+import { startSessionBus } from '../../../../tests/support/played-session-bus';
 import { openExternal, openPath, showItemInFolder } from './open-with-system';
-import { startSessionBus } from './played-session-bus';
 
 describe.runIf(process.platform === 'linux')('with an opener that writes down what it gets', () => {
   let folder: string;

@@ -4,7 +4,7 @@ import type { Message, MessageBus } from 'dbus-native';
 import sharp from 'sharp';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 
-import { startSessionBus } from './played-session-bus';
+import { startSessionBus } from '../../../../tests/support/played-session-bus';
 import { createTray } from './tray';
 
 afterEach(() => vi.unstubAllEnvs());

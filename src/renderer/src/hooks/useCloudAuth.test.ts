@@ -1,8 +1,8 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
+import { playSettings } from '../../../../tests/support/window/played-settings';
 import type { CloudFetchRequest } from '../../../shared/types/settings';
-import { playSettings } from '../services/played-settings';
 import { useCloudAuth } from './useCloudAuth';
 
 vi.mock('../../../shared/cloud', () => ({ CLOUD_BASE_URL: 'https://cloud.test/' }));

@@ -2,8 +2,13 @@ import { act, renderHook, waitFor } from '@testing-library/react';
 import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import {
+  playedModel,
+  playedProvider,
+  type PlayedSettings,
+  playSettings,
+} from '../../../../tests/support/window/played-settings';
 import { useModelLists } from '../services/model-lists';
-import { playedModel, playedProvider, type PlayedSettings, playSettings } from '../services/played-settings';
 import { useModelProviderSettings } from './useModelProviderSettings';
 
 const text = {

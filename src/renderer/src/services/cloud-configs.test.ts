@@ -1,9 +1,14 @@
 import { beforeEach, expect, test } from 'vitest';
 
+import {
+  playedModel,
+  playedProvider,
+  type PlayedSettings,
+  playSettings,
+} from '../../../../tests/support/window/played-settings';
 import type { ModelConfig } from '../../../shared/types/settings';
 import { buildCloudConfigs, clearCloudConfigs, pullCloudAIConfig } from './cloud-configs';
 import { changeModelLists, loadModelLists, useModelLists } from './model-lists';
-import { playedModel, playedProvider, type PlayedSettings, playSettings } from './played-settings';
 
 let store: PlayedSettings;
 let cloudAnswer: Promise<unknown>;

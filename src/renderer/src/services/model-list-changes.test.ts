@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { playedModel, playedProvider } from '../../../../tests/support/window/played-settings';
 import type { ModelConfig } from '../../../shared/types/settings';
 import {
   addModels,
@@ -9,7 +10,6 @@ import {
   editModel,
   saveProvider,
 } from './model-list-changes';
-import { playedModel, playedProvider } from './played-settings';
 
 const full: ModelConfig = {
   ...playedModel('full', 'a'),

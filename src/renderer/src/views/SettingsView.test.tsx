@@ -1,8 +1,8 @@
 import { fireEvent, render, screen, within } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
+import { playedModel, playedProvider } from '../../../../tests/support/window/played-settings';
 import type { ProviderConfig } from '../../../shared/types/settings';
-import { playedModel, playedProvider } from '../services/played-settings';
 import { SettingsView, type SettingsViewProps } from './SettingsView';
 
 const deepSeek = 'https://api.deepseek.com/v1';

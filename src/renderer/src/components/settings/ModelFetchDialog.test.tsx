@@ -1,8 +1,8 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
+import { playedProvider } from '../../../../../tests/support/window/played-settings';
 import type { FetchedModelInfo, ProviderEndpoint } from '../../../../shared/types/settings';
-import { playedProvider } from '../../services/played-settings';
 import { ModelFetchDialog } from './ModelFetchDialog';
 
 test('the list is that of the chosen provider, whichever answers last', async () => {

@@ -1,8 +1,8 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { playedProvider } from '../../../../../tests/support/window/played-settings';
 import type { FetchedModelInfo, ProviderTestResult } from '../../../../shared/types/settings';
-import { playedProvider } from '../../services/played-settings';
 import { ProviderEditDialog } from './ProviderEditDialog';
 
 const testProvider = vi.fn(async (): Promise<ProviderTestResult> => ({

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { later, playBridge, textOf } from '../../../../../tests/support/window/played-bridge';
 import type { Conversation } from '../../../../shared/types/conversations';
 import { AIService } from '../../services/AIService';
 import { createChatOperations } from './chat-operations';
 import { closeConversation, getConversation, getMessages, getShownId } from './open-conversations';
-import { later, playBridge, textOf } from './played-bridge';
 import { followSessionEvents } from './session-events';
 import { leaveConversation } from './switch-conversation';
 import { useConversationList } from './useConversationList';

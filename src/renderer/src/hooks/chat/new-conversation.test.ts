@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { later, playBridge, textOf } from '../../../../../tests/support/window/played-bridge';
 import type { ModelConfig } from '../../../../shared/types/settings';
 import { AIService } from '../../services/AIService';
 import { createChatOperations } from './chat-operations';
@@ -9,7 +10,6 @@ import {
   selectSecondaryTitleModel,
 } from './conversation-title-generation';
 import { closeConversation, getConversation, getMessages, getShownId } from './open-conversations';
-import { later, playBridge, textOf } from './played-bridge';
 import { getRow, useConversationList } from './useConversationList';
 
 const NEW = 'session-1';

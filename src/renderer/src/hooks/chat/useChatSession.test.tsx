@@ -1,10 +1,10 @@
 import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { playBridge, textOf } from '../../../../../tests/support/window/played-bridge';
 import { AIService } from '../../services/AIService';
 import { LAST_ACTIVE_CONVERSATION_STORAGE_KEY } from './last-active-conversation';
 import { useMessages } from './open-conversations';
-import { playBridge, textOf } from './played-bridge';
 import { useChatSession } from './useChatSession';
 import { followSubagents, useSubagentStream } from './useSubagentStream';
 import { useTokenStore } from './useTokenStore';

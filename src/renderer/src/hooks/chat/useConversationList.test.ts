@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 
+import { later, playBridge } from '../../../../../tests/support/window/played-bridge';
 import type { ConversationSummary } from '../../../../shared/types/conversations';
-import { later, playBridge } from './played-bridge';
 import * as list from './useConversationList';
 
 const row = (id: string, more: Partial<ConversationSummary> = {}): ConversationSummary => ({

@@ -1,10 +1,10 @@
 import { act, renderHook } from '@testing-library/react';
 import { expect, test } from 'vitest';
 
+import { playBridge } from '../../../../../tests/support/window/played-bridge';
 import type { ChatMessage } from '../../../../shared/types/messages';
 import { appendTextDelta } from './chat-message-reducer';
 import { changeConversation, openConversation, showConversation } from './open-conversations';
-import { playBridge } from './played-bridge';
 import { followFileMoves, useDeliverables, useMessageDeliverables } from './useDeliverables';
 
 const write = (path: string): ChatMessage['parts'][number] => ({

@@ -2,9 +2,9 @@ import { memo } from 'react';
 
 import type { Deliverable } from '../../../../../shared/types/deliverables';
 import type { ChatMessage, ToolCallPart } from '../../../../../shared/types/messages';
+import { PartErrorBoundary } from '../../ui/PartErrorBoundary';
 import { InlineDeliverables } from '../cards/deliverables/InlineDeliverables';
 import { groupForFinalAnswer, groupMessageParts, isGroupable, type MessageBlock } from '../message-parts';
-import { PartErrorBoundary } from '../PartErrorBoundary';
 import { MessagePartView, type ReadingProps } from './MessagePartView';
 import { ProcessTraceAccordion } from './ProcessTraceAccordion';
 import { ToolCallGroupAccordion } from './ToolCallGroupAccordion';

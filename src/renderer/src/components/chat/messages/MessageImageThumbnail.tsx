@@ -1,6 +1,6 @@
 import { useState } from 'react';
 
-import { useImageData } from '../markdown/images/use-image-data';
+import { useImageData } from '../../reading/markdown/images/use-image-data';
 
 /** A picture that the person sent along. */
 export function MessageImageThumbnail({ path }: { path: string }) {

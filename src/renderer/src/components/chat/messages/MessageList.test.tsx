@@ -1,8 +1,8 @@
 import { fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { playBridge } from '../../../../../../tests/support/window/played-bridge';
 import type { ChatMessage, MessagePart, ToolCallPart } from '../../../../../shared/types/messages';
-import { playBridge } from '../../../hooks/chat/played-bridge';
 import { MessageList, type MessageListProps } from './MessageList';
 
 beforeEach(() => {

@@ -2,9 +2,9 @@ import { memo } from 'react';
 
 import type { ChatMessage, HilAnswer, MessagePart } from '../../../../../shared/types/messages';
 import type { Language, MessageDensity } from '../../../../../shared/types/settings';
+import { EChartsBlock } from '../../reading/markdown/charts/EChartsBlock';
+import { MarkdownRenderer } from '../../reading/markdown/MarkdownRenderer';
 import { HilCard } from '../cards/question/HilCard';
-import { EChartsBlock } from '../markdown/charts/EChartsBlock';
-import { MarkdownRenderer } from '../markdown/MarkdownRenderer';
 import { ToolCall } from '../tools/ToolCall';
 import { ErrorMessageCard } from './ErrorMessageCard';
 import { MessageImageThumbnail } from './MessageImageThumbnail';

@@ -2,7 +2,7 @@ import { Brain, ChevronDown } from 'lucide-react';
 import { memo, useLayoutEffect, useState } from 'react';
 
 import { classNames } from '../../../lib/class-names';
-import { useSteadyText } from '../markdown/use-steady-text';
+import { useSteadyText } from '../../reading/markdown/use-steady-text';
 import { isThinkingPartActivelyStreaming } from '../thinking-block-state';
 import { FoldingBody } from './FoldingBody';
 

@@ -5,7 +5,7 @@ import type { ToolCallPart } from '../../../../../shared/types/messages';
 import type { Language } from '../../../../../shared/types/settings';
 import { classNames } from '../../../lib/class-names';
 import { areSameProps } from '../../../lib/same-props';
-import { PartErrorBoundary } from '../PartErrorBoundary';
+import { PartErrorBoundary } from '../../ui/PartErrorBoundary';
 import { getToolCardStatus } from '../tools/tool-status';
 import { ToolCall } from '../tools/ToolCall';
 import { FoldingBody } from './FoldingBody';

@@ -7,9 +7,9 @@ import {
   openFilePreview,
   useFilePreviewState,
 } from '../../../hooks/chat/useFilePreviewState';
+import { FilePreviewPanel } from '../../reading/preview/FilePreviewPanel';
 import { ChatSkeleton } from '../../ui/Skeleton';
 import { ConversationMessages } from '../messages/ConversationMessages';
-import { FilePreviewPanel } from '../preview/FilePreviewPanel';
 
 interface ChatConversationAreaProps extends ComponentProps<typeof ConversationMessages> {
   topBar: ReactNode;

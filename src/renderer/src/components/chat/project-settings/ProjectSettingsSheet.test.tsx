@@ -1,8 +1,8 @@
 import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { playBridge } from '../../../../../../tests/support/window/played-bridge';
 import type { SkillListItem } from '../../../../../shared/types/skills';
-import { playBridge } from '../../../hooks/chat/played-bridge';
 import { ProjectSettingsSheet } from './ProjectSettingsSheet';
 
 vi.mock('./egg/IncubationEgg3D', () => ({

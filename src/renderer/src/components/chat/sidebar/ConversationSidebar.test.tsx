@@ -1,8 +1,8 @@
 import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { playBridge } from '../../../../../../tests/support/window/played-bridge';
 import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
-import { playBridge } from '../../../hooks/chat/played-bridge';
 import { ConversationSidebar } from './ConversationSidebar';
 import type { ConversationSidebarProps } from './sidebar-props';
 

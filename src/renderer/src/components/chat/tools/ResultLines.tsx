@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 
 import { classNames } from '../../../lib/class-names';
 import { Spinner } from '../../ui/EmptyState';
-import { LongText } from './LongText';
+import { LongText } from '../../ui/LongText';
 
 /** The four things that every result begins with: it is on its way, it is there, it failed, or it is a plain text. */
 

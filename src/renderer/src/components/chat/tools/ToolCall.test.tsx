@@ -1,8 +1,8 @@
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { playBridge } from '../../../../../../tests/support/window/played-bridge';
 import type { ToolCallPart } from '../../../../../shared/types/messages';
-import { playBridge } from '../../../hooks/chat/played-bridge';
 import { useSubagentStream } from '../../../hooks/chat/useSubagentStream';
 import { TOOL_CONFIG } from './tool-config';
 import { ToolCall } from './ToolCall';

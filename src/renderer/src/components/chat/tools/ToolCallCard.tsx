@@ -6,7 +6,7 @@ import type { ToolCallPart } from '../../../../../shared/types/messages';
 import type { SubagentProgressPayload } from '../../../../../shared/types/stream-events';
 import { classNames } from '../../../lib/class-names';
 import { Spinner } from '../../ui/EmptyState';
-import { PartErrorBoundary } from '../PartErrorBoundary';
+import { PartErrorBoundary } from '../../ui/PartErrorBoundary';
 import type { QueryTab } from './results/QueryResult';
 import { getToolLook } from './tool-config';
 import type { ToolCardStatus } from './tool-status';

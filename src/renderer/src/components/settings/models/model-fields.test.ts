@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 
+import { playedModel } from '../../../../../../tests/support/window/played-settings';
 import type { ModelConfig } from '../../../../../shared/types/settings';
-import { playedModel } from '../../../services/played-settings';
 import { type ModelFields, toEdits, toFields } from './model-fields';
 
 const chat: ModelConfig = { ...playedModel('m', 'p'), contextWindow: 8000 };

@@ -1,7 +1,7 @@
 import { act, cleanup, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { playBridge } from '../../../../hooks/chat/played-bridge';
+import { playBridge } from '../../../../../../../tests/support/window/played-bridge';
 import { followConfirmations } from './pending-confirmations';
 import { PendingConfirmations } from './PendingConfirmations';
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { playBridge } from '../../../../../../../tests/support/window/played-bridge';
 import type { Deliverable } from '../../../../../../shared/types/deliverables';
-import { playBridge } from '../../../../hooks/chat/played-bridge';
 import { openDeliverable, showDeliverableInFolder } from './open-deliverable';
 
 let files: Record<string, string>;

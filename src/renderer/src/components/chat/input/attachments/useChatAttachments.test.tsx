@@ -1,7 +1,7 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { expect, test } from 'vitest';
 
-import { playBridge } from '../../../../hooks/chat/played-bridge';
+import { playBridge } from '../../../../../../../tests/support/window/played-bridge';
 import { useChatAttachments } from './useChatAttachments';
 
 test('a file is held once, whichever way it came, and only what was sent leaves with the message', async () => {

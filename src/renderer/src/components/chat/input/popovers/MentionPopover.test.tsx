@@ -1,9 +1,9 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
+import { later, playBridge } from '../../../../../../../tests/support/window/played-bridge';
 import type { ToolCatalogEntry } from '../../../../../../shared/types/chat';
 import type { NoteSearchResult } from '../../../../../../shared/types/notes';
-import { later, playBridge } from '../../../../hooks/chat/played-bridge';
 import { MentionPopover } from './MentionPopover';
 
 const note = (name: string): NoteSearchResult => ({ name, path: `Notes/${name}.md`, snippet: '' });

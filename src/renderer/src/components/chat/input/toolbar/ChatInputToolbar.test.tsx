@@ -1,7 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
-import { playBridge } from '../../../../hooks/chat/played-bridge';
+import { playBridge } from '../../../../../../../tests/support/window/played-bridge';
 import { useTokenStore } from '../../../../hooks/chat/useTokenStore';
 import { SkillSelector } from './SkillSelector';
 import { TokenRingIndicator } from './TokenRingIndicator';

@@ -2,13 +2,13 @@ import { act, renderHook } from '@testing-library/react';
 import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { later, playBridge } from '../../../../../../../tests/support/window/played-bridge';
 import type { CompactResult } from '../../../../../../shared/types/compaction';
 import {
   changeConversation,
   openConversation,
   showConversation,
 } from '../../../../hooks/chat/open-conversations';
-import { later, playBridge } from '../../../../hooks/chat/played-bridge';
 import { useConversationCompact } from './useConversationCompact';
 
 const RESULT: CompactResult = { summary: 'Tea', entriesCompacted: 12, totalEntries: 14 };

@@ -1,9 +1,9 @@
 import { act, renderHook } from '@testing-library/react';
 import { expect, test } from 'vitest';
 
+import { later, playBridge } from '../../../../../../../tests/support/window/played-bridge';
 import type { Goal } from '../../../../../../shared/types/goals';
 import { openConversation, showConversation } from '../../../../hooks/chat/open-conversations';
-import { later, playBridge } from '../../../../hooks/chat/played-bridge';
 import { useGoal } from './useGoal';
 
 const goal = (id: string, turnsUsed = 0): Goal => ({

@@ -1,6 +1,7 @@
 import { act, render } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
+import { playBridge } from '../../../../../../../tests/support/window/played-bridge';
 import type { ChatStatus } from '../../../../../../shared/types/chat';
 import type { ChatMessage } from '../../../../../../shared/types/messages';
 import {
@@ -8,7 +9,6 @@ import {
   openConversation,
   showConversation,
 } from '../../../../hooks/chat/open-conversations';
-import { playBridge } from '../../../../hooks/chat/played-bridge';
 import { PetChatSync } from './PetChatSync';
 
 test('the pet hears at once how an answer begins and ends, and now and then how it grows', async () => {

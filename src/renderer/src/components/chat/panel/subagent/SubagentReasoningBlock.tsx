@@ -2,8 +2,8 @@ import { Brain, ChevronRight } from 'lucide-react';
 import { Collapsible } from 'radix-ui';
 
 import { shorten } from '../../../../../../shared/cut-text';
+import { MarkdownRenderer } from '../../../reading/markdown/MarkdownRenderer';
 import { Spinner } from '../../../ui/EmptyState';
-import { MarkdownRenderer } from '../../markdown/MarkdownRenderer';
 
 const PREVIEW_CHARS = 60;
 

@@ -10,12 +10,12 @@ import {
   useSubagentStream,
 } from '../../../../hooks/chat/useSubagentStream';
 import { classNames } from '../../../../lib/class-names';
+import { MarkdownRenderer } from '../../../reading/markdown/MarkdownRenderer';
 import { IconButton } from '../../../ui/Button';
 import { Spinner } from '../../../ui/EmptyState';
+import { PartErrorBoundary } from '../../../ui/PartErrorBoundary';
 import { Sheet } from '../../../ui/Sheet';
 import { getAgentTypeLabel, getAgentVariant } from '../../cards/subagent/agent-variant';
-import { MarkdownRenderer } from '../../markdown/MarkdownRenderer';
-import { PartErrorBoundary } from '../../PartErrorBoundary';
 import { useElapsedTime } from './elapsed-time';
 import { SubagentReasoningBlock } from './SubagentReasoningBlock';
 import { SubagentTabs } from './SubagentTabs';

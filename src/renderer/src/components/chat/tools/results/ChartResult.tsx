@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 
 import { listOr, shownText } from '../../../../lib/read-result';
-import { EChartsBlock } from '../../markdown/charts/EChartsBlock';
+import { EChartsBlock } from '../../../reading/markdown/charts/EChartsBlock';
 import { parseChartResult } from '../chart-result';
 import { DoneLine } from '../ResultLines';
 

@@ -2,9 +2,9 @@ import { ZoomIn } from 'lucide-react';
 import { memo, useMemo, useState } from 'react';
 
 import { parseMaybeDoubleEncodedObject, shownText } from '../../../../lib/read-result';
+import { ImageLightbox } from '../../../reading/markdown/images/ImageLightbox';
+import { useImageData } from '../../../reading/markdown/images/use-image-data';
 import { Button } from '../../../ui/Button';
-import { ImageLightbox } from '../../markdown/images/ImageLightbox';
-import { useImageData } from '../../markdown/images/use-image-data';
 import { DoneLine, FailedLine, RunningLine } from '../ResultLines';
 import type { ToolCardStatus } from '../tool-status';
 

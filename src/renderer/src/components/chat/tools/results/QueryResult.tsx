@@ -1,8 +1,8 @@
 import { memo, useMemo } from 'react';
 
 import { parseNestedJson, parseRecord, shownText } from '../../../../lib/read-result';
+import { HighlightedCode } from '../../../reading/markdown/code/HighlightedCode';
 import { Tabs } from '../../../ui/Tabs';
-import { HighlightedCode } from '../../markdown/code/HighlightedCode';
 import { hasRows, parseResultRows } from '../query-rows';
 import { RawText } from '../ResultLines';
 import { ResultTable } from './ResultTable';

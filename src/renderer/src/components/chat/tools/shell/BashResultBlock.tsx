@@ -2,7 +2,7 @@ import { memo, useMemo } from 'react';
 
 import { parseRecord, shownText } from '../../../../lib/read-result';
 import { Badge } from '../../../ui/Badge';
-import { LongText } from '../LongText';
+import { LongText } from '../../../ui/LongText';
 import { RawText } from '../ResultLines';
 
 /** How a command ended, and what it wrote. */

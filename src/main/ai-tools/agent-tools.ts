@@ -1,0 +1,173 @@
+import type { AgentTool, BeforeToolCall } from '../../platform/agent';
+import type { EventSink } from '../../platform/desktop/types';
+import { RELEASE_FEATURES } from '../../shared/release-features';
+import type { ToolCatalogEntry } from '../../shared/types/chat';
+import type { HilAnswer } from '../../shared/types/messages';
+import { backgroundTaskManager } from '../bash/background-tasks';
+import { getShellSession } from '../bash/bash-session';
+import { isImageProviderReady } from '../image-gen/provider-links';
+import { mcpManager } from '../mcp/mcp-manager';
+import { getMcpAgentTools } from '../mcp/mcp-tools';
+import { getMemoryDb } from '../memory/absent-services';
+import { getMemorySystemConfig } from '../memory/memory-settings';
+import type { MarigroveSessionManager } from '../sessions/session-manager';
+import {
+  getDefaultModelId,
+  getDisabledBuiltinTools,
+  getImageGenConfig,
+  getModels,
+  getSearchConfig,
+  getSubagentEnabled,
+} from '../settings/config-store';
+import { getVaultPath } from '../vault/file-service';
+import { getIndexer } from '../vault/note-index';
+import { isSearchReady } from '../web-search/web-search-service';
+import type { PendingAnswers } from '../window/wait-for-answer';
+import * as absent from './absent-tools';
+import { createAskUserTool } from './ask-user-tool';
+import { createBashTool } from './bash-tool';
+import { createCanvasTool, publishCanvasTool, readCanvasTool, updateCanvasTool } from './canvas-tools';
+import { captureUrlTool } from './capture-url-tool';
+import { checkTaskTool } from './check-task-tool';
+import { createDeliverableTool } from './create-deliverable-tool';
+import { editFileTool } from './edit-file-tool';
+import { fetchUrlTool } from './fetch-url-tool';
+import { generateImageTool } from './generate-image-tool';
+import { globTool } from './glob-tool';
+import { createGoalTool } from './goal-tools';
+import { grepTool } from './grep-tool';
+import { listFilesTool } from './list-files-tool';
+import { queryVaultDbTool } from './query-vault-db-tool';
+import { readNoteContentTool } from './read-note-tool';
+import { renderChartTool } from './render-chart-tool';
+import { createSessionTitleTool } from './session-title-tool';
+import { createSetProjectTool, type ProjectAnswer } from './set-project-tool';
+import {
+  createSkillTool,
+  createUpdateSkillTool,
+  deleteSkillTool,
+  listSkillsTool,
+  loadSkillTool,
+  snapshotSkillTool,
+} from './skill-tools';
+import { createSpawnSubagentTool } from './spawn-subagent-tool';
+import { textToSpeechTool } from './text-to-speech-tool';
+import { TOOL_CATALOG_ENTRIES } from './tool-catalog-entries';
+import { webSearchTool } from './web-search-tool';
+import { writeFileTool } from './write-file-tool';
+
+/** What a run gives to its tools. */
+export interface ToolRun {
+  /** Shows questions, confirmations and the output of commands. */
+  window: EventSink;
+  pendingHilResponses: PendingAnswers<HilAnswer | null>;
+  /** Without it, the conversation cannot be moved to another project. */
+  pendingProjectConfirms?: PendingAnswers<ProjectAnswer>;
+  /** Without it, the agent can neither name the conversation nor set its goal. */
+  getSession?: () => MarigroveSessionManager | undefined;
+  /** The id of the conversation, whose shell keeps its folder between runs; empty without one. */
+  sessionKey: string;
+  /** The hook of the run itself, because sub-agents need the same consent. */
+  beforeToolCall: BeforeToolCall;
+}
+
+/** The tools that are ready, in an order that never changes, so that endpoints can keep what they have read. */
+export function getAgentTools(run: ToolRun): AgentTool[] {
+  const disabled = getDisabledBuiltinTools();
+  const builtIn = builtInTools(run)
+    .filter((tool) => tool !== undefined)
+    .filter(({ name }) => !disabled.includes(name));
+  const fromServers = getMcpAgentTools(mcpManager.getEnabledTools(), (name, args) =>
+    mcpManager.callTool(name, args),
+  );
+  return [...builtIn, ...fromServers, ...(getSubagentEnabled() ? [subagentTool(run, builtIn)] : [])];
+}
+
+/** `selected` are the tools that a person picked for a message; absent or empty means all. */
+export function getFilteredAgentTools(run: ToolRun, selected: readonly string[] = []): AgentTool[] {
+  const tools = getAgentTools(run);
+  return selected.length > 0 ? tools.filter(({ name }) => selected.includes(name)) : tools;
+}
+
+function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
+  const { window, pendingHilResponses, pendingProjectConfirms, getSession, sessionKey } = run;
+  backgroundTaskManager.setSender(window);
+  const shell = getShellSession(sessionKey, getVaultPath() || process.cwd());
+  const ready = getReadiness();
+  const getProjectName = () => getSession?.()?.getLastSessionMeta()?.projectId ?? undefined;
+  return [
+    ...(ready.noteIndex ? [queryVaultDbTool, readNoteContentTool] : []),
+    ...(ready.memory ? [absent.memoryDrillTool, absent.saveMemoryTool] : []),
+    textToSpeechTool,
+    ready.images ? generateImageTool : undefined,
+    ready.search ? webSearchTool : undefined,
+    fetchUrlTool,
+    writeFileTool,
+    editFileTool,
+    listFilesTool,
+    globTool,
+    grepTool,
+    createBashTool(window, shell),
+    checkTaskTool,
+    listSkillsTool,
+    loadSkillTool,
+    createSkillTool,
+    createUpdateSkillTool(getProjectName),
+    snapshotSkillTool,
+    deleteSkillTool,
+    createCanvasTool,
+    readCanvasTool,
+    updateCanvasTool,
+    publishCanvasTool,
+    createDeliverableTool,
+    ready.inbox ? captureUrlTool : undefined,
+    renderChartTool,
+    createAskUserTool(window, pendingHilResponses),
+    pendingProjectConfirms && createSetProjectTool(window, pendingProjectConfirms, getSession),
+    getSession && createSessionTitleTool(getSession),
+    getSession && createGoalTool(getSession),
+  ];
+}
+
+/** Sub-agents draw from the built-in tools that are left, and work with the default model. */
+const subagentTool = ({ window, beforeToolCall }: ToolRun, tools: AgentTool[]): AgentTool =>
+  createSpawnSubagentTool({
+    sender: window,
+    beforeToolCall,
+    getTools: () => tools,
+    getConfig: () => {
+      const models = getModels().filter(({ kind }) => kind !== 'embedding');
+      const model = models.find(({ id }) => id === getDefaultModelId()) ?? models[0];
+      return model ?? { providerId: '', modelId: 'google/gemini-2.5-flash' };
+    },
+  });
+
+/** Read anew each time: a provider set up a moment ago brings its tool with the next message. */
+const getReadiness = () => ({
+  noteIndex: getIndexer() !== undefined,
+  memory: getMemoryDb() !== undefined && getMemorySystemConfig().enabled,
+  images: getImageGenConfig().providers.some((provider) => isImageProviderReady(provider)),
+  search: isSearchReady(getSearchConfig()),
+  inbox: RELEASE_FEATURES.inbox,
+  subagents: getSubagentEnabled(),
+});
+
+const NEEDS: Partial<Record<string, keyof ReturnType<typeof getReadiness>>> = {
+  query_vault_db: 'noteIndex',
+  read_note_content: 'noteIndex',
+  memory_drill: 'memory',
+  save_memory: 'memory',
+  web_search: 'search',
+  generate_image: 'images',
+  capture_url: 'inbox',
+  spawn_subagent: 'subagents',
+};
+
+/** The built-in tools for people; which of them are switched off, the settings say. */
+export function getToolCatalog(): ToolCatalogEntry[] {
+  const ready = getReadiness();
+  return TOOL_CATALOG_ENTRIES.map((entry) => {
+    const need = NEEDS[entry.name];
+    return { ...entry, isAvailable: !need || ready[need] };
+  });
+}

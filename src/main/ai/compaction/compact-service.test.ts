@@ -1,0 +1,155 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { afterEach, beforeEach, expect, test } from 'vitest';
+
+import { startModelEndpoint, type ModelEndpoint } from '../../../../tests/support/model-endpoint';
+import { modelSettings } from '../../../../tests/support/model-settings';
+import type { EventSink } from '../../../platform/desktop/types';
+import { MarigroveSessionManager } from '../../sessions/session-manager';
+import { saveModels, saveProviders, setAutoCompactTokenThreshold } from '../../settings/config-store';
+import { CompactService } from './compact-service';
+
+const SUMMARISER = /^你是一个对话摘要专家/;
+
+let endpoint: ModelEndpoint;
+let session: MarigroveSessionManager;
+let events: [channel: string, payload: unknown][];
+let service: CompactService;
+
+const window: EventSink = {
+  send: (channel, ...[payload]) => void events.push([channel, payload]),
+  sendGrowing: () => {},
+  isDestroyed: () => false,
+};
+
+beforeEach(async () => {
+  endpoint = await startModelEndpoint();
+  const { providers, models } = modelSettings({ ...endpoint, url: `${endpoint.url}/` });
+  saveProviders(providers);
+  saveModels(models);
+  setAutoCompactTokenThreshold(100_000);
+  session = await MarigroveSessionManager.create(mkdtempSync(join(tmpdir(), 'compact-')));
+  events = [];
+  service = new CompactService(
+    () => window,
+    () => session,
+  );
+});
+
+afterEach(() => endpoint.close());
+
+/** Numbered questions, each with an answer of that many tokens. */
+function talk(...answers: number[]): void {
+  for (const tokens of answers) {
+    session.appendUserMessage(`Question ${session.getMessageCount() / 2}`);
+    session.appendAssistantMessage([{ type: 'text', text: 'word '.repeat(tokens * 0.8) }]);
+  }
+}
+
+const contextOf = () =>
+  session.buildSessionContext().messages.map(({ summary, content }) => summary ?? content);
+const transcripts = () => endpoint.requests.map(({ question }) => question);
+
+test('the older part gives way to a summary, and the window is told', async () => {
+  talk(20_000, 20_000, 6000);
+  session.appendToolResult('c', 'grep', 'a line');
+  endpoint.replyTo(SUMMARISER, 'They talked.');
+  expect(service.shouldAutoCompact(90_908, 'played-large')).toBe(false);
+  expect(service.shouldAutoCompact(90_909, 'played-large')).toBe(true);
+
+  const result = await service.compact('Mind the dates');
+
+  expect(result).toEqual({ summary: 'They talked.', entriesCompacted: 4, totalEntries: 7 });
+  expect(contextOf()).toHaveLength(4);
+  expect(contextOf().slice(0, 2)).toEqual(['They talked.', 'Question 2']);
+  const sessionId = session.getSessionId();
+  const reopened = await MarigroveSessionManager.open(session.getSessionFile(), session.getVaultPath());
+  expect(reopened.getLatestCompaction()).toEqual(session.getLatestCompaction());
+  expect(events).toEqual([
+    ['ai:compact-state', { sessionId, status: 'started' }],
+    ['ai:compact-done', { sessionId, ...result }],
+    ['ai:compact-state', { sessionId, status: 'done', ...result }],
+    ['ai:token-usage', { sessionId, used: expect.any(Number), total: 100_000 }],
+  ]);
+  expect(endpoint.requests[0]?.body).toMatchObject({
+    model: 'played-small',
+    temperature: 0.3,
+    max_tokens: 4000,
+  });
+  expect(transcripts()[0]).toMatch(
+    /^Mind the dates\n\n---\n\n以下是需要压缩的对话：\n\n\[User\]: Question 0\n\n\[Assistant\]: (word ){400}\.\.\. \[\d+ chars truncated\]\n\n\[User\]: Question 1/,
+  );
+});
+
+test.each([
+  ['an empty summary', { text: '  ' }, /no summary/],
+  ['a refusal', { status: 500, body: 'busy' }, /^Compact API error: 500 Internal Server Error: busy$/],
+])('%s leaves the conversation as it was', async (_name, reply, message) => {
+  talk(20_000, 20_000, 6000);
+  endpoint.replyTo(SUMMARISER, reply);
+  await expect(service.compact()).rejects.toThrow(message);
+  expect(contextOf()).toHaveLength(6);
+  expect(events.at(-1)).toEqual([
+    'ai:compact-state',
+    { sessionId: session.getSessionId(), status: 'error', error: expect.stringMatching(message) },
+  ]);
+});
+
+test('a stop while the summary is on its way is no failure', async () => {
+  talk(20_000, 20_000, 6000);
+  endpoint.replyTo(SUMMARISER, { text: 'They', ending: 'silence' });
+  const stop = new AbortController();
+  const compaction = service.compact(undefined, { signal: stop.signal });
+  await expect.poll(() => endpoint.openRequests).toBe(1);
+  stop.abort();
+  await expect(compaction).rejects.toThrow('aborted');
+  expect(events.at(-1)).toEqual([
+    'ai:compact-state',
+    { sessionId: session.getSessionId(), status: 'stopped' },
+  ]);
+});
+
+test('a model that spent its words on thinking gets more of them', async () => {
+  talk(20_000, 20_000, 6000);
+  endpoint.replyTo(SUMMARISER, ({ body }) =>
+    body.max_tokens === 4000 ? { reasoning: 'Hm.', text: '', finishReason: 'length' } : 'At last.',
+  );
+  expect(await service.compact()).toMatchObject({ summary: 'At last.' });
+});
+
+test('a run is never told to compact where nothing would be gained', async () => {
+  talk(5000, 5000, 5000);
+  expect(service.shouldAutoCompact(1_000_000, 'played-large')).toBe(false);
+  await expect(service.compact()).rejects.toThrow('对话内容不足');
+  talk(20_000);
+  expect(service.shouldAutoCompact(1_000_000, 'played-large')).toBe(true);
+  await service.compact();
+  expect(service.shouldAutoCompact(1_000_000, 'played-large')).toBe(false);
+});
+
+test('a conversation that outgrew the summarising model is summarised onwards, in pieces if it must be', async () => {
+  const { models } = modelSettings(endpoint);
+  saveModels(models.map((model) => ({ ...model, contextWindow: 8000 })));
+  endpoint.replyTo(SUMMARISER, ({ question }) => {
+    const said = [...question.matchAll(/Question (\d+)/g)].map(([, number]) => number);
+    return question.length > 5000
+      ? { status: 400, body: { error: { message: 'prompt is too long' } } } // the settings promise too much
+      : `${/so far\]: (.*)/.exec(question)?.[1] ?? ''}${said.join('')}`;
+  });
+  talk(...Array.from({ length: 8 }, () => 5000));
+  expect(await service.compact(undefined, { force: true })).toMatchObject({ summary: '0123456' });
+
+  endpoint.requests.length = 0;
+  talk(5000, 5000);
+  expect(await service.compact(undefined, { force: true })).toMatchObject({ summary: '012345678' });
+  expect(transcripts().join()).not.toContain('Question 6');
+});
+
+test('one message that no model can take does not end the conversation', async () => {
+  session.appendUserMessage('x'.repeat(1_000_000));
+  await service.compact(undefined, { afterOverflow: true });
+  session.appendUserMessage('And now?');
+  expect(contextOf()).toEqual([expect.stringContaining('## 目标'), 'And now?']);
+});

@@ -1,0 +1,177 @@
+import type { EventSink } from '../../../platform/desktop/types';
+import { IPC_CHANNELS } from '../../../shared/ipc-channels';
+import {
+  type CompactResult,
+  type CompactStatePayload,
+  TOO_LITTLE_TO_COMPACT,
+} from '../../../shared/types/compaction';
+import type { ModelConfig } from '../../../shared/types/settings';
+import { messageOf } from '../../../shared/values';
+import { log } from '../../logging/logger';
+import {
+  DEFAULT_CONTEXT_WINDOW,
+  estimateContextMessagesTokens,
+  estimateTokens,
+  resolveTriggerLine,
+} from '../../model/token-estimation';
+import type { MarigroveSessionManager } from '../../sessions/session-manager';
+import * as settings from '../../settings/config-store';
+import {
+  AUTO_COMPACT_THRESHOLD,
+  countCompacted,
+  findCutAfterOverflow,
+  findCutPoint,
+  type CutPoint,
+} from './compaction-cut';
+import { roomFor, summarize, type SummaryRequest } from './compaction-summary';
+import { serializeEntries } from './compaction-transcript';
+
+const logger = log.scope('compact');
+
+export interface CompactOptions {
+  /** A person asks for it: also done where it saves little. */
+  force?: boolean;
+  /** A model has refused the conversation as too long: as much goes as has to, whatever was estimated. */
+  afterOverflow?: boolean;
+  signal?: AbortSignal;
+}
+
+/**
+ * Puts a summary in place of the older part of a conversation, so that it fits its model again. The session file keeps
+ * every message. A service belongs to whatever session its getter answers at the moment of a call.
+ */
+export class CompactService {
+  constructor(
+    private readonly getWindow: () => EventSink | undefined,
+    private readonly getSession: () => MarigroveSessionManager | undefined,
+    private readonly getModels: () => ModelConfig[] = settings.getModels,
+    private readonly getDefaultModelId: () => string = settings.getDefaultModelId,
+  ) {}
+
+  /** The window of a model, by the endpoint's name for it. */
+  getContextWindow(modelName: string): number {
+    const model = this.getModels().find(({ modelId }) => modelId === modelName);
+    return model?.contextWindow || DEFAULT_CONTEXT_WINDOW;
+  }
+
+  /** The model that writes the summaries. */
+  getSecondaryModel(): ModelConfig | undefined {
+    const models = this.getModels().filter(({ kind }) => kind !== 'embedding');
+    const defaultModelId = this.getDefaultModelId();
+    return (
+      models.find(({ role, isDefault }) => role === 'secondary' && isDefault) ??
+      models.find(({ role }) => role === 'secondary') ??
+      models.find(({ id }) => id === defaultModelId) ??
+      models.find(({ role }) => role === 'primary')
+    );
+  }
+
+  /**
+   * Tells whether a conversation of that many tokens is to be compacted now. Never while that would save too little: a
+   * long prompt or many tools can fill a window without any history.
+   */
+  shouldAutoCompact(tokensUsed: number, modelName: string): boolean {
+    const contextWindow = this.getContextWindow(modelName);
+    const threshold = settings.getAutoCompactTokenThreshold();
+    const userThreshold = threshold > 0 ? threshold : Math.floor(contextWindow * AUTO_COMPACT_THRESHOLD);
+    if (tokensUsed < resolveTriggerLine({ userThreshold, contextWindow })) return false;
+    const [session, model] = [this.getSession(), this.getSecondaryModel()];
+    return session !== undefined && model !== undefined && this.findCut(session, model, {}) !== undefined;
+  }
+
+  /** Fails when there is too little to summarise or no summary could be had; the session is then as it was. */
+  async compact(instructions?: string, options: CompactOptions = {}): Promise<CompactResult> {
+    const session = this.getSession();
+    const sessionId = session?.getSessionId();
+    this.emitCompactState({ sessionId, status: 'started' });
+    try {
+      if (!session) throw new Error('Session manager not initialized');
+      const result = await this.replaceHistory(session, instructions, options);
+      this.emitResult(session, result);
+      return result;
+    } catch (error) {
+      const message = messageOf(error);
+      const isStopped = options.signal?.aborted;
+      this.emitCompactState({
+        sessionId,
+        ...(isStopped ? { status: 'stopped' } : { status: 'error', error: message }),
+      });
+      throw error;
+    }
+  }
+
+  private async replaceHistory(
+    session: MarigroveSessionManager,
+    instructions: string | undefined,
+    options: CompactOptions,
+  ): Promise<CompactResult> {
+    const totalEntries = session.getEntries().length;
+    const model = this.getSecondaryModel();
+    if (!model) throw new Error('No model available for compaction');
+    const cut = this.findCut(session, model, options);
+    if (!cut) throw new Error(TOO_LITTLE_TO_COMPACT);
+
+    const { toCompact, firstKeptEntryId } = cut;
+    const transcript = serializeEntries(toCompact);
+    const tokensBefore = estimateTokens(transcript.join('\n\n'));
+    const contextWindow = this.getContextWindow(model.modelId);
+    const request = { model, contextWindow, instructions, signal: options.signal };
+    const summary =
+      tokensBefore <= roomFor(request)
+        ? await summarize(transcript, request)
+        : await summarizeOnwards(session, transcript, request);
+
+    session.appendCompaction(summary, firstKeptEntryId, tokensBefore);
+    session.persist();
+    return { summary, entriesCompacted: toCompact.length, totalEntries };
+  }
+
+  private findCut(
+    session: MarigroveSessionManager,
+    { modelId }: ModelConfig,
+    { force, afterOverflow }: CompactOptions,
+  ): CutPoint | undefined {
+    const entries = session.getEntries();
+    const threshold = settings.getAutoCompactTokenThreshold();
+    const limits = { threshold, contextWindow: this.getContextWindow(modelId) };
+    const cut = afterOverflow
+      ? findCutAfterOverflow(entries, limits)
+      : findCutPoint(entries, limits, { force });
+    logger.debug(cut ? `Cut after ${cut.toCompact.length} messages` : 'Nothing to compact');
+    return cut;
+  }
+
+  private emitResult(session: MarigroveSessionManager, result: CompactResult): void {
+    const window = this.openWindow();
+    if (!window) return;
+    const sessionId = session.getSessionId();
+    window.send(IPC_CHANNELS.AI_COMPACT_DONE, { sessionId, ...result });
+    this.emitCompactState({ sessionId, status: 'done', ...result });
+    try {
+      const used = estimateContextMessagesTokens(session.buildSessionContext().messages);
+      const total = settings.getAutoCompactTokenThreshold();
+      window.send(IPC_CHANNELS.AI_TOKEN_USAGE, { sessionId, used, total });
+    } catch (error) {
+      logger.warn('Failed to emit token usage after compaction:', error);
+    }
+  }
+
+  private emitCompactState(state: CompactStatePayload): void {
+    this.openWindow()?.send(IPC_CHANNELS.AI_COMPACT_STATE, state);
+  }
+
+  private openWindow(): EventSink | undefined {
+    const window = this.getWindow();
+    return window?.isDestroyed() ? undefined : window;
+  }
+}
+
+/** For a conversation that has outgrown the summarising model: goes on from the newest summary, if there is one. */
+function summarizeOnwards(
+  session: MarigroveSessionManager,
+  transcript: readonly string[],
+  request: SummaryRequest,
+): Promise<string> {
+  const rest = transcript.slice(countCompacted(session.getEntries()));
+  return summarize(rest, request, session.getLatestCompaction()?.summary);
+}

@@ -1,0 +1,145 @@
+import { completeChat, textOfMessage, type AssistantMessage } from '../../../platform/llm';
+import type { ModelConfig } from '../../../shared/types/settings';
+import { messageOf } from '../../../shared/values';
+import { openTrace } from '../../langfuse/open-trace';
+import { isContextOverflowError } from '../../model/context-overflow';
+import { buildCustomModel, resolveProviderConfig } from '../../model/model-access';
+import { requestHeaders } from '../../model/request-headers';
+import { CONTEXT_WINDOW_USAGE_CAP, estimateTokens, SAFETY_MARGIN } from '../../model/token-estimation';
+import { getProviderById } from '../../settings/config-store';
+
+const TEMPERATURE = 0.3;
+const SUMMARY_MAX_TOKENS = 4000;
+
+const SYSTEM_PROMPT = `你是一个对话摘要专家。请将以下对话历史压缩为结构化摘要。
+保留所有关键信息：用户目标、重要决策、代码变更、文件路径、错误和修复方案。
+使用以下格式：
+
+## 目标
+[用户正在做什么]
+
+## 进展
+### 已完成
+- [x] 完成的任务
+
+### 进行中
+- [ ] 当前工作
+
+## 关键决策
+- **[决策]**: 原因
+
+## 关键文件
+- \`path/to/file\` — 说明
+
+## 下一步
+1. 接下来要做什么
+
+## 重要上下文
+- 需要保留的关键信息`;
+
+export interface SummaryRequest {
+  model: ModelConfig;
+  /** Its size, for a model that is not called with everything at once. */
+  contextWindow: number;
+  /** What the person wants the summary to look after. */
+  instructions?: string;
+  signal?: AbortSignal;
+}
+
+/**
+ * Summarises a conversation of any length. What does not fit into one request is summarised piece by piece, each with the
+ * summary so far. `earlier` is such a beginning: a summary that already stands for everything before the transcript.
+ */
+export async function summarize(
+  transcript: readonly string[],
+  request: SummaryRequest,
+  earlier = '',
+): Promise<string> {
+  let summary = earlier;
+  let rest = transcript;
+  let room = roomFor(request);
+  while (rest.length > 0) {
+    const beginning = summary ? [`[Summary of the conversation so far]: ${summary}`] : [];
+    const count = countFitting(rest, room - estimateTokens(beginning.join('')));
+    const piece = [...beginning, ...rest.slice(0, count)].join('\n\n');
+    try {
+      summary = await generateSummary(piece, request);
+      rest = rest.slice(count);
+    } catch (error) {
+      if (!isContextOverflowError(error) || count === 1) throw error;
+      room = estimateTokens(piece) / 2; // the model's window is smaller than the settings say
+    }
+  }
+  return summary;
+}
+
+/** The tokens that a transcript may have to be summarised in one request. */
+export const roomFor = ({ contextWindow }: SummaryRequest): number =>
+  (contextWindow * CONTEXT_WINDOW_USAGE_CAP) / SAFETY_MARGIN - SUMMARY_MAX_TOKENS;
+
+/** At least one: a single message is never long. */
+function countFitting(transcript: readonly string[], room: number): number {
+  let total = 0;
+  const tooMuch = transcript.findIndex((text) => (total += estimateTokens(text)) > room);
+  return tooMuch < 0 ? transcript.length : Math.max(1, tooMuch);
+}
+
+async function generateSummary(transcript: string, request: SummaryRequest): Promise<string> {
+  const { model, instructions } = request;
+  const conversation = `以下是需要压缩的对话：\n\n${transcript}`;
+  const question = instructions ? `${instructions}\n\n---\n\n${conversation}` : conversation;
+  const trace = openTrace({
+    name: 'session.compact',
+    model: model.modelId,
+    provider: getProviderById(model.providerId)?.baseURL ?? 'unknown',
+    input: { conversationLength: transcript.length, hasCustomInstructions: Boolean(instructions) },
+    metadata: { operation: 'session_compaction' },
+  });
+  trace.startGeneration({
+    input: [
+      { role: 'system', content: SYSTEM_PROMPT },
+      { role: 'user', content: question },
+    ],
+    modelParameters: { temperature: TEMPERATURE, max_tokens: SUMMARY_MAX_TOKENS },
+  });
+  try {
+    const answer = await ask(question, request);
+    const summary = textOfMessage(answer);
+    if (!summary.trim()) throw new Error('Compaction failed: the model sent no summary');
+    trace.appendText(summary);
+    const { input = 0, output = 0, totalTokens: total = 0 } = answer.usage ?? {};
+    trace.endGeneration({
+      output: { role: 'assistant', content: summary },
+      usageDetails: answer.usage && { input, output, total },
+    });
+    trace.endTrace({ text: summary });
+    return summary;
+  } catch (error) {
+    trace.fail(error);
+    throw error;
+  }
+}
+
+async function ask(question: string, { model, signal }: SummaryRequest): Promise<AssistantMessage> {
+  if (!getProviderById(model.providerId)) throw new Error(`Provider not found: ${model.providerId}`);
+  const record = buildCustomModel(model);
+  const context = {
+    systemPrompt: SYSTEM_PROMPT,
+    messages: [{ role: 'user' as const, content: question, timestamp: Date.now() }],
+  };
+  const options = {
+    apiKey: resolveProviderConfig(model).apiKey,
+    headers: requestHeaders('Marigrove AI Compact'),
+    temperature: TEMPERATURE,
+    signal,
+  };
+  try {
+    const answer = await completeChat({ ...record, maxTokens: SUMMARY_MAX_TOKENS }, context, options);
+    // A model that thinks first may have nothing left for the summary.
+    const hasThoughtOnly = answer.stopReason === 'length' && !textOfMessage(answer).trim();
+    return hasThoughtOnly ? await completeChat(record, context, options) : answer;
+  } catch (error) {
+    const reason = messageOf(error);
+    throw /^\d{3}\b/.test(reason) ? new Error(`Compact API error: ${reason}`, { cause: error }) : error;
+  }
+}

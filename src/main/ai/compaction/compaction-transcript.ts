@@ -1,0 +1,50 @@
+import type { SessionEntry, SessionMessageEntry } from '../../../platform/session-files';
+import { startOf } from '../../../shared/cut-text';
+import { isRecord, textOr } from '../../../shared/values';
+
+/** Most of what makes a conversation long is the output of tools; its beginning tells enough for a summary. */
+const TOOL_RESULT_MAX_CHARS = 2000;
+const TOOL_ARGUMENTS_MAX_CHARS = 500;
+
+export const isMessageEntry = (entry: SessionEntry): entry is SessionMessageEntry => entry.type === 'message';
+
+/** A message as plain text; images leave nothing. */
+export function extractTextFromEntry(entry: SessionEntry): string {
+  const content = isMessageEntry(entry) ? entry.message.content : undefined;
+  if (content === undefined || content === null) return '';
+  if (typeof content === 'string') return content;
+  if (!Array.isArray(content)) return JSON.stringify(content);
+  return content.filter(isRecord).map(textOfBlock).filter(Boolean).join('\n');
+}
+
+function textOfBlock(block: Record<string, unknown>): string {
+  switch (block.type) {
+    case 'text':
+      return textOr(block.text, '');
+    case 'thinking':
+      return `[Thinking]: ${textOr(block.thinking, textOr(block.text, ''))}`;
+    case 'toolCall':
+    case 'tool_use': {
+      const args = block.arguments ?? block.input ?? {};
+      const json = typeof args === 'string' ? args : JSON.stringify(args);
+      return `[Tool: ${textOr(block.name, '')}] ${startOf(json, TOOL_ARGUMENTS_MAX_CHARS)}`;
+    }
+    default:
+      return '';
+  }
+}
+
+/** The transcript for a summary, one text per message. */
+export const serializeEntries = (entries: readonly SessionEntry[]): string[] =>
+  entries.filter(isMessageEntry).map((entry) => {
+    const text = extractTextFromEntry(entry);
+    const cut = text.length - TOOL_RESULT_MAX_CHARS;
+    const shown = cut > 0 ? `${startOf(text, TOOL_RESULT_MAX_CHARS)}... [${cut} chars truncated]` : text;
+    return `[${labelOf(entry)}]: ${shown}`;
+  });
+
+function labelOf({ message: { role, toolName } }: SessionMessageEntry): string {
+  if (role === 'user') return 'User';
+  if (role === 'assistant') return 'Assistant';
+  return role === 'toolResult' ? `[Tool Result (${toolName || 'unknown'})]` : role;
+}

@@ -1,0 +1,104 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { NO_USAGE, type AssistantMessage } from '../../../platform/llm';
+import { MarigroveSessionManager } from '../../sessions/session-manager';
+import { persistAgentTurn } from '../run/persist-agent-turn';
+import {
+  buildContextFromSession,
+  buildFallbackContext,
+  convertSessionContextToMessages,
+  type PlainMessage,
+} from './context-messages';
+
+test('without a session, what was said before the last question is the context', () => {
+  const question: PlainMessage = { role: 'user', content: 'again' };
+  const messages: PlainMessage[] = [
+    { role: 'system', content: 'rules' },
+    { role: 'user', content: 'again' },
+    {
+      role: 'assistant',
+      content: '',
+      tool_calls: [{ id: 'c1', function: { name: 'grep', arguments: '{"pattern":"x"}' } }],
+    },
+    { role: 'tool', tool_call_id: 'c1', content: 'found' },
+    { role: 'assistant', content: 'Here.' },
+    question,
+  ];
+  const context = buildFallbackContext(messages, question);
+  expect(context.map(({ role, content }) => [role, content])).toEqual([
+    ['user', 'again'],
+    ['assistant', [{ type: 'toolCall', id: 'c1', name: 'grep', arguments: { pattern: 'x' } }]],
+    ['toolResult', [{ type: 'text', text: 'found' }]],
+    ['assistant', [{ type: 'text', text: 'Here.' }]],
+  ]);
+  expect(buildFallbackContext(messages, undefined)).toHaveLength(5);
+});
+
+test('stored messages of every age become messages of the agent', () => {
+  const blocks = [{ type: 'text', text: 'hi' }];
+  expect(
+    convertSessionContextToMessages({
+      messages: [
+        { role: 'compactionSummary', content: 'previous summary', timestamp: 123 },
+        { role: 'user', content: blocks, timestamp: 1 },
+        { role: 'assistant', content: 'hi', usage: { input: 3 }, timestamp: 2 },
+        { role: 'toolResult', timestamp: 3 },
+      ],
+    }),
+  ).toEqual([
+    {
+      role: 'user',
+      content: '[Previous conversation summary (compacted)]:\nprevious summary',
+      timestamp: 123,
+    },
+    { role: 'user', content: JSON.stringify(blocks), timestamp: 1 },
+    {
+      role: 'assistant',
+      content: blocks,
+      api: 'openai-completions',
+      provider: 'marigrove-custom',
+      model: '',
+      usage: { ...NO_USAGE, input: 3 },
+      stopReason: 'stop',
+      timestamp: 2,
+    },
+    {
+      role: 'toolResult',
+      toolCallId: '',
+      toolName: '',
+      content: [{ type: 'text', text: '' }],
+      isError: false,
+      timestamp: 3,
+    },
+  ]);
+});
+
+test('the next request gets what the last turn stored', async () => {
+  const session = await MarigroveSessionManager.create(mkdtempSync(join(tmpdir(), 'turns-')));
+  const answer: AssistantMessage = {
+    role: 'assistant',
+    content: [{ type: 'toolCall', id: 'call-1', name: 'read_file', arguments: {} }],
+    api: 'openai-completions',
+    provider: 'openrouter',
+    model: 'test-model',
+    usage: { ...NO_USAGE, totalTokens: 42 },
+    stopReason: 'toolUse',
+    timestamp: 1,
+  };
+  const content = [{ type: 'text' as const, text: 'File content' }];
+  const result = { role: 'toolResult', toolCallId: 'call-1', toolName: 'read_file', content } as const;
+
+  session.appendUserMessage('Read it');
+  persistAgentTurn(session, answer, [{ ...result, isError: false, details: { path: 'a' }, timestamp: 2 }]);
+  persistAgentTurn(session, { role: 'user', content: 'x', timestamp: 3 }, []);
+
+  expect(buildContextFromSession(session, [], undefined)).toMatchObject([
+    { role: 'user', content: 'Read it' },
+    { role: 'assistant', content: answer.content, model: 'test-model', usage: { totalTokens: 42 } },
+    { ...result, isError: false },
+  ]);
+});

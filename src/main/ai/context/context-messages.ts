@@ -1,0 +1,120 @@
+import { NO_USAGE, type AssistantMessage, type Message, type UserMessage } from '../../../platform/llm';
+import type { StoredMessage } from '../../../platform/session-files';
+import type { ModelMessage } from '../../../shared/types/chat';
+import { isRecord, numberOr, textOr } from '../../../shared/values';
+import { log } from '../../logging/logger';
+import type { MarigroveSessionManager } from '../../sessions/session-manager';
+
+const logger = log.scope('ai-agent');
+
+/** What a caller may hand over of a conversation that is stored nowhere. */
+export type PlainMessage =
+  | (ModelMessage & {
+      tool_calls?: { id: string; function: { name: string; arguments: string } }[];
+    })
+  | { role: 'tool'; content?: string; tool_call_id?: string };
+
+/**
+ * The conversation so far, without the question that is asked now. The session file is what counts: it knows of
+ * compactions and of answers that no window has seen.
+ */
+export function buildContextFromSession(
+  session: MarigroveSessionManager | undefined,
+  messages: readonly PlainMessage[],
+  lastUserMessage: PlainMessage | undefined,
+): Message[] {
+  if (!session) return buildFallbackContext(messages, lastUserMessage);
+  try {
+    const context = convertSessionContextToMessages(session.buildSessionContext());
+    logger.debug('Using SessionManager context:', context.length);
+    return context;
+  } catch (error) {
+    logger.warn('buildSessionContext failed, falling back to frontend messages:', error);
+    return buildFallbackContext(messages, lastUserMessage);
+  }
+}
+
+/** `lastUserMessage` is the very object of the list: it becomes the prompt, not the context. */
+export function buildFallbackContext(
+  messages: readonly PlainMessage[],
+  lastUserMessage: PlainMessage | undefined,
+): Message[] {
+  const said = messages.filter(({ role }) => role !== 'system');
+  const end = lastUserMessage ? said.lastIndexOf(lastUserMessage) : -1;
+  return (end < 0 ? said : said.slice(0, end)).map(fromPlainMessage);
+}
+
+function fromPlainMessage(message: PlainMessage): Message {
+  const { role, content: text = '' } = message;
+  const timestamp = Date.now();
+  if (role === 'tool') {
+    const toolCallId = message.tool_call_id ?? '';
+    const content = [{ type: 'text' as const, text }];
+    return { role: 'toolResult', toolCallId, toolName: '', content, isError: false, timestamp };
+  }
+  if (role !== 'assistant') return { role: 'user', content: text, timestamp };
+  const { tool_calls: calls } = message;
+  const content: AssistantMessage['content'] = text || !calls ? [{ type: 'text', text }] : [];
+  for (const { id, function: called } of calls ?? []) {
+    const args: unknown = JSON.parse(called.arguments || '{}');
+    content.push({ type: 'toolCall', id, name: called.name, arguments: isRecord(args) ? args : {} });
+  }
+  return {
+    role,
+    content,
+    api: 'openai-completions',
+    provider: 'marigrove-custom',
+    model: '',
+    usage: NO_USAGE,
+    stopReason: calls ? 'toolUse' : 'stop',
+    timestamp,
+  };
+}
+
+/**
+ * The stored messages as the agent has them. Blocks pass as they are, whatever a stop or an older version left in them:
+ * the LLM client puts right what an endpoint would refuse.
+ */
+export const convertSessionContextToMessages = (context: { messages: readonly StoredMessage[] }): Message[] =>
+  context.messages.map(fromStoredMessage);
+
+function fromStoredMessage(stored: StoredMessage): Message {
+  const timestamp = stored.timestamp ?? Date.now();
+  switch (stored.role) {
+    case 'compactionSummary': {
+      const summary = textOr(stored.summary, textOr(stored.content, '[Previous conversation summary]'));
+      const content = `[Previous conversation summary (compacted)]:\n${summary}`;
+      return { role: 'user', content, timestamp };
+    }
+    case 'toolResult': {
+      const { toolCallId = '', toolName = '', isError = false } = stored;
+      return { role: 'toolResult', toolCallId, toolName, content: blocksOf(stored), isError, timestamp };
+    }
+    case 'assistant':
+      return {
+        role: 'assistant',
+        content: blocksOf(stored),
+        api: stored.api ?? 'openai-completions',
+        provider: stored.provider ?? 'marigrove-custom',
+        model: stored.model ?? '',
+        usage: {
+          ...NO_USAGE,
+          input: numberOr(stored.usage?.input, 0),
+          output: numberOr(stored.usage?.output, 0),
+          totalTokens: numberOr(stored.usage?.totalTokens, 0),
+        },
+        stopReason: 'stop',
+        timestamp,
+      };
+    default:
+      return { role: 'user', content: userText(stored.content), timestamp };
+  }
+}
+
+function blocksOf<Block>({ content }: StoredMessage): Block[] {
+  const blocks: unknown = Array.isArray(content) ? content : [{ type: 'text', text: textOr(content, '') }];
+  return blocks as Block[];
+}
+
+const userText = (content: unknown): UserMessage['content'] =>
+  typeof content === 'string' ? content : (JSON.stringify(content) ?? '');

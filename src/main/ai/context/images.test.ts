@@ -1,0 +1,52 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import sharp from 'sharp';
+import { expect, test } from 'vitest';
+
+import { playServer } from '../../../../tests/support/played-server';
+import { saveProviders } from '../../settings/config-store';
+import { describeImages, processImageForLLM } from './images';
+
+const folder = mkdtempSync(join(tmpdir(), 'images-'));
+
+async function picture(width: number, height: number, orientation?: number): Promise<string> {
+  const path = join(folder, `${width}x${height}.${orientation ? 'jpg' : 'png'}`);
+  const blank = sharp({ create: { width, height, channels: 4, background: '#0000' } });
+  await (orientation ? blank.withMetadata({ orientation }).jpeg() : blank.png()).toFile(path);
+  return path;
+}
+
+test.each([
+  [4000, 3000, undefined, 1280, 960],
+  [1000, 2560, undefined, 500, 1280],
+  [1280, 1280, undefined, 1280, 1280],
+  [20, 10, undefined, 20, 10],
+  [2560, 1000, 6, 500, 1280], // taken with the camera held upright
+])(
+  'a picture of %i x %i (orientation %j) goes to the model as %i x %i',
+  async (width, height, turned, w, h) => {
+    const { base64, mimeType } = await processImageForLLM(await picture(width, height, turned));
+    const jpeg = sharp(Buffer.from(base64, 'base64'));
+    expect(await jpeg.metadata()).toMatchObject({ format: 'jpeg', width: w, height: h });
+    expect(mimeType).toBe('image/jpeg');
+    if (!turned) expect((await jpeg.stats()).channels[0]?.min).toBe(255); // nothing shows as white, not black
+  },
+);
+
+test('a picture that cannot be read costs its own description only', async () => {
+  const reply = { choices: [{ message: { role: 'assistant', content: '一只猫' }, finish_reason: 'stop' }] };
+  const server = await playServer({ body: JSON.stringify(reply) });
+  saveProviders([
+    { id: 'eyes', name: 'Eyes', baseURL: server.address, apiKey: 'key-12345', enabled: true, createdAt: 1 },
+  ]);
+  const images = ['C:\\missing\\a.png', await picture(8, 8)].map((path) => ({ path, mimeType: 'image/png' }));
+
+  expect(await describeImages(images, { providerId: 'eyes', modelId: 'see' })).toEqual([
+    { fileName: 'a.png', description: '[图片描述生成失败]' },
+    { fileName: '8x8.png', description: '一只猫' },
+  ]);
+  expect(server.requests).toHaveLength(1);
+  expect(server.requests[0]?.body).toContain('data:image/jpeg;base64,');
+});

@@ -1,0 +1,89 @@
+import { readFile } from 'node:fs/promises';
+
+import { completeChat, textOfMessage, type CallOptions, type ModelRecord } from '../../../platform/llm';
+import type { ImageRef } from '../../../shared/types/messages';
+import { log } from '../../logging/logger';
+import { buildCustomModel, resolveProviderConfig, type ModelSetting } from '../../model/model-access';
+
+const logger = log.scope('ai-service');
+
+/** The longer side of a picture that goes to a model, in pixels. */
+const MAX_DIMENSION = 1280;
+const JPEG_QUALITY = 80;
+
+const DESCRIBE_PROMPT =
+  '请用中文简洁描述这张图片的内容。如果是截图，描述界面中的关键元素和信息。控制在 200 字以内。';
+const DESCRIBE_SYSTEM_PROMPT = '你是一个图片描述助手。简洁准确地描述图片内容。';
+const DESCRIBE_CONTEXT_WINDOW = 4096;
+
+export interface ProcessedImage {
+  base64: string;
+  mimeType: 'image/jpeg';
+  /** Both in bytes. */
+  originalSize: number;
+  compressedSize: number;
+}
+
+export interface ImageDescription {
+  fileName: string;
+  description: string;
+}
+
+/** Makes any picture small enough for a request; fails when the file holds none. */
+export async function processImageForLLM(path: string): Promise<ProcessedImage> {
+  const original = await readFile(path);
+  const { default: sharp } = await import('sharp'); // a large library that many sessions never need
+  const jpeg = await sharp(original)
+    .rotate() // as the camera was held
+    .resize({ width: MAX_DIMENSION, height: MAX_DIMENSION, fit: 'inside', withoutEnlargement: true })
+    .flatten({ background: 'white' }) // dark writing on a transparent ground would be lost on black
+    .jpeg({ quality: JPEG_QUALITY })
+    .toBuffer();
+  return {
+    base64: jpeg.toString('base64'),
+    mimeType: 'image/jpeg',
+    originalSize: original.length,
+    compressedSize: jpeg.length,
+  };
+}
+
+/** For a chat model that cannot see: one description per picture, whatever goes wrong with a single one. */
+export async function describeImages(
+  images: ImageRef[],
+  setting: ModelSetting,
+  signal?: AbortSignal,
+): Promise<ImageDescription[]> {
+  const model = buildDescribeModel(setting);
+  const { apiKey } = resolveProviderConfig(setting);
+  const descriptions: ImageDescription[] = [];
+  for (const { path } of images) {
+    const fileName = path.split(/[/\\]/).at(-1) ?? path;
+    const description = await describeImage(path, model, { apiKey, signal }).catch((error: unknown) => {
+      logger.warn(`Failed to describe image ${path}:`, error);
+      return '[图片描述生成失败]';
+    });
+    descriptions.push({ fileName, description: description || '[图片描述为空]' });
+  }
+  return descriptions;
+}
+
+export const buildDescribeModel = (setting: ModelSetting): ModelRecord => ({
+  ...buildCustomModel(setting),
+  contextWindow: DESCRIBE_CONTEXT_WINDOW,
+  input: ['text', 'image'],
+});
+
+async function describeImage(path: string, model: ModelRecord, options: CallOptions): Promise<string> {
+  const { base64, mimeType } = await processImageForLLM(path);
+  const question = { type: 'text', text: DESCRIBE_PROMPT } as const;
+  const image = { type: 'image', data: base64, mimeType } as const;
+  const answer = await completeChat(
+    model,
+    {
+      systemPrompt: DESCRIBE_SYSTEM_PROMPT,
+      messages: [{ role: 'user', content: [question, image], timestamp: Date.now() }],
+    },
+    options,
+  );
+  return textOfMessage(answer);
+}

@@ -1,0 +1,99 @@
+import type { ImageRef } from '../../../shared/types/messages';
+import { isRecord } from '../../../shared/values';
+import { log } from '../../logging/logger';
+import { buildProgressiveRecall, getMemoryDb, hybridSearch } from '../../memory/absent-services';
+import {
+  getActiveEmbeddingModelId,
+  getHybridFuseOpts,
+  getMemorySystemConfig,
+} from '../../memory/memory-settings';
+import { projectService } from '../../projects/project-service';
+import type { MarigroveSessionManager } from '../../sessions/session-manager';
+import { getConfig } from '../../settings/config-store';
+import { buildIncubationContext } from '../../skills/incubation-service';
+import { describeImages } from './images';
+import { buildContextMessage, getCurrentDateString, type UserContextData } from './prompt-assembly';
+import { readReferencedDocs } from './referenced-docs';
+
+export interface Turn {
+  /** Empty without a vault. */
+  vaultPath: string;
+  session?: MarigroveSessionManager;
+  /** Relative to the vault; what lies outside has an absolute path. */
+  docRefs?: readonly string[];
+  projectId?: string | null;
+  /** What the person asks; memories are recalled for it, and none without it. */
+  userText?: string;
+  imageRefs?: ImageRef[];
+  supportsVision?: boolean;
+  signal?: AbortSignal;
+}
+
+/** Everything that the model is told about one turn, to be put before the person's text and never stored. */
+export async function buildPerTurnContext(turn: Turn): Promise<string> {
+  const { vaultPath, session, docRefs = [], projectId, userText, imageRefs = [], supportsVision } = turn;
+  const message = buildContextMessage({
+    currentDate: getCurrentDateString(),
+    vaultPath,
+    sessionTitle: session?.getSessionName(),
+    referencedDocs: vaultPath ? await readReferencedDocs(vaultPath, docRefs) : [],
+    activeProject: vaultPath && projectId ? readProject(vaultPath, projectId) : undefined,
+    ...(userText && (await recallMemories(userText))),
+  });
+  const [part] = message?.parts ?? [];
+  let context = part?.type === 'text' ? part.text : '';
+  const incubation = vaultPath && buildIncubationContext(vaultPath, projectId ?? undefined);
+  if (incubation) context += `\n\n${incubation}`;
+  if (imageRefs.length > 0 && !supportsVision) {
+    context += `\n\n${await describeForBlindModel(imageRefs, turn.signal)}`;
+  }
+  return context;
+}
+
+function readProject(vaultPath: string, name: string): UserContextData['activeProject'] {
+  if (!projectService.projectExists(vaultPath, name)) return undefined;
+  return {
+    name,
+    vaultPath: projectService.resolveProjectPath(vaultPath, name),
+    mocContent: projectService.readProjectMoc(vaultPath, name),
+  };
+}
+
+async function recallMemories(
+  question: string,
+): Promise<Pick<UserContextData, 'recalledMemories' | 'memorySummaries'>> {
+  const db = getMemoryDb();
+  const settings = getMemorySystemConfig();
+  if (!db || !settings.enabled) return {};
+  try {
+    const options = getHybridFuseOpts(settings);
+    const hits = await hybridSearch(db, question, getActiveEmbeddingModelId(settings), options);
+    const { memories, summaries } = buildProgressiveRecall(db, hits, settings.injectionTokenBudget);
+    return {
+      recalledMemories: memories.map(({ text, ...memory }) => ({ ...memory, content: text })),
+      memorySummaries: summaries,
+    };
+  } catch (error) {
+    log.scope('ai-agent').debug('memory recall failed (degraded)', error);
+    return {};
+  }
+}
+
+async function describeForBlindModel(images: ImageRef[], signal?: AbortSignal): Promise<string> {
+  const logger = log.scope('ai-service');
+  const names = images.map(({ path }) => path.split(/[/\\]/).at(-1)).join(', ');
+  const setting = getConfig('imageDescribeModel');
+  if (!isRecord(setting) || typeof setting.providerId !== 'string' || typeof setting.modelId !== 'string') {
+    return `[系统提示：用户附带了图片 (${names})，但当前模型不支持图片理解。建议切换到视觉模型或配置图片描述模型。]`;
+  }
+  try {
+    const { providerId, modelId } = setting;
+    const descriptions = await describeImages(images, { providerId, modelId }, signal);
+    logger.info(`Image descriptions generated: ${descriptions.length} images`);
+    const texts = descriptions.map(({ fileName, description }) => `### 图片: ${fileName}\n${description}`);
+    return `# 用户附带的图片（文字描述）\n${texts.join('\n\n')}`;
+  } catch (error) {
+    logger.warn('Image description failed, using placeholder:', error);
+    return `[系统提示：用户附带了图片 (${names})，图片描述生成失败。建议切换到视觉模型。]`;
+  }
+}

@@ -1,0 +1,93 @@
+import { randomUUID } from 'node:crypto';
+
+import type { ChatMessage } from '../../../shared/types/messages';
+
+/** What the model may want to know about this one turn. */
+export interface UserContextData {
+  currentDate?: string;
+  vaultPath?: string;
+  sessionTitle?: string;
+  activeProject?: { name: string; vaultPath: string; mocContent?: string };
+  referencedDocs?: { title: string; content: string }[];
+  recalledMemories?: {
+    content: string;
+    category: string;
+    score: number;
+    entryId?: string;
+    /** Set when the content is not the whole memory. */
+    truncated?: boolean;
+  }[];
+  memorySummaries?: { category: string; summary: string }[];
+}
+
+/** The day in UTC. */
+export const getCurrentDateString = (): string => new Date().toISOString().slice(0, 10);
+
+/**
+ * Goes before the question of its turn and is stored nowhere. In the system prompt it would change the beginning of every
+ * request, and endpoints would have to read the whole conversation anew.
+ */
+export function buildContextMessage(data: UserContextData): ChatMessage | undefined {
+  const blocks = [
+    data.vaultPath && `# vaultContext\nVault path: ${data.vaultPath}`,
+    data.currentDate && `# currentDate\nToday's date is ${data.currentDate}.`,
+    data.sessionTitle && `# sessionInfo\nConversation title: ${data.sessionTitle}`,
+    data.activeProject && describeProject(data.activeProject),
+    data.referencedDocs?.length && `# referencedDocs\n${headedTexts(data.referencedDocs.map(toHeaded))}`,
+    data.recalledMemories?.length && describeMemories(data.recalledMemories, data.memorySummaries ?? []),
+  ].filter((block) => typeof block === 'string' && block !== '');
+  if (blocks.length === 0) return undefined;
+
+  const text = [
+    '<system-reminder>',
+    "As you answer the user's questions, you can use the following context:",
+    '',
+    withoutReminderTags(blocks.join('\n\n')),
+    '',
+    'IMPORTANT: this context may or may not be relevant to your tasks.',
+    'You should not respond to this context unless it is highly relevant to your task.',
+    '</system-reminder>',
+  ].join('\n');
+  return {
+    id: randomUUID(),
+    role: 'user',
+    parts: [{ type: 'text', text }],
+    createdAt: Date.now(),
+    isMeta: true,
+  };
+}
+
+/** A note that holds the closing tag could otherwise go on speaking as the person. */
+const withoutReminderTags = (text: string) => text.replace(/<(?=\/?system-reminder>)/gi, '&lt;');
+
+function describeProject({ name, vaultPath, mocContent }: NonNullable<UserContextData['activeProject']>) {
+  const place = `# activeProject\nProject: ${name}\nProject vault path: ${vaultPath}`;
+  return mocContent ? `${place}\n\n## Project Index (MOC)\n${mocContent}` : place;
+}
+
+function describeMemories(
+  memories: NonNullable<UserContextData['recalledMemories']>,
+  summaries: NonNullable<UserContextData['memorySummaries']>,
+): string {
+  const lines = memories.map(({ entryId, score, category, content, truncated }) => {
+    const id = entryId ? `[${entryId}] ` : '';
+    const hint = truncated ? '（截断，可用 memory_drill 取全文）' : '';
+    return `- ${id}(${score.toFixed(2)} | ${category}) ${content}${hint}`;
+  });
+  const parts = [`## 相关记忆索引\n${lines.join('\n')}`];
+  if (summaries.length > 0) {
+    const texts = summaries.map(({ category, summary }) => ({ heading: category, text: summary }));
+    parts.unshift(`## 相关记忆摘要\n${headedTexts(texts)}`);
+  }
+  const note =
+    '[System note: 以下为按需召回的相关记忆索引，非新输入；需完整内容用 memory_drill 工具按 id 深挖]';
+  return `# memoryContext\n${note}\n${parts.join('\n\n')}`;
+}
+
+const toHeaded = ({ title, content }: { title: string; content: string }) => ({
+  heading: title,
+  text: content,
+});
+
+const headedTexts = (texts: { heading: string; text: string }[]) =>
+  texts.map(({ heading, text }) => `## ${heading}\n${text}`).join('\n\n');

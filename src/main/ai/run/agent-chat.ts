@@ -1,0 +1,216 @@
+import { randomUUID } from 'node:crypto';
+
+import { Agent, type AgentOptions, type AgentTool, type BeforeToolCall } from '../../../platform/agent';
+import type { EventSink } from '../../../platform/desktop/types';
+import { streamChat, type Message, type Usage, type UserMessage } from '../../../platform/llm';
+import { IPC_CHANNELS } from '../../../shared/ipc-channels';
+import { getFilteredAgentTools } from '../../ai-tools/agent-tools';
+import { createBashSecurityHook } from '../../bash/bash-security';
+import { failureOf, pursueGoal } from '../../goal/goal-runtime';
+import type { LangfuseTrace } from '../../langfuse/tracer';
+import { log } from '../../logging/logger';
+import { isContextOverflowError } from '../../model/context-overflow';
+import { buildCustomModel, resolveProviderConfig, type ModelSetting } from '../../model/model-access';
+import { requestHeaders } from '../../model/request-headers';
+import {
+  estimateMessagesTokens,
+  estimateMessageTokens,
+  estimateSystemOverhead,
+} from '../../model/token-estimation';
+import { activeChatRuns, type ActiveChatRun } from '../../sessions/active-chat-runs';
+import type { MarigroveSessionManager } from '../../sessions/session-manager';
+import { getAutoCompactTokenThreshold } from '../../settings/config-store';
+import { RunCompaction } from '../compaction/run-compaction';
+import { buildContextFromSession, type PlainMessage } from '../context/context-messages';
+import type { ProcessedImage } from '../context/images';
+import { endChatTrace, openChatTrace } from './chat-trace';
+import { followAgent } from './follow-agent';
+import { LiveMessage } from './live-message';
+import type { PendingReplies } from './pending-replies';
+
+const logger = log.scope('ai-agent');
+
+const TOOL_TIME_LIMIT_MS = 10 * 60_000;
+
+/** Windows follow a tool call by its id alone, whatever is going on in other conversations. */
+const callIds = new Set<string>();
+
+/** One request to the agent, from a window, an IM chat or a scheduled job. */
+export interface AgentChat {
+  /** The place of the request among those to its conversation, as `runInSession` hands it out. */
+  run: ActiveChatRun;
+  /** Hears of everything that happens. Whether a window is still there makes no difference to the work. */
+  sender: EventSink;
+  /** Without one nothing is stored, and `messages` are all that the model knows. */
+  session?: MarigroveSessionManager;
+  /** The last one of the person is the question. */
+  messages: readonly PlainMessage[];
+  /** What the session keeps in place of an empty question: a typed command, for instance. */
+  typedText?: string;
+  config: ModelSetting;
+  systemPrompt: string;
+  /** Goes before the question, this time only. */
+  perTurnContext?: string;
+  /** For a model that sees them. The session keeps the text alone. */
+  images?: readonly Pick<ProcessedImage, 'base64' | 'mimeType'>[];
+  replies: PendingReplies;
+  /** Absent or empty means every tool. */
+  selectedTools?: readonly string[];
+  /** The message that a window has ready for the answer. */
+  assistantMessageId?: string;
+  onTextDelta?: (delta: string) => void;
+}
+
+/**
+ * Answers one request. Resolves when the agent has answered or was stopped, and fails otherwise; either way the
+ * conversation can go on. The final event of the request is for the caller to send.
+ */
+export async function runAgentChat(chat: AgentChat): Promise<void> {
+  const { sender, session, config, systemPrompt } = chat;
+  const { signal, sessionId } = chat.run;
+  const beforeToolCall = createBashSecurityHook(sender, chat.replies.pendingBashConfirms, signal);
+  const tools = toolsOf(chat, beforeToolCall);
+  const prompt = promptOf(chat);
+
+  // The question is stored after the compaction, whose summary must not swallow it, and after the context is built,
+  // which would hold it twice.
+  const compaction = new RunCompaction({ sender, session, modelName: config.modelId, signal });
+  compaction.noteSize(estimateContext(chat, tools) + estimateMessageTokens({ content: prompt }));
+  await compaction.compactIfDue();
+  const context = buildContext(chat);
+  noteQuestion(chat);
+
+  const live = new LiveMessage(sender, sessionId, chat.assistantMessageId);
+  if (signal.aborted) return live.end('done');
+
+  const trace = openChatTrace(chat);
+  const agent = new Agent({
+    model: buildCustomModel(config),
+    systemPrompt,
+    tools,
+    messages: context,
+    stream: modelCallOf(chat, trace),
+    beforeToolCall,
+    toolTimeLimitMs: TOOL_TIME_LIMIT_MS,
+  });
+  if (sessionId) activeChatRuns.start(sessionId, agent);
+
+  let usage: Usage | undefined;
+  const onUsage = (counted: Usage) => {
+    usage = counted;
+    const used = counted.totalTokens || counted.input;
+    const total = config.contextWindow || getAutoCompactTokenThreshold();
+    if (used > 0) sender.send(IPC_CHANNELS.AI_TOKEN_USAGE, { sessionId, used, total });
+    if (!compaction.noteSize(used)) return;
+    logger.warn('Mid-loop context overflow detected, aborting agent. Tokens:', used);
+    agent.abort();
+  };
+  const work = followAgent(agent, { live, trace, session, onTextDelta: chat.onTextDelta, onUsage });
+
+  try {
+    await agent.prompt(prompt);
+    const failure = failureOf(agent.state.messages);
+    if (failure) throw new Error(failure);
+    if (session) {
+      const makeRoom = async () => {
+        if (await compaction.compactIfDue()) {
+          agent.state.messages = buildContext(chat);
+          usage = undefined; // it counted what is gone now
+        }
+        return !signal.aborted;
+      };
+      const { providerId, modelId: modelName } = config;
+      await pursueGoal({ agent, session, sender, providerId, modelName, signal, makeRoom });
+    }
+    if (usage) noteUsage(chat, usage);
+    await compaction.compactIfDue();
+  } catch (error) {
+    if (isContextOverflowError(error)) await compaction.recover();
+    live.end('error');
+    trace.fail(error);
+    throw error;
+  }
+
+  logger.debug('complete:', work);
+  endChatTrace(trace, live.text, work, usage);
+  live.end('done');
+}
+
+function toolsOf(
+  { run, sender, session, replies, selectedTools }: AgentChat,
+  beforeToolCall: BeforeToolCall,
+) {
+  const getSession = session && (() => session);
+  const toolRun = { ...replies, window: sender, getSession, sessionKey: run.sessionId, beforeToolCall };
+  return getFilteredAgentTools(toolRun, selectedTools);
+}
+
+const questionOf = ({ messages }: AgentChat): PlainMessage | undefined =>
+  messages.findLast(({ role }) => role === 'user');
+
+const buildContext = (chat: AgentChat): Message[] =>
+  buildContextFromSession(chat.session, chat.messages, questionOf(chat));
+
+function promptOf(chat: AgentChat): UserMessage['content'] {
+  const { perTurnContext, images = [] } = chat;
+  const question = questionOf(chat)?.content ?? '';
+  const text = perTurnContext ? `${perTurnContext}\n\n${question}` : question;
+  if (images.length === 0) return text;
+  const pictures = images.map(({ base64: data, mimeType }) => ({ type: 'image' as const, data, mimeType }));
+  return [{ type: 'text', text }, ...pictures];
+}
+
+/** What the endpoint counted last time is worth more than any estimate. */
+function estimateContext(chat: AgentChat, tools: AgentTool[]): number {
+  const counted = chat.session?.getLastRealUsage()?.inputTokens;
+  if (counted) return counted;
+  const { systemPrompt } = chat;
+  return estimateMessagesTokens(buildContext(chat)) + estimateSystemOverhead({ systemPrompt, tools });
+}
+
+/**
+ * Stores the question and shows it to windows that did not send it. A question of pictures alone is stored too: windows
+ * tell by the number of messages what is missing in the file.
+ */
+function noteQuestion(chat: AgentChat): void {
+  const question = questionOf(chat);
+  if (!question) return;
+  const text = question.content || chat.typedText || '';
+  chat.session?.appendUserMessage(text);
+  const { sessionId } = chat.run;
+  if (!text || !sessionId) return;
+  chat.sender.send(IPC_CHANNELS.CONVERSATION_SNAPSHOT_UPDATE, {
+    sessionId,
+    message: { id: randomUUID(), role: 'user', parts: [{ type: 'text', text }], createdAt: Date.now() },
+    status: 'streaming',
+  });
+}
+
+/** Shows the size of the conversation and remembers it for the next request. */
+function noteUsage({ run, sender, session, config }: AgentChat, usage: Usage): void {
+  const { input, output, totalTokens } = usage;
+  const used = totalTokens || input + output;
+  try {
+    if (input > 0) {
+      session?.appendRealUsage({ inputTokens: input, totalTokens: used, modelId: config.modelId });
+    }
+  } catch (error) {
+    logger.warn('Failed to persist real usage for baseline:', error);
+  }
+  const total = getAutoCompactTokenThreshold();
+  if (used > 0) sender.send(IPC_CHANNELS.AI_TOKEN_USAGE, { sessionId: run.sessionId, used, total });
+}
+
+function modelCallOf({ config }: AgentChat, trace: LangfuseTrace): AgentOptions['stream'] {
+  const { apiKey, baseURL } = resolveProviderConfig(config);
+  const headers = requestHeaders('Marigrove AI Lab');
+  return (model, context, options) => {
+    const { messages, systemPrompt } = context;
+    trace.startGeneration({
+      input: { messages, systemPrompt },
+      modelParameters: { temperature: 0.7 }, // to compare traces by; the request leaves it to the endpoint
+      metadata: { provider: baseURL },
+    });
+    return streamChat(model, context, { ...options, apiKey, headers, takenIds: callIds });
+  };
+}

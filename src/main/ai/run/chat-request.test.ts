@@ -1,0 +1,138 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+import { expect, onTestFinished, test, vi } from 'vitest';
+
+import { startModelEndpoint } from '../../../../tests/support/model-endpoint';
+import { modelSettings } from '../../../../tests/support/model-settings';
+import type { EventSink } from '../../../platform/desktop/types';
+import { IPC_CHANNELS } from '../../../shared/ipc-channels';
+import type { StreamChatRequest } from '../../../shared/types/chat';
+import { isRecord } from '../../../shared/values';
+import { MarigroveSessionManager } from '../../sessions/session-manager';
+import {
+  saveModels,
+  saveProviders,
+  setAutoCompactTokenThreshold,
+  setConfig,
+} from '../../settings/config-store';
+import { setVaultPath } from '../../vault/file-service';
+import { answerChatRequest } from './chat-request';
+
+async function openConversation() {
+  const vault = mkdtempSync(join(tmpdir(), 'vault-'));
+  setVaultPath(vault);
+  setConfig('vaultPath', vault);
+  const model = await startModelEndpoint();
+  onTestFinished(() => model.close());
+  const { providers, models } = modelSettings(model);
+  saveProviders(providers);
+  saveModels(models);
+  const session = await MarigroveSessionManager.create(vault);
+  session.persist();
+
+  const events: [channel: string, payload: unknown][] = [];
+  const window: EventSink = {
+    send: (channel, ...payload) => void events.push([channel, payload[0]]),
+    sendGrowing: () => {},
+    isDestroyed: () => false,
+  };
+  const say = async (content: string, more: Partial<StreamChatRequest> = {}) => {
+    await answerChatRequest(window, {
+      messages: [{ role: 'user', content }],
+      config: { providerId: 'played', modelId: 'played-large', supportsVision: true },
+      sessionId: session.getSessionId(),
+      ...more,
+    });
+    return events.at(-1);
+  };
+  const kept = () =>
+    session.buildSessionContext().messages.map(({ role, content }) => `${role}: ${textOf(content)}`);
+  return { model, session, window, events, say, kept };
+}
+
+const textOf = (content: unknown) =>
+  Array.isArray(content)
+    ? content.map((block: unknown) => (isRecord(block) ? (block.text ?? block.name) : '')).join(' | ')
+    : String(content);
+
+test.each(['silence', 'only keep-alives'] as const)(
+  'an endpoint that brings %s is given up',
+  async (ending) => {
+    const { model, events, say, kept } = await openConversation();
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+    onTestFinished(() => void vi.useRealTimers());
+    model.reply({ text: 'Hello', ending });
+    const asked = say('Hi');
+    await vi.waitFor(() => expect(events.at(-1)?.[0]).toBe(IPC_CHANNELS.AI_STREAM_CHUNK), 20_000);
+    await vi.advanceTimersByTimeAsync(11 * 60_000);
+
+    expect(await asked).toMatchObject([IPC_CHANNELS.AI_STREAM_ERROR, { error: { category: 'network' } }]);
+    expect(kept()).toEqual(['user: Hi', 'assistant: Hello']);
+  },
+);
+
+test('a conversation that is not there is told of, and nothing runs unseen', async () => {
+  const { model, say } = await openConversation();
+  expect(await say('Hi', { sessionId: 'gone' })).toMatchObject([
+    IPC_CHANNELS.AI_STREAM_ERROR,
+    { sessionId: 'gone', error: { category: 'config', raw: 'Session not found: gone' } },
+  ]);
+  expect(model.requests).toEqual([]);
+});
+
+test('pictures go to a model that sees them, and only the words are kept', async () => {
+  const { model, say, kept } = await openConversation();
+  model.reply('Three boxes.');
+  const path = fileURLToPath(
+    new URL('../../../../tests/support/sample-vault/Attachments/balcony.png', import.meta.url),
+  );
+  const missing = { path: '/missing.png', mimeType: 'image/png' };
+  await say('What is this?', { context: { imageRefs: [missing, { path, mimeType: 'image/png' }] } });
+  expect(JSON.stringify(model.requests[0]?.body.messages)).toContain('data:image/jpeg;base64,');
+  await say('', { context: { imageRefs: [{ path, mimeType: 'image/png' }] } });
+  expect(kept().slice(0, 3)).toEqual(['user: What is this?', 'assistant: Three boxes.', 'user: ']);
+});
+
+test('a goal is pursued through a compaction, and the typed command is kept', async () => {
+  const { model, session, say } = await openConversation();
+  setAutoCompactTokenThreshold(10_000);
+  onTestFinished(() => setAutoCompactTokenThreshold(100_000));
+  const chapter = (prompt_tokens: number) => ({
+    text: ['So it went on. '.repeat(1000)],
+    toolCalls: [{ name: 'list_files', args: { path: '.' } }],
+    usage: { prompt_tokens, completion_tokens: 0 },
+  });
+  const verdicts = ['continue', 'done'];
+  model.replyTo(/目标达成判断器/, () => JSON.stringify({ verdict: verdicts.shift(), reason: 'ok' }));
+  model.reply(chapter(5000), chapter(9500), 'The end.'); // the second time the agent has to stop for a summary
+  expect(await say('/goal Write a book')).toEqual([
+    IPC_CHANNELS.AI_STREAM_DONE,
+    { sessionId: session.getSessionId() },
+  ]);
+
+  expect(session.getFirstMessage()).toBe('/goal Write a book');
+  expect(session.getLastSessionMeta()?.goal).toMatchObject({ status: 'done', turnsUsed: 2 });
+  const goesOn = model.requests.find(({ question }) => question.startsWith('【目标续跑】'));
+  expect(goesOn?.messages.map(({ role }) => role)).toEqual(['system', 'user', 'assistant', 'tool', 'user']);
+  expect(goesOn?.messages[1]?.text).toContain('[Previous conversation summary');
+});
+
+test('without a window the work goes on and is kept', async () => {
+  const { model, window, say, kept } = await openConversation();
+  window.isDestroyed = () => true;
+  window.send = () => {};
+  model.reply(
+    { text: 'I look.', toolCalls: [{ name: 'list_files', args: { path: '.' } }] },
+    'Nothing there.',
+  );
+  await say('What is here?');
+  expect(kept()).toEqual([
+    'user: What is here?',
+    'assistant: I look. | list_files',
+    expect.stringContaining('"entries":[]'),
+    'assistant: Nothing there.',
+  ]);
+});

@@ -1,0 +1,139 @@
+import type { EventSink } from '../../../platform/desktop/types';
+import { IPC_CHANNELS } from '../../../shared/ipc-channels';
+import type { ModelMessage, StreamChatRequest } from '../../../shared/types/chat';
+import type { ImageRef } from '../../../shared/types/messages';
+import { applyGoalResolutionToMessages, resolveGoalFromMessage } from '../../goal/goal-command';
+import { createGoalForSession } from '../../goal/goal-service';
+import { log } from '../../logging/logger';
+import { filterExtractInput, notifyUserActive, pushExtractTurns } from '../../memory/absent-services';
+import { classifyFailure } from '../../model/error-classification';
+import { type ActiveChatRun, runInSession } from '../../sessions/active-chat-runs';
+import type { MarigroveSessionManager } from '../../sessions/session-manager';
+import { sessionStore } from '../../sessions/session-store';
+import { getVaultPath } from '../../vault/file-service';
+import { processImageForLLM, type ProcessedImage } from '../context/images';
+import { buildPerTurnContext } from '../context/per-turn-context';
+import { buildRunPrompt } from '../context/run-prompt';
+import { runAgentChat } from './agent-chat';
+import { windowReplies } from './pending-replies';
+
+/** Answers a message that a person sent in a window. Its stream always ends with one final event. */
+export function answerChatRequest(window: EventSink, request: StreamChatRequest): Promise<void> {
+  const { sessionId, assistantMessageId } = request;
+  return runInSession(sessionId, async (run) => {
+    try {
+      await answer(window, request, run);
+      window.send(IPC_CHANNELS.AI_STREAM_DONE, { sessionId, assistantMessageId });
+    } catch (error) {
+      log.scope('ai-agent').error('error:', error);
+      const failure = { sessionId, assistantMessageId, error: classifyFailure(error) };
+      window.send(IPC_CHANNELS.AI_STREAM_ERROR, failure);
+    }
+    // Nothing may be waited for here: the window sends its next message at once.
+  });
+}
+
+async function answer(sender: EventSink, request: StreamChatRequest, run: ActiveChatRun): Promise<void> {
+  const { sessionId } = request;
+  const vaultPath = getVaultPath();
+  const session = sessionId && vaultPath ? await sessionStore.getOrOpen(sessionId, vaultPath) : undefined;
+  const known = session?.getMessageCount();
+  try {
+    await askAgent(sender, request, run, session);
+  } catch (error) {
+    // Also when the agent could not even begin, what the person typed is kept.
+    const typedText = lastQuestion(request.messages);
+    if (typedText && session?.getMessageCount() === known) session?.appendUserMessage(typedText);
+    throw error;
+  }
+}
+
+async function askAgent(
+  sender: EventSink,
+  request: StreamChatRequest,
+  run: ActiveChatRun,
+  session: MarigroveSessionManager | undefined,
+): Promise<void> {
+  const { config, context = {}, assistantMessageId } = request;
+  const { docRefs, imageRefs = [], selectedTools, projectId } = context;
+  const { signal } = run;
+  const vaultPath = getVaultPath();
+
+  const typedText = lastQuestion(request.messages);
+  const messages = session ? await obeyGoalCommand(session, request.messages) : request.messages;
+  const userText = lastQuestion(messages);
+  const systemPrompt = await buildRunPrompt(vaultPath, { goal: session?.getLastSessionMeta()?.goal });
+  const { supportsVision } = config;
+  const perTurnContext = await buildPerTurnContext({
+    vaultPath,
+    session,
+    docRefs,
+    projectId,
+    userText,
+    imageRefs,
+    supportsVision,
+    signal,
+  });
+  await runAgentChat({
+    run,
+    sender,
+    session,
+    messages,
+    typedText,
+    config,
+    systemPrompt,
+    perTurnContext,
+    images: supportsVision ? await prepareImages(imageRefs) : [],
+    replies: windowReplies,
+    selectedTools,
+    assistantMessageId,
+  });
+  offerToMemory(session, userText);
+}
+
+const lastQuestion = (messages: readonly ModelMessage[]): string =>
+  messages.findLast(({ role }) => role === 'user')?.content ?? '';
+
+/** A message that begins with "/goal" sets the goal of its conversation; the model gets the rest. */
+async function obeyGoalCommand(
+  session: MarigroveSessionManager,
+  messages: ModelMessage[],
+): Promise<ModelMessage[]> {
+  const resolution = resolveGoalFromMessage(lastQuestion(messages));
+  const { shouldSetGoal, goalDescription } = resolution;
+  if (shouldSetGoal && goalDescription) {
+    await createGoalForSession(session.getSessionId(), goalDescription).catch((error: unknown) =>
+      log.scope('ai-service').warn('Failed to set goal from /goal command:', error),
+    );
+  }
+  return applyGoalResolutionToMessages(messages, resolution);
+}
+
+async function prepareImages(images: readonly ImageRef[]): Promise<ProcessedImage[]> {
+  const logger = log.scope('ai-service');
+  const toKilobytes = (bytes: number) => `${Math.round(bytes / 1024)}KB`;
+  const prepared: ProcessedImage[] = [];
+  for (const { path } of images) {
+    try {
+      const image = await processImageForLLM(path);
+      const sizes = [image.originalSize, image.compressedSize].map(toKilobytes).join(' → ');
+      logger.info(`Image processed: ${path} (${sizes})`);
+      prepared.push(image);
+    } catch (error) {
+      logger.warn(`Failed to process image: ${path}`, error);
+    }
+  }
+  return prepared;
+}
+
+/** What was said last may hold something worth remembering. */
+function offerToMemory(session: MarigroveSessionManager | undefined, userText: string): void {
+  try {
+    const said = filterExtractInput(session?.getMessages().slice(-2) ?? []);
+    const turns = said.length === 0 && userText ? [{ role: 'user' as const, content: userText }] : said;
+    if (turns.length > 0) pushExtractTurns(turns);
+    notifyUserActive();
+  } catch (error) {
+    log.scope('memory').debug('extract buffer push failed', error);
+  }
+}

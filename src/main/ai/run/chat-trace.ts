@@ -1,0 +1,37 @@
+import type { Usage } from '../../../platform/llm';
+import { openTrace, usageDetailsOf } from '../../langfuse/open-trace';
+import type { LangfuseTrace } from '../../langfuse/tracer';
+import { extractProvider, resolveProviderConfig } from '../../model/model-access';
+import { getVaultPath } from '../../vault/file-service';
+import type { AgentChat } from './agent-chat';
+import type { AgentWork } from './follow-agent';
+
+export function openChatTrace({ session, messages, config, systemPrompt }: AgentChat): LangfuseTrace {
+  const { baseURL } = resolveProviderConfig(config);
+  return openTrace({
+    name: 'chat.completion',
+    sessionId: session?.getSessionId(),
+    model: config.modelId,
+    provider: extractProvider(baseURL),
+    input: { messages, systemPrompt },
+    metadata: { vaultPath: getVaultPath() },
+  });
+}
+
+export function endChatTrace(
+  trace: LangfuseTrace,
+  text: string,
+  work: AgentWork,
+  usage: Usage | undefined,
+): void {
+  const { textDeltas, reasoningDeltas, toolCalls, startedAt } = work;
+  trace.endGeneration({
+    output: { role: 'assistant', content: text, toolCalls },
+    usageDetails: usage && usageDetailsOf(usage),
+    metadata: { reasoningChunks: reasoningDeltas },
+  });
+  trace.endTrace(
+    { text, chunkCount: textDeltas, reasoningCount: reasoningDeltas, toolCallCount: toolCalls },
+    { duration: Date.now() - startedAt },
+  );
+}

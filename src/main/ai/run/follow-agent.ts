@@ -1,0 +1,83 @@
+import type { Agent } from '../../../platform/agent';
+import { type AnswerDelta, type Usage, textOfMessage } from '../../../platform/llm';
+import { parseRecord } from '../../../shared/values';
+import type { LangfuseTrace } from '../../langfuse/tracer';
+import type { MarigroveSessionManager } from '../../sessions/session-manager';
+import type { LiveMessage } from './live-message';
+import { persistAgentTurn } from './persist-agent-turn';
+
+interface Following {
+  live: LiveMessage;
+  trace: LangfuseTrace;
+  /** Gets every turn as soon as it has ended, whether anybody watches or not. */
+  session?: MarigroveSessionManager;
+  onTextDelta?: (delta: string) => void;
+  /** What the endpoint counted for a turn, once it is stored. */
+  onUsage: (usage: Usage) => void;
+}
+
+export interface AgentWork {
+  startedAt: number;
+  textDeltas: number;
+  reasoningDeltas: number;
+  toolCalls: number;
+}
+
+/** Shows, stores and traces what the agent of a run does, and counts it. */
+export function followAgent(
+  agent: Agent,
+  { live, trace, session, onTextDelta, onUsage }: Following,
+): AgentWork {
+  const work: AgentWork = { startedAt: Date.now(), textDeltas: 0, reasoningDeltas: 0, toolCalls: 0 };
+  let turns = 0;
+
+  const noteDelta = (update: AnswerDelta) => {
+    switch (update.type) {
+      case 'text_delta':
+        work.textDeltas += 1;
+        trace.appendText(update.delta);
+        onTextDelta?.(update.delta);
+        return live.addText(update.delta);
+      case 'thinking_delta':
+        work.reasoningDeltas += 1;
+        trace.appendReasoning(update.delta);
+        return live.addReasoning(update.delta);
+      case 'toolcall_start':
+        return live.prepareCall(update.toolCall);
+      case 'toolcall_delta':
+        return live.prepareCall(update.toolCall, update.delta);
+    }
+  };
+
+  agent.subscribe((event) => {
+    switch (event.type) {
+      case 'turn_start':
+        turns += 1;
+        trace.startReasoningTurn(turns);
+        return live.startTurn();
+      case 'message_update':
+        return noteDelta(event.update);
+      case 'tool_execution_start':
+        work.toolCalls += 1;
+        live.startCall(event.toolCallId, event.toolName, JSON.stringify(event.args));
+        trace.startToolCall(event.toolCallId, event.toolName, event.args);
+        return;
+      case 'tool_execution_end': {
+        const resultText = textOfMessage(event.result);
+        const isError = event.isError || tellsOfError(resultText);
+        live.endCall(event.toolCallId, event.toolName, resultText, isError);
+        trace.endToolCall(event.toolCallId, { resultText, success: !isError }, isError);
+        return;
+      }
+      case 'turn_end':
+        trace.endReasoningTurn(event.toolResults.length);
+        if (session) persistAgentTurn(session, event.message, event.toolResults);
+        live.endTurn();
+        if (event.message.usage) onUsage(event.message.usage);
+    }
+  });
+  return work;
+}
+
+/** Many tools report a failure as an answer that the model can act on. */
+const tellsOfError = (resultText: string): boolean => Boolean(parseRecord(resultText)?.error);

@@ -1,0 +1,143 @@
+import { randomUUID } from 'node:crypto';
+
+import type { EventSink } from '../../../platform/desktop/types';
+import type { ToolCallBlock } from '../../../platform/llm';
+import { IPC_CHANNELS } from '../../../shared/ipc-channels';
+import type { ChatMessage, MessagePart, ToolCallPart } from '../../../shared/types/messages';
+import type { SnapshotUpdatePayload, StreamSource } from '../../../shared/types/stream-events';
+import { activeChatRuns } from '../../sessions/active-chat-runs';
+import { extractPathFromPartialArgs, isFileTool } from './tool-preview';
+
+type Status = SnapshotUpdatePayload['status'];
+
+/**
+ * The answer of a run as windows see it grow. One that follows the run folds in each piece; one that only looks on takes
+ * the whole message, which therefore always comes after the piece that it contains. While a run goes through many turns,
+ * the message holds the newest one: the others are in the session.
+ */
+export class LiveMessage {
+  private fullText = '';
+  /** The newest thing shown is text, so that more text would run on in the same paragraph. */
+  private endsInText = false;
+  private seq = 0;
+  /** Never changed in place, so that it can be compared with what the windows have. */
+  private parts: readonly MessagePart[] = [];
+  private sent?: { parts: readonly MessagePart[]; status: Status };
+  private readonly createdAt = Date.now();
+
+  constructor(
+    private readonly sender: EventSink,
+    /** Empty for a run without a conversation: nobody could tell to what its message belongs. */
+    private readonly sessionId: string,
+    private readonly id: string = randomUUID(),
+  ) {}
+
+  get text(): string {
+    return this.fullText;
+  }
+
+  addText(delta: string): void {
+    // An agent that pursues a goal answers again and again without a tool call in between.
+    const chunk = this.endsInText && this.parts.length === 0 ? `\n\n${delta}` : delta;
+    this.endsInText = true;
+    this.fullText += chunk;
+    this.sender.send(IPC_CHANNELS.AI_STREAM_CHUNK, { ...this.nextSource(), chunk });
+    this.grow('text', delta);
+  }
+
+  addReasoning(chunk: string): void {
+    this.endsInText = false;
+    this.sender.send(IPC_CHANNELS.AI_STREAM_REASONING, { ...this.nextSource(), chunk });
+    this.grow('reasoning', chunk);
+  }
+
+  /** The model is writing this call, of which `added` is new. */
+  prepareCall({ id: callId, name, partialArgs = '' }: ToolCallBlock, added = ''): void {
+    const part = this.findCall(callId);
+    if (!isFileTool(name)) return this.show(this.parts, 'streaming', '');
+    if (!part) return this.showCall({ callId, name, args: '{}', status: 'preparing' });
+
+    // Only a quote can complete the path, and looking through a whole file at every piece of it would take for ever.
+    const path = part.args === '{}' && added.includes('"') ? extractPathFromPartialArgs(partialArgs) : null;
+    const args = path === null ? part.args : JSON.stringify({ path, _partial: true });
+    if (args !== '{}') this.showCall({ callId, name, args, status: 'preparing' });
+    else this.show(this.parts, 'streaming', '');
+  }
+
+  startCall(callId: string, name: string, args: string): void {
+    this.showCall({ callId, name, args, status: 'calling' });
+  }
+
+  endCall(callId: string, name: string, result: string, isError: boolean): void {
+    const payload = { ...this.nextSource(), callId, name, result, isError };
+    this.sender.send(IPC_CHANNELS.AI_STREAM_TOOL_RESULT, payload);
+    const parts = this.parts.map((part) =>
+      part.type === 'tool_call' && part.callId === callId
+        ? { ...part, result, status: isError ? ('error' as const) : ('done' as const) }
+        : part,
+    );
+    this.show(parts, isError ? 'error' : 'streaming');
+  }
+
+  startTurn(): void {
+    this.parts = [];
+  }
+
+  /** The turn is stored now, and whoever opens the conversation finds it there. */
+  endTurn(): void {
+    activeChatRuns.updateLiveMessage(this.sessionId, null);
+  }
+
+  /** The last word: all text of the run, or after a failure the turn that was cut short. */
+  end(status: 'done' | 'error'): void {
+    activeChatRuns.release(this.sessionId);
+    if (status === 'error') this.show(this.parts, status);
+    else this.show(this.fullText ? [{ type: 'text', text: this.fullText }] : [], status);
+  }
+
+  private grow(type: 'text' | 'reasoning', added: string): void {
+    const last = this.parts.at(-1);
+    if (last?.type !== type) return this.show([...this.parts, { type, text: added }]);
+    this.show([...this.parts.slice(0, -1), { type, text: last.text + added }], 'streaming', added);
+  }
+
+  private showCall(call: Pick<ToolCallPart, 'callId' | 'name' | 'args' | 'status'>): void {
+    const { callId, name, args, status } = call;
+    this.endsInText = false;
+    const payload = { ...this.nextSource(), callId, name, args, ...(status === 'preparing' && { status }) };
+    this.sender.send(IPC_CHANNELS.AI_STREAM_TOOL_CALL, payload);
+    const known = this.findCall(callId);
+    if (known?.args === args && known.status === status) return this.show(this.parts, 'streaming', '');
+    const part: ToolCallPart = { type: 'tool_call', hil: false, ...call };
+    this.show(known ? this.parts.map((other) => (other === known ? part : other)) : [...this.parts, part]);
+  }
+
+  /** `added` is what these parts have at their end that the ones before had not; absent when they differ otherwise. */
+  private show(parts: readonly MessagePart[], status: Status = 'streaming', added?: string): void {
+    const isGrowth = added !== undefined && this.sent?.parts === this.parts && this.sent.status === status;
+    this.parts = parts;
+    const { id, sessionId, createdAt } = this;
+    if (!sessionId) return;
+    const message: ChatMessage = { id, role: 'assistant', parts: [...parts], createdAt };
+    activeChatRuns.updateLiveMessage(sessionId, status === 'done' ? null : message);
+    const growth = { path: ['message', 'parts', parts.length - 1, 'text'], added: added ?? '' };
+    const payload = { sessionId, message, status };
+    this.sender.sendGrowing(
+      IPC_CHANNELS.CONVERSATION_SNAPSHOT_UPDATE,
+      id,
+      payload,
+      isGrowth ? growth : undefined,
+    );
+    this.sent = { parts, status };
+  }
+
+  private findCall(callId: string): ToolCallPart | undefined {
+    return this.parts.find(
+      (part): part is ToolCallPart => part.type === 'tool_call' && part.callId === callId,
+    );
+  }
+
+  private nextSource(): StreamSource {
+    return { sessionId: this.sessionId, assistantMessageId: this.id, seq: ++this.seq };
+  }
+}

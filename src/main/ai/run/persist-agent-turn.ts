@@ -1,0 +1,16 @@
+import type { Message, ToolResultMessage } from '../../../platform/llm';
+import type { MarigroveSessionManager } from '../../sessions/session-manager';
+
+/** Stores what one turn of the agent brought, in the order in which the next request needs it. */
+export function persistAgentTurn(
+  session: MarigroveSessionManager,
+  message: Message,
+  toolResults: readonly ToolResultMessage[],
+): void {
+  if (message.role !== 'assistant') return;
+  const { content, usage, provider, model: modelId } = message;
+  session.appendAssistantMessage(content, usage, { provider, modelId });
+  for (const { toolCallId, toolName, content: answer, isError, details } of toolResults) {
+    session.appendToolResult(toolCallId, toolName, answer, isError, details);
+  }
+}

@@ -1,0 +1,54 @@
+import { constants } from 'node:fs';
+import { copyFile } from 'node:fs/promises';
+import { basename, dirname, isAbsolute, join } from 'node:path';
+
+import { createNumbered } from '../../platform/files';
+import { endOf } from '../../shared/cut-text';
+import { fileTimeToSecond } from '../../shared/file-time';
+import { messageOf } from '../../shared/values';
+import { getVaultPath } from './file-service';
+import { makeFolder } from './vault-folder';
+import { resolveVaultPath } from './vault-path';
+
+export interface PathCheck {
+  valid: boolean;
+  /** Empty when the path is refused. */
+  fullPath: string;
+  error?: string;
+}
+
+const refused = (error: string): PathCheck => ({ valid: false, fullPath: '', error });
+
+/** For a path that a model wrote and that must lie in the vault. */
+export function validateVaultPath(relativePath: string): PathCheck {
+  const vault = getVaultPath();
+  if (!vault) return refused('Vault not configured');
+  const path = relativePath.trim();
+  if (!path) return refused('Path is empty');
+  try {
+    return { valid: true, fullPath: resolveVaultPath(vault, path) };
+  } catch (error) {
+    return refused(messageOf(error));
+  }
+}
+
+/** For the tools that may also work outside the vault, when the model names an absolute path. */
+export function resolveToolPath(rawPath: string): PathCheck {
+  const path = rawPath.trim();
+  if (!path) return refused('Path is empty');
+  return isAbsolute(path) ? { valid: true, fullPath: path } : validateVaultPath(path);
+}
+
+/** Where a copy of this file belongs; an earlier copy may lie there already. */
+export function getBackupPath(originalPath: string, vault = getVaultPath()): string {
+  if (!vault) throw new Error('Vault not configured');
+  const name = endOf(basename(originalPath), 75); // with the time in front, the longest names would be too long
+  return join(vault, '.marigrove', 'backups', `${fileTimeToSecond()}_${name}`);
+}
+
+/** Keeps a copy of a file before it is changed, and never gives up an earlier copy for it. */
+export async function backUpFile(path: string, vault?: string): Promise<void> {
+  const backup = getBackupPath(path, vault);
+  makeFolder(dirname(backup), vault);
+  await createNumbered(backup, (copy) => copyFile(path, copy, constants.COPYFILE_EXCL));
+}

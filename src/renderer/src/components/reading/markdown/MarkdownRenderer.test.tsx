@@ -1,0 +1,154 @@
+import { act, render, screen, waitFor } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { playBridge } from '../../../../../../tests/support/window/played-bridge';
+import { MarkdownRenderer } from './MarkdownRenderer';
+
+let bridge: ReturnType<typeof playBridge>;
+beforeEach(() => {
+  bridge = playBridge();
+});
+
+const draw = (content: string, options = {}) =>
+  render(<MarkdownRenderer content={content} {...options} />).container;
+
+test('links and footnotes find what explains them elsewhere in the text', () => {
+  const text = draw(`A[^b], B[^a] and [the page][p].
+
+- C[^b]^[inline **note**]
+
+[p]: https://example.com/p
+[^a]: Note A, not D[^d]
+[^b]: Note B
+[^d]: Note D`);
+  expect([...text.querySelectorAll('sup')].map((mark) => mark.textContent)).toEqual([
+    '1',
+    '2',
+    '1',
+    '3',
+    '4', // in a note
+  ]);
+  expect([...text.querySelectorAll('section li')].map((note) => note.textContent?.trim())).toEqual([
+    'Note B ↩',
+    'Note A, not D4 ↩',
+    'inline note ↩',
+    'Note D ↩',
+  ]);
+  const [first] = text.querySelectorAll<HTMLAnchorElement>('sup a');
+  expect(text.querySelector(first!.hash)?.textContent).toContain('Note B');
+  expect(screen.getByText('the page').getAttribute('href')).toBe('https://example.com/p');
+});
+
+test('what a text says is never markup, and its links run nothing', () => {
+  const text = draw(`<img src=x onerror="api.deleteAll()"> a<br>b <!-- hidden -->
+
+<iframe src="https://evil.example"></iframe>
+
+[run](javascript:alert(1)) ![x](javascript:alert(1)) [file](C:/a.txt) [data](data:text/html,x)
+
+> [!note] <script>alert(1)</script>
+> <svg onload=alert(1)>`);
+  expect(text.querySelectorAll('iframe, script, img, svg:not(.lucide)')).toHaveLength(0);
+  expect(text.textContent).toContain('onerror="api.deleteAll()"> a\nb');
+  expect(text.textContent).not.toContain('hidden');
+  expect([...text.querySelectorAll('a')].map((link) => link.getAttribute('href'))).toEqual([
+    '',
+    'C:/a.txt',
+    '',
+  ]);
+});
+
+test('web links open where the reader wants them, and no other link leads anywhere', () => {
+  const openPreview = vi.fn();
+  draw('[web](https://example.com/a) and [note](other.md)', { onOpenWebPreview: openPreview });
+  const click = (text: string, keys = {}) =>
+    screen
+      .getByText(text)
+      .dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, ...keys }));
+  expect(click('web')).toBe(false); // the window itself must not go there
+  click('web', { ctrlKey: true });
+  click('note');
+  expect(openPreview.mock.calls).toEqual([['https://example.com/a']]);
+  expect(bridge.callsOf('openExternal')).toEqual([['https://example.com/a']]);
+});
+
+test('code is left alone, and each run of text is worked on once', () => {
+  const text = draw('**bold ==mark== [==link==](#a)** `==code== /x` \n\n```\n==a== /b\n```\n\n3. c\n4. d');
+  expect([...text.querySelectorAll('mark')].map((mark) => mark.textContent)).toEqual(['mark', 'link']);
+  expect([...text.querySelectorAll('code')].map((code) => code.textContent)).toEqual([
+    '==code== /x',
+    '==a== /b',
+  ]);
+  expect(text.querySelector('ol')?.start).toBe(3);
+});
+
+test('half a chart is no mistake while more of it may come', async () => {
+  const text = 'A chart:\n\n```echarts\n{"series": [';
+  const { container, rerender } = render(<MarkdownRenderer content={text} isStreaming />);
+  expect(container.textContent).toContain('图表加载中...');
+  rerender(<MarkdownRenderer content={`${text}\n\`\`\`\n\nAfter it`} isStreaming />);
+  await waitFor(() => expect(container.textContent).toContain('JSON 解析失败'));
+  expect(container.textContent).toContain('After it');
+});
+
+test('a text that grows arrives whole, and only its end is drawn anew', async () => {
+  const { container, rerender } = render(<MarkdownRenderer content="" isStreaming />);
+  const words = Array.from({ length: 60 }, (_, index) => `Paragraph ${index} of **many**.\n\n`);
+  let text = '';
+  for (const word of words) {
+    text += word;
+    rerender(<MarkdownRenderer content={text} isStreaming />);
+    await act(() => new Promise((resolve) => setTimeout(resolve, 2)));
+  }
+  const first = container.querySelector('p');
+  rerender(<MarkdownRenderer content={text} />);
+  expect(container.querySelectorAll('p')).toHaveLength(60);
+  expect(container.querySelector('p')).toBe(first);
+});
+
+test('a folded callout opens with a click, and closes with the next', () => {
+  const text = draw('> [!warning]-\n> Mind **the gap**');
+  const card = screen.getByRole('region', { name: 'Warning - 已折叠' });
+  expect(text.textContent).toBe('Warning');
+  act(() => card.click());
+  expect(text.querySelector('strong')?.textContent).toBe('the gap');
+  act(() => card.click());
+  expect(text.textContent).toBe('Warning');
+});
+
+test('pictures come from the web, from the disk and from the vault', async () => {
+  bridge.play({
+    imageGetData: async (path) => `data:image/png;base64,${btoa(path)}`,
+    resolveObsidianImagePath: async (note, link) => (link === 'gone.png' ? null : `/vault/${note}/${link}`),
+  });
+  const text = draw(
+    '![web](https://example.com/a.png) ![300x200](C:/b.png) ![](obsidian-local-image:c%20d.png) ![](obsidian-local-image:gone.png)',
+    { activeFilePath: 'n.md' },
+  );
+  await waitFor(() => expect(text.textContent).toContain('图片加载失败: obsidian-local-image:gone.png'));
+  const data = (path: string) => `data:image/png;base64,${btoa(path)}`;
+  expect([...text.querySelectorAll('img')].map(({ src, style }) => [src, style.width, style.height])).toEqual(
+    [
+      ['https://example.com/a.png', '', ''],
+      [data('C:/b.png'), '300px', '200px'],
+      [data('/vault/n.md/c d.png'), '', ''],
+    ],
+  );
+});
+
+test('a text made to keep the parser busy for minutes is shown as it stands', () => {
+  const started = performance.now();
+  const nested = Array.from({ length: 200 }, (_, depth) => `${'  '.repeat(depth)}- a`).join('\n');
+  const signs = ['[', '> ', '- ', '*a ', '![[', '`a``', '^[', ' /a', 'word '];
+  for (const text of [...signs.map((sign) => sign.repeat(40_000)), nested]) {
+    const drawn = draw(text).textContent ?? '';
+    expect(drawn.length).toBeGreaterThan(7000); // the rest comes when one has scrolled so far
+    expect(text.startsWith(drawn.slice(0, 7000))).toBe(true);
+  }
+  expect(performance.now() - started).toBeLessThan(10_000);
+});
+
+test('a very long text arrives whole', async () => {
+  const text = draw('a\n\n'.repeat(600));
+  await waitFor(() => expect(text.querySelectorAll('p')).toHaveLength(600));
+});

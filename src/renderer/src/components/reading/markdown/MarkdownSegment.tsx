@@ -1,0 +1,78 @@
+import { memo, useId, useMemo, useState } from 'react';
+import Markdown, { type Options } from 'react-markdown';
+import remarkCjkFriendly from 'remark-cjk-friendly';
+import remarkGfm from 'remark-gfm';
+
+import { LongText } from '../../ui/LongText';
+import { makeCutter } from './cut-into-blocks';
+import { ELEMENTS, FencedCode, NoteOrderContext, ReadingContext, type ReadingOptions } from './elements';
+import { filterAddress } from './filter-address';
+import { preprocessObsidianFootnotes } from './footnotes';
+import { gatherReferences } from './gather-references';
+import { GrowingContext, useIsGrowing } from './growing';
+import { bracketSpacedPictures } from './images/picture-address';
+import { isGarble } from './is-garble';
+import { keepNotes, keepText, tidyHtml } from './tree-changes';
+import { useGradually } from './use-gradually';
+
+interface MarkdownSegmentProps extends ReadingOptions {
+  content: string;
+}
+
+/** One run of Markdown. It is drawn block by block, so that a text which grows costs no more than its last block. */
+export const MarkdownSegment = memo(function MarkdownSegment({
+  content,
+  activeFilePath,
+  onWikiLinkClick,
+  onOpenWebPreview,
+}: MarkdownSegmentProps) {
+  const isGrowing = useIsGrowing();
+  const idPrefix = `${useId()}-`; // footnotes of different texts must not lead to one another
+  const [cut] = useState(makeCutter);
+  const { body, notes, noteOrder } = useMemo(
+    () => gatherReferences(cut(preprocessObsidianFootnotes(content.replace(/\r\n?/g, '\n')))),
+    [cut, content],
+  );
+  const reading = useMemo(
+    () => ({ activeFilePath, onWikiLinkClick, onOpenWebPreview }),
+    [activeFilePath, onWikiLinkClick, onOpenWebPreview],
+  );
+  return (
+    <ReadingContext value={reading}>
+      <NoteOrderContext value={noteOrder}>
+        {useGradually(body).map(({ text, code }, index) => (
+          <GrowingContext key={index} value={isGrowing && index === body.length - 1}>
+            {code ? <FencedCode {...code} /> : <Block text={text} idPrefix={idPrefix} />}
+          </GrowingContext>
+        ))}
+        {notes && <Block text={notes} idPrefix={idPrefix} isNotes />}
+      </NoteOrderContext>
+    </ReadingContext>
+  );
+});
+
+interface BlockProps {
+  text: string;
+  idPrefix: string;
+  isNotes?: boolean;
+}
+
+const REMARK: Options['remarkPlugins'] = [remarkGfm, remarkCjkFriendly];
+const REHYPE_TEXT: Options['rehypePlugins'] = [tidyHtml, keepText];
+const REHYPE_NOTES: Options['rehypePlugins'] = [tidyHtml, keepNotes];
+
+const Block = memo(function Block({ text, idPrefix, isNotes = false }: BlockProps) {
+  if (!text.trim()) return null; // the parser takes its time even for empty lines
+  if (isGarble(text)) return <LongText className="garble">{text}</LongText>;
+  return (
+    <Markdown
+      remarkPlugins={REMARK}
+      remarkRehypeOptions={{ clobberPrefix: idPrefix, footnoteLabel: '脚注' }}
+      rehypePlugins={isNotes ? REHYPE_NOTES : REHYPE_TEXT}
+      components={ELEMENTS}
+      urlTransform={filterAddress}
+    >
+      {bracketSpacedPictures(text)}
+    </Markdown>
+  );
+});

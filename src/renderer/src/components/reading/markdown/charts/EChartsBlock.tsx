@@ -1,0 +1,74 @@
+import { useEffect, useMemo, useState } from 'react';
+
+import { classNames } from '../../../../lib/class-names';
+import { EChart } from '../../../ui/EChart';
+import { FailureBox, PartErrorBoundary } from '../../../ui/PartErrorBoundary';
+import { useIsGrowing } from '../growing';
+import { LoadingBlock } from './LoadingBlock';
+import { quickValidateEcharts } from './quick-validate-echarts';
+import { isDrawnInTime } from './try-chart';
+import { withoutMarkup } from './without-markup';
+
+interface EChartsBlockProps {
+  /** A chart option as JSON text. */
+  jsonString: string;
+  /** Smaller margins. */
+  compact?: boolean;
+  /** What stands around it has the inset of the message column already. */
+  embedded?: boolean;
+}
+
+export function EChartsBlock({ jsonString, compact = false, embedded = false }: EChartsBlockProps) {
+  const drawn = useMemo(() => {
+    const check = quickValidateEcharts(jsonString);
+    if ('error' in check) return <InvalidChart error={check.error} />;
+    const option = withoutMarkup(check.option);
+    return (
+      <PartErrorBoundary resetOn={option} fallback={(message) => <InvalidChart error={message} />}>
+        <div className="content-card p-3">
+          <TriedChart option={option} />
+        </div>
+      </PartErrorBoundary>
+    );
+  }, [jsonString]);
+  return <div className={classNames(compact ? 'my-2' : 'my-4', !embedded && 'reading-inset')}>{drawn}</div>;
+}
+
+function TriedChart({ option }: { option: object }) {
+  const [trial, setTrial] = useState<{ option: object; isInTime: boolean }>();
+  useEffect(() => {
+    let current = true;
+    const finish = (isInTime: boolean) => current && setTrial({ option, isInTime });
+    isDrawnInTime(option).then(finish, () => finish(true)); // without a trial it is drawn all the same
+    import('../../../../lib/echarts').catch(() => {}); // meanwhile; a failure shows when it is needed
+    return () => {
+      current = false;
+    };
+  }, [option]);
+  if (trial?.option !== option) return <div className="h-75" />;
+  if (!trial.isInTime) throw new Error('图表过于复杂，无法绘制');
+  return <EChart option={option} className="h-75" />;
+}
+
+/** A chart in a text: as long as more of it may come, half an option is no mistake. */
+export function EChartsStreamBlock({ jsonString }: { jsonString: string }) {
+  const isGrowing = useIsGrowing();
+  if (isGrowing && !holdsValue(jsonString)) return <LoadingBlock text="图表加载中..." />;
+  return <EChartsBlock jsonString={jsonString} embedded />;
+}
+
+function holdsValue(json: string): boolean {
+  try {
+    return Boolean(JSON.parse(json));
+  } catch {
+    return false;
+  }
+}
+
+const InvalidChart = ({ error }: { error: string }) => (
+  <FailureBox
+    title="图表配置无效"
+    message={error || '未知错误'}
+    hint="请让 AI 通过 render_chart 工具验证后重新生成"
+  />
+);

@@ -1,0 +1,62 @@
+import { Maximize2 } from 'lucide-react';
+import { useEffect, useId, useState } from 'react';
+
+import { useDarkMode } from '../../../../lib/page-look';
+import { IconButton } from '../../../ui/Button';
+import { FailureBox } from '../../../ui/PartErrorBoundary';
+import { useIsGrowing } from '../growing';
+import { DiagramViewer } from './DiagramViewer';
+import { LoadingBlock } from './LoadingBlock';
+import { ensureMermaidInitialized } from './mermaid';
+
+interface Drawing {
+  svg?: string;
+  error?: string;
+}
+
+/** A diagram from its source. As long as more of the source may come, it waits: half a diagram is only a mistake. */
+export function MermaidBlock({ code }: { code: string }) {
+  const { svg, error } = useDrawing(code);
+  const [isExpanded, setIsExpanded] = useState(false);
+  if (error !== undefined) return <FailureBox title="Mermaid 渲染失败：" message={error} />;
+  if (!svg) return <LoadingBlock text="Mermaid 图表加载中..." />;
+  return (
+    <div className="content-card relative my-4">
+      <IconButton
+        label="最大化"
+        className="absolute top-2 right-2 bg-popover"
+        onClick={() => setIsExpanded(true)}
+      >
+        <Maximize2 />
+      </IconButton>
+      <div className="diagram max-h-105 overflow-auto p-4" dangerouslySetInnerHTML={{ __html: svg }} />
+      {isExpanded && <DiagramViewer svg={svg} onClose={() => setIsExpanded(false)} />}
+    </div>
+  );
+}
+
+function useDrawing(code: string): Drawing {
+  const id = `mermaid_${useId().replaceAll(':', '_')}`;
+  const isGrowing = useIsGrowing();
+  const theme = useDarkMode() ? 'dark' : 'neutral';
+  const [drawing, setDrawing] = useState<Drawing>({});
+
+  useEffect(() => {
+    if (isGrowing) return;
+    let current = true;
+    const show = (next: Drawing) => current && setDrawing(next);
+    const draw = async () => {
+      const mermaid = await ensureMermaidInitialized(theme);
+      return mermaid.render(`${id}_${Date.now()}`, code);
+    };
+    draw().then(
+      ({ svg }) => show({ svg }),
+      (error) => show({ error: (error instanceof Error && error.message) || 'Mermaid 渲染失败' }),
+    );
+    return () => {
+      current = false;
+      setDrawing({});
+    };
+  }, [id, code, theme, isGrowing]);
+  return drawing;
+}

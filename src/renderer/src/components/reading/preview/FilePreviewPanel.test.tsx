@@ -1,0 +1,68 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { later, playBridge } from '../../../../../../tests/support/window/played-bridge';
+import { FilePreviewPanel } from './FilePreviewPanel';
+
+type Answer = { content: string; error?: string };
+const reads: { path: string; answer: (answer: Answer) => Promise<void> }[] = [];
+const select = vi.fn();
+
+beforeEach(() => {
+  reads.length = 0;
+  select.mockClear();
+  playBridge({
+    readFileContent: (path) => {
+      const { promise, resolve } = later<Answer>();
+      reads.push({ path, answer: (answer) => act(async () => resolve(answer)) });
+      return promise;
+    },
+    resolveNotePath: async (target) => (target === 'Plan' ? 'Projects/Plan.md' : null),
+  });
+});
+
+const tabs = ['a/b.md', 'tool.py'].map((filePath) => ({ filePath, fileName: filePath.split('/').at(-1)! }));
+const panel = (activeFilePath: string | null, refreshTrigger = 0) => (
+  <FilePreviewPanel
+    tabs={tabs}
+    activeFilePath={activeFilePath}
+    onSelectTab={select}
+    onCloseTab={() => {}}
+    onCloseAll={() => {}}
+    refreshTrigger={refreshTrigger}
+  />
+);
+
+test('only the file in front is shown, whichever answer comes last', async () => {
+  const { container, rerender } = render(panel('a/b.md'));
+  await reads[0]!.answer({ content: '# First' });
+  rerender(panel('a/b.md', 1));
+  rerender(panel('tool.py', 1));
+  expect(screen.getByRole('heading').textContent).toBe('First'); // until there is something else to show
+  await reads[2]!.answer({ content: 'print(1)' });
+  await reads[1]!.answer({ content: '# Late' });
+  expect(container.querySelector('pre')?.textContent).toBe('print(1)');
+
+  rerender(panel(null, 1));
+  expect(container.textContent).not.toContain('print');
+  expect(reads.map(({ path }) => path)).toEqual(['a/b.md', 'a/b.md', 'tool.py']);
+});
+
+test('a file that cannot be read says why, and can be tried again', async () => {
+  const { container } = render(panel('a/b.md'));
+  await reads[0]!.answer({ content: '', error: 'Path outside vault' });
+  expect(container.textContent).toContain('Path outside vault');
+  fireEvent.click(screen.getByLabelText('刷新'));
+  expect(screen.getByLabelText('刷新')).toHaveProperty('disabled', true);
+  await reads[1]!.answer({ content: '' });
+  expect(container.textContent).toContain('空文件');
+});
+
+test('a wiki link opens its note as a tab', async () => {
+  render(panel('a/b.md'));
+  await reads[0]!.answer({ content: '---\ntags: [x]\n---\n[[Plan]] and [[Nowhere]]' });
+  expect(screen.getByText('Properties')).toBeTruthy();
+  await act(async () => screen.getByText('Nowhere').click());
+  await act(async () => screen.getByText('Plan').click());
+  expect(select.mock.calls).toEqual([['Projects/Plan.md']]);
+});

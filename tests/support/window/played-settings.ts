@@ -1,0 +1,44 @@
+import type { ModelConfig, ProviderConfig } from '../../../src/shared/types/settings';
+
+/** What lies in the played store, by the keys of the settings. */
+export type PlayedSettings = Record<string, unknown>;
+
+/** For tests: gives the page a bridge to settings in memory. Each call takes a moment, as it does in the program. */
+export function playSettings(store: PlayedSettings): PlayedSettings {
+  const read = async (key: string) => structuredClone(store[key]);
+  const write = async (key: string, value: unknown) => void (store[key] = structuredClone(value));
+  const api = {
+    getConfig: read,
+    setConfig: write,
+    getProviders: () => read('providers'),
+    saveProviders: (providers: unknown) => write('providers', providers),
+    getModels: () => read('models'),
+    saveModels: async (models: ModelConfig[]) => {
+      await write('models', models);
+      const [first] = models;
+      if (first && !models.some(({ id }) => id === store.defaultModelId)) store.defaultModelId = first.id;
+    },
+    getDefaultModelId: () => read('defaultModelId'),
+    setDefaultModelId: (id: unknown) => write('defaultModelId', id),
+  };
+  Object.assign(window, { api });
+  return store;
+}
+
+export const playedProvider = (id: string): ProviderConfig => ({
+  id,
+  name: id,
+  baseURL: `https://${id}.test/v1`,
+  apiKey: 'sk',
+  enabled: true,
+  createdAt: 1,
+});
+
+export const playedModel = (id: string, providerId: string): ModelConfig => ({
+  id,
+  providerId,
+  modelId: id,
+  name: id,
+  role: 'primary',
+  isDefault: false,
+});
