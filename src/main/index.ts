@@ -4,10 +4,10 @@ import { startDesktop } from '../platform/desktop';
 import { claimSingleInstance, findBrowser, openExternal } from '../platform/desktop/system';
 import { IPC_CHANNELS } from '../shared/ipc-channels';
 import { APP_NAME, appFolders } from './app-folders';
+import { answerRequest } from './ipc/handle';
+import { sendToMainWindow } from './ipc/main-window';
 import { log } from './logging/logger';
 import { setDesktop } from './window/desktop';
-import { answerRequest } from './window/handle';
-import { sendToMainWindow } from './window/main-window';
 
 /** What a vault holds lies in files anyway; everything else may hold a key. */
 const VAULT_CONTENT =

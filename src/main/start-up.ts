@@ -6,6 +6,7 @@ import { registerCanvasHandlers } from './canvas/handlers';
 import { registerCaptureHandlers } from './capture/handlers';
 import { registerGoalHandlers } from './goal/goal-service';
 import { registerImageGenHandlers } from './image-gen/handlers';
+import { getMainWindow, setMainWindow } from './ipc/main-window';
 import { logUncaughtFailures } from './logging/log-uncaught-failures';
 import { log } from './logging/logger';
 import { registerMcpHandlers } from './mcp/handlers';
@@ -33,7 +34,6 @@ import { registerWebSearchHandlers } from './web-search/handlers';
 import { chooseFolder, registerFolderDialogHandlers } from './window/choose-folder';
 import { beginQuitting, wireCloseToTray } from './window/close-to-tray';
 import { createWindow } from './window/create-window';
-import { getMainWindow, setMainWindow } from './window/main-window';
 import { updateTitleBarOverlay } from './window/title-bar';
 import { createTray, openQuickCapture, showMainWindow } from './window/tray';
 

@@ -6,6 +6,7 @@ import type { HilAnswer } from '../../shared/types/messages';
 import { backgroundTaskManager } from '../bash/background-tasks';
 import { getShellSession } from '../bash/bash-session';
 import { isImageProviderReady } from '../image-gen/provider-links';
+import type { PendingAnswers } from '../ipc/wait-for-answer';
 import { mcpManager } from '../mcp/mcp-manager';
 import { getMcpAgentTools } from '../mcp/mcp-tools';
 import { getMemoryDb } from '../memory/absent-services';
@@ -22,7 +23,6 @@ import {
 import { getVaultPath } from '../vault/file-service';
 import { getIndexer } from '../vault/note-index';
 import { isSearchReady } from '../web-search/web-search-service';
-import type { PendingAnswers } from '../window/wait-for-answer';
 import * as absent from './absent-tools';
 import { createAskUserTool } from './ask-user-tool';
 import { createBashTool } from './bash-tool';

@@ -3,7 +3,7 @@ import { Type } from 'typebox';
 import type { EventSink } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { HilAnswer } from '../../shared/types/messages';
-import { type PendingAnswers, waitForAnswer } from '../window/wait-for-answer';
+import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
 import { defineTool, textEnum } from './define-tool';
 
 const ANSWER_TIMEOUT_MS = 60_000;

@@ -4,10 +4,10 @@ import type { EventSink } from '../../platform/desktop/types';
 import { startOf } from '../../shared/cut-text';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { ProjectConfirmResponse } from '../../shared/types/chat';
+import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
 import { projectService } from '../projects/project-service';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { getVaultPath } from '../vault/file-service';
-import { type PendingAnswers, waitForAnswer } from '../window/wait-for-answer';
 import { defineTool } from './define-tool';
 
 const ANSWER_TIMEOUT_MS = 30_000;

@@ -10,10 +10,10 @@ import type { DesktopWindow } from '../../platform/desktop/types';
 import type { RequestChannel } from '../../shared/channel';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { createSetProjectTool } from '../ai-tools/set-project-tool';
+import { answerRequest } from '../ipc/handle';
 import { getCurrentSession, initSessionSystem } from '../sessions/session-system';
 import { saveProviders, setConfig } from '../settings/config-store';
 import { setVaultPath } from '../vault/file-service';
-import { answerRequest } from '../window/handle';
 import { registerAIHandlers } from './ai-handlers';
 import { windowReplies } from './run/pending-replies';
 

@@ -1,6 +1,7 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { LangfuseConfig } from '../../shared/types/settings';
 import { getToolCatalog } from '../ai-tools/agent-tools';
+import { handle, handleFrom } from '../ipc/handle';
 import { ensureLangfuseBufferInitialized, isTracingOn } from '../langfuse/buffer';
 import { log } from '../logging/logger';
 import { generateText, testConnection } from '../model/generate-text';
@@ -17,7 +18,6 @@ import {
   saveSectionCustomization,
 } from '../system-prompt/storage';
 import { getVaultPath } from '../vault/file-service';
-import { handle, handleFrom } from '../window/handle';
 import { answerChatRequest } from './run/chat-request';
 import { answerQuestion, confirmCommand, confirmProject } from './run/pending-replies';
 import { registerSessionHandlers, requireVaultPath } from './session-handlers';

@@ -6,6 +6,7 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { SteerRequest } from '../../shared/types/chat';
 import type { CompactResult } from '../../shared/types/compaction';
 import type { SessionFileInfo } from '../../shared/types/conversations';
+import { handle, handleFrom } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { estimateContextMessagesTokens } from '../model/token-estimation';
 import { activeChatRuns } from '../sessions/active-chat-runs';
@@ -20,7 +21,6 @@ import {
 } from '../sessions/session-system';
 import { getAutoCompactTokenThreshold } from '../settings/config-store';
 import { getVaultPath } from '../vault/file-service';
-import { handle, handleFrom } from '../window/handle';
 
 const logger = log.scope('session-system');
 

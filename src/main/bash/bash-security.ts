@@ -2,8 +2,8 @@ import type { BeforeToolCall } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { textOr } from '../../shared/values';
+import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
 import { getBashYoloMode } from '../settings/config-store';
-import { type PendingAnswers, waitForAnswer } from '../window/wait-for-answer';
 
 const CONFIRM_TIMEOUT_MS = 60_000;
 

@@ -14,8 +14,8 @@ import {
   updateCanvasTool,
 } from '../ai-tools/canvas-tools';
 import type { AgentTool } from '../ai-tools/define-tool';
+import { answerRequest } from '../ipc/handle';
 import { setConfig } from '../settings/config-store';
-import { answerRequest } from '../window/handle';
 import { registerCanvasHandlers } from './handlers';
 
 registerCanvasHandlers();

@@ -1,5 +1,5 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
-import { handle } from '../window/handle';
+import { handle } from '../ipc/handle';
 import { createCanvas, listCanvases, publishCanvas, readCanvas, updateCanvas } from './canvas-service';
 import { getCanvasVersions, getVersionContent } from './canvas-versions';
 

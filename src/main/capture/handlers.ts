@@ -1,5 +1,5 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
-import { handle } from '../window/handle';
+import { handle } from '../ipc/handle';
 import { captureUrlToInbox } from './capture-url';
 
 export function registerCaptureHandlers(): void {

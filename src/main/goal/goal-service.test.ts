@@ -10,9 +10,9 @@ import { DEFAULT_GOAL_SETTINGS } from '../../shared/default-settings';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { Goal, GoalAction } from '../../shared/types/goals';
 import { createGoalTool } from '../ai-tools/goal-tools';
+import { answerRequest } from '../ipc/handle';
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { setConfig } from '../settings/config-store';
-import { answerRequest } from '../window/handle';
 import { buildGoalPromptSection, registerGoalHandlers } from './goal-service';
 import { createGoal } from './goal-state';
 

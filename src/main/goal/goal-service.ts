@@ -1,12 +1,12 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { Goal, GoalAction, GoalBudget } from '../../shared/types/goals';
+import { handle } from '../ipc/handle';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { sessionStore } from '../sessions/session-store';
 import { getGoalSettings, getStoredVaultPath, setConfig } from '../settings/config-store';
 import { runSubAgentInternal } from '../subagent/executor';
+import { buildJudgePrompt, type GoalJudgeVerdict, type RecentTurn } from '../subagent/goal-judge';
 import { JUDGE_AGENT } from '../subagent/registry';
-import { handle } from '../window/handle';
-import { buildJudgePrompt, type GoalJudgeVerdict, type RecentTurn } from './goal-judge';
 import { createGoal, transition } from './goal-state';
 
 const JUDGE_CONTEXT_WINDOW = 8000;

@@ -9,8 +9,8 @@ import type { DesktopWindow } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { ImageProviderList } from '../../shared/types/images';
 import type { ImageProviderType } from '../../shared/types/settings';
+import { answerRequest } from '../ipc/handle';
 import { getImageGenConfig, saveProviders, setConfig, setImageGenConfig } from '../settings/config-store';
-import { answerRequest } from '../window/handle';
 import { registerImageGenHandlers } from './handlers';
 
 registerImageGenHandlers();

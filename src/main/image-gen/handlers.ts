@@ -3,9 +3,9 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { ImageProviderList } from '../../shared/types/images';
 import type { EditOutcome, TestOutcome } from '../../shared/types/outcome';
 import type { ImageProviderConfig } from '../../shared/types/settings';
+import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { getImageGenConfig, getProviders, setImageGenConfig } from '../settings/config-store';
-import { handle } from '../window/handle';
 import { getImageDataUrl } from './image-files';
 import { generateImage } from './image-gen-service';
 import {

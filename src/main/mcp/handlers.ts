@@ -1,8 +1,8 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { getConfig, setConfig } from '../settings/config-store';
 import { getDesktop } from '../window/desktop';
-import { handle } from '../window/handle';
 import { normalizeMcpConfig } from './mcp-config';
 import { mcpManager } from './mcp-manager';
 import type { McpConfig } from './types';

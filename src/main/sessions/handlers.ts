@@ -1,9 +1,9 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { SessionMeta } from '../../shared/types/conversations';
+import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { projectService } from '../projects/project-service';
 import { getStoredVaultPath } from '../settings/config-store';
-import { handle } from '../window/handle';
 import { runAutoArchive } from './auto-archive';
 import {
   createFolder,

@@ -1,8 +1,8 @@
 import { CompactService } from '../ai/compaction/compact-service';
+import { getMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/file-service';
 import { makeFolder } from '../vault/vault-folder';
-import { getMainWindow } from '../window/main-window';
 import { sessionsDirOf } from './data-folders';
 import { MarigroveSessionManager } from './session-manager';
 import { sessionStore } from './session-store';

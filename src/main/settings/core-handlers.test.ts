@@ -4,8 +4,8 @@ import type { DesktopWindow } from '../../platform/desktop/types';
 import type { RequestChannel } from '../../shared/channel';
 import { DEFAULT_SETTINGS } from '../../shared/default-settings';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
-import { answerRequest } from '../window/handle';
-import { setMainWindow } from '../window/main-window';
+import { answerRequest } from '../ipc/handle';
+import { setMainWindow } from '../ipc/main-window';
 import { getConfig, store } from './config-store';
 import { registerCoreHandlers } from './core-handlers';
 

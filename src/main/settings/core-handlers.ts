@@ -3,13 +3,13 @@ import { isAbsolute, join } from 'node:path';
 import type { EventSink } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { ResolvedTheme, Theme } from '../../shared/types/settings';
+import { handle } from '../ipc/handle';
+import { getMainWindow, sendToMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
 import { getAudioDataUrl } from '../tts/audio-files';
 import { readTTSConfigCompat, writeTTSConfigCompat } from '../tts/migration';
 import { readTTSProviderSettings, saveProviderRuntime, setActiveProvider } from '../tts/provider-config';
 import { testTTSProvider } from '../tts/synthesize-speech';
-import { handle } from '../window/handle';
-import { getMainWindow, sendToMainWindow } from '../window/main-window';
 import { relayToCloud } from './cloud-relay';
 import {
   getColorTheme,

@@ -4,9 +4,9 @@ import {
   SKILL_MIGRATE,
   SKILL_MIGRATE_CHECK,
 } from '../../shared/ipc-channels';
+import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/file-service';
-import { handle } from '../window/handle';
 import { autoClassifySkills, batchClassify } from './auto-classify';
 import { getIncubating, getIncubationProgress, setIncubating } from './incubation-service';
 import { setSkillMeta } from './skill-meta-store';

@@ -3,7 +3,7 @@ import { join, posix } from 'node:path';
 
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { VaultAnalyticsNote } from '../../shared/types/notes';
-import { handle } from '../window/handle';
+import { handle } from '../ipc/handle';
 import { getVaultPath } from './file-service';
 import { countWords, parseFrontmatter } from './frontmatter';
 import { toDateString } from './note-figures';

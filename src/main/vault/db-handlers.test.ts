@@ -6,7 +6,7 @@ import { makeVault } from '../../../tests/support/make-vault';
 import type { DesktopWindow } from '../../platform/desktop/types';
 import type { RequestChannel } from '../../shared/channel';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
-import { answerRequest } from '../window/handle';
+import { answerRequest } from '../ipc/handle';
 import { registerDbHandlers } from './db-handlers';
 import { setVaultPath } from './file-service';
 import { closeVaultIndexer } from './note-index';

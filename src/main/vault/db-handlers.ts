@@ -1,7 +1,7 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { DbQueryResult, IndexStatusAnswer } from '../../shared/types/notes';
+import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
-import { handle } from '../window/handle';
 import { getVaultPath } from './file-service';
 import { getIndexer, getIndexError, indexPathOf, initVaultIndexer } from './note-index';
 

@@ -8,7 +8,7 @@ import type { DesktopWindow } from '../../platform/desktop/types';
 import type { RequestChannel } from '../../shared/channel';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { NoteTreeNode } from '../../shared/types/notes';
-import { answerRequest } from '../window/handle';
+import { answerRequest } from '../ipc/handle';
 import { registerFileHandlers } from './file-handlers';
 import { setVaultPath } from './file-service';
 import type { NoteLookup, NoteTreeRow } from './note-index-types';

@@ -1,6 +1,6 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
-import { handle } from '../window/handle';
 import { getVaultPath, resolve } from './file-service';
 import { loadInboxFiles, moveFile, readFileContent, writeVaultFile } from './note-files';
 import type { NoteLookup } from './note-index-types';

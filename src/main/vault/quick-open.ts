@@ -2,7 +2,7 @@ import { posix } from 'node:path';
 
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { NoteSearchResult } from '../../shared/types/notes';
-import { handle } from '../window/handle';
+import { handle } from '../ipc/handle';
 import { getIndexer } from './note-index';
 
 const NEG_INF = Number.NEGATIVE_INFINITY;

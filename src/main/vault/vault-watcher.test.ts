@@ -7,7 +7,7 @@ import { afterEach, expect, test } from 'vitest';
 
 import { makeVault, putFiles } from '../../../tests/support/make-vault';
 import type { DesktopWindow } from '../../platform/desktop/types';
-import { setMainWindow } from '../window/main-window';
+import { setMainWindow } from '../ipc/main-window';
 import { setVaultPath } from './file-service';
 import { startWatching } from './inbox-watcher';
 import { closeVaultIndexer, getIndexer, initVaultIndexer } from './note-index';

@@ -2,8 +2,8 @@ import { relative } from 'node:path';
 
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { VaultFileEvent } from '../../shared/types/notes';
+import { sendToMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
-import { sendToMainWindow } from '../window/main-window';
 import { getVaultPath } from './file-service';
 import type { FileChange } from './folder-watch-worker';
 import { stopInboxWatching } from './inbox-watcher';

@@ -5,9 +5,9 @@ import type { DesktopWindow } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { SearchProviderList } from '../../shared/types/search';
 import type { SearchProviderConfig } from '../../shared/types/settings';
+import { answerRequest } from '../ipc/handle';
 import { getSearchConfig, setConfig } from '../settings/config-store';
 import { setVaultPath } from '../vault/file-service';
-import { answerRequest } from '../window/handle';
 import { registerWebSearchHandlers } from './handlers';
 
 registerWebSearchHandlers(async () => ({

@@ -4,10 +4,10 @@ import type { EditOutcome, TestOutcome } from '../../shared/types/outcome';
 import type { PresetSkillReset, SearchProviderList } from '../../shared/types/search';
 import type { SearchProviderConfig } from '../../shared/types/settings';
 import type { PresetSyncResult } from '../../shared/types/skills';
+import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { getSearchConfig, setSearchConfig } from '../settings/config-store';
 import { getVaultPath } from '../vault/file-service';
-import { handle } from '../window/handle';
 import { BUILTIN_SEARCH_PROVIDERS, buildAuthHeaders, PROVIDER_DESCRIPTIONS } from './search-providers';
 
 const logger = log.scope('web-search');

@@ -1,8 +1,8 @@
 import { listFolders, pickFolder } from '../../platform/desktop/system';
 import { FOLDER_CHOSEN, FOLDER_DIALOG_WANTED, LIST_FOLDERS } from '../../shared/folder-list';
+import { handle } from '../ipc/handle';
+import { sendToMainWindow } from '../ipc/main-window';
 import { getDesktop } from './desktop';
-import { handle } from './handle';
-import { sendToMainWindow } from './main-window';
 
 let finish: ((path: string | null) => void) | undefined;
 

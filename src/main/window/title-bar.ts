@@ -1,7 +1,7 @@
 import type { ColorTheme } from '../../shared/types/settings';
+import { getMainWindow } from '../ipc/main-window';
 import { getColorTheme, getTheme } from '../settings/config-store';
 import { getDesktop } from './desktop';
-import { getMainWindow } from './main-window';
 
 interface OverlayColors {
   color: string;

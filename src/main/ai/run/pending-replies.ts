@@ -1,11 +1,11 @@
 import type { BashConfirmResponse, HilResponse, ProjectConfirmResponse } from '../../../shared/types/chat';
 import type { HilAnswer } from '../../../shared/types/messages';
 import { findAskingConversation, type ProjectAnswer } from '../../ai-tools/set-project-tool';
+import type { PendingAnswers } from '../../ipc/wait-for-answer';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { sessionStore } from '../../sessions/session-store';
 import { getCurrentSession } from '../../sessions/session-system';
 import { getStoredVaultPath } from '../../settings/config-store';
-import type { PendingAnswers } from '../../window/wait-for-answer';
 
 /** The tool calls of a run that wait for a person. Each takes its own entry away once it has its answer. */
 export interface PendingReplies {
