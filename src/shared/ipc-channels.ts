@@ -1,4 +1,5 @@
 import { event, request } from './channel';
+import { AGENT_SETTINGS_CHANNELS } from './channels/agent-settings';
 import { CANVAS_CHANNELS } from './channels/canvas';
 import { CHAT_CHANNELS } from './channels/chat';
 import { CONVERSATION_CHANNELS } from './channels/conversations';
@@ -10,7 +11,6 @@ import { MEDIA_CHANNELS } from './channels/media';
 import { MEMORY_CHANNELS } from './channels/memory';
 import { NOTE_INDEX_CHANNELS } from './channels/note-index';
 import { PET_CHANNELS } from './channels/pet';
-import { RUNTIME_CHANNELS } from './channels/runtime';
 import { SCHEDULE_CHANNELS } from './channels/schedule';
 import { SESSION_CHANNELS } from './channels/sessions';
 import { SETTINGS_CHANNELS } from './channels/settings';
@@ -26,7 +26,7 @@ export const IPC_CHANNELS = {
   ...DESKTOP_CHANNELS,
   ...CHAT_CHANNELS,
   ...SESSION_CHANNELS,
-  ...RUNTIME_CHANNELS,
+  ...AGENT_SETTINGS_CHANNELS,
   ...CONVERSATION_CHANNELS,
   ...MEMORY_CHANNELS,
   ...SKILL_CHANNELS,

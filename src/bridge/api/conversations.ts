@@ -1,7 +1,7 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { Transport } from '../transport';
 
-export function createConversationApi({ request }: Transport) {
+export function createConversationsApi({ on, request }: Transport) {
   return {
     conversationList: request(IPC_CHANNELS.CONVERSATION_LIST),
     conversationGet: request(IPC_CHANNELS.CONVERSATION_GET),
@@ -26,7 +26,7 @@ export function createConversationApi({ request }: Transport) {
     folderReorder: request(IPC_CHANNELS.FOLDER_REORDER),
     projectList: request(IPC_CHANNELS.PROJECT_LIST),
     projectSet: request(IPC_CHANNELS.PROJECT_SET),
-    projectConfirmResponse: (callId: string, confirmed: boolean, projectId?: string | null) =>
-      request(IPC_CHANNELS.AI_PROJECT_CONFIRM_RESPONSE)({ callId, confirmed, projectId }),
+
+    onConversationSnapshotUpdate: on(IPC_CHANNELS.CONVERSATION_SNAPSHOT_UPDATE),
   };
 }

@@ -1,7 +1,7 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { Transport } from '../transport';
 
-export function createChannelsApi({ on, request }: Transport) {
+export function createImChannelsApi({ on, request }: Transport) {
   return {
     channelsListConfig: request(IPC_CHANNELS.CHANNELS_LIST_CONFIG),
     channelsSaveConfig: request(IPC_CHANNELS.CHANNELS_SAVE_CONFIG),

@@ -1,41 +1,43 @@
-import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { Transport } from '../transport';
-import { createAiApi } from './ai';
-import { createConversationApi } from './conversations';
+import { createAgentSettingsApi } from './agent-settings';
+import { createCanvasApi } from './canvas';
+import { createChatApi } from './chat';
+import { createConversationsApi } from './conversations';
+import { createDesktopApi } from './desktop';
 import { createGoalApi } from './goal';
-import { createChannelsApi } from './im-channels';
-import { createKnowledgeApi } from './knowledge';
+import { createImChannelsApi } from './im-channels';
 import { createMcpApi } from './mcp';
 import { createMediaApi } from './media';
+import { createMemoryApi } from './memory';
+import { createNoteIndexApi } from './note-index';
 import { createPetApi } from './pet';
-import { createRuntimeApi } from './runtime';
 import { createScheduleApi } from './schedule';
-import { createWorkspaceApi } from './workspace';
+import { createSessionsApi } from './sessions';
+import { createSettingsApi } from './settings';
+import { createSkillsApi } from './skills';
+import { createVaultApi } from './vault';
 
 /** Everything that a page can ask of the main process, and nothing else. */
 export function createApi(transport: Transport, isPetWindow: boolean) {
-  const { request } = transport;
   return {
     isPetWindow,
-    ...createWorkspaceApi(transport),
-    ...createAiApi(transport),
-    ...createConversationApi(transport),
-    ...createKnowledgeApi(transport),
-    canvasCreate: request(IPC_CHANNELS.CANVAS_CREATE),
-    canvasRead: request(IPC_CHANNELS.CANVAS_READ),
-    canvasUpdate: request(IPC_CHANNELS.CANVAS_UPDATE),
-    canvasPublish: request(IPC_CHANNELS.CANVAS_PUBLISH),
-    canvasList: request(IPC_CHANNELS.CANVAS_LIST),
-    canvasVersions: request(IPC_CHANNELS.CANVAS_VERSIONS),
-    canvasVersionRead: request(IPC_CHANNELS.CANVAS_VERSION_READ),
-    captureUrl: request(IPC_CHANNELS.CAPTURE_URL),
-    ...createRuntimeApi(transport),
+    ...createVaultApi(transport),
+    ...createNoteIndexApi(transport),
+    ...createSettingsApi(transport),
+    ...createDesktopApi(transport),
+    ...createChatApi(transport),
+    ...createSessionsApi(transport),
+    ...createAgentSettingsApi(transport),
+    ...createConversationsApi(transport),
+    ...createMemoryApi(transport),
+    ...createSkillsApi(transport),
+    ...createCanvasApi(transport),
     ...createMediaApi(transport),
     ...createPetApi(transport),
     ...createScheduleApi(transport),
     ...createMcpApi(transport),
     ...createGoalApi(transport),
-    ...createChannelsApi(transport),
+    ...createImChannelsApi(transport),
   };
 }
 

@@ -2,7 +2,7 @@ import { request } from '../channel';
 import type { LangfuseConfig } from '../types/settings';
 import type { SectionMeta } from '../types/system-prompt';
 
-export const RUNTIME_CHANNELS = {
+export const AGENT_SETTINGS_CHANNELS = {
   BASH_YOLO_GET: request<[], boolean>('bash:yolo-get'),
   BASH_YOLO_SET: request<[record: { enabled: boolean }], boolean>('bash:yolo-set'),
   SUBAGENT_ENABLED_GET: request<[], boolean>('subagent:enabled-get'),

@@ -2,7 +2,7 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { HilAnswer } from '../../shared/types/messages';
 import type { Transport } from '../transport';
 
-export function createAiApi({ on, request }: Transport) {
+export function createChatApi({ on, request }: Transport) {
   return {
     aiStreamChat: request(IPC_CHANNELS.AI_STREAM_CHAT),
     aiGenerateText: request(IPC_CHANNELS.AI_GENERATE_TEXT),
@@ -13,11 +13,12 @@ export function createAiApi({ on, request }: Transport) {
     getToolCatalog: request(IPC_CHANNELS.AI_TOOLS_GET_CATALOG),
     sendAIBashConfirmResponse: (callId: string, approved: boolean) =>
       request(IPC_CHANNELS.AI_BASH_CONFIRM_RESPONSE)({ callId, approved }),
+    projectConfirmResponse: (callId: string, confirmed: boolean, projectId?: string | null) =>
+      request(IPC_CHANNELS.AI_PROJECT_CONFIRM_RESPONSE)({ callId, confirmed, projectId }),
 
     onAIStreamChunk: on(IPC_CHANNELS.AI_STREAM_CHUNK),
     onAIStreamDone: on(IPC_CHANNELS.AI_STREAM_DONE),
     onAIStreamError: on(IPC_CHANNELS.AI_STREAM_ERROR),
-    onConversationSnapshotUpdate: on(IPC_CHANNELS.CONVERSATION_SNAPSHOT_UPDATE),
     onAIStreamReasoning: on(IPC_CHANNELS.AI_STREAM_REASONING),
     onAIStreamToolCall: on(IPC_CHANNELS.AI_STREAM_TOOL_CALL),
     onAIStreamToolResult: on(IPC_CHANNELS.AI_STREAM_TOOL_RESULT),
