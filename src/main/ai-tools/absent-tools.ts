@@ -1,8 +1,8 @@
 import type { AgentTool } from '../../platform/agent';
 
 /**
- * The tools that are not there yet, under the names that `agent-tools` gives them. Whoever makes one removes its line and
- * imports the real tool there; its place in the list is ready.
+ * Placeholders for tools that are not implemented yet. To add one, remove its line here and import the real tool in
+ * `agent-tools`, where it already has its place in the list.
  */
 type Absent = AgentTool | undefined;
 

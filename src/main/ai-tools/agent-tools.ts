@@ -56,7 +56,7 @@ import { TOOL_CATALOG_ENTRIES } from './tool-catalog-entries';
 import { webSearchTool } from './web-search-tool';
 import { writeFileTool } from './write-file-tool';
 
-/** What a run gives to its tools. */
+/** The context that an agent run passes to its tools. */
 export interface ToolRun {
   /** Shows questions, confirmations and the output of commands. */
   window: EventSink;
@@ -65,13 +65,13 @@ export interface ToolRun {
   pendingProjectConfirms?: PendingAnswers<ProjectAnswer>;
   /** Without it, the agent can neither name the conversation nor set its goal. */
   getSession?: () => MarigroveSessionManager | undefined;
-  /** The id of the conversation, whose shell keeps its folder between runs; empty without one. */
+  /** The conversation's id, under which its shell session keeps the working directory; empty without one. */
   sessionKey: string;
-  /** The hook of the run itself, because sub-agents need the same consent. */
+  /** The run's own approval hook, because commands of sub-agents need the same confirmation. */
   beforeToolCall: BeforeToolCall;
 }
 
-/** The tools that are ready, in an order that never changes, so that endpoints can keep what they have read. */
+/** The available tools, in a stable order, so that endpoints can reuse their prompt cache. */
 export function getAgentTools(run: ToolRun): AgentTool[] {
   const disabled = getDisabledBuiltinTools();
   const builtIn = builtInTools(run)
@@ -129,7 +129,7 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
   ];
 }
 
-/** Sub-agents draw from the built-in tools that are left, and work with the default model. */
+/** Sub-agents get the enabled built-in tools, and use the default model. */
 const subagentTool = ({ window, beforeToolCall }: ToolRun, tools: AgentTool[]): AgentTool =>
   createSpawnSubagentTool({
     sender: window,
@@ -142,7 +142,7 @@ const subagentTool = ({ window, beforeToolCall }: ToolRun, tools: AgentTool[]): 
     },
   });
 
-/** Read anew each time: a provider set up a moment ago brings its tool with the next message. */
+/** Not cached, so that a provider that was just set up adds its tool to the next message. */
 const getReadiness = () => ({
   noteIndex: getIndexer() !== undefined,
   memory: getMemoryDb() !== undefined && getMemorySystemConfig().enabled,
@@ -163,7 +163,7 @@ const NEEDS: Partial<Record<string, keyof ReturnType<typeof getReadiness>>> = {
   spawn_subagent: 'subagents',
 };
 
-/** The built-in tools for people; which of them are switched off, the settings say. */
+/** The built-in tools as the window lists them. Which of them are disabled is kept in the settings. */
 export function getToolCatalog(): ToolCatalogEntry[] {
   const ready = getReadiness();
   return TOOL_CATALOG_ENTRIES.map((entry) => {

@@ -8,7 +8,7 @@ import { defineTool, textEnum } from './define-tool';
 
 const ANSWER_TIMEOUT_MS = 60_000;
 
-/** Puts the model's question to the person in the window. */
+/** Shows the model's question in the window and waits for the answer. */
 export const createAskUserTool = (window: EventSink, pendingHilResponses: PendingAnswers<HilAnswer | null>) =>
   defineTool({
     name: 'ask_user',

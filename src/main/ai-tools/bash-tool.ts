@@ -22,7 +22,7 @@ const DESCRIPTION = `Run a shell command in the vault directory: file operations
 
 ${PLATFORMS[process.platform] ?? 'Platform: Linux (bash).'}`;
 
-/** Runs commands in the shell of one conversation and shows their output in its window. */
+/** Runs commands in the shell session of one conversation and streams their output to the window. */
 export const createBashTool = (window: EventSink, session: ShellSession) =>
   defineTool({
     name: 'bash',

@@ -25,7 +25,7 @@ const VALID_CHART_TYPES = [
   'gauge',
 ];
 
-/** Finds what would leave a chart empty, so that the model can mend it before anybody sees it. */
+/** Validates an ECharts option, so that the model can correct it before an empty chart is shown. */
 export function validateChartOption(json: string): ChartValidationResult {
   let option: unknown;
   try {
@@ -54,7 +54,7 @@ function findSeriesErrors(series: unknown, name: string, hasDataset: boolean): s
   } else if (!VALID_CHART_TYPES.includes(type)) {
     errors.push(`${name}.type "${type}" 不是已知的图表类型，可能无法渲染`);
   }
-  // All series may share one dataset, and a network calls its data "nodes".
+  // All series may share one dataset, and a graph or sankey series may call its data "nodes".
   if (!series.data && !series.dataset && !series.nodes && !hasDataset) {
     errors.push(`${name} 缺少 data 或 dataset 字段`);
   }

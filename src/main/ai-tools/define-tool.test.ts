@@ -28,21 +28,21 @@ test.each([
   ],
   [{ tags: ['x'] }, { path: '', folder: '.', tags: ['x'] }],
   [{ path: { a: 1 } }, { error: 'Invalid arguments for echo: path must be string' }],
-])('what a model sends as %j reaches the tool as it is declared', async (sent, answer) => {
+])('the arguments %j are converted to the declared parameters', async (sent, answer) => {
   const { content, details } = await echo.execute('call_1', sent);
   expect(content).toEqual([{ type: 'text', text: expect.any(String) }]);
   expect(JSON.parse(content[0]?.type === 'text' ? content[0].text : '')).toEqual(answer);
   expect(details).toEqual({});
 });
 
-test('an agent lets calls through that leave out a text, and models are told what a choice consists of', () => {
+test('a missing string defaults to an empty one, which models are not told, and an enum has a type', () => {
   expect(fitArguments(echo, {})).toEqual({ path: '', folder: '.' });
   expect(JSON.stringify(echo.parameters)).not.toContain('"default":""');
-  // Some endpoints refuse all tools of a request over one choice without a type.
+  // Some endpoints refuse all tools of a request when one has an enum without a type.
   expect(textEnum(['a', 'b'])).toEqual({ type: 'string', enum: ['a', 'b'] });
 });
 
-test('a failure is answered, or fails the call where the tool says so', async () => {
+test('an error is returned as a result, or fails the call with `failsCall`', async () => {
   const declaration = { name: 'x', label: 'X', description: '', parameters: Type.Object({}) };
   const run = async (_: object, signal: AbortSignal, id: string) => {
     signal.throwIfAborted();

@@ -8,11 +8,11 @@ export type { AgentTool, AgentToolResult };
 interface ToolDefinition<Properties extends TProperties> extends Omit<AgentTool, 'parameters' | 'execute'> {
   parameters: TObject<Properties>;
   accepts?: TObject;
-  /** Set where a failure is to fail the call itself; otherwise the model gets it as an answer `{ error }`. */
+  /** Lets an error fail the tool call; otherwise the model gets it as a normal result `{ error }`. */
   failsCall?: boolean;
-  /** Introduces such an answer, e.g. "Write failed". */
+  /** Prefix of the message in such a result, e.g. "Write failed". */
   failure?: string;
-  /** Answers a record, which the model reads as JSON, or a finished text. */
+  /** Returns an object, which the model gets as JSON, or a string, which it gets as it is. */
   run: (
     params: Static<TObject<Properties>>,
     signal: AbortSignal,
@@ -20,7 +20,7 @@ interface ToolDefinition<Properties extends TProperties> extends Omit<AgentTool,
   ) => object | string | Promise<object | string>;
 }
 
-/** Makes a tool that the agent can call from what the tool does. */
+/** Wraps a function as an agent tool: validates the arguments, and converts results and errors to text. */
 export function defineTool<Properties extends TProperties>({
   failsCall = false,
   failure,
@@ -50,7 +50,7 @@ export const textResult = (data: object): AgentToolResult => textContent(JSON.st
 
 const textContent = (text: string): AgentToolResult => ({ content: [{ type: 'text', text }], details: {} });
 
-/** A missing text counts as empty: tools have their own answer to an empty one, or a `minLength` that refuses it. */
+/** Makes "" the default of strings: tools handle an empty one themselves, or refuse it with `minLength`. */
 function withEmptyTexts({ properties, ...schema }: TObject): object {
   const accepted = Object.entries(properties).map(([name, property]) => [
     name,
@@ -59,6 +59,6 @@ function withEmptyTexts({ properties, ...schema }: TObject): object {
   return { ...schema, properties: Object.fromEntries(accepted) };
 }
 
-/** One of a few texts. Some endpoints refuse every tool that has a choice without a type. */
+/** A string enum. The explicit type is needed: some endpoints refuse all tools when one has an enum without it. */
 export const textEnum = <const Texts extends string[]>(texts: readonly [...Texts], description?: string) =>
   Type.Enum(texts, { type: 'string', ...(description && { description }) });

@@ -34,7 +34,7 @@ export const editFileTool = defineTool({
   }),
   failure: 'Edit failed',
   run(edit) {
-    // Agents that work side by side may change the same file: each must see what the one before it wrote.
+    // Queue: agents that run in parallel may edit the same file, and each edit must see the result of the one before.
     const result = lastEdit.then(() => editFile(edit));
     lastEdit = result.catch(() => {});
     return result;
@@ -56,7 +56,7 @@ async function editFile({ path, old_string: wanted, new_string: replacement, rep
     };
   }
   const first = text.indexOf(wanted);
-  // Looks from the next letter on: in "aaa" there are two places for "aa", though only one fits at a time.
+  // Overlapping matches are ambiguous as well: "aaa" holds "aa" at two positions, although split() finds only one.
   if (!all && text.includes(wanted, first + 1)) {
     return {
       error: `old_string is not unique (${found} occurrences)`,

@@ -75,7 +75,7 @@ test('only an absolute path leads out of the vault, and only for writing', async
 
   setVaultPath('');
   expect(await call(editFileTool, { path: outside, old_string: 'two', new_string: '' })).toEqual({
-    error: 'Edit failed: Vault not configured', // without a place for the copy nothing is changed
+    error: 'Edit failed: Vault not configured', // without a folder for the backup nothing is changed
   });
   expect(await call(writeFileTool, { path: outside, content: 'new' })).toMatchObject({ backedUp: false });
   expect(readFileSync(outside, 'utf8')).toBe('new');
@@ -110,7 +110,7 @@ test.each([
   expect(read('a.md')).toBe(after);
 });
 
-test('edit_file leaves a file in another encoding alone, and loses no edit made at the same time', async () => {
+test('edit_file leaves a file in another encoding alone, and loses none of several concurrent edits', async () => {
   const gbk = Buffer.from([0xc4, 0xe3, 0x61]);
   write('gbk.md', gbk);
   expect(await call(editFileTool, { path: 'gbk.md', old_string: 'a', new_string: 'b' })).toEqual({
@@ -126,7 +126,7 @@ test('edit_file leaves a file in another encoding alone, and loses no edit made 
   expect(backups()).toHaveLength(8);
 });
 
-test('list_files shows what is visible, stops where links lead back, and counts all of it', async () => {
+test('list_files skips hidden entries, does not follow a cycle of links, and counts all entries', async () => {
   write('a.md', '123');
   write('b.txt', '');
   write('.hidden/c.md', '');

@@ -7,7 +7,7 @@ import { globToRegex, shownPrefix, tryExpression } from './search-walk';
 import { limitToolResult } from './tool-result-limiter';
 
 const DEFAULT_MAX_RESULTS = 100;
-const MOST_RESULTS = 500;
+const MAX_RESULTS = 500;
 
 const DESCRIPTION = `Search file contents across the vault by regular expression.
 Returns matching lines as "relative/path:line: content", grouped by file.
@@ -56,7 +56,7 @@ export const grepTool = defineTool({
     const { fullPath: root, error } = validateVaultPath(path);
     if (error) return { error };
     const filter = glob ? tryExpression(() => globToRegex(glob)) : undefined;
-    const limit = Math.min(Math.max(Math.trunc(maxResults), 1), MOST_RESULTS);
+    const limit = Math.min(Math.max(Math.trunc(maxResults), 1), MAX_RESULTS);
     const found = await findLines(
       { root, prefix: shownPrefix(path) },
       { pattern: expression, glob: filter instanceof RegExp ? filter : undefined, limit },

@@ -46,20 +46,20 @@ interface FoundEntry {
   isFolder: boolean;
 }
 
-/** Visible folders, and the visible files that match. Each folder is followed by what it holds. */
+/** All folders and the files that match the glob, depth first. Hidden entries are skipped. */
 async function listDirectory(
   root: string,
   { recursive, glob, signal }: { recursive: boolean; glob?: string; signal: AbortSignal },
 ): Promise<FoundEntry[]> {
   const found: FoundEntry[] = [];
-  const followed = new Set([await realpath(root)]); // links may lead round in circles
+  const followed = new Set([await realpath(root)]); // symbolic links may form a cycle
   const visit = async (folder: string) => {
     signal.throwIfAborted();
     for (const entry of await readdir(folder, { withFileTypes: true })) {
       if (entry.name.startsWith('.')) continue;
       const path = join(folder, entry.name);
       const target = entry.isSymbolicLink() ? await stat(path).catch(() => undefined) : entry;
-      if (!target) continue; // a link to nowhere
+      if (!target) continue; // a broken symbolic link
       const isFolder = target.isDirectory();
       if (isFolder || !glob || simpleGlobMatch(entry.name, glob)) found.push({ path, isFolder });
       if (!isFolder || !recursive) continue;
@@ -68,7 +68,7 @@ async function listDirectory(
         if (followed.has(real)) continue;
         followed.add(real);
       }
-      await visit(path).catch(() => signal.throwIfAborted()); // a folder that is closed to us counts as empty
+      await visit(path).catch(() => signal.throwIfAborted()); // a folder without read permission counts as empty
     }
   };
   await visit(root);
@@ -82,7 +82,7 @@ async function describe({ path, isFolder }: FoundEntry) {
   return isFolder ? { name, type: 'dir', modified } : { name, type: 'file', size, modified };
 }
 
-/** Looks at names alone: "any depth" means nothing here, and a pattern that names folders matches no file. */
+/** Matches names, not paths: a leading "any depth" is ignored, and a pattern that names folders matches no file. */
 function simpleGlobMatch(fileName: string, pattern: string): boolean {
   const wanted = pattern.startsWith('**/') ? pattern.slice(3) : pattern;
   return wanted.startsWith('*.') ? fileName.endsWith(wanted.slice(1)) : fileName === wanted;

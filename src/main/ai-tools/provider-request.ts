@@ -1,8 +1,8 @@
 import { Type } from 'typebox';
 
 /**
- * An HTTP request of any kind, as the skill of a provider describes it. A few fields are named, because some endpoints
- * refuse every tool that has an object without fields.
+ * Schema of an HTTP request, as the skill of a provider describes it. A few properties are listed only because some
+ * endpoints refuse tools with an object schema that has none.
  */
 export const providerRequest = (description: string) =>
   Type.Object(

@@ -36,13 +36,13 @@ Examples:
   async run({ sql, limit }, signal) {
     const indexer = getIndexer();
     if (!indexer) return { error: 'Database not initialized' };
-    const rows = await indexer.query(limitedSelect(sql, mostRows(limit)), [], signal);
+    const rows = await indexer.query(limitedSelect(sql, rowLimit(limit)), [], signal);
     return { rows, rowCount: rows.length };
   },
 });
 
-/** A limit that says nothing is no reason to refuse the query. */
-function mostRows(limit: unknown): number {
+/** An invalid limit falls back to the default instead of failing the query. */
+function rowLimit(limit: unknown): number {
   const rows = Math.floor(Number(limit));
   return rows >= 1 ? Math.min(rows, MAX_ROWS) : DEFAULT_ROWS;
 }

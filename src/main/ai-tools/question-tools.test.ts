@@ -13,7 +13,7 @@ import { createAskUserTool } from './ask-user-tool';
 import type { AgentToolResult } from './define-tool';
 import { createSetProjectTool, type ProjectAnswer } from './set-project-tool';
 
-/** A window whose person answers each question by the next of these. */
+/** A fake window that answers each question with the next of these answers. */
 function playWindow<Answer>(pending: Map<string, (answer: Answer) => void>, answers: Answer[]) {
   const requests: unknown[] = [];
   const window: EventSink = {

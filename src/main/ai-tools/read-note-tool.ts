@@ -26,7 +26,7 @@ export const readNoteContentTool = defineTool({
   },
 });
 
-/** A little more than is shown, whatever the size of the file. */
+/** Reads only the beginning, a little more than is shown, so that a huge file takes no more memory than a small one. */
 async function readStart(path: string): Promise<string> {
   const file = await open(path);
   try {

@@ -4,9 +4,9 @@ import { Worker } from 'node:worker_threads';
 import type { FoundFiles, FoundLine, SearchJobs, SearchPlace } from './search-worker';
 import { scriptUrl } from './search-worker?worker-file';
 
-const TIME_LIMIT_MS = 30_000;
-/** Waiting threads hold some 40 MB, and one that has waited for long starts hardly faster than a new one. */
-const KEEP_MS = 60_000;
+const TIMEOUT_MS = 30_000;
+/** Idle threads hold some 40 MB, and after a long wait they are hardly faster than new ones. */
+const IDLE_TIMEOUT_MS = 60_000;
 
 /** The newest files whose path matches. */
 export const findFiles = (
@@ -28,20 +28,20 @@ export const findLines = (
     const found: FoundLine[][] = [];
     let count = 0;
     let next = 0;
-    const readOn = async (reader: Worker) => {
+    const readBatches = async (reader: Worker) => {
       for await (const batch of batches) {
-        if (count >= limit) continue; // the batches before those that gave so many are all begun
+        if (count >= limit) continue; // enough lines, and all earlier batches are already being searched
         const number = next++;
         const lines = await ask(reader, stopped, 'findLines', place, batch, pattern, limit);
         found[number] = lines;
         count += lines.length;
       }
     };
-    await Promise.all(readers.map(readOn));
+    await Promise.all(readers.map(readBatches));
     return found.flat().slice(0, limit);
   });
 
-/** Batches of files, which can be read while the walk goes on. */
+/** Streams batches of files, so that searching them starts before the directory walk ends. */
 async function* listFiles(walker: Worker, stopped: AbortSignal, place: SearchPlace, glob?: RegExp) {
   const answers = on(walker, 'message', { signal: stopped });
   walker.postMessage({ job: 'listFiles', args: [place, glob] });
@@ -64,43 +64,43 @@ async function ask<Job extends keyof SearchJobs>(
 
 const startThread = (): Worker => {
   const thread = new Worker(scriptUrl);
-  thread.on('error', () => {}); // whoever waits for an answer hears of it; nobody else has to
+  thread.on('error', () => {}); // an unhandled error event would crash the program; the pending request still rejects
   thread.unref();
   return thread;
 };
 const startThreads = () =>
   [startThread(), startThread(), startThread(), startThread(), startThread()] as const;
 
-let waitingThreads: ReturnType<typeof startThreads> | undefined;
-let retirement: NodeJS.Timeout | undefined;
+let threadPool: ReturnType<typeof startThreads> | undefined;
+let idleTimer: NodeJS.Timeout | undefined;
 
-function endThreads(): void {
-  for (const thread of waitingThreads ?? []) void thread.terminate();
-  waitingThreads = undefined;
+function terminateThreads(): void {
+  for (const thread of threadPool ?? []) void thread.terminate();
+  threadPool = undefined;
 }
 
 let lastSearch: Promise<unknown> = Promise.resolve();
 
-/** Runs one search after the other, on threads that stay a while for the next one. */
+/** Queue: runs one search at a time, on a pool of worker threads that is kept for a while for the next one. */
 function search<Found>(
   signal: AbortSignal,
   work: (threads: ReturnType<typeof startThreads>, stopped: AbortSignal) => Promise<Found>,
 ): Promise<Found> {
   const result = lastSearch.then(async () => {
     signal.throwIfAborted();
-    const tooLong = new AbortController();
-    const reason = new Error(`The search took longer than ${TIME_LIMIT_MS / 1000} seconds`);
-    const timer = setTimeout(() => tooLong.abort(reason), TIME_LIMIT_MS);
-    const stopped = AbortSignal.any([signal, tooLong.signal]);
-    clearTimeout(retirement);
+    const timeout = new AbortController();
+    const reason = new Error(`The search took longer than ${TIMEOUT_MS / 1000} seconds`);
+    const timer = setTimeout(() => timeout.abort(reason), TIMEOUT_MS);
+    const stopped = AbortSignal.any([signal, timeout.signal]);
+    clearTimeout(idleTimer);
     try {
-      return await work((waitingThreads ??= startThreads()), stopped);
+      return await work((threadPool ??= startThreads()), stopped);
     } catch (error) {
-      endThreads(); // an expression can keep a thread busy for ever, and ends only with it
+      terminateThreads(); // a regular expression may backtrack for ever, and only terminating its thread stops it
       throw stopped.aborted ? stopped.reason : error;
     } finally {
       clearTimeout(timer);
-      retirement = setTimeout(endThreads, KEEP_MS).unref();
+      idleTimer = setTimeout(terminateThreads, IDLE_TIMEOUT_MS).unref();
     }
   });
   lastSearch = result.catch(() => {});

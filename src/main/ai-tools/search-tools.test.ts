@@ -77,7 +77,7 @@ test('grep answers the matching lines file by file', async () => {
     matchCount: 1,
     result: 'sub/b.md:1: todo',
   });
-  // A filter that cannot be read filters nothing, and one result is the least.
+  // An invalid glob is ignored, and `maxResults` is at least 1.
   expect(await call(grepTool, { pattern: 'TODO', glob: '{*}', maxResults: 0 })).toMatchObject({
     matchCount: 1,
     truncated: true,
@@ -115,12 +115,12 @@ test.each([
   expect(await call(tool, params)).toEqual({ error: expect.stringMatching(error) });
 });
 
-test('an endless expression ends at its limit, leaves the program responsive and the next search alone', async () => {
+test('a regular expression that backtracks for ever hits the timeout, and blocks neither the program nor the next search', async () => {
   write('trap.md', `${'a'.repeat(40)}!`);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const endless = call(grepTool, { pattern: '^(a+)+$' });
   const next = call(grepTool, { pattern: '!$' });
-  await delay(300); // which would never end, were the expression at work here
+  await delay(300); // would never end if the expression ran in this thread
   vi.advanceTimersByTime(30_000);
   vi.useRealTimers();
 

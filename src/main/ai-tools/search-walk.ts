@@ -1,7 +1,7 @@
 import { type Dirent, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 
-/** Folders of tools and builds, which hold no notes. */
+/** Folders that searches skip: they belong to tools and builds, and hold no notes. */
 export const EXCLUDED_DIR_NAMES: ReadonlySet<string> = new Set([
   '.marigrove',
   '.obsidian',
@@ -18,7 +18,7 @@ export const EXCLUDED_DIR_NAMES: ReadonlySet<string> = new Set([
 export const isExcludedDir = (name: string): boolean =>
   EXCLUDED_DIR_NAMES.has(name) || (name.startsWith('.') && name !== '.');
 
-/** Every file below a folder, in the order of the file system, with "/" on every system. Links are left out. */
+/** All files below a folder, in the order of the file system; paths use "/" on Windows too. Skips symbolic links. */
 export function* walkVaultFiles(root: string, folder = ''): Generator<string> {
   for (const entry of entriesOf(join(root, folder))) {
     const path = folder + entry.name;
@@ -31,7 +31,7 @@ function entriesOf(folder: string): Dirent[] {
   try {
     return readdirSync(folder, { withFileTypes: true });
   } catch {
-    return []; // closed to us, or just deleted
+    return []; // no read permission, or just deleted
   }
 }
 
@@ -55,7 +55,7 @@ export function collectVaultFiles(
   return files;
 }
 
-/** What stands before the paths found in a folder, so that the model sees them from the vault root. */
+/** The prefix that makes the paths found in a folder relative to the vault root. */
 export function shownPrefix(folder: string): string {
   const inner = folder.replace(/^\.\/+/, '').replace(/\/+$/, '');
   return inner === '' || inner === '.' ? '' : `${inner}/`;
@@ -63,7 +63,7 @@ export function shownPrefix(folder: string): string {
 
 const GLOB_TOKENS = /\*\*\/|\*\*|\*|\?|\{(?<options>[^}]*)\}|\[[^\]]*\]|[^]/g;
 
-/** Matches whole paths. Throws when the pattern makes no valid expression. */
+/** Converts a glob to a regular expression that matches whole paths. Throws when the glob is invalid. */
 export function globToRegex(pattern: string): RegExp {
   const source = pattern.replaceAll('\\', '/').replace(GLOB_TOKENS, (token, options?: string) => {
     if (options !== undefined) return `(?:${options.split(',').map(escapeRegex).join('|')})`;
@@ -77,10 +77,10 @@ export function globToRegex(pattern: string): RegExp {
   return new RegExp(`^${source}$`, 's');
 }
 
-/** Leaves * ? [ ] alone. */
+/** Escapes all special characters except * ? [ ]. */
 export const escapeRegex = (text: string): string => text.replace(/[.+^${}()|\\]/g, '\\$&');
 
-/** Answers what is wrong with an expression that a model wrote, rather than throwing it. */
+/** Returns the syntax error of a pattern instead of throwing it, because the model writes the patterns. */
 export function tryExpression(make: () => RegExp): RegExp | Error {
   try {
     return make();

@@ -3,7 +3,7 @@ import { parentPort } from 'node:worker_threads';
 
 import { collectVaultFiles, walkVaultFiles } from './search-walk';
 
-/** Where a search looks. The prefix is what people see before the paths found there. */
+/** The folder to search, and the prefix that makes the paths found there relative to the vault root. */
 export interface SearchPlace {
   root: string;
   prefix: string;
@@ -21,15 +21,15 @@ export interface FoundLine {
   content: string;
 }
 
-/** Files for one thread to read at a time: enough of them that handing them over costs nothing. */
+/** Files per message to a worker thread: enough of them that the cost of messages does not matter. */
 const BATCH_SIZE = 256;
-/** Stands between paths that travel as one text, which crosses threads much faster than a list. */
-const BETWEEN_PATHS = '\0';
+/** Separates the paths of a batch, which is sent as one string: `postMessage` copies it much faster than an array. */
+const BATCH_SEPARATOR = '\0';
 
 const READ_SIZE = 1024 * 1024;
-/** Nothing with a longer line was written to be read. */
+/** Reading a file stops at a longer line, because such a file is binary or generated, not text for people. */
 const MAX_LINE_SIZE = 64 * READ_SIZE;
-/** What is shown of a line: some hundred lines that are whole drawings would not fit into memory. */
+/** Truncates the lines found: some hundred of them with an embedded image each would not fit into memory. */
 const MAX_LINE_CHARS = 100_000;
 
 const jobs = {
@@ -42,25 +42,25 @@ const jobs = {
     };
   },
 
-  /** Answers with many batches of files for `findLines`, and with null after the last. */
+  /** Posts batches of files for `findLines`, and null after the last one. */
   listFiles({ root, prefix }: SearchPlace, glob?: RegExp): string | null {
     let batch: string[] = [];
     for (const path of walkVaultFiles(root)) {
       if (glob && !glob.test(prefix + path)) continue;
       batch.push(path);
       if (batch.length < BATCH_SIZE) continue;
-      parentPort?.postMessage(batch.join(BETWEEN_PATHS));
+      parentPort?.postMessage(batch.join(BATCH_SEPARATOR));
       batch = [];
     }
-    if (batch.length > 0) parentPort?.postMessage(batch.join(BETWEEN_PATHS));
+    if (batch.length > 0) parentPort?.postMessage(batch.join(BATCH_SEPARATOR));
     return null;
   },
 
   findLines({ root, prefix }: SearchPlace, batch: string, pattern: RegExp, limit: number): FoundLine[] {
     const found: FoundLine[] = [];
-    for (const path of batch.split(BETWEEN_PATHS)) {
+    for (const path of batch.split(BATCH_SEPARATOR)) {
       let number = 0;
-      for (const text of readInPieces(`${root}/${path}`)) {
+      for (const text of readInChunks(`${root}/${path}`)) {
         for (const line of text.split('\n')) {
           number++;
           if (!pattern.test(line)) continue;
@@ -75,18 +75,18 @@ const jobs = {
 
 export type SearchJobs = typeof jobs;
 
-const kept = Buffer.allocUnsafe(READ_SIZE);
+const reusedBuffer = Buffer.allocUnsafe(READ_SIZE);
 
 /**
- * A file's text, cut between lines, so that a film among the notes costs no more memory than a note. One open, one read
- * and one close for most files. What cannot be read ends early.
+ * Reads a file in chunks that end at a line break, so that a video among the notes takes no more memory than a note.
+ * Most files need a single read. An error ends the file early.
  */
-function* readInPieces(path: string): Generator<string> {
+function* readInChunks(path: string): Generator<string> {
   let file: number | undefined;
   try {
     file = openSync(path, 'r');
-    let buffer = kept;
-    let unfinished = 0; // bytes of the line that the last piece ended in
+    let buffer = reusedBuffer;
+    let unfinished = 0; // bytes of the incomplete line at the end of the last chunk
     for (;;) {
       const end = unfinished + readSync(file, buffer, unfinished, buffer.length - unfinished, null);
       if (end < buffer.length) {

@@ -7,7 +7,7 @@ import { defineTool } from './define-tool';
 
 const logger = log.scope('session-title');
 
-/** A person who went back to one of these wants another title. */
+/** Default titles, which the agent may replace even when the person has set one of them. */
 const PLACEHOLDER_TITLES = ['New Session', 'New Conversation', '新对话'];
 
 const DESCRIPTION = `Set or update the title of the current conversation.

@@ -29,7 +29,7 @@ Call with null to move the conversation back to the inbox.`;
 
 export type ProjectAnswer = Pick<ProjectConfirmResponse, 'confirmed' | 'projectId'>;
 
-/** The conversations of the calls that have given up, by the ids of these: the person may still answer. */
+/** Conversation ids of the calls that timed out, by call id: the person may still answer late. */
 const unanswered = new Map<string, string>();
 export const findAskingConversation = (callId: string): string | undefined => unanswered.get(callId);
 
@@ -45,7 +45,7 @@ export const createSetProjectTool = (
     description: DESCRIPTION,
     parameters: Type.Object({
       project: Type.String({
-        default: INBOX, // what a null becomes
+        default: INBOX, // replaces a null, which means the inbox
         description: 'Project folder name under "1. Project/", or "inbox" to remove the project association',
       }),
       reason: Type.String({ description: 'Brief explanation of why this project is being set or changed' }),
@@ -73,7 +73,7 @@ export const createSetProjectTool = (
       }
       if (!answer.confirmed) return { confirmed: false, message: '用户拒绝切换 project' };
 
-      // The person may have chosen another one than was asked for.
+      // The person may have chosen another project than the model suggested.
       const chosen = answer.projectId || null;
       getSession()?.appendSessionMeta({ projectId: chosen });
       if (!chosen) {

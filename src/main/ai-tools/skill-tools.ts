@@ -23,13 +23,13 @@ import { defineTool, textEnum } from './define-tool';
 const logger = log.scope('ai-tools');
 const notFound = (skillId: string) => ({ error: `Skill not found: ${skillId}` });
 
-/** Their refusals are answers from which the model can go on. */
-function inVault(answer: (vaultPath: string) => object): object {
+/** Without a vault, returns an error as a normal result, so that the model can go on. */
+function withVault(answer: (vaultPath: string) => object): object {
   const vaultPath = getVaultPath();
   return vaultPath ? answer(vaultPath) : { error: 'Vault path not configured' };
 }
 
-/** A skill of the vault travels with it, one of the person is there in every vault. */
+/** "project" skills are stored in the vault, "user" skills are available in every vault. */
 const skillLevelFromPath = (vaultPath: string, path: string) =>
   path.startsWith(getMarigroveSkillsDir(vaultPath) + sep) ? 'project' : 'user';
 
@@ -49,7 +49,7 @@ export const listSkillsTool = defineTool({
   sideBySide: true,
   failure: 'Failed to list skills',
   run: () =>
-    inVault((vaultPath) => ({
+    withVault((vaultPath) => ({
       skills: loadMarigroveSkills(vaultPath).map((skill) => describe(vaultPath, skill)),
     })),
 });
@@ -61,7 +61,7 @@ export const loadSkillTool = defineTool({
   parameters: Type.Object({ skillId: Type.String({ description: 'Skill ID to load' }) }),
   sideBySide: true,
   run: ({ skillId }) =>
-    inVault((vaultPath) => {
+    withVault((vaultPath) => {
       try {
         const skill = findSkill(vaultPath, skillId);
         if (!skill) return notFound(skillId);
@@ -89,7 +89,7 @@ export const createSkillTool = defineTool({
   }),
   failsCall: true,
   run: ({ name, description, content, level = 'user', category, stage, tags = [], scenario }) =>
-    inVault((vaultPath) => {
+    withVault((vaultPath) => {
       const slug = normalizeSkillName(name);
       if (!slug) return { error: 'Invalid skill name' };
       const skillsFolder = level === 'project' ? getMarigroveSkillsDir(vaultPath) : getUserSkillsDir();
@@ -106,7 +106,7 @@ export const createSkillTool = defineTool({
     }),
 });
 
-/** May change only what the conversation's project incubates. */
+/** Updates only skills that the conversation's project incubates. */
 export const createUpdateSkillTool = (getProjectName: () => string | undefined) =>
   defineTool({
     name: 'update_skill',
@@ -124,7 +124,7 @@ export const createUpdateSkillTool = (getProjectName: () => string | undefined) 
       scenario: Type.Optional(Type.String({ description: 'Optional usage scenario' })),
     }),
     run: ({ skillId, ...patch }) =>
-      inVault((vaultPath) => applySkillUpdate(vaultPath, getProjectName() ?? '', skillId, patch)),
+      withVault((vaultPath) => applySkillUpdate(vaultPath, getProjectName() ?? '', skillId, patch)),
   });
 
 export const snapshotSkillTool = defineTool({
@@ -134,7 +134,7 @@ export const snapshotSkillTool = defineTool({
     '存档孵化中 skill 的当前内容为一个历史版本（供回滚）。update_skill 会自动调用，一般无需手动调用。',
   parameters: Type.Object({ skillId: Type.String({ description: 'Skill ID to snapshot' }) }),
   run: ({ skillId }) =>
-    inVault((vaultPath) => {
+    withVault((vaultPath) => {
       const version = snapshotSkill(vaultPath, skillId);
       return version ? { ok: true, skillId, ...version } : notFound(skillId);
     }),
@@ -146,7 +146,7 @@ export const deleteSkillTool = defineTool({
   description: 'Delete a Marigrove skill by ID from its user-level or project-level location.',
   parameters: Type.Object({ skillId: Type.String({ description: 'Skill ID to delete' }) }),
   run: ({ skillId }) =>
-    inVault((vaultPath) => {
+    withVault((vaultPath) => {
       try {
         const path = deleteSkill(vaultPath, skillId);
         if (!path) return notFound(skillId);

@@ -59,7 +59,7 @@ async function spawn(params: Record<string, unknown>, subagents: Reply, hook?: B
   return JSON.parse(content[0]?.type === 'text' ? content[0].text : '');
 }
 
-test('a research agent looks around without the tools that change things, and reports as it goes', async () => {
+test('a research agent has only read-only tools, and reports its progress', async () => {
   const answer = await spawn({ agent_type: 'research', name: 'scout', prompt: 'Count' }, ({ toolResults }) =>
     toolResults.length > 0
       ? { text: ['Two', ' notes.'], reasoning: ['Easy'] }
@@ -99,7 +99,7 @@ test('a research agent looks around without the tools that change things, and re
   ]);
 });
 
-test('of seven tasks five run at once, the answers come in order, and a failure is called one', async () => {
+test('five of seven tasks run at once, the results keep their order, and a failed task is reported', async () => {
   let most = 0;
   const prompts = ['1', '2', '3', '4', '5', '6', '7'];
   const { results } = await spawn(
@@ -142,7 +142,7 @@ test('a risky command of a sub-agent waits for the person like one of the run it
   );
   const asked = () =>
     sent.flatMap(([name, payload]) => (name === 'ai:bash-confirm-request' ? [payload] : []));
-  await expect.poll(() => asked().length).toBe(2); // both at once, although their calls have one id
+  await expect.poll(() => asked().length).toBe(2); // both at once, although their calls have the same id
   expect(called).toEqual([]);
   for (const { callId, command } of asked()) pending.get(String(callId))?.(command === 'rm -r old');
 
@@ -154,7 +154,7 @@ test('a risky command of a sub-agent waits for the person like one of the run it
   expect(called).toEqual([`bash:0-${results[0].subagentId}`]);
 });
 
-test('an agent that finds no end is stopped after its turns', async () => {
+test('an agent that does not finish is stopped at the turn limit', async () => {
   const answer = await spawn({ agent_type: 'research' }, { toolCalls: [{ name: 'list_files', args: {} }] });
   expect(answer).toMatchObject({
     success: false,
@@ -165,7 +165,7 @@ test('an agent that finds no end is stopped after its turns', async () => {
   expect(endpoint.requests).toHaveLength(30);
 });
 
-test('stopping the run stops its sub-agents at once, and those in wait never begin', async () => {
+test('stopping the run stops its sub-agents at once, and queued ones never start', async () => {
   let begun = 0;
   endpoint.replyTo(SUBAGENTS, () => {
     if (++begun === 5) setTimeout(() => parent.abort(), 20);

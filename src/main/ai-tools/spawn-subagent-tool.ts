@@ -66,19 +66,19 @@ const parameters = Type.Object({
 });
 
 interface SpawnDeps extends Pick<SubagentParent, 'sender' | 'beforeToolCall'> {
-  /** The tools that sub-agents may draw from; this one is not among them. */
+  /** The tools that sub-agents may use. Must not contain this one, or they could start sub-agents without end. */
   getTools: () => readonly AgentTool[];
   getConfig: () => SubagentModel;
 }
 
-/** Lets the agent hand a task, or several at once, to agents that work in a context of their own. */
+/** Lets the agent delegate one task, or several in parallel, to sub-agents with a context of their own. */
 export const createSpawnSubagentTool = ({ sender, beforeToolCall, getTools, getConfig }: SpawnDeps) =>
   defineTool({
     name: 'spawn_subagent',
     label: 'Spawn Sub-Agent',
     description: DESCRIPTION,
     parameters,
-    sideBySide: true, // the tasks of a batch run beside each other as well
+    sideBySide: true, // the tasks of a batch run in parallel as well
     async run({ agent_type, description, prompt, name, tasks = [] }, signal, toolCallId) {
       const parent = { toolCallId, sender, beforeToolCall, tools: getTools(), config: getConfig(), signal };
       if (tasks.length > 0) return runBatch(tasks, parent);

@@ -10,27 +10,26 @@ import { MAX_RESULT_CHARS, PERSIST_PREVIEW_LINES, PERSIST_THRESHOLD_CHARS } from
 import { getVaultPath } from '../vault/file-service';
 import { makeFolder } from '../vault/vault-folder';
 
-/** How much a preview shows of a text that has hardly any lines. */
+/** Length of the preview for a text of a few very long lines, which a number of lines would not limit. */
 const PREVIEW_MAX_CHARS = 3000;
 
-/** Room for the notice that says how much was cut off. */
+/** Reserved for the notice that says how much was truncated. */
 const NOTICE_CHARS = 200;
 
 const inKB = (length: number) => Math.round(length / 1024);
 
-/** Keeps an answer that would fill the model's context in a file, and answers with its beginning and where it is. */
+/** Writes a result that is too long for the model's context to a file, and returns a preview that names the file. */
 export function limitToolResult(content: string, toolName: string, toolCallId: string): string {
   if (content.length <= PERSIST_THRESHOLD_CHARS) return content;
   return enforceCharLimit(buildPersistedPreview(content, persistToFile(content, toolName, toolCallId)));
 }
 
-/** Answers the path of the new file. */
+/** Returns the path of the new file. */
 export function persistToFile(content: string, toolName: string, toolCallId: string): string {
-  // Without a vault the home folder serves.
   const folder = join(getVaultPath() || homedir(), '.marigrove', 'tool-results');
   makeFolder(folder);
 
-  // The id is the endpoint's own and may hold anything, even "../".
+  // Sanitized against path traversal: the id comes from the model's endpoint and may hold anything, even "../".
   const shortId = toolCallId
     .replace(/^call_/, '')
     .slice(0, 12)
@@ -64,7 +63,7 @@ export function buildPersistedPreview(content: string, filepath: string): string
   ].join('\n');
 }
 
-/** Cuts off the beginning rather than the end: what a command says last matters most. */
+/** Truncates the beginning rather than the end, because the last lines of a command's output matter most. */
 export function enforceCharLimit(content: string): string {
   if (content.length <= MAX_RESULT_CHARS) return content;
   return [

@@ -31,15 +31,15 @@ export const writeFileTool = defineTool({
   async run({ path, content }) {
     const { fullPath, error } = resolveToolPath(path);
     if (error) return { error };
-    const backedUp = existsSync(fullPath) && (await isBackedUp(fullPath));
+    const backedUp = existsSync(fullPath) && (await tryBackUp(fullPath));
     makeFolder(dirname(fullPath));
     await writeFileAtomic(fullPath, content);
     return { path: path.trim(), bytesWritten: Buffer.byteLength(content), backedUp };
   },
 });
 
-/** The person wants the new file either way, so a copy that cannot be made does not stop it. */
-const isBackedUp = (path: string): Promise<boolean> =>
+/** A failed backup does not stop the write, because the person wants the new file either way. */
+const tryBackUp = (path: string): Promise<boolean> =>
   backUpFile(path).then(
     () => true,
     () => false,

@@ -4,7 +4,7 @@ import type { TaskCompletedPayload } from '../../shared/types/stream-events';
 import { buildTruncatedOutput, type CommandOutput } from './command-output';
 import { killProcessTree, type RunningCommand } from './running-command';
 
-/** How long the output of an ended command can still be asked for. */
+/** How long the output of a completed task is kept. */
 const COMPLETED_TASK_RETENTION_MS = 10 * 60_000;
 
 interface RegisterOptions {
@@ -14,9 +14,9 @@ interface RegisterOptions {
   command: string;
   running: RunningCommand;
   output: CommandOutput;
-  /** When the command began, not when it came here. */
+  /** Start of the command, not the moment at which it moved to the background. */
   startTime?: number;
-  /** The moment at which it is ended. */
+  /** Deadline, as a timestamp, at which the command is killed. */
   hardTimeoutMs?: number;
 }
 
@@ -29,12 +29,12 @@ export interface BackgroundTask extends Omit<RegisterOptions, 'startTime' | 'har
   exitCode: number | null;
 }
 
-/** Looks after the commands that took too long to wait for, whatever becomes of the runs that started them. */
+/** Tracks the commands that moved to the background. They go on after the agent runs that started them. */
 export class BackgroundTaskManager {
   readonly #tasks = new Map<string, BackgroundTask>();
   #window: EventSink | undefined;
 
-  /** Where every task reports to from now on. */
+  /** Sets the window that gets the events of all tasks, of running ones too. */
   setSender(window: EventSink): void {
     this.#window = window;
   }
@@ -65,7 +65,7 @@ export class BackgroundTaskManager {
     return [...this.#tasks.values()];
   }
 
-  /** Answers whether there was anything to end. */
+  /** Returns false when the task does not run. */
   kill(taskId: string): boolean {
     const task = this.#tasks.get(taskId);
     if (task?.status !== 'running') return false;
@@ -74,7 +74,7 @@ export class BackgroundTaskManager {
     return true;
   }
 
-  /** Ends and forgets every task, as at the end of the program. */
+  /** Kills and forgets all tasks, for when the program quits. */
   killAll(): void {
     for (const taskId of this.#tasks.keys()) this.kill(taskId);
     this.#tasks.clear();

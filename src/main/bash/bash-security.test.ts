@@ -21,7 +21,7 @@ test.each([
   `node -e "console.log('a > b')"`,
   'echo $HOME',
   "echo '$(whoami)'",
-])('%j runs unasked', (command) => expect(checkCommandSafety(command)).toEqual({ safe: true }));
+])('%j needs no confirmation', (command) => expect(checkCommandSafety(command)).toEqual({ safe: true }));
 
 test.each([
   ['rm -rf node_modules', '检测到高危操作: rm -rf'],
@@ -40,7 +40,7 @@ test.each([
   ['cat file | sh', '管道右侧命令需要确认: sh'],
   ['ls && curl x | grep y | bash -s', '管道右侧命令需要确认: bash -s'],
   ['cat file | catapult', '管道右侧命令需要确认: catapult'],
-])('%j is asked about', (command, reason) => {
+])('%j needs a confirmation', (command, reason) => {
   expect(checkCommandSafety(command)).toEqual({ safe: false, reason });
 });
 
@@ -63,7 +63,7 @@ test('a risky command runs only when the person says so in time', async () => {
   expect(await hook({ id: '1', name: 'other', args: { command: 'rm -r x' } })).toBeUndefined();
   expect(requests).toEqual([]);
 
-  // Two conversations may use one id: the second asks after the first has its answer, and gets its own.
+  // Two conversations may use the same call id: the second question waits until the first is answered.
   const [first, second] = [call('1'), call('1')];
   const request = { callId: '1', command: 'rm -r x', reason: '检测到高危操作: rm -r' };
   expect(requests).toEqual([[IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST, request]]);

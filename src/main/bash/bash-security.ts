@@ -7,9 +7,9 @@ import { getBashYoloMode } from '../settings/config-store';
 
 const CONFIRM_TIMEOUT_MS = 60_000;
 
-/** What can hardly be undone, wherever it stands in a command. */
+/** Dangerous commands, whose effect can hardly be undone, at any position in a command line. */
 export const DANGEROUS_PATTERNS: readonly RegExp[] = [
-  /(?<!--)\brm\s+(?:[^;&|\n]*?\s)??(?:-[a-z]*r[a-z]*|--r[a-z]*)/i, // a folder with all it holds
+  /(?<!--)\brm\s+(?:[^;&|\n]*?\s)??(?:-[a-z]*r[a-z]*|--r[a-z]*)/i, // recursive deletion
   /\bsudo\b/i,
   /\b(chmod|chown)\b.*777/i,
   /\b(dd|mkfs|fdisk)\b/i,
@@ -83,7 +83,7 @@ export function findHighRiskOperator(command: string): string | undefined {
 
 export type CommandSafetyResult = { safe: true } | { safe: false; reason: string };
 
-/** Whether a command may run unasked. The reason is for the person who is asked. */
+/** Whether a command may run without confirmation. The reason is shown to the person who has to confirm it. */
 export function checkCommandSafety(sent: string): CommandSafetyResult {
   const command = sent.trim();
   for (const pattern of DANGEROUS_PATTERNS) {
@@ -96,8 +96,8 @@ export function checkCommandSafety(sent: string): CommandSafetyResult {
     return { safe: false, reason };
   }
   const piped = splitByLogicalOperators(command).flatMap((part) => splitByPipe(part).slice(1));
-  const stranger = piped.find((stage) => !SAFE_PIPE_TARGETS.test(stage));
-  return stranger ? { safe: false, reason: `管道右侧命令需要确认: ${stranger}` } : { safe: true };
+  const unsafeTarget = piped.find((stage) => !SAFE_PIPE_TARGETS.test(stage));
+  return unsafeTarget ? { safe: false, reason: `管道右侧命令需要确认: ${unsafeTarget}` } : { safe: true };
 }
 
 /** Lets a risky command run only after the person has approved it in the window. */

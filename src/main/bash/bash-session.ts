@@ -10,8 +10,8 @@ const CWD_MARKER_RE = new RegExp(`${CWD_MARKER_BEGIN}([^]*?)${CWD_MARKER_END}`, 
 const EXPORTS = /\bexport\s+([A-Za-z_]\w*)=(?:"([^"]*)"|'([^']*)'|([^\s;&|]+))/g;
 
 /**
- * Every command gets a shell of its own; what one conversation's commands share is kept here. So a command that hangs
- * or leaves with `exit` spoils nothing for the next one.
+ * The working directory and environment variables that the commands of one conversation share. Each command runs in a
+ * new shell process, so that one that hangs or calls `exit` does not affect the next.
  */
 export class ShellSession {
   readonly state: { cwd: string; customEnv: Record<string, string> };
@@ -21,8 +21,8 @@ export class ShellSession {
   }
 
   /**
-   * Lets the shell say at the end which folder it is in. On lines of their own, or they would become part of a text
-   * that the command gives to a program; and the command's own exit code remains the shell's.
+   * Appends commands that print the working directory and keep the exit code. They stand on lines of their own, or they
+   * would become part of a here-document at the end of the command.
    */
   wrapCommand(command: string): string {
     const pwd = process.platform === 'win32' ? 'pwd -W' : 'pwd';
@@ -34,14 +34,14 @@ export class ShellSession {
     ].join('\n');
   }
 
-  /** Takes the folder out of a command's output. The last one counts: a file that was shown may hold another. */
+  /** Removes the working directory markers from the output. The last one counts: a printed file may contain others. */
   extractCwd(output: string): { cwd: string | null; cleaned: string } {
     const last = [...output.matchAll(CWD_MARKER_RE)].at(-1);
     if (!last) return { cwd: null, cleaned: output };
     return { cwd: last[1]?.trim() || null, cleaned: output.replace(CWD_MARKER_RE, '').replace(/\n+$/, '') };
   }
 
-  /** Remembers the variables that a command exports, unless only the shell can tell their value. */
+  /** Remembers exported environment variables, except those whose value only the shell can work out. */
   applyExports(command: string): void {
     for (const [, name = '', ...values] of command.matchAll(EXPORTS)) {
       const value = values.find((one) => one !== undefined) ?? '';
@@ -59,7 +59,7 @@ export class ShellSession {
 const sessions = new Map<string, ShellSession>();
 const keyOf = (sessionKey: string | undefined): string => sessionKey || '__default__';
 
-/** The shell of a conversation, which stays where it is when it exists already. */
+/** Returns the shell session of a conversation. `initialCwd` only applies when it is created. */
 export function getShellSession(sessionKey: string | undefined, initialCwd: string): ShellSession {
   const key = keyOf(sessionKey);
   const existing = sessions.get(key);

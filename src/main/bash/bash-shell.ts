@@ -3,7 +3,7 @@ import { join } from 'node:path';
 
 export interface ShellConfig {
   shell: string;
-  /** Stand before the text of the command. */
+  /** The arguments before the text of the command. */
   args: string[];
 }
 

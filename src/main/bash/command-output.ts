@@ -6,12 +6,15 @@ import { MAX_OUTPUT_BYTES, TRUNCATED_TAIL_BYTES } from './output-limits';
 type Stream = 'stdout' | 'stderr';
 
 const SEND_EVERY_MS = 50;
-/** Whole characters: half an emoji at the beginning of what is kept would be refused by some endpoints. */
-const SMALL_PIECES = /.{1,1000}/gsu;
-/** The window keeps no more of either stream. */
+/** Splits between characters, because some endpoints refuse text that begins with half an emoji (a lone surrogate). */
+const SMALL_CHUNKS = /.{1,1000}/gsu;
+/** The window shows no more than this of either stream, so the rest is not sent. */
 const MAX_LIVE_CHARS = 65_536;
 
-/** Colours and titles of a terminal. An unfinished one ends before the next, so that no output takes long to clean. */
+/**
+ * ANSI escape sequences for colours and the terminal title. No match extends past the next escape character, or many
+ * unfinished sequences would make the regular expression very slow.
+ */
 const ESCAPE = String.fromCharCode(27);
 const BELL = String.fromCharCode(7);
 const ANSI_REGEX = new RegExp(
@@ -21,12 +24,12 @@ const ANSI_REGEX = new RegExp(
 
 export const stripAnsi = (text: string): string => text.replace(ANSI_REGEX, '');
 
-/** The end of what a command prints: kept for the answer, and shown in a window while the command runs. */
+/** Output buffer of a command: keeps the end for the result, and streams the output to a window meanwhile. */
 export class CommandOutput {
   readonly chunks: string[] = [];
-  /** Characters received, also those that are gone. */
+  /** Number of characters received, including those that were dropped from the buffer. */
   totalBytes = 0;
-  /** Who sees it now. A command that moves to the background changes hands. */
+  /** The window that gets the output. It may change when the command moves to the background. */
   getWindow: () => EventSink | undefined;
 
   #chunkBytes = 0;
@@ -46,21 +49,21 @@ export class CommandOutput {
     const text = stripAnsi(piece).replaceAll('\r', '');
     this.#keep(text);
     this.#unsent[stream] += text;
-    // A command may print faster than any window can show.
+    // Throttled, because a command may print faster than a window can render.
     this.#timer ??= setTimeout(() => this.#send(), SEND_EVERY_MS);
   }
 
-  /** Takes nothing more: what a command prints while it is being ended would come after its answer. */
-  close(lastWords = ''): void {
+  /** Ignores all later output: what a command prints while it is being killed would arrive after its result. */
+  close(finalText = ''): void {
     if (this.#isClosed) return;
     this.#isClosed = true;
-    if (lastWords) this.#keep(lastWords);
+    if (finalText) this.#keep(finalText);
     this.#send();
   }
 
-  /** In small pieces: what comes in one large one would also go in one, and leave next to nothing of the end. */
+  /** Buffers small chunks: the oldest are dropped whole, and dropping a huge one would leave almost nothing. */
   #keep(text: string): void {
-    for (const piece of text.match(SMALL_PIECES) ?? []) this.chunks.push(piece);
+    for (const chunk of text.match(SMALL_CHUNKS) ?? []) this.chunks.push(chunk);
     this.totalBytes += text.length;
     this.#chunkBytes += text.length;
     while (this.#chunkBytes > MAX_OUTPUT_BYTES && this.chunks.length > 1) {
@@ -83,7 +86,7 @@ export class CommandOutput {
 
 const inKB = (length: number) => Math.round(length / 1024);
 
-/** The output as a model reads it: whole, or its end under a line that says so. */
+/** The output for the model: complete, or truncated to its end with a notice above. */
 export function buildTruncatedOutput({
   chunks,
   totalBytes,

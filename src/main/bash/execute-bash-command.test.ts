@@ -52,7 +52,7 @@ const isAlive = (pid: number): boolean => {
   }
 };
 
-/** A process counts until the system has cleared it away, which may take a second. */
+/** A killed process remains as a zombie until the system has reaped it, which may take a second. */
 const untilGone = (pid: number) => vi.waitFor(() => expect(isAlive(pid)).toBe(false), 10_000);
 
 const ended = { timedOut: false, stalled: false, backgrounded: false };
@@ -69,14 +69,14 @@ test('a command answers with its output and its own exit code', async () => {
   expect(await run('x\0')).toMatchObject({ exitCode: -1, stderr: expect.stringContaining('null bytes') });
 });
 
-test('folder and variables stay for the next command of a conversation', async () => {
+test('the working directory and exported variables stay for the next command of a conversation', async () => {
   await run('cd "sub folder" && export A=1 && export B="two words" && export C=$A-$A; D=4');
   expect(await run('pwd; echo "$A/$B/$C/$D"')).toMatchObject({
     stdout: `${vault}/sub folder\n1/two words//`,
   });
   expect(await run('pwd; cd /', { cwd: '.' })).toMatchObject({ stdout: vault });
   expect(await run('pwd')).toMatchObject({ stdout: `${vault}/sub folder` });
-  // A shown file cannot lead the next command astray.
+  // A working directory marker in printed text does not change the session.
   await run(`printf '\\001__MG_CWD__/\\001'`);
   expect(session.state.cwd).toBe(`${vault}/sub folder`);
 });
@@ -126,7 +126,7 @@ test('a command that prints for ever stays bounded', async () => {
   );
 });
 
-/** Runs a command that is still at work after two minutes, which pass at once. */
+/** Runs a command for longer than the two minutes after which it moves to the background, with fake timers. */
 async function runForLong(command: string, more: object = {}) {
   backgroundTaskManager.setSender(window);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });

@@ -13,7 +13,7 @@ import { type CommandEnd, killProcessTree, startCommand } from './running-comman
 
 const logger = log.scope('bash-tool');
 
-/** Seconds; nothing runs longer. */
+/** Default and maximum timeout of a command, in seconds. */
 export const DEFAULT_TIMEOUT = 600;
 const AUTO_BACKGROUND_MS = 120_000;
 
@@ -21,9 +21,9 @@ interface BashExecOptions {
   command: string;
   /** Seconds. */
   timeout: number;
-  /** A folder for this command alone, relative to the vault. */
+  /** Working directory for this command only, relative to the vault. */
   cwd?: string;
-  /** Sees the output while the command runs. */
+  /** The window to which the output is streamed while the command runs. */
   sender?: EventSink;
   toolCallId?: string;
   signal?: AbortSignal;
@@ -35,7 +35,7 @@ export interface BashExecResult {
   exitCode: number | null;
   /** Both streams, in the order in which they were written. */
   stdout: string;
-  /** Only why no shell could be started. */
+  /** Why no shell could be started; otherwise empty. */
   stderr: string;
   timedOut: boolean;
   stalled: false;
@@ -55,7 +55,7 @@ const result = (found: Partial<BashExecResult>): BashExecResult => ({
 
 const notStarted = (error: unknown): BashExecResult => result({ exitCode: -1, stderr: messageOf(error) });
 
-/** Runs a command to its end, to its time limit or, when it takes long, into the background. Never rejects. */
+/** Runs a command until it ends or hits its timeout; one that takes long moves to the background. Never rejects. */
 export const executeBashCommand = (options: BashExecOptions): Promise<BashExecResult> =>
   execute(options).catch(notStarted);
 
@@ -123,15 +123,15 @@ function firstOutcome(
 ): Promise<Outcome> {
   return new Promise((resolve) => {
     const settle = (outcome: Outcome) => {
-      clearTimeout(limit);
-      clearTimeout(patience);
+      clearTimeout(timeoutTimer);
+      clearTimeout(backgroundTimer);
       signal?.removeEventListener('abort', abort);
       resolve(outcome);
     };
     const abort = () => settle('aborted');
-    // In this order, so that a limit of exactly the time for the background ends the command.
-    const limit = setTimeout(settle, timeoutMs, 'timedOut');
-    const patience = setTimeout(settle, AUTO_BACKGROUND_MS, 'backgrounded');
+    // The order of the timers matters: when both fire at the same moment, the timeout must win over the background.
+    const timeoutTimer = setTimeout(settle, timeoutMs, 'timedOut');
+    const backgroundTimer = setTimeout(settle, AUTO_BACKGROUND_MS, 'backgrounded');
     signal?.addEventListener('abort', abort);
     void ended.then(settle);
   });

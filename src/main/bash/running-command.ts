@@ -4,19 +4,19 @@ import { getShellConfig } from './bash-shell';
 import type { CommandOutput } from './command-output';
 
 /**
- * Starts the shell with a guard beside it that ends the whole group should this program die, however suddenly: the
- * guard reads from a pipe that nobody writes to and that closes with us. The pipe also closes when the shell has ended,
- * and then whatever it left running on purpose may stay.
+ * Starts the shell with a watchdog that kills the whole process group when this program dies, even by SIGKILL: the
+ * watchdog reads from a pipe that nobody writes to and that closes with this program. The pipe also closes when the
+ * shell has ended; background processes that it left running on purpose are then not killed.
  */
-const GUARDED = [
+const WITH_WATCHDOG = [
   'exec 3<&0',
   '{ read -r _; kill -0 $$ && kill -s TERM -- -$$; } <&3 >/dev/null 2>&1 &',
   'exec "$0" "$@" </dev/null 3<&-',
 ].join('\n');
 
-/** Who prints more than this at once has to wait a little, or the program would have time for nothing else. */
-const FLOOD_CHARS = 16_384;
-const BREAK_MS = 5;
+/** Backpressure: pauses reading after a chunk of this size, or a flood of output would block the event loop. */
+const PAUSE_AFTER_CHARS = 16_384;
+const PAUSE_MS = 5;
 
 export interface CommandEnd {
   /** Null when a signal ended the shell, -1 when it could not be started. */
@@ -38,7 +38,7 @@ export function startCommand(
   const isWindows = process.platform === 'win32';
   const child = spawn(
     isWindows ? shell : '/bin/sh',
-    [...(isWindows ? args : ['-c', GUARDED, shell, ...args]), command],
+    [...(isWindows ? args : ['-c', WITH_WATCHDOG, shell, ...args]), command],
     {
       cwd: options.cwd,
       env: { ...process.env, ...options.customEnv, FORCE_COLOR: '0', NO_COLOR: '1' },
@@ -55,15 +55,14 @@ export function startCommand(
     const pipe = child[stream];
     pipe?.setEncoding('utf8').on('data', (text: string) => {
       options.output.add(text, stream);
-      if (text.length < FLOOD_CHARS) return;
+      if (text.length < PAUSE_AFTER_CHARS) return;
       pipe.pause();
-      setTimeout(() => pipe.resume(), BREAK_MS);
+      setTimeout(() => pipe.resume(), PAUSE_MS);
     });
   }
   return { child, ended };
 }
 
-/** Ends a shell with everything it started. */
 export function killProcessTree(child: ChildProcess): void {
   if (!child.pid) return;
   if (process.platform === 'win32') {

@@ -8,7 +8,7 @@ import { getConfig, getStoredVaultPath } from '../settings/config-store';
 import { type Frontmatter, parseFrontmatter, serializeFrontmatter } from '../vault/frontmatter';
 import { makeFolder } from '../vault/vault-folder';
 
-/** The folder of all canvases; there is one as soon as somebody asks for it. */
+/** The folder of all canvases, created on first use. */
 export async function getCanvasDir(): Promise<string> {
   const vault = getStoredVaultPath();
   if (!vault) throw new Error('Vault path not configured');
@@ -24,7 +24,7 @@ export async function writeCanvasFile(folder: string, { id, meta, content }: Can
   await writeFileAtomic(join(folder, `${id}.md`), serializeFrontmatter(values, content));
 }
 
-/** The canvas of that name; null when there is none, or only a file that is no canvas. */
+/** Returns null when the file is missing or is not a canvas. */
 export async function readCanvasFile(folder: string, id: string): Promise<CanvasRecord | null> {
   if (!isFileStem(id)) return null;
   const raw = await readFile(join(folder, `${id}.md`), 'utf8').catch(() => null);
@@ -35,8 +35,8 @@ export function parseCanvasFile(fileName: string, raw: string): CanvasRecord | n
   const { frontmatter, body } = parseFrontmatter(raw);
   const meta = normalizeCanvasFrontmatter({
     ...frontmatter,
-    title: asWritten('title', frontmatter, raw),
-    identifier: asWritten('identifier', frontmatter, raw),
+    title: rawValue('title', frontmatter, raw),
+    identifier: rawValue('identifier', frontmatter, raw),
   });
   return meta && { id: basename(fileName, '.md'), meta, content: body.trim(), relativePath: fileName };
 }
@@ -54,8 +54,8 @@ function normalizeCanvasFrontmatter(frontmatter: Frontmatter): CanvasMeta | null
   };
 }
 
-/** A title such as "[Q3]" is taken for a list by the reader of frontmatter, and is a title all the same. */
-function asWritten(key: string, frontmatter: Frontmatter, raw: string): string {
+/** The raw text of a frontmatter value, because the parser turns a title such as "[Q3]" into a list. */
+function rawValue(key: string, frontmatter: Frontmatter, raw: string): string {
   const value = frontmatter[key] ?? '';
   return typeof value === 'string' ? value : (new RegExp(`^${key}:(.*)$`, 'm').exec(raw)?.[1] ?? '').trim();
 }

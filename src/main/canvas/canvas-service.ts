@@ -15,7 +15,7 @@ import { getCanvasVersions, getVersionContent, saveVersionSnapshot } from './can
 
 let lastChange: Promise<unknown> = Promise.resolve();
 
-/** One change after the other: each must see what the one before it wrote. */
+/** Queue: runs one change at a time, because each must see what the one before it wrote. */
 function inTurn<Result>(change: () => Promise<Result>): Promise<Result> {
   const result = lastChange.then(change);
   lastChange = result.catch(() => {});
@@ -63,7 +63,7 @@ export const updateCanvas = (
     return changed;
   });
 
-/** Makes a note of the canvas; a note of that name is copied to the backups before it is replaced. */
+/** Saves the canvas as a note. An existing note of that name is backed up before it is replaced. */
 export const publishCanvas = (
   identifier: string,
   targetFolder = '',
@@ -108,7 +108,7 @@ async function store(
   await saveVersionSnapshot(canvas.id, canvas.content, source);
 }
 
-/** Canvases are files, and people also write in them with other programs: what no version holds is copied first. */
+/** Backs up a canvas file that was edited in another program, because no saved version holds that text. */
 async function keepOutsideChanges(folder: string, id: string): Promise<void> {
   const path = join(folder, `${id}.md`);
   if (!existsSync(path)) return;
@@ -124,9 +124,9 @@ function freeIdentifier(folder: string): string {
   return `canvas-${time}`;
 }
 
-/** The folder may be given from the vault on, with or without a slash in front, or in full. */
+/** The target folder may be relative to the vault, with or without a leading slash, or absolute. */
 function notePathFor(title: string, vault: string, targetFolder: string): string {
   const folder = safeJoinVault(vault, targetFolder) ?? join(vault, targetFolder);
-  resolveVaultPath(vault, join(folder, `${title}.md`)); // a title that leads out is refused, not made harmless
+  resolveVaultPath(vault, join(folder, `${title}.md`)); // path traversal in a title is refused, not sanitized
   return resolveVaultPath(vault, join(folder, `${noteNameFor(title)}.md`));
 }

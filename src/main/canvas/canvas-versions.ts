@@ -11,7 +11,7 @@ import { getCanvasDir } from './canvas-file';
 
 const logger = log.scope('canvas');
 
-/** Keeps one state of a canvas for good. Callers take turns, since the list of versions is read and written again. */
+/** Saves a snapshot as a new version. Callers must queue their calls: the manifest is read and rewritten (a race). */
 export async function saveVersionSnapshot(
   canvasId: string,
   content: string,
@@ -22,7 +22,7 @@ export async function saveVersionSnapshot(
     writeFile(path, content, { flag: 'wx', flush: true }),
   );
   const manifest = join(folder, 'manifest.json');
-  const versions = (await readManifest(manifest)) ?? startAnew(manifest);
+  const versions = (await readManifest(manifest)) ?? setAsideDamagedManifest(manifest);
   const entry: CanvasVersionEntry = { timestamp: basename(snapshot, '.md'), source };
   await writeFileAtomic(manifest, JSON.stringify([...versions, entry], null, 2));
 }
@@ -45,7 +45,7 @@ async function getVersionsDir(canvasId: string): Promise<string> {
   return folder;
 }
 
-/** Null when there is a list that cannot be read. */
+/** Returns null when the manifest exists but cannot be parsed. */
 async function readManifest(path: string): Promise<CanvasVersionEntry[] | null> {
   if (!existsSync(path)) return [];
   try {
@@ -61,7 +61,7 @@ const isVersionEntry = (entry: unknown): entry is CanvasVersionEntry =>
   typeof entry.timestamp === 'string' &&
   (entry.source === 'ai' || entry.source === 'user');
 
-function startAnew(manifest: string): CanvasVersionEntry[] {
+function setAsideDamagedManifest(manifest: string): CanvasVersionEntry[] {
   logger.warn(`The versions of a canvas cannot be read, their list is kept as ${setAside(manifest)}`);
   return [];
 }

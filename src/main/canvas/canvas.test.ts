@@ -46,7 +46,7 @@ const backups = () => {
   return existsSync(path) ? readdirSync(path).map((name) => read(`.marigrove/backups/${name}`)) : [];
 };
 
-test('a canvas is drafted, changed and published, and every state of it stays', async () => {
+test('a canvas is created, updated and published, and every version of it is kept', async () => {
   expect(
     await create({ title: 'Plan', content: '# One\n', identifier: 'plan', conversationId: 'c' }),
   ).toEqual({
@@ -144,7 +144,7 @@ test('what people wrote into a canvas, and a damaged list of versions, are kept'
   expect(names.filter((name) => name.endsWith('.md'))).toHaveLength(3);
 });
 
-test.each(['../a', 'a/b', 'a\\b', '..', 'a\0'])('the identifier %j leads nowhere', async (identifier) => {
+test.each(['../a', 'a/b', 'a\\b', '..', 'a\0'])('the identifier %j is refused', async (identifier) => {
   putFiles(vault, {
     '.marigrove/a.md': '---\ntitle: a\n---\n',
     '.marigrove/canvas/a/b.md': '---\ntitle: a\n---\n',
