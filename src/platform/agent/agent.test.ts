@@ -131,7 +131,7 @@ test('tools that may depend on one another run one after the other', async () =>
   expect(log.slice(1, 5)).toEqual(['start write', 'end write: written', 'start read', 'end read: read']);
 });
 
-test('a stop leaves a deaf tool behind, answers every call, and the next prompt works', async () => {
+test('an abort does not wait for a tool that ignores it, answers every call, and the next prompt works', async () => {
   const { agent, log } = agentWith([calls('deaf', 'next'), says('Back again.')], {
     tools: [tool('deaf', never), tool('next', never)],
   });
@@ -158,7 +158,7 @@ test('a stop leaves a deaf tool behind, answers every call, and the next prompt 
   expect(agent.state.messages.map(({ role }) => role)).toEqual(['user', 'user', 'assistant']);
 });
 
-test('a tool that heeds the stop still tells what became of its work', async () => {
+test('a tool that obeys the abort signal can still return its result', async () => {
   const patient: AgentTool = {
     ...tool('patient', never),
     execute: (_id, _params, signal) =>
@@ -194,7 +194,7 @@ test('the time limit stops the tools, not the agent', async () => {
   ]);
 });
 
-test('a listener may stop the agent at any event; the consent that comes later runs nothing', async () => {
+test('a listener may abort the agent at any event; a permission granted later runs nothing', async () => {
   for (const moment of ['turn_start', 'tool_execution_start', 'turn_end']) {
     let ran = false;
     const bash = tool('bash', async () => {

@@ -32,11 +32,11 @@ export interface AgentOptions extends Omit<AgentState, 'errorMessage'> {
     options: { signal: AbortSignal },
   ) => AsyncIterable<AnswerEvent>;
   beforeToolCall?: BeforeToolCall;
-  /** When the signals of its tools fire, counted from each prompt. The agent itself goes on. */
+  /** Timeout of the tools, counted from the start of a prompt: their abort signals fire, the agent itself goes on. */
   toolTimeLimitMs?: number;
 }
 
-/** Asked before a tool runs. It may take its time, and may block the call; the model then reads the reason. */
+/** Called before a tool runs, e.g. to ask for permission. When it blocks the call, the model reads the reason. */
 export type BeforeToolCall = (call: {
   id: string;
   name: string;
@@ -61,7 +61,7 @@ export type AgentEvent =
     }
   | { type: 'turn_end'; message: AssistantMessage; toolResults: ToolResultMessage[] };
 
-/** What can be stopped of a prompt under way. The tools also stop at their time limit. */
+/** Abort controllers of the running prompt. `tools` also fires at the time limit of the tools. */
 interface Run {
   all: AbortController;
   tools: AbortController;
@@ -70,7 +70,7 @@ interface Run {
 const ABORTED = 'Request was aborted';
 const NOT_RUN = 'Not run: the request ended before this call.';
 
-/** Time for a stopped tool to say what became of its work. One that ignores its signal is left behind. */
+/** Grace period after an abort, in which a tool may still return its result. After it, the agent no longer waits. */
 const GRACE_MS = 250;
 
 export class Agent {
@@ -85,15 +85,15 @@ export class Agent {
     this.#options = options;
   }
 
-  /** Calls the listener at once for every event; what it throws ends the prompt. Returns how to unsubscribe. */
+  /** Calls the listener synchronously for every event; what it throws ends the prompt. Returns how to unsubscribe. */
   subscribe(listener: (event: AgentEvent) => void): () => void {
     this.#listeners.add(listener);
     return () => void this.#listeners.delete(listener);
   }
 
   /**
-   * Runs turns until the model answers without tool calls. A failure of the model throws nothing: the last message and
-   * `state.errorMessage` tell of it.
+   * Runs turns until the model answers without tool calls. A failed model call does not throw: the last message and
+   * `state.errorMessage` hold the error.
    */
   async prompt(content: UserMessage['content']): Promise<void> {
     if (this.#run) throw new Error('The agent is still busy with its last prompt');
@@ -111,13 +111,13 @@ export class Agent {
     }
   }
 
-  /** Stops the model and the tools, and with them soon the prompt. Does nothing while the agent is idle. */
+  /** Aborts the model call and the tools, so that the prompt ends soon. Does nothing while the agent is idle. */
   abort(): void {
     this.#run?.all.abort();
     this.#run?.tools.abort();
   }
 
-  /** One answer of the model and the calls it asks for. Says whether the model wants to go on. */
+  /** One turn: an answer of the model and its tool calls. Returns whether another turn follows. */
   async #turn(run: Run): Promise<boolean> {
     this.#emit({ type: 'turn_start' });
     const message = await this.#askModel(run);
@@ -144,7 +144,7 @@ export class Agent {
     throw new Error('The stream of the model ended without a message');
   }
 
-  /** Every call gets a result, also one that is not run: a model refuses a history with a call left open. */
+  /** Returns a result even for a tool call that was not run, because endpoints reject a history that lacks one. */
   async #runCalls(message: AssistantMessage, run: Run): Promise<ToolResultMessage[]> {
     const results: Promise<ToolResultMessage>[] = [];
     for (const call of message.content.filter((block) => block.type === 'toolCall')) {
@@ -171,7 +171,7 @@ export class Agent {
     try {
       if (!wanted || run.all.signal.aborted) throw new Error(NOT_RUN);
       if (!tool) throw new Error(`There is no tool named ${toolName}.`);
-      result = await unlessStopped(run.all.signal, this.#execute(call, tool, run));
+      result = await withGracePeriod(run.all.signal, this.#execute(call, tool, run));
     } catch (error) {
       isError = true;
       const text = messageOf(error);
@@ -189,9 +189,10 @@ export class Agent {
     const args = fitArguments(tool, call.arguments);
     const verdict = await this.#options.beforeToolCall?.({ id: call.id, name: call.name, args });
     if (verdict?.block) throw new Error(verdict.reason);
-    if (run.all.signal.aborted) throw new Error(NOT_RUN); // a consent that came too late
+    if (run.all.signal.aborted) throw new Error(NOT_RUN); // permission was granted only after the abort
 
-    // A signal of its own, cut off when the call ends: what a tool leaves running in the background stays untouched.
+    // Each call has its own abort signal, detached when the call ends: a later abort must not stop what the tool left
+    // running in the background.
     const own = new AbortController();
     const stop = () => own.abort();
     run.tools.signal.addEventListener('abort', stop);
@@ -207,25 +208,25 @@ export class Agent {
     try {
       for (const listener of this.#listeners) listener(event);
     } catch (error) {
-      this.abort(); // tools may be running side by side, and nobody would hear of them any more
+      this.abort(); // other tools may be running in parallel, and nobody would receive their results
       throw error;
     }
   }
 }
 
-/** The outcome of a tool call; after a stop, only if it comes within the grace time. */
-function unlessStopped<T>(stopped: AbortSignal, work: Promise<T>): Promise<T> {
+/** Waits for a tool call; after an abort only for the grace period, and then rejects. */
+function withGracePeriod<T>(stopped: AbortSignal, work: Promise<T>): Promise<T> {
   return new Promise((resolve, reject) => {
     let timer: NodeJS.Timeout | undefined;
-    const leave = () => {
+    const startGracePeriod = () => {
       const error = new Error('Stopped before it ended. What it had begun may have taken effect.');
       timer = setTimeout(() => reject(error), GRACE_MS);
     };
-    stopped.addEventListener('abort', leave);
-    if (stopped.aborted) leave();
+    stopped.addEventListener('abort', startGracePeriod);
+    if (stopped.aborted) startGracePeriod();
     work.then(resolve, reject).finally(() => {
       clearTimeout(timer);
-      stopped.removeEventListener('abort', leave);
+      stopped.removeEventListener('abort', startGracePeriod);
     });
   });
 }

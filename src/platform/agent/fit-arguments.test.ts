@@ -14,8 +14,9 @@ const schema = Type.Object({
   mode: Type.Optional(Type.Union([Type.Literal('fast'), Type.Number()])),
   parent: Type.Optional(Type.Union([Type.String(), Type.Null()])),
 });
-/** As a schema arrives from a server, and with what no checker can follow. */
+/** The schema as JSON, as it arrives from a server. */
 const plain = JSON.parse(JSON.stringify(schema)) as object;
+/** Its regular expression is invalid, so validation throws. */
 const unreadable = {
   type: 'object',
   properties: { path: { type: 'string', pattern: '(' } },

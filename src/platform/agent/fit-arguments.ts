@@ -6,14 +6,14 @@ import type { AgentTool } from './tool';
 const MAX_PROBLEMS = 5;
 
 /**
- * The arguments of a call as its tool expects them. Where a model only dressed them wrongly they are put right; anything
- * else is thrown as a text from which the model can learn.
+ * Validates the arguments of a tool call against its JSON schema. Values of a wrong type are coerced where their
+ * meaning is clear; other validation errors are thrown as text, so that the model can correct its call.
  */
 export function fitArguments(
   { name, parameters, accepts = parameters }: Pick<AgentTool, 'name' | 'parameters' | 'accepts'>,
   sent: unknown,
 ): Record<string, unknown> {
-  const args = fit(sent, accepts);
+  const args = coerce(sent, accepts);
   if (isRecord(args) && matches(args, accepts)) return args;
   const problems = Value.Errors(accepts, args)
     .slice(0, MAX_PROBLEMS)
@@ -21,7 +21,7 @@ export function fitArguments(
   throw new Error(`Invalid arguments for ${name}: ${problems.join('; ')}`);
 }
 
-/** A schema from outside that cannot be read forbids nothing: its server checks for itself. */
+/** A schema that cannot be evaluated accepts everything: the server it came from validates the arguments itself. */
 function matches(value: unknown, schema: object): boolean {
   try {
     return Value.Check(schema, value);
@@ -30,20 +30,20 @@ function matches(value: unknown, schema: object): boolean {
   }
 }
 
-/** Models write "12" for 12, null for what they leave out, a list as JSON text, and one thing for a list of one. */
-function fit(value: unknown, schema: unknown): unknown {
+/** Type coercion: models write "12" for 12, null for an omitted value, a list as JSON text, and one item for a list. */
+function coerce(value: unknown, schema: unknown): unknown {
   if (!isRecord(schema) || matches(value, schema)) return value;
   const choices = schema.anyOf ?? schema.oneOf;
   if (Array.isArray(choices)) {
-    const fitted = choices.map((choice: unknown) => ({ choice, value: fit(value, choice) }));
-    return (fitted.find((one) => isRecord(one.choice) && matches(one.value, one.choice)) ?? { value }).value;
+    const coerced = choices.map((choice: unknown) => ({ choice, value: coerce(value, choice) }));
+    return (coerced.find((one) => isRecord(one.choice) && matches(one.value, one.choice)) ?? { value }).value;
   }
   switch (schema.type) {
     case 'object':
-      return fitObject(fromJson(value), schema);
+      return coerceObject(fromJson(value), schema);
     case 'array': {
       const list = fromJson(value);
-      return (Array.isArray(list) ? list : [list]).map((item: unknown) => fit(item, schema.items));
+      return (Array.isArray(list) ? list : [list]).map((item: unknown) => coerce(item, schema.items));
     }
     case 'number':
     case 'integer':
@@ -57,7 +57,7 @@ function fit(value: unknown, schema: unknown): unknown {
   }
 }
 
-function fitObject(value: unknown, schema: Record<string, unknown>): unknown {
+function coerceObject(value: unknown, schema: Record<string, unknown>): unknown {
   if (!isRecord(value)) return value;
   const properties = isRecord(schema.properties) ? schema.properties : {};
   const required = Array.isArray(schema.required) ? schema.required : [];
@@ -76,7 +76,7 @@ function fitObject(value: unknown, schema: Record<string, unknown>): unknown {
   };
   const given = Object.entries(value)
     .filter(([name]) => !isLeftOut(name))
-    .map(([name, property]) => [name, fit(property, properties[name])]);
+    .map(([name, property]) => [name, coerce(property, properties[name])]);
   return Object.fromEntries([...defaults, ...given]);
 }
 

@@ -4,16 +4,16 @@ import type { ImageBlock, TextBlock, ToolDeclaration } from '../llm';
 export interface AgentTool<Params = Record<string, unknown>> extends ToolDeclaration {
   /** A short title for people. */
   label: string;
-  /** The schema by which calls are measured, where a tool can do with less than `parameters` asks of the model. */
+  /** JSON schema for validating calls, for a tool that accepts more than `parameters` tells the model. */
   accepts?: object;
   /**
-   * Set for a tool that changes nothing the other calls of the same answer could depend on: it may run beside them.
-   * Every other call waits for those before it and holds up those after it.
+   * Runs the tool in parallel with other calls of the same answer. Only for a tool that changes nothing they could
+   * depend on. All other calls run sequentially: after those before them, and before those after them.
    */
   sideBySide?: boolean;
   /**
-   * Answers what the model reads; a throw becomes a failed result with its message. The signal belongs to this call
-   * alone; it fires when the agent is stopped or the time for tools is over.
+   * Returns what the model reads; a thrown error becomes a failed result with its message. The abort signal belongs to
+   * this call alone; it fires when the agent is aborted or the tools time out.
    */
   execute(toolCallId: string, params: Params, signal?: AbortSignal): Promise<AgentToolResult>;
 }

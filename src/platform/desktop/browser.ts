@@ -8,15 +8,15 @@ import { type DevtoolsPipe, type DevtoolsSession, openDevtoolsPipe } from './dev
 
 export interface BrowserOptions {
   program: string;
-  /** The folder where the browser keeps what its pages store. */
+  /** The browser's user data directory, where pages store their data. */
   profile: string;
   isVisible: boolean;
-  /** The name in a window's title until its page says another. */
+  /** Window title until the page sets its own. */
   title: string;
   extraArguments: string[];
 }
 
-/** A window that shows nothing but its background yet. */
+/** A new window that has no page yet and shows only its background colour. */
 export interface FreshPage {
   pipe: DevtoolsPipe;
   targetId: string;
@@ -27,7 +27,7 @@ export interface FreshPage {
 
 export interface Browser {
   openPage(background: string): Promise<FreshPage>;
-  /** With its last window the browser ends, and opens no new one while it does. */
+  /** The browser exits after its last window has closed; while it does, it cannot open a new one. */
   isEnding(): boolean;
   close(): Promise<void>;
   /** Resolves when the process is gone, whoever ended it. */
@@ -53,25 +53,25 @@ const ARGUMENTS = [
   '--disable-default-apps',
   '--disable-extensions',
   '--disable-sync',
-  // A page that is minimised or covered still takes in what it is told.
+  // No background throttling: a minimised or covered page still processes its events.
   '--disable-backgrounding-occluded-windows',
   '--disable-renderer-backgrounding',
-  // Clearing away young objects holds up a page for as long as there are many: half the room, half the pause.
+  // Shorter garbage collection pauses: a pause grows with the size of V8's young generation, so it is kept small.
   '--js-flags=--max-semi-space-size=8',
-  // A frame may show a page from this computer, such as a site that somebody is working on.
+  // Lets an iframe load a page from localhost, such as a site that somebody is working on.
   '--disable-features=LocalNetworkAccessForSubframeNavigations,Translate',
-  // Nothing in this profile is worth a question for the password of a key ring.
+  // No system keychain: nothing in this profile is worth a password prompt.
   '--password-store=basic',
   '--use-mock-keychain',
-  // Root gets no sandbox, and no bar in the window that says so.
+  // The browser does not start as root with a sandbox; --test-type hides the warning bar about the missing one.
   ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
 ];
-const WHEN_INVISIBLE = ['--headless', '--screen-info={1400x900}'];
+const HEADLESS_ARGUMENTS = ['--headless', '--screen-info={1400x900}'];
 
-/** Starts the browser with its first window, which the first `openPage` answers. */
+/** Starts the browser together with its first window, which the first call of `openPage` returns. */
 export async function startBrowser(options: BrowserOptions, background: string): Promise<Browser> {
   mkdirSync(options.profile, { recursive: true, mode: 0o700 });
-  // A browser that is just ending, after a killed process of ours for example, holds the profile for a moment longer.
+  // Retry: a browser that is still exiting, e.g. after our process was killed, locks the profile for a moment longer.
   for (let attempt = 1; attempt <= START_ATTEMPTS; attempt++) {
     const browser = launch(options, background);
     if (await browser.hasStarted) return browser;
@@ -82,11 +82,11 @@ export async function startBrowser(options: BrowserOptions, background: string):
 
 function launch(options: BrowserOptions, background: string) {
   const { program, profile, isVisible, title } = options;
-  // The class is what panels group windows by.
+  // Taskbars group windows by their window class.
   const common = [`--user-data-dir=${profile}`, `--class=${title}`, ...ARGUMENTS, ...options.extraArguments];
   const expected = new Map<string, (page: FreshPage) => void>();
   let pagesAsked = 0;
-  /** Each fresh page has an address of its own, by which it is known when it appears. */
+  /** Each new page gets a unique URL, by which it is recognised when the browser reports it. */
   const expectPage = (color: string) => {
     const look = `<title>${title}</title><body style="background:${encodeURIComponent(color)}">`;
     const url = `data:text/html,${look}#${++pagesAsked}`;
@@ -94,42 +94,42 @@ function launch(options: BrowserOptions, background: string) {
   };
 
   const first = expectPage(background);
-  // Only a "data:" address opens a window without tabs; with "about:blank" it is a browser's.
-  const appearance = [`--app=${first.url}`, ...(isVisible ? [] : WHEN_INVISIBLE)];
+  // --app opens a window without tabs only for a "data:" URL; "about:blank" opens a normal browser window.
+  const appearance = [`--app=${first.url}`, ...(isVisible ? [] : HEADLESS_ARGUMENTS)];
   const child = spawn(program, ['--remote-debugging-pipe', ...appearance, ...common], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
   });
-  const ended = once(child, 'exit').catch(() => {}); // a program that cannot be run has ended too
+  const ended = once(child, 'exit').catch(() => {}); // also resolves when the program cannot be started
   const pipe = openDevtoolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
-  const open = new Map<string, () => void>(); // what to do when the page of this session has gone
+  const openPages = new Map<string, () => void>(); // by session id: reports that the page has closed
   let isEnding = false;
   void ended.then(() => (isEnding = true));
 
   pipe.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, url } }: Attached) => {
     const session = pipe.session(sessionId);
-    const take = expected.get(url);
+    const resolvePage = expected.get(url);
     expected.delete(url);
-    // Control+N and its like open windows of a plain browser; only the tools for developers may stay.
-    if (!take && !url.startsWith('devtools:')) return pipe.tell('Target.closeTarget', { targetId });
+    // Closes windows that we did not open, such as a normal browser window from Control+N; DevTools may stay.
+    if (!resolvePage && !url.startsWith('devtools:')) return pipe.tell('Target.closeTarget', { targetId });
     session.tell('Runtime.runIfWaitingForDebugger');
-    if (!take) return;
-    const closed = new Promise<void>((resolve) => open.set(sessionId, resolve));
-    take({ pipe, targetId, session, gone: Promise.race([closed, ended]) });
+    if (!resolvePage) return;
+    const closed = new Promise<void>((resolve) => openPages.set(sessionId, resolve));
+    resolvePage({ pipe, targetId, session, gone: Promise.race([closed, ended]) });
   });
   pipe.on('Target.detachedFromTarget', ({ sessionId }: { sessionId: string }) => {
-    const wasOurs = open.get(sessionId);
-    open.delete(sessionId);
-    if (wasOurs && open.size === 0) void close();
-    wasOurs?.();
+    const reportClosed = openPages.get(sessionId);
+    openPages.delete(sessionId);
+    if (reportClosed && openPages.size === 0) void close();
+    reportClosed?.();
   });
   const attached = pipe.send('Target.setAutoAttach', {
     autoAttach: true,
-    waitForDebuggerOnStart: true, // what has to go is closed before it shows anything
+    waitForDebuggerOnStart: true, // so that unwanted windows are closed before they show anything
     flatten: true,
     filter: [{ type: 'page' }],
   });
 
-  const unlessEnded = (page: Promise<FreshPage>) =>
+  const rejectWhenEnded = (page: Promise<FreshPage>) =>
     Promise.race([
       page,
       ended.then(() => {
@@ -156,14 +156,14 @@ function launch(options: BrowserOptions, background: string) {
       const { url, page } = unused ? { page: unused } : expectPage(color);
       unused = undefined;
       if (url && isVisible) {
-        // A second process that joins the first is the only way to another window without tabs.
+        // Only a second process can open another window without tabs: it passes the URL to the running browser.
         const helper = spawn(program, [`--app=${url}`, ...common], { stdio: 'ignore' });
         helper.on('error', () => {});
-        void ended.then(() => helper.kill()); // with nobody to join it would become a browser of its own
+        void ended.then(() => helper.kill()); // without a running browser it would become one itself
       } else if (url) {
         pipe.tell('Target.createTarget', { url, newWindow: true });
       }
-      return unlessEnded(page);
+      return rejectWhenEnded(page);
     },
     isEnding: () => isEnding,
     close,

@@ -1,10 +1,10 @@
 import type { Readable, Writable } from 'node:stream';
 
-/** A part of the browser to talk with: the browser itself, a page, or a frame in a process of its own. */
+/** A session of the DevTools protocol with the browser itself, a page, or a frame that runs in its own process. */
 export interface DevtoolsSession {
   /** Rejects when the browser refuses, and when the page or the browser ends first. */
   send<Answer = unknown>(method: string, params?: object): Promise<Answer>;
-  /** For commands whose answer nobody waits for. */
+  /** Sends a command without waiting for its answer. */
   tell(method: string, params?: object): void;
   on<Params>(event: string, listener: (params: Params) => void): void;
 }
@@ -22,42 +22,42 @@ interface Message {
   sessionId?: string;
 }
 
-interface Waiting {
+interface PendingCall {
   sessionId: string | undefined;
   resolve: (answer: unknown) => void;
   reject: (error: Error) => void;
 }
 
-/** Speaks with a browser through the two ends of its DevTools pipe: JSON messages, each ended by a zero byte. */
+/** A DevTools protocol client over the browser's debugging pipe: JSON messages, each terminated by a zero byte. */
 export function openDevtoolsPipe(toBrowser: Writable, fromBrowser: Readable): DevtoolsPipe {
-  const waiting = new Map<number, Waiting>();
+  const pending = new Map<number, PendingCall>();
   const listeners = new Map<string, ((params: never) => void)[]>();
   let lastId = 0;
 
   const post = (id: number, method: string, params: object | undefined, sessionId: string | undefined) =>
     void toBrowser.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
 
-  const letGo = (sessionId: string | undefined, reason: string) => {
-    for (const [id, call] of waiting) {
+  const rejectPending = (sessionId: string | undefined, reason: string) => {
+    for (const [id, call] of pending) {
       if (sessionId !== undefined && call.sessionId !== sessionId) continue;
-      waiting.delete(id);
+      pending.delete(id);
       call.reject(new Error(reason));
     }
   };
 
-  const forget = (sessionId: string) => {
-    letGo(sessionId, 'The page has gone');
+  const removeSession = (sessionId: string) => {
+    rejectPending(sessionId, 'The page has gone');
     for (const key of listeners.keys()) if (key.startsWith(`${sessionId} `)) listeners.delete(key);
   };
 
-  const take = ({ id, result, error, method, params, sessionId = '' }: Message) => {
+  const handleMessage = ({ id, result, error, method, params, sessionId = '' }: Message) => {
     if (id === undefined) {
       for (const listener of listeners.get(`${sessionId} ${method}`) ?? []) listener(params as never);
-      if (method === 'Target.detachedFromTarget') forget((params as { sessionId: string }).sessionId);
+      if (method === 'Target.detachedFromTarget') removeSession((params as { sessionId: string }).sessionId);
       return;
     }
-    const call = waiting.get(id);
-    waiting.delete(id);
+    const call = pending.get(id);
+    pending.delete(id);
     if (error) call?.reject(new Error(error.message));
     else call?.resolve(result);
   };
@@ -66,7 +66,7 @@ export function openDevtoolsPipe(toBrowser: Writable, fromBrowser: Readable): De
     send: <Answer>(method: string, params?: object) =>
       new Promise<Answer>((resolve, reject) => {
         if (toBrowser.destroyed) return reject(new Error('The browser has ended'));
-        waiting.set(++lastId, { sessionId, resolve: resolve as (answer: unknown) => void, reject });
+        pending.set(++lastId, { sessionId, resolve: resolve as (answer: unknown) => void, reject });
         post(lastId, method, params, sessionId);
       }),
     tell: (method, params) => post(++lastId, method, params, sessionId),
@@ -76,7 +76,7 @@ export function openDevtoolsPipe(toBrowser: Writable, fromBrowser: Readable): De
     },
   });
 
-  let pieces: Buffer[] = []; // of a message whose end has not arrived
+  let pieces: Buffer[] = []; // buffer for a message that is still incomplete
   fromBrowser.on('data', (data: Buffer) => {
     let from = 0;
     for (let end = data.indexOf(0); end >= 0; end = data.indexOf(0, from)) {
@@ -84,17 +84,17 @@ export function openDevtoolsPipe(toBrowser: Writable, fromBrowser: Readable): De
       const message = JSON.parse(Buffer.concat(pieces).toString()) as Message;
       pieces = [];
       from = end + 1;
-      take(message);
+      handleMessage(message);
     }
     if (from < data.length) pieces.push(data.subarray(from));
   });
   const end = () => {
     toBrowser.destroy();
-    letGo(undefined, 'The browser has ended');
+    rejectPending(undefined, 'The browser has ended');
   };
   fromBrowser.on('close', end);
   fromBrowser.on('error', end);
-  toBrowser.on('error', end); // a write that meets a dead browser
+  toBrowser.on('error', end); // a write after the browser has exited
 
   return { ...session(), session };
 }

@@ -16,21 +16,21 @@ export interface PausedDocument extends PausedRequest {
   responseErrorReason?: string;
 }
 
-/** Pauses every document that arrives, before the browser looks at it. */
+/** Request pattern that pauses the response of every document before the browser checks its headers. */
 export const DOCUMENTS = { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' };
 
 const DISPATCH = `function (name, detail) { this.dispatchEvent(new CustomEvent(name, { detail })) }`;
 
 /**
- * Lets `iframe` elements of a page show web pages, also such as forbid it, and tells the elements what happens in them.
- * A web page gets a process of its own and nothing of ours.
+ * Lets `iframe` elements show web pages, including those that forbid framing with X-Frame-Options, and dispatches their
+ * navigation events on the elements. An embedded page runs in its own process and has no access to the bridge.
  */
 export function embedPages(
   { pipe, session: page, targetId }: Pick<FreshPage, 'pipe' | 'session' | 'targetId'>,
   openLink: (url: string) => void,
 ): (document: PausedDocument) => void {
   const embedded = new Set<string>();
-  let telling = Promise.resolve();
+  let dispatchQueue = Promise.resolve();
 
   const dispatch = async (frameId: string, detail: EmbeddedPageEvent) => {
     const { backendNodeId } = await page.send<{ backendNodeId: number }>('DOM.getFrameOwner', { frameId });
@@ -42,10 +42,11 @@ export function embedPages(
   };
   const tell = (frameId: string, detail: EmbeddedPageEvent) => {
     if (!embedded.has(frameId)) return;
-    telling = telling.then(() => dispatch(frameId, detail)).catch(() => {}); // the element was removed meanwhile
+    const dispatched = dispatchQueue.then(() => dispatch(frameId, detail));
+    dispatchQueue = dispatched.catch(() => {}); // the element was removed meanwhile
   };
 
-  const follow = (session: DevtoolsSession) => {
+  const reportNavigation = (session: DevtoolsSession) => {
     session.on('Page.frameStartedLoading', ({ frameId }: { frameId: string }) =>
       tell(frameId, { type: 'load-started' }),
     );
@@ -60,7 +61,7 @@ export function embedPages(
     );
   };
 
-  const letIn = async (session: DevtoolsSession, paused: PausedDocument) => {
+  const continueDocument = async (session: DevtoolsSession, paused: PausedDocument) => {
     const { requestId, frameId, responseStatusCode, responseHeaders = [], responseErrorReason } = paused;
     if (responseErrorReason && responseErrorReason !== 'Aborted') {
       tell(frameId, { type: 'load-failed', description: describeFailure(responseErrorReason) });
@@ -71,7 +72,7 @@ export function embedPages(
     if (!isShown || (!changed && allowed.length === responseHeaders.length)) {
       return session.tell('Fetch.continueRequest', { requestId });
     }
-    // Headers changed in place come too late for the browser's own check: it wants an answer made anew.
+    // Changing the headers of the paused response would come too late for the browser's check, so it gets a new one.
     type Body = { body: string; base64Encoded: boolean };
     const { body, base64Encoded } = await session.send<Body>('Fetch.getResponseBody', { requestId });
     session.tell('Fetch.fulfillRequest', {
@@ -82,35 +83,35 @@ export function embedPages(
     });
   };
 
-  const letInto = (session: DevtoolsSession) => (paused: PausedDocument) =>
-    void letIn(session, paused).catch(() => {}); // the frame went elsewhere meanwhile
+  const documentHandler = (session: DevtoolsSession) => (paused: PausedDocument) =>
+    void continueDocument(session, paused).catch(() => {}); // the frame has navigated away meanwhile
 
-  follow(page);
+  reportNavigation(page);
   page.on('Page.frameAttached', ({ frameId, parentFrameId }: Record<'frameId' | 'parentFrameId', string>) => {
     if (parentFrameId === targetId) embedded.add(frameId);
   });
   page.on('Page.frameDetached', ({ frameId, reason }: Record<'frameId' | 'reason', string>) => {
-    if (reason === 'remove') embedded.delete(frameId); // otherwise it only moves to another process
+    if (reason === 'remove') embedded.delete(frameId); // with another reason it only moves to another process
   });
   page.on('Target.attachedToTarget', ({ sessionId }: { sessionId: string }) => {
     const frame = pipe.session(sessionId);
-    follow(frame);
+    reportNavigation(frame);
     frame.on('Page.windowOpen', ({ url }: { url: string }) => openLink(url));
-    frame.on('Fetch.requestPaused', letInto(frame));
+    frame.on('Fetch.requestPaused', documentHandler(frame));
     frame.tell('Page.enable');
     frame.tell('Fetch.enable', { patterns: [DOCUMENTS] });
     frame.tell('Runtime.runIfWaitingForDebugger');
   });
   page.tell('Target.setAutoAttach', {
     autoAttach: true,
-    waitForDebuggerOnStart: true, // nothing of it is missed
+    waitForDebuggerOnStart: true, // so that no event of the frame is missed
     flatten: true,
     filter: [{ type: 'iframe' }],
   });
-  return letInto(page);
+  return documentHandler(page);
 }
 
-/** Drops what keeps a page out of frames, and leaves its other rules, which protect it. */
+/** Removes the rules that forbid framing (X-Frame-Options, frame-ancestors) and keeps those that protect the page. */
 function withoutFrameRules(header: Header): Header[] {
   const name = header.name.toLowerCase();
   if (name === 'x-frame-options') return [];

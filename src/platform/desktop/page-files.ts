@@ -23,9 +23,10 @@ const TYPES: Record<string, string> = {
 };
 
 /**
- * What a page may do. Scripts come from the program's own files only, so nothing that a note, a model or a web page
- * wrote ever runs beside the bridge. Pictures may come from the web, since notes hold them, and frames show web pages.
- * The sandbox lacks one thing on purpose: nothing in a page, nor in its frames, opens a window.
+ * The Content Security Policy (CSP) of our pages. Scripts come from the program's own files only, so nothing that a
+ * note, a model or a web page wrote ever runs beside the bridge. Images may come from the web, since notes contain
+ * them, and frames show web pages. The sandbox lacks `allow-popups` on purpose, so that no page or frame opens a
+ * window.
  */
 const POLICY = [
   "default-src 'self'",
@@ -44,7 +45,7 @@ const POLICY = [
   'sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads',
 ].join('; ');
 
-/** Answers what a page asks of its own origin from the files of a folder. */
+/** Serves a request to the page's own origin from the files of a folder. */
 export async function answerFromFiles(
   session: DevtoolsSession,
   folder: string,

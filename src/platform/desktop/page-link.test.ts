@@ -7,11 +7,11 @@ import { linkToPage } from './page-link';
 
 const chunk = event<string>('test:chunk');
 
-test('a page that takes nothing in for long gets every event, but of a growing record only the latest', async () => {
+test('a page that is blocked for long gets every event, but of a growing record only the latest', async () => {
   const received: ToPage[] = [];
   let wakeUp = () => {};
   const awake = new Promise<void>((resolve) => (wakeUp = resolve));
-  const sleepingPage: DevtoolsSession = {
+  const blockedPage: DevtoolsSession = {
     async send<Answer>(method: string, params: object = {}) {
       if (method !== 'Runtime.callFunctionOn') return { result: { objectId: 'receiver' } } as Answer;
       await awake;
@@ -22,7 +22,7 @@ test('a page that takes nothing in for long gets every event, but of a growing r
     tell: () => {},
     on: () => {},
   };
-  const link = linkToPage(sleepingPage, 1, { parcelFolder: '', mayTouchDisk: () => false });
+  const link = linkToPage(blockedPage, 1, { parcelFolder: '', mayTouchDisk: () => false });
 
   for (let n = 1; n <= 100; n++) {
     link.send(['event', chunk, [n]], chunk);

@@ -6,45 +6,46 @@ import { GrowingStreams, PAGE_GLOBALS, type ToPage, packPieces } from '../../sha
 import type { DevtoolsSession } from './devtools-pipe';
 import type { Growth } from './types';
 
-/** From this size on a file is faster than the pipe, which manages about 10 MB a second. */
+/** From this size on, a message is transferred as a file, which is faster than the pipe (about 10 MB per second). */
 const LARGE = 40_000;
 const LARGEST_BATCH = 250_000;
-/** Above this, a page that takes nothing in gets only the latest of its growing records. */
-const PATIENCE = 20_000_000;
+/** Backpressure: with more than this in the queue, a new snapshot of a growing record replaces the older ones. */
+const MAX_QUEUED_SIZE = 20_000_000;
 
+/** A message in the queue. */
 interface Parcel {
   pieces: string[];
   size: number;
   goesAsFile: boolean;
-  /** The growing record that it belongs to. */
+  /** The key of the growing record that it belongs to. */
   stream?: string;
 }
 
 export interface ParcelOptions {
-  /** Where the files lie for the moment in which the page takes them. */
+  /** Folder of the temporary files in which large messages are transferred. */
   parcelFolder: string;
-  /** Whether what travels on this channel may lie in a file. Never for secrets. */
+  /** Whether messages of this channel may be written to a temporary file. Never for secrets. */
   mayTouchDisk: (channel: string) => boolean;
 }
 
 type RemoteObject = { result: { objectId: string } };
 
 /**
- * The main process's end of the way to one loaded page. Everything arrives in the order in which it was sent. One
- * delivery is under way at a time; what comes meanwhile travels together with the next.
+ * The message queue from the main process to one loaded page. Messages arrive in the order in which they were sent. One
+ * batch is delivered at a time; messages sent meanwhile wait for the next batch.
  */
 export function linkToPage(session: DevtoolsSession, contextId: number, options: ParcelOptions) {
-  const waiting: Parcel[] = [];
-  const growing = new GrowingStreams<boolean>(); // true where the page has the latest to build on
-  let waitingSize = 0;
+  const queue: Parcel[] = [];
+  const growing = new GrowingStreams<boolean>(); // true where the page has the latest snapshot
+  let queuedSize = 0;
   let state: 'idle' | 'delivering' | 'gone' = 'idle';
-  let input: string | undefined; // the page's file input
-  let canTakeFiles = true; // a browser that lives in a container of its own may not see them
+  let input: string | undefined; // object id of the page's file input
+  let canTakeFiles = true; // a browser in a container may be unable to read them
 
   const receiver = session
     .send<RemoteObject>('Runtime.evaluate', { contextId, expression: PAGE_GLOBALS.receiver })
     .then(({ result }) => result.objectId);
-  receiver.catch(() => {}); // the page has gone: whoever needs it finds out
+  receiver.catch(() => {}); // the page has closed: `callPage` rejects as well
 
   const callPage = async <Answer>(body: string, values: unknown[], options: object = {}) =>
     session.send<Answer>('Runtime.callFunctionOn', {
@@ -54,48 +55,48 @@ export function linkToPage(session: DevtoolsSession, contextId: number, options:
       ...options,
     });
 
-  /** A large message goes as a file when it belongs to a channel whose content may. */
+  /** Queues a message. A large one is transferred as a file if its channel allows that. */
   function send(message: ToPage, channel?: string, stream?: string): void {
     if (state === 'gone') return;
     const pieces = packPieces(message);
     const size = pieces.reduce((sum, piece) => sum + piece.length, 0);
     const goesAsFile = size >= LARGE && channel !== undefined && options.mayTouchDisk(channel);
-    if (message[0] === 'snapshot' && waitingSize > PATIENCE) dropOlder(stream);
-    waiting.push({ pieces, size, goesAsFile, stream });
-    waitingSize += size;
+    if (message[0] === 'snapshot' && queuedSize > MAX_QUEUED_SIZE) dropQueued(stream);
+    queue.push({ pieces, size, goesAsFile, stream });
+    queuedSize += size;
     if (state === 'idle') void deliverAll();
   }
 
-  function dropOlder(stream: string | undefined): void {
-    const kept = waiting.filter((parcel) => parcel.stream !== stream);
-    waiting.splice(0, waiting.length, ...kept);
-    waitingSize = kept.reduce((sum, { size }) => sum + size, 0);
+  function dropQueued(stream: string | undefined): void {
+    const kept = queue.filter((parcel) => parcel.stream !== stream);
+    queue.splice(0, queue.length, ...kept);
+    queuedSize = kept.reduce((sum, { size }) => sum + size, 0);
   }
 
   async function deliverAll(): Promise<void> {
     state = 'delivering';
     try {
-      await Promise.resolve(); // what is sent in one go travels in one go
-      while (waiting.length > 0) await deliver(takeBatch());
+      await Promise.resolve(); // collects everything that is sent synchronously in one batch
+      while (queue.length > 0) await deliver(takeBatch());
       state = 'idle';
     } catch {
-      state = 'gone'; // only a page that has gone refuses
-      waiting.length = 0;
+      state = 'gone'; // delivery fails only when the page has closed
+      queue.length = 0;
     }
   }
 
-  /** One file, or all that waits before the next one. */
+  /** Takes the next batch from the queue: one message that goes as a file, or those before the next such message. */
   function takeBatch(): Parcel[] {
     let batchSize = 0;
     let count = 0;
-    for (const { size, goesAsFile } of waiting) {
+    for (const { size, goesAsFile } of queue) {
       batchSize += size;
       if (count > 0 && (goesAsFile || batchSize > LARGEST_BATCH)) break;
       count++;
       if (goesAsFile) break;
     }
-    const batch = waiting.splice(0, count);
-    for (const { size } of batch) waitingSize -= size;
+    const batch = queue.splice(0, count);
+    for (const { size } of batch) queuedSize -= size;
     return batch;
   }
 
@@ -132,12 +133,12 @@ export function linkToPage(session: DevtoolsSession, contextId: number, options:
     sendGrowing(channel: string, stream: string, payload: unknown, growth?: Growth): void {
       const key = `${channel} ${stream}`;
       const canGrow = growth && growing.get(key);
-      growing.set(key, false); // and so it stays when the payload cannot be packed
+      growing.set(key, false); // stays false when the payload cannot be serialised
       if (canGrow) send(['growth', key, growth.path, growth.added], channel, key);
       else send(['snapshot', key, channel, payload], channel, key);
       growing.set(key, true);
     },
-    /** Where the file lies that the page has just put down under this number; empty when it lies nowhere. */
+    /** The path of a file that was dropped on the page, by its number there; empty when the file is not on disk. */
     async findDroppedFile(id: number): Promise<string> {
       const { result: file } = await callPage<RemoteObject>('return this.takeDropped(values[0])', [id]);
       const { path } = await session.send<{ path: string }>('DOM.getFileInfo', { objectId: file.objectId });
@@ -147,7 +148,7 @@ export function linkToPage(session: DevtoolsSession, contextId: number, options:
   };
 }
 
-/** False when the disk is full, which keeps no answer from a page: the pipe takes it, too. */
+/** Returns false when the file cannot be written, e.g. on a full disk: the message then goes through the pipe. */
 async function writeInOneGo(path: string, pieces: Buffer[]): Promise<boolean> {
   try {
     await mkdir(dirname(path), { recursive: true, mode: 0o700 });

@@ -14,7 +14,7 @@ export interface PageOptions extends ParcelOptions {
   /** An address that the page, or a web page embedded in it, wants to open in a window of its own. */
   openLink: (url: string, isEmbedded: boolean) => void;
   onCrash: () => void;
-  /** A script of the page failed and nobody caught it. */
+  /** An uncaught exception in a script of the page. */
   onError: (description: string) => void;
 }
 
@@ -28,7 +28,7 @@ interface ThrownException {
   exceptionDetails: { text: string; exception?: { description?: string } };
 }
 
-/** Turns a fresh window into one that shows our page and gives this page, and nothing else, a way to call us. */
+/** Loads our page into a new window. Only calls from this page are accepted, not those from frames in it. */
 export function loadPage({ pipe, targetId, session, gone }: FreshPage, options: PageOptions) {
   let contextId: number | undefined;
   let link: PageLink | undefined;
@@ -45,10 +45,10 @@ export function loadPage({ pipe, targetId, session, gone }: FreshPage, options: 
     options.take(unpack(call.payload), link);
   });
 
-  const letIn = embedPages({ pipe, targetId, session }, (url) => options.openLink(url, true));
+  const continueDocument = embedPages({ pipe, targetId, session }, (url) => options.openLink(url, true));
   session.on('Fetch.requestPaused', (paused: PausedDocument) => {
-    if (!paused.request.url.startsWith(`${PAGE_ORIGIN}/`)) return letIn(paused);
-    // The page starts as soon as it has its document, and by then the browser must know what runs first in it.
+    if (!paused.request.url.startsWith(`${PAGE_ORIGIN}/`)) return continueDocument(paused);
+    // Race condition: the page starts as soon as it has its document, so the bridge script must be registered before.
     void prepared.then(() => answerFromFiles(session, options.folder, paused));
   });
   session.on('Page.windowOpen', ({ url }: { url: string }) => options.openLink(url, false));

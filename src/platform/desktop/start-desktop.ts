@@ -9,21 +9,21 @@ import type { DesktopWindow, WindowOptions } from './types';
 import { type Shell, createDesktopWindow } from './window';
 
 export interface DesktopOptions {
-  /** In the title of a window until its page says another. */
+  /** Window title until the page sets its own. */
   name: string;
   /** The browser's program file. */
   browser: string;
   browserArguments?: string[];
   isInvisible?: boolean;
-  /** Where the browser keeps what pages store. */
+  /** Folder of the browser's profile, in which pages store their data. */
   dataFolder: string;
   /** Every window shows the "index.html" in it. */
   pageFolder: string;
   /** The file with the script that runs in every page before the page's own. */
   bridgeScript: string;
-  /** Answers a request of a page; what it throws rejects the call there. */
+  /** Handles a request from a page; an error that it throws rejects the call there. */
   answer: (window: DesktopWindow, channel: string, args: unknown[]) => unknown;
-  /** Whether what travels on this channel may lie in a file for a moment, which is faster. Never for secrets. */
+  /** Whether messages of this channel may be written to a temporary file, which is faster. Never for secrets. */
   mayTouchDisk: (channel: string) => boolean;
   /** An http or https address that a page, or a web page embedded in one, wants to open in a new window. */
   openLink: (url: string, isEmbedded: boolean) => void;
@@ -34,7 +34,7 @@ export type Desktop = ReturnType<typeof startDesktop>;
 
 const QUIT_TIMEOUT_MS = 3_000;
 
-/** Starts the browser at once; its first window is there half a second later, and `createWindow` makes use of it. */
+/** Starts the browser at once, because its first window takes half a second; the first `createWindow` uses that one. */
 export function startDesktop(options: DesktopOptions) {
   const { dataFolder, report } = options;
   const isVisible = !options.isInvisible && hasDisplay();
@@ -61,10 +61,10 @@ export function startDesktop(options: DesktopOptions) {
       color,
     );
   let browser = launch(readLastColor(colorFile));
-  rmSync(parcelFolder, { recursive: true, force: true }); // what a killed program had no time to clear away
-  const staying = setInterval(() => {}, 1_000_000); // the program goes on without a window, until it quits
+  rmSync(parcelFolder, { recursive: true, force: true }); // temporary files that a killed process left behind
+  const keepAlive = setInterval(() => {}, 1_000_000); // Node would exit once no window is open
 
-  /** The browser ends with its last window, or is killed, and then has to start again. */
+  /** Restarts the browser if it has exited, which it does after its last window has closed or when it is killed. */
   async function runningBrowser(color: string): Promise<Browser> {
     const last = browser;
     const isUsable = await last.then(
@@ -99,14 +99,14 @@ export function startDesktop(options: DesktopOptions) {
     report,
   };
 
-  /** For good. Resolves when no process of the browser is left. */
+  /** Closes all windows for good. Resolves when the browser process has exited. */
   async function closeWindows(): Promise<void> {
-    clearInterval(staying);
+    clearInterval(keepAlive);
     for (const window of windows) window.close();
-    await browser.then((running) => running.close()).catch(() => {}); // it has not even started
+    await browser.then((running) => running.close()).catch(() => {}); // the browser never started
   }
 
-  /** What a hook answers may take a moment to finish, but it holds up neither the next hook nor the end for long. */
+  /** Runs all quit hooks in parallel and exits when they have finished, or after a timeout. */
   async function quit(): Promise<void> {
     if (isQuitting) return;
     isQuitting = true;
@@ -119,7 +119,7 @@ export function startDesktop(options: DesktopOptions) {
 
   return {
     isVisible,
-    /** Answers at once; the window appears as soon as the browser has it. */
+    /** Returns at once; the window appears as soon as the browser has opened it. */
     createWindow(windowOptions: WindowOptions): DesktopWindow {
       const window = createDesktopWindow(windowOptions, shell);
       windows.add(window);
@@ -131,7 +131,7 @@ export function startDesktop(options: DesktopOptions) {
     firstPaint,
     prefersDark: () => prefersDark,
     onPrefersDarkChanged: (listener: () => void) => void preferenceListeners.push(listener),
-    /** No system lets a page's browser take keys from other programs. */
+    /** Global shortcuts are not supported: the browser gets no keys while another program has the focus. */
     registerShortcut: (_keys: string, _listener: () => void): boolean => false,
     onBeforeQuit: (hook: () => unknown) => void beforeQuit.push(hook),
     onWillQuit: (hook: () => unknown) => void willQuit.push(hook),
@@ -143,7 +143,7 @@ export function startDesktop(options: DesktopOptions) {
 const hasDisplay = () =>
   process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 
-/** The next start shows this colour before anybody can be asked for the theme. */
+/** Background colour of the last run: the first window opens with it, before the theme is known. */
 function readLastColor(file: string): string {
   try {
     return readFileSync(file, 'utf8');

@@ -1,14 +1,14 @@
 import type { EventChannel } from '../../shared/channel';
 import type { WorkArea } from '../../shared/wire';
 
-/** Says that a payload equals the one sent before it, but for text added at the end of one of its texts. */
+/** Incremental update: the payload equals the one sent before it, except for text appended to one of its strings. */
 export interface Growth {
-  /** Where that text stands in the payload, e.g. ['message', 'parts', 2, 'text']. */
+  /** The path of that string in the payload, e.g. ['message', 'parts', 2, 'text']. */
   path: (string | number)[];
   added: string;
 }
 
-/** Whoever reports to a window needs no more of it than this; a test hands in a list that records. */
+/** The part of a window that is needed to send events to it. Tests pass in a fake that records them. */
 export interface EventSink {
   /** Dropped while the window has no page. */
   send<Payload>(
@@ -16,9 +16,9 @@ export interface EventSink {
     ...payload: [Payload] extends [void] ? [] : [payload: Payload]
   ): void;
   /**
-   * Like `send`, for a record that is sent again and again while a text in it grows. With `growth`, only the added
-   * text crosses to the page, whose listeners still get the whole payload, each one, in order. `stream` tells
-   * records apart that grow side by side on one channel.
+   * Like `send`, for a streaming record that is sent again and again while a text in it grows. With `growth`, only the
+   * added text is transferred; the page's listeners still get whole payloads, in order. A page that falls far behind
+   * may skip some of them. `stream` identifies the record, since several may grow on one channel at the same time.
    */
   sendGrowing<Payload>(
     channel: EventChannel<Payload>,
@@ -30,8 +30,8 @@ export interface EventSink {
 }
 
 /**
- * A window as the main process holds it. The handle lives until `close` or until the program quits: when the person
- * closes the page, the window counts as hidden, and `show` opens the page again. What needs the page waits for it.
+ * Handle of a window in the main process. It is valid until `close` or until the program quits: when the person closes
+ * the page, the window counts as hidden, and `show` opens the page again. Calls that need the page wait for it to open.
  */
 export interface DesktopWindow extends EventSink {
   readonly id: number;
@@ -45,7 +45,7 @@ export interface DesktopWindow extends EventSink {
   isVisible(): boolean;
   /** For good: the handle is of no use afterwards. */
   close(): void;
-  /** Like `send`, but the event waits until the page is there and listens to the channel. */
+  /** Like `send`, but the event is queued until the page has loaded and listens to the channel. */
   sendWhenHeard<Payload>(
     channel: EventChannel<Payload>,
     ...payload: [Payload] extends [void] ? [] : [payload: Payload]
@@ -62,13 +62,13 @@ export interface DesktopWindow extends EventSink {
 export interface WindowOptions {
   width: number;
   height: number;
-  /** The size above is then the one that the window shrinks to. */
+  /** The size above is then the one that the window gets when it is restored. */
   isMaximized?: boolean;
   /** Where the window opens, given the part of the screen that panels leave free. */
   place?: (workArea: WorkArea) => { x: number; y: number };
-  /** Put behind the page's address, e.g. "windowType=pet". */
+  /** Query string of the page's URL, e.g. "windowType=pet". */
   query?: string;
-  /** What the bridge script in the page can tell this window by. */
+  /** Labels by which the bridge script in the page recognises this window. */
   marks?: string[];
   zoom?: number;
   frameColor?: string;

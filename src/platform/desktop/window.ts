@@ -35,7 +35,7 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
   const shortcutListeners = new Map<string, (key: string) => void>();
   let opening: Promise<Page> | undefined; // empty while the window is hidden
   let link: PageLink | undefined; // to the page, once it runs
-  let waitingToBeHeard: ToPage[] = [];
+  let queuedEvents: ToPage[] = [];
   let isPlaced = false;
   let isMinimized = false;
   let isDestroyed = false;
@@ -61,7 +61,7 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
     return page;
   }
 
-  /** Only a page can tell how large the screen is. */
+  /** Positions the window once its page has reported the size of the screen, which only a page knows. */
   function place(workArea: WorkArea): void {
     if (isPlaced || !options.place) return;
     isPlaced = true;
@@ -69,7 +69,7 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
     onPage((page) => page.setBounds({ left, top }));
   }
 
-  /** Runs once the page is there; a window that is hidden has none. */
+  /** Runs once the page has opened; does nothing while the window is hidden. */
   function onPage(act: (page: Page) => unknown): void {
     opening?.then(act).catch(ignore);
   }
@@ -80,7 +80,7 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
     isMinimized = false;
   }
 
-  /** A crash may be bad luck. A second one soon after is not, and leaves the window closed. */
+  /** Reloads a crashed page, but closes the window after a second crash soon after, which would repeat forever. */
   function recover(page: Page): void {
     link = undefined;
     shell.report('The page of a window crashed', undefined);
@@ -94,8 +94,8 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
     if (link !== from) {
       link = from;
       link.send(['look', start.look]);
-      for (const event of waitingToBeHeard) link.send(event);
-      waitingToBeHeard = [];
+      for (const event of queuedEvents) link.send(event);
+      queuedEvents = [];
     }
     switch (message[0]) {
       case 'request':
@@ -126,7 +126,7 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
     }
   }
 
-  /** Whoever reports to a window goes on with its work, even when the report cannot be sent. */
+  /** Logs an event that cannot be serialised instead of throwing: the sender's own work must go on. */
   function trySending(channel: string, send: () => void): void {
     try {
       send();
@@ -144,7 +144,7 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
     sendWhenHeard(channel, ...payload) {
       const event: ToPage = ['kept event', channel, payload];
       if (link) trySending(channel, () => link?.send(event));
-      else waitingToBeHeard.push(event);
+      else queuedEvents.push(event);
     },
     show() {
       if (isDestroyed) return;

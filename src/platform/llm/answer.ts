@@ -6,13 +6,13 @@ import { NO_USAGE, type AssistantMessage, type Message, type ToolCallBlock, type
 import type { ModelContext, ModelRecord } from './model';
 import { toolNameOf } from './tool-names';
 
-/** What was added to an answer; `partial` is the answer so far and goes on growing. */
+/** What was added to a streaming answer. `partial` is the answer so far: the same object each time, which grows. */
 export type AnswerDelta =
   | { type: 'text_delta' | 'thinking_delta'; delta: string; partial: AssistantMessage }
   | { type: 'toolcall_start'; toolCall: ToolCallBlock; partial: AssistantMessage }
   | { type: 'toolcall_delta'; toolCall: ToolCallBlock; delta: string; partial: AssistantMessage };
 
-/** A call under construction, with the id and the number by which the endpoint refers to it. */
+/** A tool call that is still streaming, with the id and the index by which the endpoint refers to it. */
 interface OpenCall {
   block: ToolCallBlock;
   wireId: string;
@@ -38,7 +38,7 @@ export function emptyAnswer(model: ModelRecord): AssistantMessage {
 /** Puts an answer together from what an endpoint sends: the chunks of a stream, or one whole reply. */
 export class AnswerBuilder {
   readonly message: AssistantMessage;
-  /** Why the model ended, once it has: an answer without it broke off. */
+  /** Empty until the model has finished; a stream that ends without it was cut off. */
   finishReason = '';
   readonly #context: ModelContext;
   readonly #takenIds: Set<string>;
@@ -56,7 +56,7 @@ export class AnswerBuilder {
     if (chunk.error) throw new Error(`The endpoint reported an error: ${JSON.stringify(chunk.error)}`);
     const choice: unknown = Array.isArray(chunk.choices) ? chunk.choices[0] : undefined;
     if (isRecord(chunk.usage)) this.message.usage = usageOf(chunk.usage);
-    if (!isRecord(choice)) return []; // the usage comes by itself
+    if (!isRecord(choice)) return []; // the usage may come in a chunk of its own
     if (isRecord(choice.usage)) this.message.usage = usageOf(choice.usage);
     this.finishReason = textOr(choice.finish_reason, '') || this.finishReason;
     const piece = choice.delta ?? choice.message;
@@ -80,7 +80,7 @@ export class AnswerBuilder {
     return this.message;
   }
 
-  /** Keeps what has come so far. */
+  /** Ends an incomplete answer with an error and keeps its content so far. */
   breakOff(stopReason: 'error' | 'aborted', errorMessage: string): AssistantMessage {
     this.#settleCalls();
     return Object.assign(this.message, { stopReason, errorMessage });
@@ -128,8 +128,9 @@ export class AnswerBuilder {
   }
 
   /**
-   * The call that a piece goes on with. The number may be missing, or the same for all calls; the id may come with the
-   * first piece only, or be a new one each time. A name with an id of its own always begins a call.
+   * Finds the tool call that a streamed piece continues. Endpoints differ: the index may be missing, or the same for
+   * all calls; the id may come with the first piece only, or be a new one each time. A name with a new id always begins
+   * a call.
    */
   #callFor(piece: Record<string, unknown>, name: string): OpenCall | undefined {
     const { id, index } = piece;
@@ -157,7 +158,7 @@ export class AnswerBuilder {
     return call;
   }
 
-  /** Some endpoints number their calls anew in every answer, and most of them in every conversation. */
+  /** Whether a call id is used already: some endpoints restart their ids in every answer, or in every conversation. */
   #isTaken(id: string): boolean {
     const holds = ({ content }: Message) =>
       Array.isArray(content) && content.some((block) => block.type === 'toolCall' && block.id === id);

@@ -1,6 +1,6 @@
 import { isRecord } from '../../shared/values';
 
-/** The arguments of a tool call from the text that a model wrote, or nothing when it is no JSON object. */
+/** Parses the arguments of a tool call as the model wrote them; undefined when they are no JSON object. */
 export function parseArguments(text = ''): Record<string, unknown> | undefined {
   if (!text.trim()) return {}; // a tool without parameters
   try {

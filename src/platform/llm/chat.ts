@@ -2,7 +2,7 @@ import type { Response } from 'undici';
 
 import { messageOf } from '../../shared/values';
 import { AnswerBuilder, type AnswerDelta } from './answer';
-import { post, readEvents, readWhole, Watch } from './connection';
+import { post, readEvents, readWhole, Watchdog } from './connection';
 import type { AssistantMessage } from './messages';
 import type { ModelContext, ModelRecord } from './model';
 import { dialectAfter, dialectOf, rememberDialect, requestBody } from './request';
@@ -10,29 +10,31 @@ import { dialectAfter, dialectOf, rememberDialect, requestBody } from './request
 export interface CallOptions {
   apiKey: string;
   headers?: Record<string, string>;
-  /** How freely the model may word its answer. Without it, or where the endpoint takes none, the model's own way. */
+  /** Sampling temperature. Left out of the request when it is not set or when the endpoint rejects it. */
   temperature?: number;
   /** Ends the call at any moment and closes its connection. */
   signal?: AbortSignal;
-  /** The longest wait for the next piece of the answer. Keep-alive comments are no piece of it. */
+  /** Timeout between two pieces of the answer. Keep-alive comments do not count as pieces. */
   silenceLimitMs?: number;
-  /** Ids that no call of the answer may bear. Those of its own calls are added. */
+  /** Tool call ids that are in use and must not appear again. The ids of this answer's calls are added. */
   takenIds?: Set<string>;
 }
 
 export type AnswerEvent = AnswerDelta | { type: 'done'; message: AssistantMessage };
 
-/** A model may think for minutes without a word, and a slow machine may read a long prompt for as long. */
+/** Long, because a model may think for minutes without output, and a slow machine may take as long to read a prompt. */
 const SILENCE_LIMIT_MS = 10 * 60_000;
-/** After the last word come the token counts, then the end of the reply, which frees the connection for the next call. */
+/**
+ * Timeouts after the finish reason: the token counts still follow, then the end, which frees the connection for reuse.
+ */
 const USAGE_WAIT_MS = 3000;
 const END_WAIT_MS = 250;
 const REFUSAL_WAIT_MS = 10_000;
 const EXCERPT_LENGTH = 4000;
 
 /**
- * Asks a model and hands on its answer piece by piece. A failed call throws nothing: the last event, "done", always
- * brings a message, which says in `stopReason` and `errorMessage` what went wrong and keeps the text so far.
+ * Calls a model and streams its answer. A failed call does not throw: the last event, "done", always has a message,
+ * which says in `stopReason` and `errorMessage` what went wrong and keeps the text so far.
  */
 export async function* streamChat(
   model: ModelRecord,
@@ -40,41 +42,41 @@ export async function* streamChat(
   options: CallOptions,
 ): AsyncGenerator<AnswerEvent> {
   const answer = new AnswerBuilder(model, context, options.takenIds);
-  const watch = new Watch(options.signal);
+  const watchdog = new Watchdog(options.signal);
   let whole = false;
   let problem = '';
   try {
-    for await (const data of readEvents(await ask(model, context, options, watch, true))) {
-      watch.signal.throwIfAborted(); // one packet may bring many events
+    for await (const data of readEvents(await ask(model, context, options, watchdog, true))) {
+      watchdog.signal.throwIfAborted(); // also between the events of one packet
       if (data === '[DONE]') {
         whole = true;
-        watch.allow(END_WAIT_MS);
+        watchdog.restartTimeout(END_WAIT_MS);
       } else {
         yield* answer.add(parseJson(data));
         whole ||= answer.finishReason !== '';
-        watch.allow(whole ? USAGE_WAIT_MS : silenceLimit(options));
+        watchdog.restartTimeout(whole ? USAGE_WAIT_MS : silenceLimit(options));
       }
     }
     if (!whole) problem = 'Network connection closed before the answer was whole';
   } catch (error) {
-    if (!whole) problem = reasonFor(error, watch, options); // after the last word a lost connection is no loss
+    if (!whole) problem = reasonFor(error, watchdog, options); // a complete answer needs no connection
   } finally {
-    watch.end(); // also when nobody reads on
+    watchdog.end(); // also when the caller stops reading the generator
   }
   const stopReason = options.signal?.aborted ? 'aborted' : 'error';
   yield { type: 'done', message: problem ? answer.breakOff(stopReason, problem) : answer.finish() };
 }
 
-/** Asks a model and waits for the whole answer. Throws when there is none. */
+/** Calls a model without streaming and waits for the whole answer. Throws when there is none. */
 export async function completeChat(
   model: ModelRecord,
   context: ModelContext,
   options: CallOptions,
 ): Promise<AssistantMessage> {
   const answer = new AnswerBuilder(model, context);
-  const watch = new Watch(options.signal);
+  const watchdog = new Watchdog(options.signal);
   try {
-    const reply = await readWhole(await ask(model, context, options, watch, false));
+    const reply = await readWhole(await ask(model, context, options, watchdog, false));
     answer.add(parseJson(reply));
     if (!answer.finishReason && answer.message.content.length === 0) {
       throw new Error(`The endpoint sent no answer: ${excerpt(reply)}`);
@@ -83,20 +85,20 @@ export async function completeChat(
     if (message.errorMessage) throw new Error(message.errorMessage);
     return message;
   } catch (error) {
-    throw new Error(reasonFor(error, watch, options));
+    throw new Error(reasonFor(error, watchdog, options));
   } finally {
-    watch.end();
+    watchdog.end();
   }
 }
 
 const silenceLimit = (options: CallOptions) => options.silenceLimitMs ?? SILENCE_LIMIT_MS;
 
-/** Sends the request, and again when the endpoint refuses a field that can be left out. */
+/** Sends the request, with a retry when the endpoint rejects a field that can be changed or left out. */
 async function ask(
   model: ModelRecord,
   context: ModelContext,
   options: CallOptions,
-  watch: Watch,
+  watchdog: Watchdog,
   stream: boolean,
 ): Promise<Response> {
   const url = `${model.baseUrl.trim().replace(/\/+$/, '')}/chat/completions`;
@@ -108,14 +110,14 @@ async function ask(
   let dialect = dialectOf(model);
   for (;;) {
     const body = requestBody(model, context, stream, dialect, options.temperature);
-    const response = await post(url, headers, body, watch, silenceLimit(options));
+    const response = await post(url, headers, body, watchdog, silenceLimit(options));
     const type = response.headers.get('content-type') ?? 'nothing';
     if (response.ok && (!stream || type.includes('text/event-stream'))) {
       rememberDialect(model, dialect);
       return response;
     }
 
-    watch.allow(REFUSAL_WAIT_MS);
+    watchdog.restartTimeout(REFUSAL_WAIT_MS);
     const refusal = excerpt(await readWhole(response, EXCERPT_LENGTH).catch(() => ''));
     if (response.ok) throw new Error(`The endpoint sent ${type} in place of an event stream: ${refusal}`);
     const mayBeTheDialect = response.status === 400 || response.status === 422;
@@ -146,11 +148,12 @@ function parseJson(text: string): unknown {
 
 const excerpt = (text: string) => text.replace(/\s+/g, ' ').trim().slice(0, EXCERPT_LENGTH);
 
-/** What went wrong, in words for people. Endpoints like to quote the key that they refuse. */
-function reasonFor(error: unknown, { signal }: Watch, options: CallOptions): string {
+/** The error message for people, with the API key redacted: endpoints often quote the key that they reject. */
+function reasonFor(error: unknown, { signal }: Watchdog, options: CallOptions): string {
   if (options.signal?.aborted) return 'Request was aborted';
   const reason: unknown = signal.aborted ? signal.reason : error;
   const text = messageOf(reason);
   const key = options.apiKey.trim();
-  return key.length < 8 ? text : text.replaceAll(key, '[API key]'); // a local server's "none" is a word, no secret
+  // A short key is a placeholder for a local server, such as "none", and may also be an ordinary word of the message.
+  return key.length < 8 ? text : text.replaceAll(key, '[API key]');
 }

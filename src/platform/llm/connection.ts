@@ -1,15 +1,15 @@
 import { createParser } from 'eventsource-parser';
 import type { Agent, Response } from 'undici';
 
-/** An event mostly carries a few words, seldom a whole tool call: more than this is a fault, and would fill the memory. */
+/** Limits memory: an event usually holds a few words, rarely a whole tool call, so a longer one is a fault. */
 const MAX_EVENT_LENGTH = 4_000_000;
 const MAX_ANSWER_LENGTH = 100_000_000;
 
 /**
- * Ends a request when its caller gives up, or when nothing worth having comes in the time allowed. Without it, a server
- * that died without a word would be waited for as if it were thinking.
+ * Aborts a request when its caller aborts, or on a timeout when no data arrives. Without the timeout, a server that
+ * died silently would look like a model that is still thinking.
  */
-export class Watch {
+export class Watchdog {
   readonly #caller: AbortSignal | undefined;
   readonly #ending = new AbortController();
   #timer: NodeJS.Timeout | undefined;
@@ -24,8 +24,8 @@ export class Watch {
     return this.#ending.signal;
   }
 
-  /** Begins the wait anew. */
-  allow(milliseconds: number): void {
+  /** Starts the timeout, or starts it again with the given length. */
+  restartTimeout(milliseconds: number): void {
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => {
       const seconds = milliseconds / 1000;
@@ -33,7 +33,7 @@ export class Watch {
     }, milliseconds);
   }
 
-  /** Also closes the connection, unless the reply has come to its end by itself. */
+  /** Clears the timeout and closes the connection, unless the response has already ended. */
   readonly end = (): void => {
     clearTimeout(this.#timer);
     this.#caller?.removeEventListener('abort', this.end);
@@ -47,15 +47,15 @@ export async function post(
   url: string,
   headers: Record<string, string>,
   body: string,
-  watch: Watch,
+  watchdog: Watchdog,
   silenceLimitMs: number,
 ): Promise<Response> {
-  const { Agent, fetch } = await import('undici'); // only now: it would hold up the start of the program
-  // By itself `fetch` gives up after five minutes of silence, in which a model may well be thinking.
+  const { Agent, fetch } = await import('undici'); // lazy import: it would slow down the start of the program
+  // Disables the default timeouts of `fetch`: a model may well think for more than their five minutes.
   agent ??= new Agent({ bodyTimeout: 0, headersTimeout: 0 });
-  watch.allow(silenceLimitMs);
+  watchdog.restartTimeout(silenceLimitMs);
   try {
-    return await fetch(url, { method: 'POST', headers, body, signal: watch.signal, dispatcher: agent });
+    return await fetch(url, { method: 'POST', headers, body, signal: watchdog.signal, dispatcher: agent });
   } catch (error) {
     throw new Error(`Network request failed: ${withCauses(error)}`, { cause: error });
   }
@@ -71,7 +71,7 @@ export async function readWhole(response: Response, maxLength = MAX_ANSWER_LENGT
   return whole.slice(0, maxLength);
 }
 
-/** The data of each event of a stream, as it comes. */
+/** Parses server-sent events (SSE) and yields the data of each one as it arrives. */
 export async function* readEvents(response: Response): AsyncGenerator<string> {
   const events: string[] = [];
   let problem = '';
@@ -107,7 +107,7 @@ async function* readText(response: Response): AsyncGenerator<string> {
   }
 }
 
-/** `fetch` says "fetch failed" and keeps what happened in the causes. */
+/** The error message with those of its causes, because `fetch` itself only says "fetch failed". */
 function withCauses(error: unknown): string {
   const texts: string[] = [];
   for (let cause = error; cause instanceof Error; cause = cause.cause) {

@@ -32,15 +32,15 @@ interface WireToolCall {
 }
 
 /**
- * When `reasoning_content` goes back with the calls that it led to. Some endpoints insist on what they sent, some on
- * having it with every call, some refuse it.
+ * When `reasoning_content` is sent back with the tool calls that followed it. Some endpoints require what they sent,
+ * some require it with every call, some reject it.
  */
 export type ReasoningReturn = 'as received' | 'always' | 'never';
 
 /**
- * Writes a history as every endpoint accepts it, whatever a stop, a crash or another model left behind: each call is
- * followed by its one result, no id comes twice, no message is empty. A single message that breaks these rules would
- * have every later request of the conversation refused.
+ * Converts a history to the request format and repairs what an abort, a crash or another model left in it: each tool
+ * call is followed by exactly one result, ids are unique, no message is empty. Endpoints reject a history that breaks
+ * one of these rules, so a single bad message would make every later request of the conversation fail.
  */
 export function toWireMessages(
   messages: Message[],
@@ -56,7 +56,7 @@ export function toWireMessages(
     asked = [];
   };
   for (const message of messages) {
-    // Questions with no answer between them become one: some models insist on taking turns.
+    // Merges consecutive user messages: some models require that user and assistant alternate.
     if (message.role === 'user') asked.push(message);
     if (message.role === 'assistant') {
       const answer = assistantTurn(message, results.get(message) ?? [], model, ids, reasoning);
@@ -68,10 +68,10 @@ export function toWireMessages(
   return wire;
 }
 
-/** A result belongs to the last answer before it: the ids of some models begin anew with every answer. */
+/** Matches tool results to the last answer before them, because some models restart their call ids in every answer. */
 function resultsByAnswer(messages: Message[]): Map<AssistantMessage, ToolResultMessage[]> {
   const results = new Map<AssistantMessage, ToolResultMessage[]>();
-  let current: ToolResultMessage[] = []; // whatever comes before the first answer has lost its call
+  let current: ToolResultMessage[] = []; // results before the first answer have no call and are dropped
   for (const message of messages) {
     if (message.role === 'assistant') results.set(message, (current = []));
     if (message.role === 'toolResult') current.push(message);
@@ -95,7 +95,7 @@ function userContent(messages: UserMessage[], model: ModelRecord): string | Wire
   return text ? [{ type: 'text', text }, ...pictures] : pictures;
 }
 
-/** An answer with the results of its calls; nothing for an answer that was stopped before its first word. */
+/** An answer with the results of its calls; an empty list for an answer that was aborted before its first word. */
 function assistantTurn(
   message: AssistantMessage,
   results: ToolResultMessage[],
@@ -108,7 +108,7 @@ function assistantTurn(
   const calls = blocks.filter((block) => CALL_TYPES.has(block.type));
   if (calls.length === 0) return text.trim() ? [{ role: 'assistant', content: text }] : [];
 
-  // Ids, reasoning and sealed data mean something to the model they came from; another one may refuse them.
+  // Ids, reasoning and sealed data go back only to the model that sent them; another one may reject them.
   const own = message.model === model.id;
   const unanswered = [...results];
   const toolCalls: WireToolCall[] = [];
@@ -174,7 +174,10 @@ function reasoningOf(
   return text || (reasoning === 'always' ? ' ' : undefined);
 }
 
-/** Nine letters and digits, which the strictest endpoints ask for; the same ones in the next request, for its cache. */
+/**
+ * A new tool call id of nine letters and digits, as the strictest endpoints require. It is not random: the next request
+ * must contain the same ids to hit the endpoint's prompt cache.
+ */
 function freshId(ids: Set<string>): string {
   let number = ids.size;
   while (ids.has(idOf(number))) number += 1;

@@ -8,7 +8,7 @@
  *
  *   const text = textOfMessage(await completeChat(model, { messages }, { apiKey })); // throws when there is no answer
  *
- * Any history may be passed on as it was stored; what an endpoint would refuse in it is put right on the way.
+ * Any history may be passed on as it was stored; what an endpoint would reject in it is repaired before it is sent.
  */
 export { emptyAnswer, type AnswerDelta } from './answer';
 export { completeChat, streamChat, type AnswerEvent, type CallOptions } from './chat';

@@ -60,7 +60,7 @@ export interface ToolCallBlock {
   arguments: Record<string, unknown>;
   /** The raw text of the arguments, while it arrives; it stays when it never became a JSON object. */
   partialArgs?: string;
-  /** What the endpoint wants back with this call, as it came; an id only when the call had to get another one here. */
+  /** Data that the endpoint wants back unchanged with this call; `id` only when the call had to get another id here. */
   sealed?: { id?: string; extra_content?: unknown; reasoning_details?: unknown[] };
 }
 
@@ -69,7 +69,7 @@ export type StopReason = 'stop' | 'toolUse' | 'length' | 'error' | 'aborted';
 
 /** Token counts of one model call. */
 export interface Usage {
-  /** The whole prompt; `cacheRead` and `cacheWrite` say how much of it met a cache. */
+  /** The whole prompt, including the tokens read from (`cacheRead`) and written to (`cacheWrite`) the prompt cache. */
   input: number;
   output: number;
   cacheRead: number;

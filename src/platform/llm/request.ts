@@ -2,7 +2,7 @@ import { toWireMessages, type ReasoningReturn } from './history';
 import type { ModelContext, ModelRecord } from './model';
 import { toWireTools } from './tool-names';
 
-/** How an endpoint wants the fields on which endpoints differ. */
+/** The variant of the API that an endpoint accepts: which optional request fields it takes, and under which names. */
 export interface Dialect {
   asksForUsage: boolean;
   takesTemperature: boolean;
@@ -17,7 +17,7 @@ const COMMON: Dialect = {
   reasoning: 'as received',
 };
 
-/** Learnt from refusals, so that an endpoint has to refuse a field only once. */
+/** Cache of dialects by model, learnt from rejected requests, so that each field is rejected only once. */
 const dialects = new Map<string, Dialect>();
 
 const keyOf = (model: ModelRecord) => `${model.id} ${model.baseUrl}`;
@@ -29,8 +29,8 @@ export function rememberDialect(model: ModelRecord, dialect: Dialect): void {
 }
 
 /**
- * The dialect to try after a refusal, or nothing when the refusal has another reason. Every change goes one way, so that
- * the tries come to an end.
+ * The dialect for the retry after a rejected request; undefined when the request was rejected for another reason. No
+ * change is ever undone, so the retries cannot loop forever.
  */
 export function dialectAfter(refusal: string, dialect: Dialect): Dialect | undefined {
   const { asksForUsage, takesTemperature, outputLimit, reasoning } = dialect;
@@ -76,5 +76,5 @@ export function requestBody(
   );
 }
 
-/** A text cut in the middle of an emoji ends in half a character, at which some endpoints fail. */
+/** Replaces lone surrogates, which a text cut in the middle of an emoji ends with: some endpoints fail on them. */
 const wellFormed = (text: string) => text.replace(/\p{Surrogate}/gu, '\ufffd');

@@ -4,7 +4,7 @@ import type { ToolDeclaration } from './model';
 
 const MAX_LENGTH = 64;
 
-/** The name under which an endpoint knows a tool: at most 64 letters, digits, "_" and "-", or it refuses the request. */
+/** A tool's name as endpoints accept it: at most 64 letters, digits, "_" and "-". */
 export function wireToolName(name: string): string {
   const plain = name.replace(/[^\w-]/g, '_') || 'unnamed';
   if (plain.length <= MAX_LENGTH) return plain;
@@ -12,12 +12,12 @@ export function wireToolName(name: string): string {
   return `${plain.slice(0, MAX_LENGTH - 9)}_${mark}`;
 }
 
-/** The tool that a model means by the name it was given. */
+/** The original name of a tool that a model calls by its wire name. */
 export function toolNameOf(wireName: string, tools: ToolDeclaration[] = []): string {
   return tools.find((tool) => wireToolName(tool.name) === wireName)?.name ?? wireName;
 }
 
-/** Of several tools with one name the first stands, as an endpoint refuses a name that comes twice. */
+/** Removes duplicate tool names, which endpoints reject; the first tool with a name wins. */
 export function toWireTools(tools: ToolDeclaration[]): object[] {
   const wire = new Map<string, object>();
   for (const { name, description, parameters } of tools) {
