@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import { createChatScrollFollower } from './chat-scroll-follower';
 
-/** A follower whose frames come when the test says so. */
+/** A follower with fake animation frames, which run when the test calls `draw`. */
 function makeFollower() {
   const frames = new Map<number, () => void>();
   let asked = 0;

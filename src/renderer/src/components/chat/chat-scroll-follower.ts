@@ -1,11 +1,11 @@
 import type { ChatMessage } from '../../../../shared/types/messages';
 
-/** The largest step of one frame: the view glides, however fast the text grows. */
+/** Largest scroll step per animation frame: scrolling stays smooth however fast the text grows. */
 export const MAX_STEP_PX = 12;
 export const MIN_STEP_PX = 1;
-/** The share of what is left that one frame moves. */
+/** Easing: the fraction of the remaining distance that one frame scrolls. */
 export const EASING_FACTOR = 0.12;
-/** Gliding over more screens than these would take long: an answer that arrives all at once is caught up with a leap. */
+/** From this many screens on, smooth scrolling would take too long: the follower jumps close to the end first. */
 const MAX_SCREENS_BEHIND = 5;
 
 interface ScrollContainer {
@@ -15,9 +15,9 @@ interface ScrollContainer {
 }
 
 interface FollowOptions {
-  /** Waits for the text to catch up where the view is ahead of it. */
+  /** Never scrolls up: a view beyond the target waits until the text has grown. */
   preventScrollUp?: boolean;
-  /** Where to go; without it, to the end. */
+  /** Scroll target; the end by default. */
   getTargetScrollTop?: () => number;
 }
 
@@ -26,7 +26,7 @@ interface FrameClock {
   cancelFrame?: (frame: number) => void;
 }
 
-/** Moves a view towards an end that may itself be moving, a little with each frame. */
+/** Smooth auto-scroll to the end of a growing container, one step per animation frame. */
 export function createChatScrollFollower({
   requestFrame = requestAnimationFrame,
   cancelFrame = cancelAnimationFrame,
@@ -34,7 +34,7 @@ export function createChatScrollFollower({
   let followed: ({ container: ScrollContainer } & FollowOptions) | undefined;
   let frame: number | undefined;
 
-  const goOn = () => {
+  const requestStep = () => {
     frame ??= requestFrame(step);
   };
 
@@ -46,24 +46,24 @@ export function createChatScrollFollower({
     const target = Math.max(0, end);
     const distance = target - container.scrollTop;
     if (distance < 0 && preventScrollUp) {
-      // Heights are whole numbers and places are not: the very end may lie a fraction of a pixel beyond the target.
-      if (distance <= -MIN_STEP_PX) goOn();
+      // scrollHeight is rounded and scrollTop is not: the real end may lie a fraction of a pixel beyond the target.
+      if (distance <= -MIN_STEP_PX) requestStep();
     } else if (distance <= MIN_STEP_PX) {
       container.scrollTop = target;
     } else if (distance > MAX_SCREENS_BEHIND * container.clientHeight) {
       container.scrollTop = target - container.clientHeight;
-      goOn();
+      requestStep();
     } else {
       container.scrollTop += Math.min(MAX_STEP_PX, Math.max(MIN_STEP_PX, distance * EASING_FACTOR));
-      goOn();
+      requestStep();
     }
   }
 
   return {
-    /** May be called as often as the text grows: there is never more than one frame on its way. */
+    /** Can be called on every change of the text: at most one animation frame is pending. */
     follow(container: ScrollContainer, options: FollowOptions = {}): void {
       followed = { container, ...options };
-      goOn();
+      requestStep();
     },
     cancel(): void {
       followed = undefined;
@@ -74,6 +74,6 @@ export function createChatScrollFollower({
   };
 }
 
-/** Another text whenever other messages are shown, whatever is written in them. */
+/** Key that changes when other messages are shown, but not when their content changes. */
 export const getMessageAnimationKey = (messages: Pick<ChatMessage, 'id'>[]): string =>
   messages.map(({ id }) => id).join('\0');

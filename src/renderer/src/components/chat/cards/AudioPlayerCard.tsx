@@ -12,12 +12,12 @@ interface AudioPlayerCardProps {
   /** Absolute. */
   filePath: string;
   fileName?: string;
-  /** The length of the spoken text. */
+  /** Length of the spoken text in characters. */
   textLength?: number;
   noPadding?: boolean;
 }
 
-/** Plays what the agent has spoken. */
+/** Audio player for a text-to-speech file of the agent. */
 export const AudioPlayerCard = memo(function AudioPlayerCard({
   filePath,
   fileName,
@@ -60,7 +60,7 @@ export const AudioPlayerCard = memo(function AudioPlayerCard({
   );
 });
 
-/** What an audio element can play; undefined while it loads, null when there is nothing to play. */
+/** Loads the source for the audio element: undefined while loading, null when there is none. */
 function useAudio(filePath: string): string | null | undefined {
   const [loaded, setLoaded] = useState<{ filePath: string; audio: string | null }>();
   useEffect(() => {

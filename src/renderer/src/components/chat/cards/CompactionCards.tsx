@@ -7,7 +7,7 @@ import { RawText } from '../tools/ResultLines';
 
 const LABEL = '压缩对话';
 
-/** The older part of the conversation is being summarised. Stays in view, for its place is far above the newest messages. */
+/** Progress of a running compaction. Sticky, because its place in the list is far above the newest messages. */
 export const CompactLoadingCard = () => (
   <div className="reading-inset sticky top-3 z-sticky my-3">
     <p className="compact-card bg-card shadow-card" role="status">
@@ -19,7 +19,7 @@ export const CompactLoadingCard = () => (
   </div>
 );
 
-/** Stands where the older part of the conversation was, and holds the summary that took its place. */
+/** Marks the compacted part of the conversation and expands to its summary. */
 export const CompactBoundary = ({
   summary,
   entriesCompacted,

@@ -19,7 +19,7 @@ interface ChatEmptyStateProps {
   onSelectScenario: (scenario: Scenario) => void;
 }
 
-/** The chat before its first message. The classes "empty-state-…" are where the chat's entrance takes hold. */
+/** The chat before its first message. The entrance animation selects its parts by the classes "empty-state-…". */
 export function ChatEmptyState({
   status,
   language,

@@ -9,15 +9,15 @@ const STARS = [
 ] as const;
 
 /**
- * An open book that breathes, with a light over its spine. It wears the colours of the theme. What moves is a picture of
- * its own: the graphics card moves whole pictures by itself, and the window can rest.
+ * Animated mascot: an open book in the colours of the theme. Each moving part is an SVG of its own, so that the GPU
+ * can animate it without a repaint of the window.
  */
 export const MascotBook = ({ className }: { className?: string }) => (
   <div className={classNames('mascot', className)} aria-hidden>
-    <Picture>
+    <Layer>
       <ellipse cx="100" cy="172" rx="66" ry="8" fill="var(--color-border)" />
-    </Picture>
-    <Picture className="mascot-book">
+    </Layer>
+    <Layer className="mascot-book">
       <radialGradient id="mascot-glow">
         <stop stopColor="var(--color-primary)" stopOpacity="0.5" />
         <stop offset="1" stopColor="var(--color-primary)" stopOpacity="0" />
@@ -38,27 +38,27 @@ export const MascotBook = ({ className }: { className?: string }) => (
       <circle cx="100" cy="56" r="26" fill="url(#mascot-glow)" />
       <path d="M100 42L110 56L100 70L90 56Z" fill="var(--color-primary)" />
       <path d="M100 42L110 56H90Z" fill="var(--color-background)" opacity="0.35" />
-    </Picture>
+    </Layer>
     {STARS.map(([x, y]) => (
-      <Picture key={x} className="mascot-star" origin={`${x / 2}% ${y / 2}%`}>
+      <Layer key={x} className="mascot-star" origin={`${x / 2}% ${y / 2}%`}>
         <path
           d="M0-8Q1.2-1.2 8 0Q1.2 1.2 0 8Q-1.2 1.2-8 0Q-1.2-1.2 0-8Z"
           transform={`translate(${x} ${y})`}
           fill="var(--color-primary)"
         />
-      </Picture>
+      </Layer>
     ))}
   </div>
 );
 
-interface PictureProps {
+interface LayerProps {
   className?: string;
-  /** Where it grows from. */
+  /** Transform origin of the animation. */
   origin?: string;
   children: ReactNode;
 }
 
-const Picture = ({ className, origin, children }: PictureProps) => (
+const Layer = ({ className, origin, children }: LayerProps) => (
   <svg viewBox="0 0 200 200" className={className} style={{ transformOrigin: origin }}>
     {children}
   </svg>

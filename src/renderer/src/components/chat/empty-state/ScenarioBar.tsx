@@ -34,13 +34,13 @@ interface ScenarioBarProps {
   language: Language;
 }
 
-/** A row of beginnings; it scrolls sideways where the window is too narrow for all of them. */
+/** Row of scenario buttons; scrolls horizontally where the window is too narrow. */
 export function ScenarioBar({ scenarios, onSelect, language }: ScenarioBarProps) {
   return (
     <div
       className="scenario-bar"
       onWheel={({ currentTarget, deltaY }) => {
-        currentTarget.scrollLeft += deltaY; // most mice have no second wheel
+        currentTarget.scrollLeft += deltaY; // most mice have no horizontal wheel
       }}
     >
       {scenarios.map((scenario) => {

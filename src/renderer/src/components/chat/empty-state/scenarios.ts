@@ -1,9 +1,9 @@
-/** A conversation that begins with a click: the agent says what it can do, and asks for what it needs. */
+/** A conversation starter: one click sends its prompt, and the agent says what it can do and asks for what it needs. */
 export interface Scenario {
   id: string;
   icon: string;
   label: { en: string; zh: string };
-  /** Goes to the agent in the person's name, and is not shown. */
+  /** Sent as a user message that is not shown. */
   prompt: string;
 }
 

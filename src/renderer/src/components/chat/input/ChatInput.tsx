@@ -29,14 +29,14 @@ import { endOf, eraseEditor, insertChip, insertPlainText, removeChip, select } f
 import { extractEditorContent } from './editor/extract-editor-content';
 import { findTriggerRange, getTextBeforeCursor } from './editor/find-trigger';
 import { type ChipListeners, useChatEditor } from './editor/useChatEditor';
+import { focusEditorOnTyping } from './focus-editor-on-typing';
 import { findFilesOnDisk, getFilePaths } from './get-file-paths';
-import { keepTyping } from './keep-typing';
 import { MentionPopover } from './popovers/MentionPopover';
 import { SkillPopover } from './popovers/SkillPopover';
 import { ChatInputToolbar, type ChatInputToolbarProps } from './toolbar/ChatInputToolbar';
 import { useToolCatalog } from './use-offered-lists';
 
-/** For what is chosen outside the text. */
+/** Imperative handle of the composer, for chips and text that come from outside the editor. */
 export interface ChatInputHandle {
   /** Adds a chip at the end of the text, unless the skill has one. */
   insertSkill: (skill: SkillChip) => void;
@@ -46,7 +46,7 @@ export interface ChatInputHandle {
   removeTool: (name: string) => void;
   /** Adds to the end of the text. */
   insertText: (text: string) => void;
-  /** Offers notes and tools at the end of the text. */
+  /** Types an "@" at the end of the text, which opens the list of notes and tools. */
   triggerMention: () => void;
   focus: () => void;
 }
@@ -58,7 +58,7 @@ export interface ChatInputProps
   status: ChatStatus;
   attachments: ChatAttachment[];
   queuedCount?: number;
-  /** The text is gone from the editor at once, however long the sending takes. */
+  /** The editor is cleared at once, without waiting for this promise. */
   onSend: (text: string, skills: SkillChip[], tools: ToolChip[]) => void | Promise<void>;
   onStop: () => void;
   onCompactStart: (instructions?: string) => void | Promise<void>;
@@ -70,8 +70,8 @@ export interface ChatInputProps
 }
 
 /**
- * The composer: text with chips in it, the files that go along, and the controls that shape the next message. The text
- * is kept here alone, and waits for the next composer when this one leaves the screen.
+ * The composer: an editor with chips, the attachments, and the toolbar for the next message. The text lives only in
+ * the editor; on unmount it becomes the draft of the next composer.
  */
 export function ChatInput({
   ref,
@@ -109,11 +109,11 @@ export function ChatInput({
     }
   });
   useEffect(() => {
-    attachMentionedNotes(); // the text may have been begun before
-    // Whoever opens the chat wants to write, unless something else is being typed in that is there to stay.
+    attachMentionedNotes(); // a restored draft may mention notes
+    // Autofocus, unless another field has the focus. One in a closing popover ([data-state=closed]) does not count.
     const field = document.activeElement?.closest('input, textarea, [contenteditable]');
     if (!field || field.closest('[data-state=closed]')) editorRef.current?.focus();
-    return editorRef.current ? keepTyping(editorRef.current) : undefined;
+    return editorRef.current ? focusEditorOnTyping(editorRef.current) : undefined;
   }, [editorRef]);
 
   const append = (chip: HTMLElement) =>
@@ -121,7 +121,7 @@ export function ChatInput({
   const remove = (chip: HTMLElement | undefined) => {
     if (chip) change((editor) => removeChip(editor, chip));
   };
-  /** Puts a chip in the place of what called for it; false when that cannot be found any more. */
+  /** Replaces the trigger ("/…" or "@…") before the caret with a chip; false when the trigger is no longer there. */
   const replaceTrigger = (chip: HTMLElement, spacer = NON_BREAKING_SPACE): boolean => {
     const range = popover && editorRef.current && findTriggerRange(editorRef.current, popover);
     if (range) change((editor) => insertChip(editor, chip, spacer, range));
@@ -136,7 +136,7 @@ export function ChatInput({
   const triggerMention = () =>
     change((editor) => {
       select(editor, endOf(editor));
-      // Nothing is offered inside a link.
+      // Inside a URL an "@" triggers nothing, so a blank goes before it.
       insertPlainText(editor, getTextBeforeCursor(editor).includes('://') ? ' @' : '@');
     });
 
@@ -183,7 +183,7 @@ export function ChatInput({
     change(eraseEditor);
   };
   const handleKeyDown = (event: KeyboardEvent) => {
-    // While a list is open, its keys are its own, and those of an input method are never ours.
+    // An open popover handles the keys itself, and keys of an IME composition belong to the input method.
     if (popover || isComposing(event) || event.key !== 'Enter' || event.shiftKey) return;
     event.preventDefault();
     const command = editorRef.current?.textContent.trim() ?? '';
@@ -195,13 +195,13 @@ export function ChatInput({
     event.preventDefault();
     const files = findFilesOnDisk(event.clipboardData);
     const text = event.clipboardData.getData('text/plain');
-    // Text is there at once: whoever types on, or sends, does not wait for anything.
+    // Pasted text is inserted synchronously, so that typing on or sending right after the paste is safe.
     const paths = files.length > 0 ? await getFilePaths(files) : [];
     if (paths.length > 0) return onDropFiles(paths);
     if (text) change((editor) => insertPlainText(editor, text));
   };
 
-  /** After a choice one goes on typing. */
+  /** Returns the focus to the editor after an action. */
   const thenFocus =
     <Args extends unknown[]>(act: (...args: Args) => void) =>
     (...args: Args) => {

@@ -40,7 +40,7 @@ interface ChatInputEditorRowProps extends Pick<
   onStop: () => void;
 }
 
-/** The text and the button that sends it. What stands in the editor belongs to the browser: React never draws it. */
+/** The contentEditable editor and the send button. React never renders the editor's content: the browser owns it. */
 export function ChatInputEditorRow({
   editorRef,
   language,
@@ -73,7 +73,7 @@ export function ChatInputEditorRow({
           aria-placeholder={text.placeholder}
           contentEditable
           className="relative max-h-60 min-h-11 overflow-y-auto py-2.5 text-read leading-normal wrap-anywhere whitespace-pre-wrap outline-none"
-          onMouseDown={passChip}
+          onMouseDown={placeCaretBesideChip}
           {...events}
         />
       </div>
@@ -108,8 +108,8 @@ export function ChatInputEditorRow({
   );
 }
 
-/** A press on a chip, where nothing can be typed, puts the caret beside it. */
-function passChip(event: MouseEvent<HTMLElement>): void {
+/** Puts the caret next to a clicked chip, because a chip itself is not editable. */
+function placeCaretBesideChip(event: MouseEvent<HTMLElement>): void {
   const chip = (event.target as Element).closest('.chat-chip');
   if (!chip || event.shiftKey || event.button !== 0) return;
   event.preventDefault();

@@ -4,7 +4,7 @@ import { useChatInputDragDrop } from './useChatInputDragDrop';
 
 interface ChatInputFrameProps {
   onDropFiles: (paths: string[]) => void;
-  /** The text is meant, although it was not hit. */
+  /** Focuses the editor after a click on the frame around it. */
   onFocusText: () => void;
   children: ReactNode;
 }
@@ -16,7 +16,7 @@ export function ChatInputFrame({ onDropFiles, onFocusText, children }: ChatInput
   const handleMouseDown = (event: MouseEvent<HTMLElement>) => {
     const target = event.target as Element;
     const isControl = target.closest('button, [contenteditable], [tabindex]');
-    // The lists of the toolbar report here as well, though they lie elsewhere in the page.
+    // React events bubble through portals, so clicks in the popovers of the toolbar arrive here, too.
     if (isControl || !event.currentTarget.contains(target)) return;
     event.preventDefault();
     onFocusText();

@@ -5,13 +5,13 @@ import { type QueuedSend, QueuedSendPanel } from './QueuedSendPanel';
 
 interface ChatPanelComposerBlockProps extends Omit<ChatInputProps, 'ref' | 'queuedCount'> {
   inputRef: Ref<ChatInputHandle>;
-  /** The messages that wait in the conversation on screen. */
+  /** Queued messages of the conversation on screen. */
   activeQueue: QueuedSend[];
   onRemoveQueued: (id: string) => void;
   onSendQueuedNow: (item: QueuedSend) => void;
 }
 
-/** The composer, and above it what waits to be sent. */
+/** The composer, and the queued messages above it. */
 export function ChatPanelComposerBlock({
   inputRef,
   activeQueue,

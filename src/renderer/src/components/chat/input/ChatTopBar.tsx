@@ -5,16 +5,16 @@ import { classNames } from '../../../lib/class-names';
 const isWindows = navigator.userAgent.includes('Windows');
 
 interface ChatTopBarProps {
-  /** What the conversation belongs to; absent while there is none. */
+  /** Project of the conversation; absent while there is none. */
   project?: ReactNode;
   deliverables?: ReactNode;
-  /** Stands below the strip, for as long as it has something to say. */
+  /** Shown below the bar. */
   notice?: ReactNode;
-  /** A preview is open at the right, and the buttons of the window lie over that. */
+  /** A preview is open at the right: the window buttons overlap the preview, not this bar. */
   hasRightPanel?: boolean;
 }
 
-/** The top of the chat moves the window; the controls on it can be clicked. */
+/** Top bar of the chat. A drag region that moves the window; the controls in it stay clickable. */
 export function ChatTopBar({ project, deliverables, notice, hasRightPanel = false }: ChatTopBarProps) {
   return (
     <>

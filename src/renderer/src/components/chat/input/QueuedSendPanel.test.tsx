@@ -12,7 +12,7 @@ const item = (text: string): QueuedSend => ({
   createdAt: 0,
 });
 
-test('a press too many removes and sends nothing that was not meant', () => {
+test('a double click does not hit the next queued message, and a repeated key removes one after another', () => {
   const onSendNow = vi.fn();
   function Panel() {
     const [queue, setQueue] = useState(['one', 'two', 'three', 'four'].map(item));

@@ -5,7 +5,7 @@ import type { Language } from '../../../../../shared/types/settings';
 import { onFirstClick } from '../../../lib/first-click';
 import { IconButton } from '../../ui/Button';
 
-/** A message that waits until the agent has answered. */
+/** A queued message: sent when the agent has finished its current reply. */
 export interface QueuedSend {
   id: string;
   conversationId: string;
@@ -41,7 +41,7 @@ interface QueuedSendPanelProps {
   onSendNow: (item: QueuedSend) => void;
 }
 
-/** Pressed again, the key removes the next message, too, and does nothing else. */
+/** Moves the focus to the next row's remove button, so that pressing the key again removes the next message. */
 function focusNeighbour(button: Element): void {
   if (button !== document.activeElement) return;
   const row = button.closest('li');
@@ -49,13 +49,13 @@ function focusNeighbour(button: Element): void {
   neighbour?.querySelector<HTMLElement>('button:last-of-type')?.focus();
 }
 
-/** Sits on the upper edge of the composer. */
+/** Queued messages, on the upper edge of the composer. */
 export function QueuedSendPanel({ queue, language, onRemove, onSendNow }: QueuedSendPanelProps) {
   const text = TEXT[language];
   if (queue.length === 0) return null;
   return (
     <section
-      onMouseDown={(event) => event.preventDefault()} // the caret stays where it is
+      onMouseDown={(event) => event.preventDefault()} // keeps the focus and the caret in the editor
       className="mx-3 animate-rise-in rounded-t-lg border border-b-0 bg-popover px-2 pt-1.5 pb-1 text-sm"
     >
       <h3 className="px-1 text-2xs font-medium text-faint">{text.count(queue.length)}</h3>

@@ -1,11 +1,11 @@
 /**
- * What lies on disk of the things that are pasted or dropped. Many programs copy a picture along with a text: it lies
- * nowhere, and can be told at once by having no entry. Ask before the first await: afterwards the event has no items.
+ * Files on disk among pasted or dropped items. Many programs copy an image along with a text: that one has no file on
+ * disk and no file system entry. Call this before the first await: afterwards the event has no items.
  */
 export const findFilesOnDisk = ({ items }: DataTransfer): File[] =>
   [...items].filter((item) => item.webkitGetAsEntry()).flatMap((item) => item.getAsFile() ?? []);
 
-/** Where files lie. One that turns out to lie nowhere is left out. */
+/** Absolute paths of files; those that have none are left out. */
 export async function getFilePaths(files: File[]): Promise<string[]> {
   const paths = await Promise.all(files.map((file) => window.filePathUtils.getPathForFile(file)));
   return paths.filter(Boolean);

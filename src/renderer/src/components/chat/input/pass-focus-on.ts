@@ -1,6 +1,6 @@
 const FOCUSABLE = 'button:not(:disabled, [tabindex="-1"]), [tabindex="0"], [contenteditable="true"]';
 
-/** Call it when an element is about to go: if it has the focus, what follows takes that over, else it would be lost. */
+/** Moves the focus from an element that is about to be removed to the next focusable one; else it would be lost. */
 export function passFocusOn(leaving: Element): void {
   if (!leaving.contains(document.activeElement)) return;
   const next = [...document.querySelectorAll<HTMLElement>(FOCUSABLE)].find(

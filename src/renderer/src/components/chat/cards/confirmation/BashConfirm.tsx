@@ -5,7 +5,7 @@ import type { BashConfirmRequest } from '../../../../../../shared/types/chat';
 import type { Language } from '../../../../../../shared/types/settings';
 import { Button } from '../../../ui/Button';
 
-/** The main process waits as long, and takes silence for a "no". */
+/** Timeout of the confirmation. The main process has the same timeout and treats no answer as a refusal. */
 const WAIT_SECONDS = 60;
 
 const TEXT = {
@@ -33,11 +33,11 @@ interface BashConfirmProps extends BashConfirmRequest {
 
 const secondsUntil = (time: number): number => Math.max(0, Math.ceil((time - Date.now()) / 1000));
 
-/** Asks whether a command may run that looks dangerous, and says "no" by itself when nobody answers. */
+/** Confirmation of a dangerous shell command; refuses it automatically after the timeout. */
 export function BashConfirm({ callId, command, reason, askedAt, language, onRespond }: BashConfirmProps) {
   const text = TEXT[language];
   const [secondsLeft, setSecondsLeft] = useState(() => secondsUntil(askedAt + WAIT_SECONDS * 1000));
-  /** One answer at a time: a second one could reach another command that waits under the same id. */
+  /** Prevents a double submit: a second answer could reach another command that waits under the same id. */
   const [isSending, setIsSending] = useState(false);
 
   const respond = (approved: boolean) => {
@@ -45,7 +45,7 @@ export function BashConfirm({ callId, command, reason, askedAt, language, onResp
     setIsSending(true);
     Promise.resolve(onRespond(callId, approved)).then(finish, finish);
   };
-  const giveUp = useEffectEvent(() => {
+  const rejectOnTimeout = useEffectEvent(() => {
     if (!isSending) respond(false);
   });
   useEffect(() => {
@@ -54,7 +54,7 @@ export function BashConfirm({ callId, command, reason, askedAt, language, onResp
       setSecondsLeft(left);
       if (left > 0) return;
       clearInterval(timer);
-      giveUp();
+      rejectOnTimeout();
     }, 1000);
     return () => clearInterval(timer);
   }, [askedAt]);

@@ -4,8 +4,8 @@ import { dismissCommand, dismissProject, usePendingConfirmations } from './pendi
 import { ProjectConfirmCard } from './ProjectConfirmCard';
 
 /**
- * What the agent may do only with the person's consent: dangerous commands first, then changes of the project. Requests
- * do not say which conversation they come from, so they are shown in every one.
+ * Pending confirmations of the agent: dangerous commands first, then project changes. Requests do not say which
+ * conversation they come from, so they are shown in every one.
  */
 export function PendingConfirmations({ language }: { language: Language }) {
   const { commands, projects } = usePendingConfirmations();

@@ -36,7 +36,7 @@ const TEXT = {
 
 interface ProjectConfirmCardProps extends ProjectConfirmRequest {
   language: Language;
-  /** Called once the answer is on its way; the card sends it by itself. */
+  /** Called when the card has started to send the answer; the caller need not send it. */
   onRespond: (confirmed: boolean) => void;
 }
 
@@ -55,7 +55,7 @@ export function ProjectConfirmCard({
     isAnswered.current = true;
     window.api
       .projectConfirmResponse(callId, confirmed, confirmed ? project : null)
-      .then(loadConversations) // it may lie in another project now, and its next message has to say so
+      .then(loadConversations) // the conversation may have changed its project, which its next message has to name
       .catch((error) => log.warn('An answer about a project did not arrive:', error));
     onRespond(confirmed);
   };

@@ -13,10 +13,12 @@ type Pending<Request> = Request & {
   askedAt: number;
 };
 
-/** Outlives the chat screen: whoever comes back from another view in time can still agree. */
+/**
+ * Store of the pending confirmations. Global, so that they survive when the chat unmounts and can still be answered.
+ */
 export const usePendingConfirmations = create<PendingConfirmations>(() => ({ commands: [], projects: [] }));
 
-/** Collects what agents ask until the answered function is called. */
+/** Subscribes to the confirmation requests of agents; returns the unsubscribe function. */
 export function followConfirmations(): () => void {
   const { api } = window;
   const subscriptions = [
@@ -26,13 +28,13 @@ export function followConfirmations(): () => void {
     api.onAIProjectConfirmRequest((request) =>
       usePendingConfirmations.setState(({ projects }) => ({ projects: add(projects, request) })),
     ),
-    // It was stopped, or has waited long enough: nobody listens to the answer any more.
+    // The call was aborted or has timed out: an answer would reach nobody.
     api.onAIStreamToolResult(({ callId }) => dismissCommand((command) => command.callId === callId)),
   ];
   return () => subscriptions.forEach((unsubscribe) => unsubscribe());
 }
 
-/** A call that asks again stands for its newest question alone. */
+/** Replaces an older request with the same call id. */
 const add = <Request extends { callId: string }>(
   others: Pending<Request>[],
   request: Request,

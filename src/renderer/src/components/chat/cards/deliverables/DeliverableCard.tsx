@@ -11,11 +11,11 @@ interface DeliverableCardProps {
   className: string;
   showInFolder: string;
   onOpenFilePreview?: (path: string) => void;
-  /** What it says of the deliverable, between the icon and the badge. */
+  /** Text between the icon and the badge. */
   children: ReactNode;
 }
 
-/** An item of a list: one click opens the deliverable, another its folder. */
+/** List item with two buttons: one opens the deliverable, the other shows it in its folder. */
 export function DeliverableCard({
   deliverable,
   className,

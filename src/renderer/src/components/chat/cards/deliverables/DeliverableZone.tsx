@@ -28,7 +28,7 @@ interface DeliverableZoneProps {
   onOpenFilePreview?: (path: string) => void;
 }
 
-/** In the bar above a conversation: everything that the conversation has brought forth. */
+/** Popover in the top bar that lists all deliverables of the conversation. */
 export function DeliverableZone({ deliverables, language, onOpenFilePreview }: DeliverableZoneProps) {
   const [isOpen, setIsOpen] = useState(false);
   if (deliverables.length === 0) return null;

@@ -16,7 +16,7 @@ interface InlineDeliverablesProps {
   onOpenFilePreview?: (path: string) => void;
 }
 
-/** Under an answer: what its turn has brought forth. */
+/** Deliverables of one reply, listed below it. */
 export const InlineDeliverables = memo(function InlineDeliverables({
   deliverables,
   language,

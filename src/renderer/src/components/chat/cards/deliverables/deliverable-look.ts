@@ -12,7 +12,7 @@ import {
 
 interface DeliverableLook {
   icon: LucideIcon;
-  /** Of the icon and the badge. */
+  /** Text colour class of the icon and the badge. */
   colour: string;
 }
 
@@ -29,6 +29,6 @@ const LOOKS: ReadonlyMap<string, DeliverableLook> = new Map([
 export const getDeliverableLook = (type: string): DeliverableLook =>
   LOOKS.get(type) ?? { icon: File, colour: 'text-muted-foreground' };
 
-/** The ending of a title in capitals; empty when it has none. */
+/** File extension in a title, in upper case; empty when there is none. */
 export const extensionBadge = (title: string): string =>
   title.includes('.') ? title.slice(title.lastIndexOf('.') + 1).toUpperCase() : '';

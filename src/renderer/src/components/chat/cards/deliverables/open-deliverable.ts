@@ -7,10 +7,10 @@ const log = createLogger('deliverables');
 
 type OpenFilePreview = (path: string) => void;
 
-/** What is opened beside the conversation; everything else belongs to the system's own programs. */
+/** Types that open in the preview panel; all others open in the system's default program. */
 const PREVIEW_IN_APP: ReadonlySet<string> = new Set(['document', 'html', 'data', 'chart']);
 
-/** A click on the card. */
+/** Opens a deliverable in the preview panel or in the default program. */
 export async function openDeliverable(
   deliverable: Deliverable,
   onOpenFilePreview?: OpenFilePreview,
@@ -25,7 +25,7 @@ export async function openDeliverable(
       if (!path) return;
       if (!onOpenFilePreview) return await window.api.openFile(path);
       onOpenFilePreview(path);
-      setPreviewRefreshTrigger((previous) => previous + 1); // its tab may be open with what was there before
+      setPreviewRefreshTrigger((previous) => previous + 1); // refresh: an open tab may still show the old content
     }
   } catch (error) {
     log.warn('A deliverable could not be opened:', error);
@@ -42,7 +42,7 @@ export async function showDeliverableInFolder(deliverable: Deliverable): Promise
   }
 }
 
-/** Some deliverables are no files until someone wants to have them as one. */
+/** Writes a deliverable that is no file yet (inline text or a canvas) to the vault; undefined when it has no text. */
 async function writeOwnFile(deliverable: Deliverable): Promise<string | undefined> {
   const text = await textOf(deliverable);
   return text ? writeDeliverableFile(deliverable, text) : undefined;

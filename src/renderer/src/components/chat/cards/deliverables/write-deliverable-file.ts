@@ -2,16 +2,18 @@ import { startOf } from '../../../../../../shared/cut-text';
 import { noteNameFor } from '../../../../../../shared/note-name';
 import type { Deliverable } from '../../../../../../shared/types/deliverables';
 
-/** Leaves room for a number and an ending, in systems that count bytes. */
-const LONGEST_STEM = 70;
-const MOST_NAMES = 1000;
+/**
+ * Maximum length of a file name without number and extension: some file systems limit names in bytes, not characters.
+ */
+const MAX_STEM_LENGTH = 70;
+const MAX_NAMES = 1000;
 
-/** What was written for each deliverable, to know its file again. */
+/** Last written path and text by deliverable, to recognise our own files. */
 const written = new Map<string, { path: string; text: string }>();
 
 /**
- * Keeps a file of the deliverable's text at the root of the vault and answers its path. It is named after the title; a
- * file of that name that somebody else wrote or has changed since stays as it is, and the next free name is taken.
+ * Writes the deliverable's text to a file at the root of the vault and returns its path. The file is named after the
+ * title. Never overwrites a file that somebody else wrote or has edited since: it takes the next free name instead.
  */
 export async function writeDeliverableFile(deliverable: Deliverable, text: string): Promise<string> {
   const key = `${deliverable.source} ${deliverable.sourceRef ?? deliverable.id}`;
@@ -32,7 +34,7 @@ export async function writeDeliverableFile(deliverable: Deliverable, text: strin
 function* namesFor(title: string): Generator<string> {
   const name = noteNameFor(title.slice(title.search(/[^/\\]*$/)));
   const [, stem = name, ending = ''] = /^(.+?)(\.\w{1,10})?$/.exec(name) ?? [];
-  const start = startOf(stem, LONGEST_STEM).trim();
+  const start = startOf(stem, MAX_STEM_LENGTH).trim();
   yield `${start}${ending}`;
-  for (let number = 2; number <= MOST_NAMES; number++) yield `${start} ${number}${ending}`;
+  for (let number = 2; number <= MAX_NAMES; number++) yield `${start} ${number}${ending}`;
 }

@@ -13,12 +13,12 @@ export interface HilCardProps extends Question {
   callId: string;
   status: 'pending' | 'answered';
   answer?: HilAnswer;
-  /** The card can be answered until its status changes; an answer that did not arrive leaves it open. */
+  /** Sends the answer. The card stays open until its status changes, so that a failed answer can be sent again. */
   onSubmit?: (callId: string, answer: HilAnswer) => void | Promise<void>;
   noPadding?: boolean;
 }
 
-/** What the kinds of question share. */
+/** Props that all question types share. */
 export interface QuestionProps extends Question {
   isAnswered: boolean;
   answer?: HilAnswer;
@@ -26,7 +26,7 @@ export interface QuestionProps extends Question {
   submit: (answer: HilAnswer) => void;
 }
 
-/** A question of the agent, and afterwards what the person answered. */
+/** Human in the loop (HIL): a question of the agent, and later the person's answer. */
 export const HilCard = memo(function HilCard({
   callId,
   status,

@@ -9,7 +9,7 @@ interface QuestionFormProps extends Pick<QuestionProps, 'isAnswered' | 'isSendin
   children: ReactNode;
 }
 
-/** A form, so that Enter in a field answers. Once answered it has nothing to submit. */
+/** A `<form>`, so that Enter in a field submits the answer. Without a submit button once answered. */
 export const QuestionForm = ({
   isAnswered,
   isSending,

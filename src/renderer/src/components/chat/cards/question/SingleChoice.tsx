@@ -7,7 +7,7 @@ import { ChoiceText } from './ChoiceText';
 import type { QuestionProps } from './HilCard';
 import { QuestionForm } from './QuestionForm';
 
-/** An option can stand for "something else" by its value. */
+/** An option with this value stands for a free-text answer. */
 const OWN_CUSTOM_VALUE = '__custom__';
 
 export function SingleChoice({

@@ -8,7 +8,7 @@ export interface Question {
   title: string;
   description?: string;
   options?: HilOption[];
-  /** A choice takes an answer of the person's own as well. */
+  /** The choice also accepts a free-text answer. */
   allowCustom?: boolean;
   placeholder?: string;
 }

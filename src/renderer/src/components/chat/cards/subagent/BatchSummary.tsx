@@ -8,11 +8,11 @@ import { TextButton } from './TextButton';
 
 interface BatchSummaryProps {
   batch: SubagentBatch;
-  /** Shows the whole work of a sub-agent; without it there is no link. */
+  /** Opens the sub-agent's sidebar; without it there is no link. */
   onOpenSidebar?: () => void;
 }
 
-/** What several sub-agents brought back that worked side by side. */
+/** Results of a batch of parallel sub-agents. */
 export function BatchSummary({ batch: { results, totalDurationSeconds }, onOpenSidebar }: BatchSummaryProps) {
   const [isOpen, setIsOpen] = useState(true);
   const completed = results.filter(({ success }) => success).length;

@@ -19,13 +19,13 @@ interface SubagentResultBlockProps {
   args: string;
   result?: string;
   status: ToolCardStatus;
-  /** The latest word of any sub-agent, for a call that is running. */
+  /** Latest progress event of any sub-agent, shown while the call is running. */
   progress?: SubagentProgressPayload | null;
-  /** Shows the whole work of the sub-agent; without it there is no link. */
+  /** Opens the sub-agent's sidebar; without it there is no link. */
   onOpenSidebar?: () => void;
 }
 
-/** One sub-agent at work, or what it or a whole batch of them brought back. */
+/** Progress of a running sub-agent, then its result or the results of a whole batch. */
 export const SubagentResultBlock = memo(function SubagentResultBlock({
   args,
   result,
@@ -77,7 +77,7 @@ const Frame = ({ type, children }: { type: string; children: ReactNode }) => (
 interface HeadProps {
   type: string;
   name: string;
-  /** The type that the label tells, when it is another one. */
+  /** Agent type for the label, if it differs from `type`. */
   labelledAs?: string;
   mark?: ReactNode;
   end?: ReactNode;

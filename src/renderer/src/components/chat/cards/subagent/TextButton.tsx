@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 
-/** A link within a card; the card around it does not hear of the click. */
+/** Link inside a card. Stops the event propagation, so that the card does not get the click. */
 export const TextButton = ({ onClick, children }: { onClick: () => void; children: ReactNode }) => (
   <button
     type="button"

@@ -8,7 +8,7 @@ interface SubagentArgs {
   description: string;
 }
 
-/** What the agent was sent to do; a text that is no JSON counts as the description. */
+/** Parses the arguments of a sub-agent call; text that is not JSON becomes the description. */
 export function parseSubagentArgs(args: string): SubagentArgs {
   const value = parseJson(args);
   const fields = isRecord(value) ? value : { description: value === undefined ? args : '' };
@@ -51,7 +51,7 @@ export function parseSubagentResult(
   return 'agentType' in answer ? readResult(answer) : undefined;
 }
 
-/** The sub-agent whose work a finished call can show: of a batch, the first one that started. Empty for none. */
+/** Id of the sub-agent that a finished call opens: in a batch, the first one that started. Empty when there is none. */
 export function findSubagentId(result: string | undefined): string {
   const answer = parseJson(result);
   if (!isRecord(answer)) return '';

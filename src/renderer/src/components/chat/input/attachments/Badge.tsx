@@ -15,13 +15,13 @@ interface BadgeProps {
   children: ReactNode;
 }
 
-/** A thing that goes along with the message. Under the pointer its icon turns into the button that removes it. */
+/** Badge of an attachment. On hover its icon becomes the remove button. */
 export function Badge({ icon, title, onRemove, onClick, children }: BadgeProps) {
   const language = useLanguage();
   const handleKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     if (event.key === 'Enter') onClick?.();
     if (event.key !== 'Delete' && event.key !== 'Backspace') return;
-    event.preventDefault(); // else it would also delete where the focus goes
+    event.preventDefault(); // else the key would also delete in the element that gets the focus
     passFocusOn(event.currentTarget);
     onRemove();
   };

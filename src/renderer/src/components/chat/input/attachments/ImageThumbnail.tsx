@@ -1,7 +1,7 @@
 import { Image } from 'lucide-react';
 import { useEffect, useState } from 'react';
 
-/** The picture itself, very small; its sign when it cannot be read. */
+/** Thumbnail of an attached image; an icon while it loads or when the file cannot be read. */
 export function ImageThumbnail({ fullPath }: { fullPath: string }) {
   const [picture, setPicture] = useState({ fullPath: '', dataUrl: '' });
   const [isBroken, setIsBroken] = useState(false);

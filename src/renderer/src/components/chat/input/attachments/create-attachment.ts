@@ -1,6 +1,6 @@
 export type AttachmentType = 'markdown' | 'image' | 'pdf' | 'code' | 'other';
 
-/** A file that goes along with the next message. */
+/** A file that is attached to the next message. */
 export interface ChatAttachment {
   id: string;
   /** Without its extension. */
@@ -39,7 +39,7 @@ export function createAttachment(filePath: string, id: string, fullPath = filePa
   return { id, name, path: filePath, fullPath, extension, type: getFileType(extension) };
 }
 
-/** Looks for a dropped file in the vault, whose path ends in no slash. */
+/** Vault-relative path of a file in the vault, or the path unchanged. `vaultPath` has no trailing slash. */
 export function pathInVault(vaultPath: string, fullPath: string): string {
   return vaultPath && fullPath.startsWith(`${vaultPath}/`) ? fullPath.slice(vaultPath.length + 1) : fullPath;
 }

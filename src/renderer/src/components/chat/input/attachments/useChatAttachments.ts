@@ -3,10 +3,10 @@ import { useCallback, useState } from 'react';
 import type { NoteSearchResult } from '../../../../../../shared/types/notes';
 import { type ChatAttachment, createAttachment, pathInVault } from './create-attachment';
 
-/** The files that go along with the next message. */
+/** Attachments of the next message. */
 export function useChatAttachments() {
   const [attachments, setAttachments] = useState<ChatAttachment[]>([]);
-  const [withVaultPath] = useState(askForVaultPath);
+  const [withVaultPath] = useState(prefetchVaultPath);
 
   const add = useCallback((added: ChatAttachment[]) => {
     setAttachments((held) => [
@@ -36,7 +36,10 @@ export function useChatAttachments() {
     [add, withVaultPath],
   );
 
-  /** Without a list, all of them. What was added since a message went out belongs to the next one. */
+  /**
+   * Removes the sent attachments, or all without a list. Files that were added while a message was sent stay for the
+   * next one.
+   */
   const clearAttachments = useCallback((sent?: ChatAttachment[]) => {
     setAttachments((held) => (sent ? held.filter(({ id }) => !sent.some((one) => one.id === id)) : []));
   }, []);
@@ -49,10 +52,10 @@ export function useChatAttachments() {
 }
 
 /**
- * Asks once, in good time: a file is then held the moment it is chosen, and goes along even when the next key sends the
- * message.
+ * Prefetches the vault path once. As soon as it is known, attachments are added synchronously, so that a message that
+ * is sent with the very next key includes them.
  */
-function askForVaultPath() {
+function prefetchVaultPath() {
   let known: string | undefined;
   const asked = readVaultPath().then((vaultPath) => (known = vaultPath));
   return (use: (vaultPath: string) => void): void => {
@@ -61,7 +64,7 @@ function askForVaultPath() {
   };
 }
 
-/** Without a slash at its end; empty when it cannot be read, and files then keep their whole path. */
+/** Without a trailing slash. Empty when it cannot be read; files then keep their absolute path. */
 async function readVaultPath(): Promise<string> {
   const vaultPath = await window.api.getConfig('vaultPath').catch(() => '');
   return typeof vaultPath === 'string' ? withSlashes(vaultPath).replace(/\/+$/, '') : '';

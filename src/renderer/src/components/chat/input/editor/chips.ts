@@ -8,14 +8,14 @@ export interface SkillChip {
 export interface ToolChip {
   /** The tool's own name, such as "web_search". */
   name: string;
-  /** What people see of it. */
+  /** Display name. */
   label: string;
 }
 
-/** Stands behind the chips of skills and tools, so that the caret has a place there. */
+/** Follows the chips of skills and tools, because the caret needs text to stand in. */
 export const NON_BREAKING_SPACE = '\u00a0';
 
-/** Finds every chip; the three attributes also tell the kinds apart. */
+/** Selector of all chips; each kind has one of these attributes. */
 export const ANY_CHIP = '[data-skill-id], [data-tool-name], [data-doc-ref]';
 
 export const createSkillChip = ({ id, name }: SkillChip): HTMLElement =>
@@ -27,7 +27,7 @@ export const createToolChip = ({ name, label }: ToolChip): HTMLElement =>
 export const createDocRefChip = ({ path, name }: Pick<NoteSearchResult, 'path' | 'name'>): HTMLElement =>
   createChip(`@${name}`, { docRef: path, docName: name });
 
-/** One piece of the text: the caret passes it, a single key deletes it. Its look stands in the style sheet. */
+/** A non-editable element in the text: the caret skips it, and one key press deletes it. Styled in chips.css. */
 function createChip(text: string, marks: Record<string, string>): HTMLElement {
   const chip = document.createElement('span');
   chip.className = 'chat-chip';

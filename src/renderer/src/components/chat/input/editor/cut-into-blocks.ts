@@ -1,9 +1,9 @@
 const BLOCK_LENGTH = 2000;
 
 /**
- * The browser lays a block out anew with every key that is typed in it, which takes a second for a long pasted text in
- * one block and nothing for the same text in many. A cut takes the place of a line break or of a blank, and either one
- * is sent as a blank, so nothing of the text is lost; where there is neither, there is no cut.
+ * Splits a long pasted text into several blocks, for performance: with every key press the browser recomputes the
+ * layout of the whole block, which takes a second for a long text in one block. A split replaces a line break or a
+ * blank. Both are sent as a blank, so no text is lost; where there is neither, there is no split.
  */
 export function cutIntoBlocks(text: string): string[] {
   const rest = text.replace(/\r\n?/g, '\n');

@@ -2,35 +2,36 @@ import { ANY_CHIP, findChips, NON_BREAKING_SPACE } from './chips';
 import { cutIntoBlocks } from './cut-into-blocks';
 
 /*
- * Every change of the text goes through the browser's own editing commands: only these can be undone and redone in one
- * line with what was typed. They work on what is selected where the focus is.
+ * All edits use document.execCommand: only its changes share one undo history with typed text. It works on the
+ * selection in the focused element.
  */
 
-/** Puts text at the caret as if it had been typed. */
+/** Inserts text at the caret as if it had been typed. */
 export function insertPlainText(editor: HTMLElement, text: string): void {
   editor.focus();
   const [first = '', ...others] = cutIntoBlocks(text).map(toHtml);
   document.execCommand('insertHTML', false, first + others.map((block) => `<div>${block}</div>`).join(''));
 }
 
-/** A line that ends a block needs something in it to be seen. */
+/** An empty last line of a block is invisible without a <br>. */
 const toHtml = (text: string): string => escapeHtml(text) + (/(^|\n)$/.test(text) ? '<br>' : '');
 
 const escapeHtml = (text: string): string =>
   text.replace(/[&<>]/g, (character) => ({ '&': '&amp;', '<': '&lt;' })[character] ?? '&gt;');
 
-/** Puts a chip and the blank behind it in the place of a range, and the caret after both. */
+/** Replaces a range with a chip and a spacer, and puts the caret after both. */
 export function insertChip(editor: HTMLElement, chip: HTMLElement, spacer: string, range: Range): void {
   select(editor, range);
   const before = new Set(findChips(editor, ANY_CHIP));
   document.execCommand('insertHTML', false, chip.outerHTML + spacer);
-  // The browser joins the blank with the text that follows, and leaves the caret behind all of it.
+  // The browser merges the spacer with the text after it and leaves the caret at the end of both, so the caret is set
+  // again.
   const inserted = findChips(editor, ANY_CHIP).find((found) => !before.has(found));
   const next = inserted?.nextSibling;
   if (next instanceof Text) getSelection()?.collapse(next, Math.min(spacer.length, next.length));
 }
 
-/** Behind the last character of the last line. */
+/** Collapsed range at the end of the last line. */
 export function endOf(editor: HTMLElement): Range {
   let line = editor;
   while (line.lastChild instanceof HTMLDivElement) line = line.lastChild;
@@ -40,7 +41,7 @@ export function endOf(editor: HTMLElement): Range {
   return range;
 }
 
-/** Takes the blank along that came with the chip. */
+/** Also removes the spacer after the chip. */
 export function removeChip(editor: HTMLElement, chip: HTMLElement): void {
   const range = document.createRange();
   range.selectNode(chip);
@@ -58,7 +59,7 @@ export function eraseEditor(editor: HTMLElement): void {
 }
 
 export function select(editor: HTMLElement, range: Range): void {
-  editor.focus(); // first, for that brings back an earlier selection
+  editor.focus(); // first, because focusing restores an earlier selection
   const selection = getSelection();
   selection?.removeAllRanges();
   selection?.addRange(range);

@@ -8,8 +8,8 @@ export interface EditorContent {
 }
 
 /**
- * What is sent. Every line boundary becomes one blank, so that words on two lines never join; the browser's own reading
- * of the text would give a tool's label in place of its name.
+ * Reads the message from the editor. Every line boundary becomes one blank, so that words on two lines never join.
+ * innerText would not do: it has a tool's label instead of its name.
  */
 export function extractEditorContent(editor: Node | null): EditorContent {
   const pieces: string[] = [];

@@ -14,7 +14,7 @@ test.each([
   ['/@web', 'mention', 'web'],
   ['https:/', 'skill', ''],
   ['see https://host/team /docs', 'skill', 'docs'],
-])('%j calls for a %s with %j', (text, kind, query) => {
+])('%j triggers a %s with the query %j', (text, kind, query) => {
   expect(findTrigger(text)).toEqual({ kind, query });
 });
 
@@ -28,7 +28,7 @@ test.each([
   'https://host/team/docs',
   '（https://host/@someone',
   'http://a/b/',
-])('%j calls for nothing', (text) => expect(findTrigger(text)).toBeNull());
+])('%j triggers nothing', (text) => expect(findTrigger(text)).toBeNull());
 
 test('a long text without a blank is looked through once', () => {
   const start = performance.now();

@@ -8,12 +8,15 @@ export interface Trigger {
 
 const TRIGGER_CHARACTERS = { skill: '/', mention: '@' } as const;
 
-/** Anchored at the start: looking for the last word itself would try a long one again from each of its letters. */
+/**
+ * Anchored at the start for performance: a regex for the last word itself would backtrack from each letter of a long
+ * one.
+ */
 const UP_TO_LAST_BLANK = /^[^]*\s/;
 const SKILL = /\/([\w\u4e00-\u9fff\u00c0-\u024f-]*)$/;
 const MENTION = /@([\w\u4e00-\u9fff]*)$/;
 
-/** Says what a text calls for that ends at the caret. A slash inside a link calls for nothing. */
+/** Finds the trigger ("/" or "@") in the word before the caret, and the query after it. Inside a URL there is none. */
 export function findTrigger(textBeforeCursor: string): Trigger | null {
   const word = textBeforeCursor.replace(UP_TO_LAST_BLANK, '');
   if (word.includes('://')) return null;
@@ -23,14 +26,14 @@ export function findTrigger(textBeforeCursor: string): Trigger | null {
   return mention === undefined ? null : { kind: 'mention', query: mention };
 }
 
-/** The text before the caret, as far back as its last word reaches. */
+/** Text before the caret, back to at least the start of its last word. */
 export const getTextBeforeCursor = (editor: Element): string =>
   textBeforeCursor(editor)
     .map(({ node, end }) => node.data.slice(0, end))
     .reverse()
     .join('');
 
-/** From the trigger character to the caret: what a choice replaces. */
+/** Range from the trigger character to the caret, which the chosen entry replaces. */
 export function findTriggerRange(editor: Element, { kind }: Trigger): Range | null {
   for (const { node, end } of textBeforeCursor(editor)) {
     const at = node.data.slice(0, end).lastIndexOf(TRIGGER_CHARACTERS[kind]);
@@ -44,8 +47,8 @@ export function findTriggerRange(editor: Element, { kind }: Trigger): Range | nu
 }
 
 /**
- * The texts from the caret backwards to the one that holds a blank. Line breaks that are elements add nothing; a chip
- * ends them, for nobody typed what it shows.
+ * Text nodes from the caret backwards, up to the first one that contains a blank. Elements such as <br> are skipped;
+ * a chip ends the search, because its label was not typed.
  */
 function textBeforeCursor(editor: Element): { node: Text; end: number }[] {
   const selection = getSelection();

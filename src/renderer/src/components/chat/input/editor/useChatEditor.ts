@@ -18,17 +18,17 @@ interface OpenPopover extends Trigger {
   selectedIds: string[];
 }
 
-/** What somebody has begun to write waits here while they look something up in another view. */
-let unsent: ChildNode[] = [];
+/** Draft: the editor's content while the composer is unmounted, e.g. because another view is open. */
+let draft: ChildNode[] = [];
 
 /**
- * The text lives in the editor alone. What the screen has to know of it is read again after every change, also after
- * undo and redo; so no change can be missed, whoever made it.
+ * State of the contentEditable editor. The text lives only in the DOM; everything derived from it is read again after
+ * every change, also after undo and redo, so that no change is missed.
  */
 export function useChatEditor({ onSkillsChange, onToolsChange }: ChipListeners) {
   const containerRef = useRef<HTMLDivElement>(null);
   const editorRef = useRef<HTMLDivElement>(null);
-  const [isEmpty, setIsEmpty] = useState(unsent.length === 0);
+  const [isEmpty, setIsEmpty] = useState(draft.length === 0);
   const [popover, setPopover] = useState<OpenPopover | null>(null);
 
   const readEditor = () => {
@@ -45,20 +45,20 @@ export function useChatEditor({ onSkillsChange, onToolsChange }: ChipListeners) 
 
   const handleChange = (inputType = '') => {
     const editor = editorRef.current;
-    // Blanks alone are no beginning. Undo may pass through them: taking them away would end it there.
+    // Clears an editor that holds only whitespace, but not during undo: an edit would cut off the undo history there.
     const isUndo = inputType.startsWith('history');
     if (editor && !isUndo && isEditorEmpty(editor) && holdsBlanks(editor)) eraseEditor(editor);
     readEditor();
   };
   const handleInput = ({ nativeEvent }: FormEvent) => {
     const { isComposing, inputType } = nativeEvent as InputEvent;
-    // The letters of a word that is still being composed are no query, and must not be touched.
+    // During an IME composition the text is no query yet and must not be edited.
     if (isComposing) setIsEmpty(isEditorEmpty(editorRef.current));
     else handleChange(inputType);
   };
 
-  // A field elsewhere takes the browser's only selection away; back here it would begin at the first letter. A range
-  // would not do: it forgets its place when the whole composer changes its own.
+  // Saves the caret on blur and restores it on focus, because another field takes over the browser's only selection.
+  // It is a StaticRange, because a live Range loses its position when the composer is moved in the DOM.
   const lastCaret = useRef<StaticRange | null>(null);
   const handleBlur = ({ currentTarget }: FocusEvent) => {
     const selection = getSelection();
@@ -72,11 +72,11 @@ export function useChatEditor({ onSkillsChange, onToolsChange }: ChipListeners) 
   useEffect(() => {
     const editor = editorRef.current;
     if (!editor) return;
-    editor.append(...unsent);
-    editor.addEventListener('beforeinput', keepPlain);
+    editor.append(...draft);
+    editor.addEventListener('beforeinput', blockUnwantedInput);
     return () => {
-      unsent = isEditorEmpty(editor) ? [] : [...editor.childNodes];
-      editor.removeEventListener('beforeinput', keepPlain);
+      draft = isEditorEmpty(editor) ? [] : [...editor.childNodes];
+      editor.removeEventListener('beforeinput', blockUnwantedInput);
     };
   }, []);
 
@@ -84,7 +84,7 @@ export function useChatEditor({ onSkillsChange, onToolsChange }: ChipListeners) 
   useEffect(() => {
     const container = containerRef.current;
     if (!isOpen || !container) return;
-    // The lines break elsewhere when the window or the column grows narrower.
+    // Repositions the popover on resize, because lines then wrap differently.
     const observer = new ResizeObserver(() =>
       setPopover((open) => open && { ...open, position: findPopoverPosition(container) }),
     );
@@ -98,7 +98,7 @@ export function useChatEditor({ onSkillsChange, onToolsChange }: ChipListeners) 
     isEmpty,
     popover,
     closePopover: () => setPopover(null),
-    /** Changes the text through one of the editing commands. */
+    /** Runs an edit command, then updates the state. */
     change: (edit: (editor: HTMLElement) => void) => {
       if (!editorRef.current) return;
       edit(editorRef.current);
@@ -123,11 +123,13 @@ function restoreCaret(
   getSelection()?.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset);
 }
 
-/** More than the one line break that the browser leaves behind. */
+/** True for more than the single <br> that the browser leaves in an empty editor. */
 const holdsBlanks = (editor: Element): boolean => editor.textContent !== '' || editor.childNodes.length > 1;
 
-/** There are keys for bold and italics, and no message has any. A message does not begin with a blank either. */
-function keepPlain(event: InputEvent): void {
+/**
+ * Blocks formatting shortcuts such as bold and italic, because messages are plain text, and whitespace at the start.
+ */
+function blockUnwantedInput(event: InputEvent): void {
   const isBlank =
     /^insert(LineBreak|Paragraph)$/.test(event.inputType) ||
     (event.inputType === 'insertText' && !event.data?.trim());

@@ -5,17 +5,17 @@ import type { PopoverPosition } from './popover-position';
 interface CaretPopoverProps {
   position: PopoverPosition;
   label: string;
-  /** The id of the entry that the keys are at. */
+  /** Id of the highlighted entry. */
   activeId?: string;
   /** As wide as its content when absent. */
   width?: string;
-  /** At most; a longer list scrolls. */
+  /** Maximum height; a longer list scrolls. */
   height?: string;
   onClose: () => void;
   children: ReactNode;
 }
 
-/** A list above the caret. The editor keeps the focus, so that one goes on typing. */
+/** Popover list above the caret. The editor keeps the focus, so that typing can go on. */
 export function CaretPopover({
   position,
   label,

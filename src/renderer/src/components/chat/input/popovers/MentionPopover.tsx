@@ -4,11 +4,11 @@ import { type ReactNode, useEffect, useState } from 'react';
 import type { ToolCatalogEntry } from '../../../../../../shared/types/chat';
 import type { NoteSearchResult } from '../../../../../../shared/types/notes';
 import { CaretPopover, NothingFound } from './CaretPopover';
-import { filterTools, holdsInOrder } from './filter-entries';
+import { filterTools, matchesFuzzily } from './filter-entries';
 import type { PopoverPosition } from './popover-position';
 import { useHighlight } from './useHighlight';
 
-const MOST_NOTES = 8;
+const MAX_NOTES = 8;
 
 interface MentionPopoverProps {
   /** What was typed after the "@". */
@@ -20,7 +20,7 @@ interface MentionPopoverProps {
   onClose: () => void;
 }
 
-/** Offers tools, then notes. */
+/** Suggestions for "@": tools, then notes. */
 export function MentionPopover({
   query,
   position,
@@ -83,15 +83,15 @@ const Heading = ({ icon, children }: { icon: ReactNode; children: string }) => (
   </div>
 );
 
-/** Until the next answer comes, the last one stays as far as it still fits: nothing else may be chosen. */
+/** Debounced note search. Until new results arrive, only the old ones that still match the query can be chosen. */
 function useNoteSearch(query: string): NoteSearchResult[] {
   const [answer, setAnswer] = useState({ query, notes: [] as NoteSearchResult[] });
   useEffect(() => {
     let isCurrent = true; // a slow answer to an older query must not replace a newer one
     const show = (notes: NoteSearchResult[]) => isCurrent && setAnswer({ query, notes });
     const search = () => {
-      // A blank is an empty query: the notes that were changed last.
-      window.api.searchQuery(query || ' ', MOST_NOTES).then(
+      // A blank stands for an empty query, which finds the notes that were changed last.
+      window.api.searchQuery(query || ' ', MAX_NOTES).then(
         (found) => show(found ?? []),
         () => show([]),
       );
@@ -104,5 +104,5 @@ function useNoteSearch(query: string): NoteSearchResult[] {
   }, [query]);
   return answer.query === query
     ? answer.notes
-    : answer.notes.filter(({ name, path }) => holdsInOrder(name, query) || holdsInOrder(path, query));
+    : answer.notes.filter(({ name, path }) => matchesFuzzily(name, query) || matchesFuzzily(path, query));
 }

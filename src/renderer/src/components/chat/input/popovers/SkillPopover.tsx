@@ -18,7 +18,7 @@ interface SkillPopoverProps {
   onClose: () => void;
 }
 
-/** While there are no skills at all it shows nothing, yet takes the keys all the same. */
+/** Suggestions for "/". Without any skills it renders nothing, but still handles the keys. */
 export function SkillPopover({ query, position, selectedIds, onSelect, onClose }: SkillPopoverProps) {
   const skills = useSkillList();
   const found = filterSkills(skills, query);

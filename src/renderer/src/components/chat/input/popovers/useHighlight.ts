@@ -1,9 +1,9 @@
 import { type PointerEvent, useEffect, useId, useState } from 'react';
 
 /**
- * The highlighted entry of a list whose keys are typed elsewhere: the caret stays in the editor or in a search field,
- * so the whole window is listened to. Keys that an input method is using are left to it. Answers the properties of each
- * entry, and the id of the highlighted one, which tells a screen reader what the keys are at.
+ * Keyboard navigation (arrow keys, Enter, Escape) in a list while the focus stays in the editor or a search field:
+ * hence the key listener on the window. Ignores keys during an IME composition. Returns the props of each entry and,
+ * for aria-activedescendant, the id of the highlighted one.
  */
 export function useHighlight(count: number, onChoose: (index: number) => void, onClose?: () => void) {
   const listId = useId();
@@ -28,14 +28,14 @@ export function useHighlight(count: number, onChoose: (index: number) => void, o
     return () => window.removeEventListener('keydown', takeKey);
   }, [count, highlighted, onChoose, onClose]);
 
-  /** For each entry: keeps it in sight while it is highlighted, and highlights it under the moving pointer. */
+  /** Props of an entry: it scrolls into view when highlighted, and is highlighted on hover. */
   const entryProps = (index: number) => ({
     id: `${listId}${index}`,
     role: 'option',
     'aria-selected': index === highlighted,
     'data-highlighted': index === highlighted ? '' : undefined,
     ref: index === highlighted ? keepInSight : undefined,
-    // A list that scrolls under a resting pointer also reports a move.
+    // Scrolling under a resting pointer fires pointermove, too, but without movement.
     onPointerMove: (event: PointerEvent) => {
       if (event.movementX || event.movementY) setHighlighted(index);
     },

@@ -20,7 +20,7 @@ export interface ChatInputToolbarProps extends Omit<ModelSelectorProps, 'onSelec
   onCompact: () => void;
 }
 
-/** What shapes the next message without being part of its text. */
+/** Toolbar of the composer: skills, tools, model, YOLO mode and context usage. */
 export function ChatInputToolbar({
   yoloMode,
   onToggleYolo,

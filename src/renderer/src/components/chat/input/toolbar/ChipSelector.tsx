@@ -14,7 +14,7 @@ interface ChoiceGroup<Item> {
 interface Choice {
   name: string;
   description: string;
-  /** Shown, but not to be chosen. */
+  /** Shown as disabled. */
   isOff: boolean;
 }
 
@@ -28,7 +28,7 @@ interface ChipSelectorProps<Item> {
   onChoose: (item: Item) => void;
 }
 
-/** A button of the toolbar whose list puts a chip into the text. */
+/** Toolbar button with a searchable list; the chosen entry is inserted as a chip. */
 export function ChipSelector<Item>({ icon, label, onChoose, ...list }: ChipSelectorProps<Item>) {
   const [isOpen, setIsOpen] = useState(false);
   const [query, setQuery] = useState('');

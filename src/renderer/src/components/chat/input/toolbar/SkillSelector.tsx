@@ -12,7 +12,7 @@ interface SkillSelectorProps {
   onSelect: (skill: SkillListItem) => void;
 }
 
-/** Is not there at all while there are no skills. */
+/** Hidden while there are no skills. */
 export function SkillSelector({ isGenerating, onSelect }: SkillSelectorProps) {
   const skills = useSkillList(isGenerating);
   if (skills.length === 0) return null;

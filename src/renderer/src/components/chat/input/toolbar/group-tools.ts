@@ -1,5 +1,5 @@
 import type { ToolCatalogEntry } from '../../../../../../shared/types/chat';
-import { holds } from '../popovers/filter-entries';
+import { matchesQuery } from '../popovers/filter-entries';
 import { CATEGORY_LABELS, CATEGORY_ORDER } from './tool-categories';
 
 /** By category; the name of a category finds all its tools. */
@@ -9,6 +9,6 @@ export const groupTools = (catalog: ToolCatalogEntry[], query: string) =>
     items: catalog.filter(
       (tool) =>
         tool.category === category &&
-        holds([tool.name, tool.label, tool.description, CATEGORY_LABELS[category]], query),
+        matchesQuery([tool.name, tool.label, tool.description, CATEGORY_LABELS[category]], query),
     ),
   })).filter(({ items }) => items.length > 0);
