@@ -1,6 +1,7 @@
 import { Type } from 'typebox';
 
 import { readUtf8, writeFileAtomic } from '../../platform/files';
+import { changeFile } from '../vault/change-file';
 import { backUpFile, resolveToolPath } from '../vault/path-validator';
 import { defineTool } from './define-tool';
 
@@ -18,8 +19,6 @@ interface Edit {
   replace_all?: boolean;
 }
 
-let lastEdit: Promise<unknown> = Promise.resolve();
-
 export const editFileTool = defineTool({
   name: 'edit_file',
   label: 'Edit File',
@@ -33,19 +32,17 @@ export const editFileTool = defineTool({
     ),
   }),
   failure: 'Edit failed',
-  run(edit) {
-    // Queue: agents that run in parallel may edit the same file, and each edit must see the result of the one before.
-    const result = lastEdit.then(() => editFile(edit));
-    lastEdit = result.catch(() => {});
-    return result;
+  run(edit, signal) {
+    if (!edit.old_string) return { error: 'old_string is empty' };
+    const { fullPath, error } = resolveToolPath(edit.path);
+    return error ? { error } : changeFile(fullPath, () => editFile(fullPath, edit), signal);
   },
 });
 
-async function editFile({ path, old_string: wanted, new_string: replacement, replace_all: all }: Edit) {
-  if (!wanted) return { error: 'old_string is empty' };
-  const { fullPath, error } = resolveToolPath(path);
-  if (error) return { error };
-
+async function editFile(
+  fullPath: string,
+  { path, old_string: wanted, new_string: replacement, replace_all: all }: Edit,
+) {
   const text = await readUtf8(fullPath);
   const pieces = text.split(wanted);
   const found = pieces.length - 1;

@@ -4,6 +4,7 @@ import { dirname } from 'node:path';
 import { Type } from 'typebox';
 
 import { writeFileAtomic } from '../../platform/files';
+import { changeFile } from '../vault/change-file';
 import { backUpFile, resolveToolPath } from '../vault/path-validator';
 import { makeFolder } from '../vault/vault-folder';
 import { defineTool } from './define-tool';
@@ -28,13 +29,16 @@ export const writeFileTool = defineTool({
     content: Type.String({ description: 'Full file content to write' }),
   }),
   failure: 'Write failed',
-  async run({ path, content }) {
+  async run({ path, content }, signal) {
     const { fullPath, error } = resolveToolPath(path);
     if (error) return { error };
-    const backedUp = existsSync(fullPath) && (await tryBackUp(fullPath));
-    makeFolder(dirname(fullPath));
-    await writeFileAtomic(fullPath, content);
-    return { path: path.trim(), bytesWritten: Buffer.byteLength(content), backedUp };
+    const write = async () => {
+      const backedUp = existsSync(fullPath) && (await tryBackUp(fullPath));
+      makeFolder(dirname(fullPath));
+      await writeFileAtomic(fullPath, content);
+      return { path: path.trim(), bytesWritten: Buffer.byteLength(content), backedUp };
+    };
+    return changeFile(fullPath, write, signal);
   },
 });
 

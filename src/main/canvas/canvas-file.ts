@@ -18,16 +18,18 @@ export async function getCanvasDir(): Promise<string> {
   return folder;
 }
 
+export const canvasPath = (folder: string, id: string): string => join(folder, `${id}.md`);
+
 export async function writeCanvasFile(folder: string, { id, meta, content }: CanvasRecord): Promise<void> {
   const { title, status, conversationId, identifier, createdAt, updatedAt } = meta;
   const values = { title, status, conversationId, identifier, createdAt, updatedAt };
-  await writeFileAtomic(join(folder, `${id}.md`), serializeFrontmatter(values, content));
+  await writeFileAtomic(canvasPath(folder, id), serializeFrontmatter(values, content));
 }
 
 /** Returns null when the file is missing or is not a canvas. */
 export async function readCanvasFile(folder: string, id: string): Promise<CanvasRecord | null> {
   if (!isFileStem(id)) return null;
-  const raw = await readFile(join(folder, `${id}.md`), 'utf8').catch(() => null);
+  const raw = await readFile(canvasPath(folder, id), 'utf8').catch(() => null);
   return raw === null ? null : parseCanvasFile(`${id}.md`, raw);
 }
 

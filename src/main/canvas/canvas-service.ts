@@ -4,23 +4,19 @@ import { basename, dirname, join, relative } from 'node:path';
 
 import { isFileStem, writeFileAtomic } from '../../platform/files';
 import { noteNameFor } from '../../shared/note-name';
+import { createTaskQueue } from '../../shared/task-queue';
 import type { CanvasCreateParams, CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
 import { getStoredVaultPath } from '../settings/config-store';
+import { changeFile } from '../vault/change-file';
 import { serializeFrontmatter } from '../vault/frontmatter';
 import { backUpFile } from '../vault/path-validator';
 import { makeFolder } from '../vault/vault-folder';
 import { resolveVaultPath, safeJoinVault } from '../vault/vault-path';
-import { getCanvasDir, readCanvasFile, writeCanvasFile } from './canvas-file';
+import { canvasPath, getCanvasDir, readCanvasFile, writeCanvasFile } from './canvas-file';
 import { getCanvasVersions, getVersionContent, saveVersionSnapshot } from './canvas-versions';
 
-let lastChange: Promise<unknown> = Promise.resolve();
-
-/** Queue: runs one change at a time, because each must see what the one before it wrote. */
-function inTurn<Result>(change: () => Promise<Result>): Promise<Result> {
-  const result = lastChange.then(change);
-  lastChange = result.catch(() => {});
-  return result;
-}
+/** The queue of all changes to canvases. Their files wait besides for others who write them, such as the edit tool. */
+const inTurn = createTaskQueue();
 
 /** A canvas that has this identifier already is replaced; its versions stay. */
 export const createCanvas = (params: Partial<CanvasCreateParams>): Promise<CanvasRecord> =>
@@ -39,7 +35,7 @@ export const createCanvas = (params: Partial<CanvasCreateParams>): Promise<Canva
       content,
       relativePath: `${id}.md`,
     };
-    await store(folder, canvas, 'ai');
+    await changeFile(canvasPath(folder, id), () => store(folder, canvas, 'ai'));
     return canvas;
   });
 
@@ -56,11 +52,13 @@ export const updateCanvas = (
 ): Promise<CanvasRecord | null> =>
   inTurn(async () => {
     const folder = await getCanvasDir();
-    const canvas = await readCanvasFile(folder, identifier);
-    if (!canvas) return null;
-    const changed = { ...canvas, meta: { ...canvas.meta, updatedAt: new Date().toISOString() }, content };
-    await store(folder, changed, source);
-    return changed;
+    return changeFile(canvasPath(folder, identifier), async () => {
+      const canvas = await readCanvasFile(folder, identifier);
+      if (!canvas) return null;
+      const changed = { ...canvas, meta: { ...canvas.meta, updatedAt: new Date().toISOString() }, content };
+      await store(folder, changed, source);
+      return changed;
+    });
   });
 
 /** Saves the canvas as a note. An existing note of that name is backed up before it is replaced. */
@@ -71,20 +69,22 @@ export const publishCanvas = (
   inTurn(async () => {
     const folder = await getCanvasDir();
     const vault = getStoredVaultPath();
-    const canvas = await readCanvasFile(folder, identifier);
-    if (!canvas) return null;
-    const { title, createdAt } = canvas.meta;
-    const now = new Date().toISOString();
-
+    const title = (await readCanvasFile(folder, identifier))?.meta.title;
+    if (!title) return null;
     const note = notePathFor(title, vault, targetFolder);
-    makeFolder(dirname(note), vault);
-    if (existsSync(note)) await backUpFile(note, vault);
-    const properties = { title, created: createdAt, modified: now, tags: ['ai-output'] };
-    await writeFileAtomic(note, serializeFrontmatter(properties, canvas.content));
+    return changeFile([canvasPath(folder, identifier), note], async () => {
+      const canvas = await readCanvasFile(folder, identifier); // again: it may have been edited while this waited
+      if (!canvas) return null;
+      const now = new Date().toISOString();
+      makeFolder(dirname(note), vault);
+      if (existsSync(note)) await backUpFile(note, vault);
+      const properties = { title, created: canvas.meta.createdAt, modified: now, tags: ['ai-output'] };
+      await writeFileAtomic(note, serializeFrontmatter(properties, canvas.content));
 
-    const meta = { ...canvas.meta, status: 'published' as const, updatedAt: now };
-    await writeCanvasFile(folder, { ...canvas, meta });
-    return { publishedPath: relative(vault, note).replaceAll('\\', '/') };
+      const meta = { ...canvas.meta, status: 'published' as const, updatedAt: now };
+      await writeCanvasFile(folder, { ...canvas, meta });
+      return { publishedPath: relative(vault, note).replaceAll('\\', '/') };
+    });
   });
 
 /** The newest canvas last. */
@@ -110,7 +110,7 @@ async function store(
 
 /** Backs up a canvas file that was edited in another program, because no saved version holds that text. */
 async function keepOutsideChanges(folder: string, id: string): Promise<void> {
-  const path = join(folder, `${id}.md`);
+  const path = canvasPath(folder, id);
   if (!existsSync(path)) return;
   const versions = await getCanvasVersions(id);
   const newest = await getVersionContent(id, versions.length - 1);

@@ -1,13 +1,14 @@
 import { open, rm } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 
-import { numberedPath, writeFileAtomic } from '../../platform/files';
+import { createNumbered, writeFileAtomic } from '../../platform/files';
 import { parseWebAddress } from '../../platform/http';
 import { startOf } from '../../shared/cut-text';
 import { noteNameFor } from '../../shared/note-name';
 import type { CapturedNote, CaptureResult } from '../../shared/types/notes';
 import { textOr } from '../../shared/values';
 import { getConfig, getStoredVaultPath } from '../settings/config-store';
+import { changeFile } from '../vault/change-file';
 import { serializeFrontmatter } from '../vault/frontmatter';
 import { normalizeRelativePath } from '../vault/note-figures';
 import { makeFolder } from '../vault/vault-folder';
@@ -72,21 +73,15 @@ const noteOf = ({
   );
 
 /** Never replaces a note: one title can stand for many pages. */
-async function writeNewNote(path: string, text: string): Promise<string> {
-  for (let number = 1; ; number++) {
-    const free = numberedPath(path, number, ' ');
-    try {
-      await (await open(free, 'wx')).close();
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === 'EEXIST') continue;
-      throw error;
-    }
-    try {
-      await writeFileAtomic(free, text);
-      return free;
-    } catch (error) {
-      await rm(free, { force: true });
-      throw error;
-    }
+const writeNewNote = (path: string, text: string): Promise<string> =>
+  createNumbered(path, (free) => changeFile(free, () => createWhole(free, text)), ' ');
+
+async function createWhole(path: string, text: string): Promise<void> {
+  await (await open(path, 'wx')).close();
+  try {
+    await writeFileAtomic(path, text);
+  } catch (error) {
+    await rm(path, { force: true });
+    throw error;
   }
 }

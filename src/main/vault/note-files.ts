@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path';
 import { writeFileAtomic } from '../../platform/files';
 import type { FileContent, InboxFile } from '../../shared/types/notes';
 import { messageOf } from '../../shared/values';
+import { changeFile } from './change-file';
 import { resolve } from './file-service';
 import { makeFolder } from './vault-folder';
 
@@ -28,16 +29,20 @@ export async function loadInboxFiles(inboxPath: string): Promise<InboxFile[]> {
 export async function moveFile(sourcePath: string, targetPath: string): Promise<void> {
   const source = resolve(sourcePath);
   const target = resolve(targetPath);
-  makeFolder(dirname(target));
-  // Nothing may come between the test and the move, or a second move to the same place would slip through.
-  if (lstatSync(target, { throwIfNoEntry: false })) throw new Error(`DUPLICATE_FILE:${targetPath}`);
-  renameSync(source, target);
+  await changeFile([source, target], () => {
+    makeFolder(dirname(target));
+    // Synchronous, so that hardly any other program can put a file there between the test and the move.
+    if (lstatSync(target, { throwIfNoEntry: false })) throw new Error(`DUPLICATE_FILE:${targetPath}`);
+    renameSync(source, target);
+  });
 }
 
 export async function writeVaultFile(path: string, content: string): Promise<void> {
   const target = resolve(path);
-  makeFolder(dirname(target));
-  await writeFileAtomic(target, content);
+  await changeFile(target, async () => {
+    makeFolder(dirname(target));
+    await writeFileAtomic(target, content);
+  });
 }
 
 /** Tells a failure in its answer, so that a preview can show it. */

@@ -1,21 +1,16 @@
 import { readUtf8, writeFileAtomic } from '../../platform/files';
+import { changeFile } from './change-file';
 import { resolve } from './file-service';
 import { editFrontmatter, type FrontmatterValues, readTags } from './frontmatter';
-
-let lastUpdate: Promise<void> = Promise.resolve();
 
 /** Sets properties of a note. Tags are added to those it has; null removes a property; undefined changes nothing. */
 export async function updateFrontmatter(path: string, values: FrontmatterValues): Promise<void> {
   const file = resolve(path);
-  const update = async () => {
+  await changeFile(file, async () => {
     const raw = await readUtf8(file);
     const edited = editFrontmatter(raw, changesFor(raw, values));
     if (edited !== raw) await writeFileAtomic(file, edited);
-  };
-  // One after the other: two tags given in quick succession must both be there in the end.
-  const updated = lastUpdate.then(update);
-  lastUpdate = updated.catch(() => undefined);
-  return updated;
+  });
 }
 
 function changesFor(raw: string, values: FrontmatterValues): FrontmatterValues {

@@ -14,9 +14,10 @@ export async function createNumbered(
   path: string,
   /** Must fail with "EEXIST" when the file is there already. */
   create: (freePath: string) => Promise<void>,
+  separator?: string,
 ): Promise<string> {
   for (let number = 1; ; number++) {
-    const freePath = numberedPath(path, number);
+    const freePath = numberedPath(path, number, separator);
     try {
       await create(freePath);
       return freePath;
