@@ -10,8 +10,8 @@ import type { Transport } from './transport';
 
 type Listener = (...payload: unknown[]) => void;
 
-/** The page's end of the way to the main process. */
-export function connect(send: (text: string) => void, wear: (look: PageLook) => void) {
+/** The page's end of the IPC connection to the main process: pending requests, event listeners, snapshots. */
+export function connect(send: (text: string) => void, applyLook: (look: PageLook) => void) {
   const pending = new Map<number, { resolve: (answer: unknown) => void; reject: (error: unknown) => void }>();
   const listeners = new Map<string, Set<Listener>>();
   const kept = new Map<string, unknown[][]>();
@@ -22,7 +22,7 @@ export function connect(send: (text: string) => void, wear: (look: PageLook) => 
   const ask = (describe: (id: number) => FromPage) =>
     new Promise<unknown>((resolve, reject) => {
       const id = ++lastId;
-      tell(describe(id)); // throws, and so rejects, when an argument is no plain data
+      tell(describe(id)); // throws, and so rejects the promise, when an argument cannot be serialized
       pending.set(id, { resolve, reject });
     });
 
@@ -36,7 +36,7 @@ export function connect(send: (text: string) => void, wear: (look: PageLook) => 
       try {
         listener(...payload);
       } catch (error) {
-        reportError(error); // the other listeners still want to hear of it
+        reportError(error); // an error in one listener must not keep the event from the others
       }
     }
   }
@@ -69,7 +69,7 @@ export function connect(send: (text: string) => void, wear: (look: PageLook) => 
         return undefined;
       }
       case 'look':
-        return wear(message[1]);
+        return applyLook(message[1]);
     }
   }
 
@@ -77,11 +77,12 @@ export function connect(send: (text: string) => void, wear: (look: PageLook) => 
     request: <Args extends unknown[], Answer>(channel: string) =>
       ((...args: Args) => ask((id) => ['request', id, channel, args])) as (...args: Args) => Promise<Answer>,
     on: (channel) => (callback) => {
-      const listener: Listener = (...payload) => (callback as Listener)(...payload); // its own for each subscription
+      // A new function each time, because the set would merge two subscriptions of one callback.
+      const listener: Listener = (...payload) => (callback as Listener)(...payload);
       listeners.set(channel, (listeners.get(channel) ?? new Set()).add(listener));
       const missed = kept.get(channel);
       kept.delete(channel);
-      // Later, so that the subscriber has the function to unsubscribe before it is called.
+      // Deferred as a microtask, so that the subscriber already has its unsubscribe function when it is called.
       if (missed) queueMicrotask(() => missed.forEach((payload) => emit(channel, payload)));
       return () => void listeners.get(channel)?.delete(listener);
     },
@@ -90,7 +91,7 @@ export function connect(send: (text: string) => void, wear: (look: PageLook) => 
   return { transport, tell, ask, receive: (pieces: string[]) => receive(unpackPieces(pieces)) };
 }
 
-/** A copy of the record with a longer text at `path`; all that did not change is shared with the last one. */
+/** Immutable update: copies the record with `added` appended to the text at `path`, and shares all unchanged parts. */
 function withText(value: unknown, path: (string | number)[], added: string): unknown {
   if (added === '') return value;
   const [key, ...rest] = path;

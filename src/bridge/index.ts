@@ -2,29 +2,29 @@ import { PAGE_GLOBALS, PAGE_ORIGIN, type PageStart } from '../shared/wire';
 import { createApi, type FilePathUtils } from './api';
 import { createFolderDialogApi } from './api/folder-dialog';
 import { connect } from './connection';
-import { keepToItself, prepareLook, refuseWheelZoom, reportState, takeShortcuts } from './page-manners';
-import { createParcels } from './parcels';
+import { createFileTransfer } from './file-transfer';
+import { blockNavigation, disableWheelZoom, forwardShortcuts, prepareLook, reportState } from './page-setup';
 
 const call = takeGlobal(PAGE_GLOBALS.call) as (text: string) => void;
 const start = takeGlobal(PAGE_GLOBALS.start) as PageStart;
 
-// This script also runs in frames of the same process, and a frame may hold anything: it gets nothing.
+// The bridge script also runs in iframes of the same process. An iframe can show any web page, so it gets no bridge.
 if (window === window.top && location.origin === PAGE_ORIGIN) {
-  const wear = prepareLook();
-  const connection = connect(call, wear);
+  const applyLook = prepareLook();
+  const connection = connect(call, applyLook);
   const { tell, ask, receive, transport } = connection;
-  const parcels = createParcels(ask, receive);
+  const fileTransfer = createFileTransfer(ask, receive);
 
-  offerOnce(PAGE_GLOBALS.receiver, { receive, ...parcels.receiver });
-  const filePathUtils: FilePathUtils = { getPathForFile: parcels.getPathForFile };
-  offer('api', Object.freeze(createApi(transport, start.marks.includes('--window-type=pet'))));
-  offer('filePathUtils', Object.freeze(filePathUtils));
-  offer('folderDialog', Object.freeze(createFolderDialogApi(transport)));
+  exposeOnce(PAGE_GLOBALS.receiver, { receive, ...fileTransfer.receiver });
+  const filePathUtils: FilePathUtils = { getPathForFile: fileTransfer.getPathForFile };
+  expose('api', Object.freeze(createApi(transport, start.marks.includes('--window-type=pet'))));
+  expose('filePathUtils', Object.freeze(filePathUtils));
+  expose('folderDialog', Object.freeze(createFolderDialogApi(transport)));
 
-  wear(start.look);
-  takeShortcuts(start, (key) => tell(['shortcut', key]));
-  refuseWheelZoom();
-  keepToItself((url) => tell(['link', url]));
+  applyLook(start.look);
+  forwardShortcuts(start, (key) => tell(['shortcut', key]));
+  disableWheelZoom();
+  blockNavigation((url) => tell(['link', url]));
   reportState(tell);
 }
 
@@ -34,12 +34,12 @@ function takeGlobal(name: string): unknown {
   return value;
 }
 
-function offer(name: string, value: object): void {
+function expose(name: string, value: object): void {
   Object.defineProperty(window, name, { value, enumerable: true });
 }
 
-/** For the main process, which takes it at once; after that it is nobody else's to find. */
-function offerOnce(name: string, value: object): void {
+/** Defines a global that can be read once: the main process reads it first, later scripts find nothing. */
+function exposeOnce(name: string, value: object): void {
   const get = () => {
     Reflect.deleteProperty(window, name);
     return value;

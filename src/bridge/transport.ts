@@ -1,11 +1,11 @@
 import type { EventChannel, RequestChannel } from '../shared/channel';
 
-/** Carries calls from a page to the main process and events back; the members of the bridge object stand on it. */
+/** The IPC transport under the bridge object: requests from a page to the main process, and events back. */
 export interface Transport {
-  /** Arguments and answer arrive as they were given, a missing one missing; a throwing handler rejects the call. */
+  /** Arguments and answers keep their types, `undefined` included. The promise rejects when the handler throws. */
   request: <Args extends unknown[], Answer>(
     channel: RequestChannel<Args, Answer>,
   ) => (...args: Args) => Promise<Answer>;
-  /** Each subscription is its own, even of the same callback; what it answers ends just this one. */
+  /** Subscribes to an event. The returned function ends only this subscription, not others of the same callback. */
   on: <Payload>(channel: EventChannel<Payload>) => (callback: (payload: Payload) => void) => () => void;
 }

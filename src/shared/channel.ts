@@ -1,6 +1,6 @@
 /**
- * A channel is its name; what travels on it rides along as a type that only the compiler sees, so that the
- * handler in the main process and the member in the page cannot drift apart.
+ * A typed IPC channel. At run time it is only a name; arguments and answer are a phantom type on it, so that the
+ * compiler keeps the handler in the main process and the member of the bridge object in step.
  */
 export type RequestChannel<Args extends unknown[] = never[], Answer = unknown> = string & {
   __request: (...args: Args) => Answer;

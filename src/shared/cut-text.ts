@@ -1,6 +1,6 @@
 /**
- * The beginning and the end of a text. Lengths count as `length` does, so that a cut can fall into the middle of an
- * emoji; the half that would remain is dropped, since a text that holds one is refused by some endpoints.
+ * Truncates a text to its first or last characters, counted as `length` does. A cut can split the surrogate pair of an
+ * emoji; the remaining half is dropped, because some endpoints refuse a text that holds one.
  */
 export const startOf = (text: string, length: number): string =>
   text.length <= length ? text : text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
@@ -8,6 +8,6 @@ export const startOf = (text: string, length: number): string =>
 export const endOf = (text: string, length: number): string =>
   text.length <= length ? text : text.slice(text.length - length).replace(/^[\uDC00-\uDFFF]/, '');
 
-/** The beginning of a text, and a sign when there is more of it. */
+/** Truncates a text and marks the cut with an ellipsis. */
 export const shorten = (text: string, length: number, sign = '...'): string =>
   text.length > length ? `${startOf(text, length)}${sign}` : text;

@@ -1,4 +1,4 @@
-/** An `iframe` that shows a web page hears of what happens in it through events of this name. */
+/** The DOM event by which an `iframe` with a web page reports loading and navigation of that page. */
 export const EMBEDDED_PAGE_EVENT = 'embedded-page';
 
 /** The `detail` of such an event. */

@@ -1,4 +1,4 @@
-/** A moment as file names can hold it on every system, such as "2026-01-31T08-15-30-123Z". */
+/** A timestamp for file names, valid on every system, such as "2026-01-31T08-15-30-123Z". */
 export const fileTime = (time = new Date()): string => time.toISOString().replace(/[:.]/g, '-');
 
 /** The same up to the second: "2026-01-31T08-15-30". */

@@ -8,7 +8,7 @@ export interface FolderList {
   folders: { name: string; path: string }[];
 }
 
-/** Where the system cannot show its dialog for folders, the window draws one, and these are for that alone. */
+/** Channels of the folder picker that the window draws itself where the system has no folder dialog. */
 export const FOLDER_DIALOG_WANTED = event('dialog:folder-dialog-wanted');
 /** Without a path: the home folder. */
 export const LIST_FOLDERS = request<[path: string | undefined], FolderList>('dialog:list-folders');

@@ -11,8 +11,8 @@ export interface ProviderPreset {
 }
 
 /**
- * Providers with an OpenAI-compatible endpoint. A stored provider does not say which preset it came from: its base URL
- * does, so a changed one here parts every stored provider from its preset.
+ * Providers with an OpenAI-compatible endpoint. A stored provider does not name its preset and is matched by base URL,
+ * so changing a base URL here detaches the stored providers from their preset.
  */
 export const PROVIDER_PRESETS: readonly ProviderPreset[] = [
   {

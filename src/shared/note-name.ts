@@ -1,4 +1,4 @@
-/** A title as a file name that every system takes, and without a dot in front, which would hide the note. */
+/** Sanitizes a title into a file name that is valid on every system. A leading dot goes: it would hide the note. */
 export const noteNameFor = (title: string): string =>
   title
     .replace(/[<>:"/\\|?*]/g, '-')

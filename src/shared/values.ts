@@ -1,4 +1,4 @@
-/** Small tests for values that come from outside: stored files, models, endpoints. */
+/** Type guards and readers for values from outside: stored files, models, endpoints. */
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
@@ -31,5 +31,5 @@ export const textList = (value: unknown): string[] =>
 export const withoutAbsent = <T extends object>(record: T): T =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T;
 
-/** What a caught value says went wrong. */
+/** The message of a caught error, whatever was thrown. */
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

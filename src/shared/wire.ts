@@ -1,14 +1,11 @@
 import { parse, stringify } from 'devalue';
 
-/**
- * What travels between a page and the main process, and how. Both ends of the DevTools pipe speak this; nothing else
- * needs to know it.
- */
+/** The wire protocol between a page and the main process over the DevTools pipe: message types and serialization. */
 
-/** The page's own origin. No server answers there: the shell itself does, from files. */
+/** The page's own origin. No server listens there: the desktop shell answers its requests from files. */
 export const PAGE_ORIGIN = 'http://app.localhost';
 
-/** Names in the global scope of a fresh page; its bridge script takes them away before any other script runs. */
+/** Global variables of a new page; the bridge script deletes them before any other script runs. */
 export const PAGE_GLOBALS = {
   call: 'desktopCall',
   start: 'desktopStart',
@@ -17,7 +14,7 @@ export const PAGE_GLOBALS = {
 
 /** What a page is told before it runs. */
 export interface PageStart {
-  /** Marks of this window, e.g. "--window-type=pet". */
+  /** Arguments of this window, e.g. "--window-type=pet". */
   marks: string[];
   look: PageLook;
   /** Keys that, pressed with `shortcutModifier`, go to the main process and not to the page. */
@@ -27,18 +24,18 @@ export interface PageStart {
 
 export interface PageLook {
   zoom: number;
-  /** For the frame that the system draws around the page. */
+  /** The colour of the frame that the system draws around the page. */
   frameColor: string;
 }
 
-/** What the main process wants to know at any moment without having to ask. */
+/** Window state that a page reports at every change, so that the main process can read it without a request. */
 export interface PageState {
   prefersDark: boolean;
   isMinimized: boolean;
   workArea: WorkArea;
 }
 
-/** The part of the screen that panels leave free. */
+/** The part of the screen without task bars and panels. */
 export interface WorkArea {
   x: number;
   y: number;
@@ -61,17 +58,17 @@ export type ToPage =
   /** Like an event, but kept until the page listens to the channel. */
   | [kind: 'kept event', channel: string, payload: unknown[]]
   | [kind: 'snapshot', stream: string, channel: string, payload: unknown]
-  /** The last snapshot of the stream again, with this text added at the end of the text that stands at `path`. */
+  /** A delta: the stream's last snapshot with `added` appended to the text at `path`. */
   | [kind: 'growth', stream: string, path: (string | number)[], added: string]
   | [kind: 'look', look: PageLook];
 
-/** As text that keeps what JSON loses: missing values, dates, bytes, maps and errors. */
+/** Serializes with devalue, which keeps what JSON loses: missing values, dates, bytes, maps and errors. */
 export const pack = (value: FromPage): string => stringify(value, { Error: takeError });
 export const unpack = (text: string) => parse(text, { Error: makeError }) as FromPage;
 
 const LONG_TEXT = 1000;
 
-/** Large messages go this way, and long texts in them as pieces of their own: what is not escaped is there much sooner. */
+/** Serializes a large message. Long texts become pieces of their own, because unescaped text is parsed much faster. */
 export function packPieces(message: ToPage): string[] {
   const texts: string[] = [];
   const Text = (value: unknown) =>
@@ -102,8 +99,8 @@ function makeError({ message, ...rest }: ReturnType<typeof takeError> & object):
 const STREAMS_REMEMBERED = 16;
 
 /**
- * The latest of the records that grow side by side. Both ends keep one of these and forget the same stream at the same
- * moment, so the main process always knows what the page can still build on.
+ * LRU cache of the last snapshot of each stream, to which deltas are applied. Both ends keep one and evict the same
+ * stream at the same moment, so the main process always knows which snapshots the page still has.
  */
 export class GrowingStreams<Value> {
   #latest = new Map<string, Value>();
@@ -113,7 +110,7 @@ export class GrowingStreams<Value> {
   }
 
   set(stream: string, value: Value): void {
-    this.#latest.delete(stream); // to the end, as the youngest
+    this.#latest.delete(stream); // re-inserted at the end, as the most recently used
     this.#latest.set(stream, value);
     const [oldest] = this.#latest.keys();
     if (this.#latest.size > STREAMS_REMEMBERED && oldest !== undefined) this.#latest.delete(oldest);

@@ -1,7 +1,7 @@
 import { FOLDER_CHOSEN, FOLDER_DIALOG_WANTED, LIST_FOLDERS } from '../../shared/folder-list';
 import type { Transport } from '../transport';
 
-/** For the dialog that the window draws when `selectFolder` finds none on this machine. */
+/** The folder picker that the window draws itself where the system has no folder dialog (see `selectFolder`). */
 export const createFolderDialogApi = ({ on, request }: Transport) => ({
   onWanted: on(FOLDER_DIALOG_WANTED),
   list: request(LIST_FOLDERS),

@@ -6,7 +6,7 @@ import { createApi } from './index';
 
 type Call = { channel: string; args: unknown[] };
 
-/** A bridge object that reaches nothing and tells what its members would have asked and subscribed to. */
+/** A bridge object over a fake transport that records every request and subscription. */
 function recordingApi() {
   const requests: Call[] = [];
   const subscriptions: string[] = [];

@@ -17,7 +17,7 @@ import { createSettingsApi } from './settings';
 import { createSkillsApi } from './skills';
 import { createVaultApi } from './vault';
 
-/** Everything that a page can ask of the main process, and nothing else. */
+/** The bridge object, `window.api`: everything that a page can ask of the main process, and nothing else. */
 export function createApi(transport: Transport, isPetWindow: boolean) {
   return {
     isPetWindow,
@@ -44,6 +44,6 @@ export function createApi(transport: Transport, isPetWindow: boolean) {
 export type BridgeApi = ReturnType<typeof createApi>;
 
 export interface FilePathUtils {
-  /** Where a dropped or pasted file lies on disk; empty when it lies nowhere. */
+  /** The path of a dropped or pasted file; empty when the file is not on disk. */
   getPathForFile: (file: File) => Promise<string>;
 }

@@ -14,7 +14,9 @@ export const SESSION_CHANNELS = {
     'ai:session-create',
   ),
   AI_SESSION_LIST: request<[], SessionFileInfo[]>('ai:session-list'),
-  /** Undescribed: answers null, since to describe a long conversation is to read all of it once more. */
+  /**
+   * With `isUndescribed` it returns null instead of the file info, which would mean reading a long conversation twice.
+   */
   AI_SESSION_LOAD: request<[sessionId: string, isUndescribed?: boolean], SessionFileInfo | null>(
     'ai:session-load',
   ),

@@ -1,5 +1,5 @@
 export interface CompactResult {
-  /** Stands in the model's context for what was cut away. */
+  /** Replaces the compacted messages in the model's context. */
   summary: string;
   entriesCompacted: number;
   totalEntries: number;

@@ -2,8 +2,8 @@ import type { SteerRequest } from './chat';
 import type { ChatMessage, ClassifiedAIError } from './messages';
 
 /**
- * What a run reports carries its session and the message that it writes, numbered in order; what a sub-agent reports
- * carries the sub-agent.
+ * Where a stream event comes from. Events of a run carry its session, its message and a sequence number; events of a
+ * sub-agent carry the sub-agent's id.
  */
 export type StreamSource =
   | { sessionId: string; assistantMessageId: string; seq: number; subagentId?: undefined }
@@ -27,7 +27,7 @@ export type StreamToolResultPayload = StreamSource & {
   isError: boolean;
 };
 
-/** As the request named them. */
+/** The ids that the request named. */
 export interface StreamDonePayload {
   sessionId?: string;
   assistantMessageId?: string;

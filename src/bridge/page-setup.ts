@@ -1,9 +1,9 @@
 import type { FromPage, PageLook, PageStart, PageState } from '../shared/wire';
 
-/** How a page behaves that is a window of a program rather than a tab of a browser. */
+/** Makes a page behave like a program's window instead of a browser tab: links, file drops, zoom, shortcuts. */
 
-/** Links lead out of the window, and a file dropped beside its target does not replace the page. */
-export function keepToItself(openLink: (url: string) => void): void {
+/** Blocks navigation: links open outside the window, and a file dropped beside its target does not replace the page. */
+export function blockNavigation(openLink: (url: string) => void): void {
   navigation.addEventListener('navigate', (event) => {
     const staysHere = event.destination.sameDocument || event.navigationType === 'reload';
     if (staysHere || event.downloadRequest !== null || !event.cancelable) return;
@@ -19,7 +19,10 @@ export function keepToItself(openLink: (url: string) => void): void {
   }
 }
 
-/** Answers the way to change zoom and colour, even before the page has an element that could carry a style. */
+/**
+ * Returns the function that applies zoom and theme colour. It works through an adopted style sheet, because the
+ * document has no element yet that could carry a style.
+ */
 export function prepareLook(): (look: PageLook) => void {
   const zoomSheet = new CSSStyleSheet();
   const themeColor = Object.assign(document.createElement('meta'), { name: 'theme-color' });
@@ -31,8 +34,8 @@ export function prepareLook(): (look: PageLook) => void {
   };
 }
 
-/** The page does not see the keys that the main process wants for itself. */
-export function takeShortcuts(
+/** Forwards the program's keyboard shortcuts to the main process and hides their key events from the page. */
+export function forwardShortcuts(
   { shortcutModifier, shortcutKeys }: PageStart,
   press: (key: string) => void,
 ): void {
@@ -46,10 +49,10 @@ export function takeShortcuts(
 }
 
 /**
- * The browser's own zoom, by wheel, would add to ours and have no key to take it back. A listener that may refuse to
- * scroll makes scrolling wait for it, so there is one only while the key is held.
+ * Disables the browser's own zoom by Ctrl and mouse wheel: it would add to the program's zoom, and no key could reset
+ * it. A non-passive wheel listener delays scrolling, so it is registered only while Ctrl is held.
  */
-export function refuseWheelZoom(): void {
+export function disableWheelZoom(): void {
   const refuse = (event: WheelEvent) => {
     if (event.ctrlKey) event.preventDefault();
   };

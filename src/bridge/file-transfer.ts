@@ -1,10 +1,10 @@
 import type { FromPage } from '../shared/wire';
 
 /**
- * Files are how the DevTools pipe carries what it is too slow or has no words for: the main process puts a large answer
- * into a file input, and learns the path of a dropped file from the file object itself.
+ * Transfers through a file input what the DevTools pipe carries too slowly or cannot express: the main process puts a
+ * large answer into the input, and reads the path of a dropped file from its File object.
  */
-export function createParcels(
+export function createFileTransfer(
   ask: (describe: (id: number) => FromPage) => Promise<unknown>,
   receive: (pieces: string[]) => void,
 ) {
@@ -14,7 +14,7 @@ export function createParcels(
   return {
     receiver: {
       input,
-      /** The pieces lie in the file one after the other, each of so many bytes. */
+      /** The file holds the pieces one after another; `lengths` are their sizes in bytes. */
       async receiveFile(lengths: number[]) {
         const bytes = await input.files![0]!.arrayBuffer(); // `text` takes three times as long
         input.value = '';
@@ -35,7 +35,8 @@ export function createParcels(
 }
 
 function decodePieces(bytes: ArrayBuffer, lengths: number[]): string[] {
-  const decoder = new TextDecoder('utf-8', { ignoreBOM: true }); // a note may begin with one, and keeps it
+  // Keeps the byte order mark (BOM) that a note may begin with.
+  const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
   let start = 0;
   return lengths.map((length) => {
     const piece = new Uint8Array(bytes, start, length);
