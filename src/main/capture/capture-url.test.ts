@@ -92,7 +92,7 @@ test('notes never replace one another, and every title makes a name', async () =
   );
 });
 
-test('a failure is told, and leaves no note', async () => {
+test('a failure is reported, and leaves no note', async () => {
   putFiles(vault, { 'Inbox/old.md': '' });
   const run = async (url: string) => {
     const { content } = await captureUrlTool.execute('call', { url });
@@ -122,7 +122,7 @@ test('a plain text keeps its lines, and a picture is no page', async () => {
   await expect(loadArticle(picture.address)).rejects.toThrow('This is no page to read but image/png');
 });
 
-test('a page that is refused to programs is read in a browser, but never one that the guard refuses', async () => {
+test('a page that refuses the request is loaded in a browser, but never one that the guard refuses', async () => {
   vi.mocked(loadHiddenPage).mockResolvedValue('<p>shown</p>');
   const refusing = await playServer({ status: 403 });
   expect(await fetchHtml(refusing.address)).toBe('<p>shown</p>');

@@ -19,7 +19,7 @@ import { loadArticle } from './load-article';
 const WORDS_PER_MINUTE = 200;
 const LONGEST_NAME = 80;
 
-/** Makes a note in the inbox of what a web page has to say. */
+/** Saves the article of a web page as a new note in the inbox. */
 export async function captureUrlToInbox(url: string): Promise<CapturedNote> {
   const result = await captureFromUrl(url);
   const vaultPath = getStoredVaultPath();
@@ -72,7 +72,7 @@ const noteOf = ({
     markdown,
   );
 
-/** Never replaces a note: one title can stand for many pages. */
+/** Never overwrites a note, because many pages may share a title: a taken name gets a number. */
 const writeNewNote = (path: string, text: string): Promise<string> =>
   createNumbered(path, (free) => changeFile(free, () => createWhole(free, text)), ' ');
 

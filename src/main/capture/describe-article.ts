@@ -15,11 +15,11 @@ export interface Description {
 
 const MODEL_TEXT_LENGTH = 2000;
 const SUMMARY_LENGTH = 100;
-const TIME_LIMIT_MS = 60_000;
+const TIMEOUT_MS = 60_000;
 
 const logger = log.scope('capture');
 
-/** Title, summary and tags by the default model, or else what the text itself gives. */
+/** Asks the default model for title, summary and tags. Falls back to the page's title and the start of its text. */
 export async function extractMetadataWithAI(text: string, existingTitle: string): Promise<Description> {
   const fallback = {
     title: existingTitle || 'Untitled',
@@ -37,7 +37,7 @@ export async function extractMetadataWithAI(text: string, existingTitle: string)
   }
 }
 
-/** Answers nothing when the model takes too long: somebody is waiting for the note. */
+/** Returns an empty text after a timeout, because somebody is waiting for the note. */
 async function askModel(config: ModelConfig, text: string, existingTitle: string): Promise<string> {
   const answer = askOnce({
     config,
@@ -55,10 +55,10 @@ async function askModel(config: ModelConfig, text: string, existingTitle: string
       input: { textLength: text.length, existingTitle },
     },
   });
-  return Promise.race([answer, wait(TIME_LIMIT_MS, '', { ref: false })]);
+  return Promise.race([answer, wait(TIMEOUT_MS, '', { ref: false })]);
 }
 
-/** Models like to wrap the record in a sentence or a code fence. */
+/** Finds the JSON object in the answer, because models like to wrap it in a sentence or a code fence. */
 function readDescription(answer: string, fallback: Description): Description {
   const [record] = /\{[\s\S]*\}/.exec(answer) ?? [];
   if (!record) return fallback;

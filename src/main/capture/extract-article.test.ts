@@ -7,7 +7,7 @@ const URL = 'https://example.org/blog/post?x=1';
 const sentence =
   '这是一个关于花园的句子，有足够的文字。 And some English words to make it long enough for a reader. ';
 
-test('an article is found among the furniture, with links that lead somewhere', () => {
+test('an article is extracted without navigation and footer, and with absolute links', () => {
   const page = `<html><head><title>Garden | Site</title><meta name="author" content="Ada"></head><body>
     <nav><a href="/">Home</a></nav>
     <article><h1>Garden</h1><p>${sentence.repeat(8)}</p>
@@ -46,7 +46,7 @@ test.each([
     '<meta property="og:title" content="O"><h1>H</h1><div class="content">x<div class="load-more">y</div></div>',
     { title: 'O', textContent: 'x' },
   ],
-])('the selectors make of %j what there is', (html, expected) => {
+])('the selectors extract the content of %j', (html, expected) => {
   expect(extractWithSelectors(html, URL)).toMatchObject(expected);
   expect(extractArticle(html, URL)).toMatchObject({ title: expect.any(String) });
 });

@@ -3,7 +3,7 @@ import { parseHTML } from 'linkedom';
 
 import { startOf } from '../../shared/cut-text';
 
-/** The part of a web page that people come to read. */
+/** The main content of a web page, without navigation, advertisements and the like. */
 export interface ExtractedArticle {
   title: string;
   author: string | null;
@@ -15,10 +15,17 @@ export interface ExtractedArticle {
 
 const EXCERPT_LENGTH = 200;
 const CJK = /[\u4e00-\u9fff\u3400-\u4dbf]/g;
-const FURNITURE = 'script, style, nav, footer, header, .sidebar, .advertisement, .ad, [class*=ad-], noscript';
-const CONTENT = ['article', 'main', '[role=main]', '.post-content, .entry-content, .content', 'body'];
+const BOILERPLATE =
+  'script, style, nav, footer, header, .sidebar, .advertisement, .ad, [class*=ad-], noscript';
+const CONTENT_SELECTORS = [
+  'article',
+  'main',
+  '[role=main]',
+  '.post-content, .entry-content, .content',
+  'body',
+];
 
-/** Always finds something, if only everything that the page says. Nothing of the page runs or is loaded. */
+/** Falls back to selectors, at worst to the whole body. No script of the page runs, and nothing else is loaded. */
 export const extractArticle = (html: string, url: string): ExtractedArticle =>
   extractWithReadability(html, url) ?? extractWithSelectors(html, url);
 
@@ -33,7 +40,7 @@ export function extractWithReadability(html: string, url: string): ExtractedArti
       contentHtml: content,
       textContent,
       excerpt: excerptOf(textContent),
-      wordCount: (textContent.match(CJK)?.length ?? 0) + countPieces(textContent.replace(CJK, ' ')),
+      wordCount: (textContent.match(CJK)?.length ?? 0) + countWords(textContent.replace(CJK, ' ')),
     };
   } catch {
     return null;
@@ -42,11 +49,11 @@ export function extractWithReadability(html: string, url: string): ExtractedArti
 
 export function extractWithSelectors(html: string, url: string): ExtractedArticle {
   const page = parsePage(html, url);
-  for (const element of page.querySelectorAll(FURNITURE)) element.remove();
+  for (const element of page.querySelectorAll(BOILERPLATE)) element.remove();
   const meta = (selector: string) => page.querySelector(selector)?.getAttribute('content');
   const text = (selector: string) => page.querySelector(selector)?.textContent?.trim();
 
-  const found = CONTENT.map((selector) => [...page.querySelectorAll(selector)]);
+  const found = CONTENT_SELECTORS.map((selector) => [...page.querySelectorAll(selector)]);
   const elements = found.find(({ length }) => length > 0) ?? [];
   const textContent = elements
     .map((element) => element.textContent)
@@ -58,18 +65,18 @@ export function extractWithSelectors(html: string, url: string): ExtractedArticl
     contentHtml: elements[0]?.innerHTML ?? '',
     textContent,
     excerpt: excerptOf(textContent),
-    wordCount: countPieces(textContent),
+    wordCount: countWords(textContent),
   };
 }
 
 const excerptOf = (text: string) => startOf(text, EXCERPT_LENGTH).trim();
-const countPieces = (text: string) => text.match(/\S+/g)?.length ?? 0;
+const countWords = (text: string) => text.match(/\S+/g)?.length ?? 0;
 
-/** Links in an article are followed from the vault, so they have to name their site. */
+/** Makes the URLs of links and images absolute, because they are opened from a note, not from their site. */
 function parsePage(html: string, url: string): ReturnType<typeof parseHTML>['document'] {
   const isWhole = /<html[\s>]/i.test(html);
   const { document } = parseHTML(isWhole ? html : `<html><body>${html}</body></html>`);
-  document.title ||= document.querySelector('title:not(svg *)')?.textContent ?? ''; // a page may do without a head
+  document.title ||= document.querySelector('title:not(svg *)')?.textContent ?? ''; // the page may have no <head>
   const base = absolute(document.querySelector('base[href]')?.getAttribute('href') ?? '', url);
   for (const [selector, attribute] of [
     ['a[href]', 'href'],

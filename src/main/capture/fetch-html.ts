@@ -13,17 +13,17 @@ const SETTLE_MS = 2000;
 
 interface FetchOptions {
   timeoutMs?: number;
-  /** Refuses an address by throwing `AddressRefused`. Asked before every request, also of the page's own scripts. */
+  /** Throws `AddressRefused` for a forbidden address. Called before every request, also those of the page's scripts. */
   guard?: (address: string) => void;
 }
 
-/** The HTML of a web page: as it is sent, or else as a browser shows it, for pages that send it to browsers only. */
+/** Fetches the HTML of a web page. Falls back to a hidden browser window, because some sites refuse other clients. */
 export async function fetchHtml(
   url: string,
   { timeoutMs = 15_000, guard }: FetchOptions = {},
 ): Promise<string> {
   const answer = await sendRequest(url, { headers: HEADERS, timeoutMs, guard }).catch((error) => {
-    if (error instanceof AddressRefused) throw error; // a browser would only go there in another way
+    if (error instanceof AddressRefused) throw error; // no fallback: the browser would request the same forbidden address
   });
   return answer?.ok ? asPage(answer) : fetchHtmlWithHiddenWindow(url, { timeoutMs, guard });
 }
@@ -41,7 +41,7 @@ export const fetchHtmlWithHiddenWindow = (
     guard,
   });
 
-/** Makes a page of a plain text, as browsers do, so that its lines stay apart. */
+/** Wraps plain text in a <pre> element, as browsers do, so that its line breaks are kept. */
 function asPage(answer: HttpAnswer): string {
   const [type = ''] = answer.contentType.toLowerCase().split(';');
   if (/^$|html|xml/.test(type)) return answer.text();

@@ -33,7 +33,7 @@ export function resolveGoalFromMessage(text: string): GoalResolution {
   return { shouldSetGoal: true, goalDescription, messageForChat };
 }
 
-/** Puts the rest of the message in the place of the typed one. */
+/** Replaces the text of the last user message by its text without the command. */
 export function applyGoalResolutionToMessages<Message extends { role: string; content: string }>(
   messages: Message[],
   { shouldSetGoal, messageForChat }: GoalResolution,

@@ -124,7 +124,7 @@ async function goalRun(judge: Reply, answers: Reply[], more: Partial<GoalRun> = 
     providerId: 'played',
     modelName: 'played-large',
     signal: new AbortController().signal,
-    makeRoom: async () => true,
+    compactIfDue: async () => true,
     ...more,
   };
   const goal = () => session.getLastSessionMeta()?.goal;
@@ -169,7 +169,7 @@ test('a stop ends the judge at once, books nothing and sends no further prompt',
   expect(goal()).toMatchObject({ status: 'active', turnsUsed: 0 });
 });
 
-test('what the person does to the goal while the judge thinks holds', async () => {
+test('a change of the goal by the person during the call of the judge is kept', async () => {
   const { run, session, goal, prompts } = await goalRun(() => {
     const stored = goal();
     session.appendSessionMeta({ goal: stored && { ...stored, status: 'paused', pausedReason: 'user' } });
@@ -180,11 +180,11 @@ test('what the person does to the goal while the judge thinks holds', async () =
   expect(goal()).toMatchObject({ status: 'paused', pausedReason: 'user', turnsUsed: 0 });
 });
 
-test('the next prompt waits for room, and there is none without it', async () => {
+test('the next prompt waits for the compaction, and is not sent when that returns false', async () => {
   const summary: Message = { role: 'user', content: 'So far: one chapter.', timestamp: 0 };
   let requests = 0;
   const { run, agent, goal, prompts } = await goalRun(goOn, ['Chapter two.'], {
-    makeRoom: async () => {
+    compactIfDue: async () => {
       expect(goal()?.turnsUsed).toBe(++requests);
       agent.state.messages = [summary];
       return requests === 1;
@@ -196,7 +196,7 @@ test('the next prompt waits for room, and there is none without it', async () =>
   expect(goal()).toMatchObject({ status: 'active', turnsUsed: 2 });
 });
 
-test('one failed turn is made up for, a second in a row fails the run', async () => {
+test('one failed turn is retried, a second in a row fails the run', async () => {
   const down = { status: 500, body: { error: { message: 'Out of order' } } };
   const { run, goal, prompts } = await goalRun(goOn, [down, 'Chapter two.', down, down]);
   await expect(pursueGoal(run)).rejects.toThrow('500');

@@ -15,7 +15,7 @@ const logger = log.scope('goal');
 /** How many messages of the agent the judge reads. */
 const RECENT_TURNS = 4;
 
-/** The run whose agent is to go on. */
+/** The agent run that continues until the goal is reached. */
 export interface GoalRun {
   agent: Pick<Agent, 'state' | 'prompt'>;
   session: MarigroveSessionManager;
@@ -26,33 +26,33 @@ export interface GoalRun {
   /** Fires when the person stops the run. */
   signal: AbortSignal;
   /**
-   * Asked before each further prompt. After a turn that was cut short for its size, it compacts the session and puts the
-   * rebuilt context into the agent. False ends the goal's run; what it throws fails the whole run.
+   * Called before each further prompt: compacts the session when its context has grown too long, and gives the rebuilt
+   * context to the agent. False ends the loop; an error fails the whole run.
    */
-  makeRoom: () => Promise<boolean>;
+  compactIfDue: () => Promise<boolean>;
 }
 
 /**
- * Lets the agent go on by itself after its answer to the person, turn by turn, while the conversation has an active goal.
- * A judge looks at each turn. Whatever the person does to the goal meanwhile holds, and ends this.
+ * Loop that prompts the agent again after its answer, while the conversation has an active goal. After each turn a
+ * judge decides whether the goal is reached. A change of the goal by the person takes precedence, and ends the loop.
  */
 export async function pursueGoal(run: GoalRun): Promise<void> {
-  const { agent, session, sender, signal, makeRoom } = run;
+  const { agent, session, sender, signal, compactIfDue } = run;
   const goal = session.getLastSessionMeta()?.goal;
   if (!goal || !getGoalSettings().enabled) return;
 
-  const stillWanted = (): Goal | undefined => {
+  const getActiveGoal = (): Goal | undefined => {
     const stored = session.getLastSessionMeta()?.goal;
     const isOver = signal.aborted || sender.isDestroyed() || stored?.id !== goal.id;
     return !isOver && stored?.status === 'active' ? stored : undefined;
   };
 
   let failure: string | undefined;
-  for (let rounds = maxContinueRounds(goal); rounds > 0 && stillWanted(); rounds--) {
+  for (let rounds = maxContinueRounds(goal); rounds > 0 && getActiveGoal(); rounds--) {
     const verdict = await judge(run, goal);
 
-    // From here to the writing nothing may wait: a change by the person would be lost.
-    const current = stillWanted();
+    // Race condition: no `await` between reading and writing the goal, or a change by the person would be lost.
+    const current = getActiveGoal();
     if (!current) break;
     const next = afterTurn(current, verdict, extractLastUsageTotalTokens(agent.state.messages));
     session.appendSessionMeta({ goal: next });
@@ -60,16 +60,16 @@ export async function pursueGoal(run: GoalRun): Promise<void> {
     if (next.status === 'done') return;
     if (next.status !== 'active') break;
 
-    if (!(await makeRoom()) || !stillWanted()) break;
+    if (!(await compactIfDue()) || !getActiveGoal()) break;
     await agent.prompt(buildContinuePrompt(next));
     const failedBefore = failure !== undefined;
     failure = failureOf(agent.state.messages);
-    if (failure && failedBefore) break; // once may be chance, and the next turn makes up for it
+    if (failure && failedBefore) break; // a single failure is retried by the next turn
   }
   if (failure && !signal.aborted) throw new Error(failure);
 }
 
-/** The most prompts that one request may lead to, for goals that know no other end. */
+/** Limits the prompts of one run, so that goals without budgets end too. */
 const maxContinueRounds = ({ turnBudget }: Goal): number =>
   turnBudget > 0 ? Math.max(100, 2 * turnBudget) : 200;
 
@@ -87,7 +87,7 @@ async function judge(
   }
 }
 
-/** Books one turn. Without a verdict nobody knows how the work stands, so the goal pauses. */
+/** Updates the goal's counters and status after a turn. Without a verdict its progress is unknown, so it pauses. */
 export function afterTurn(goal: Goal, verdict: GoalJudgeVerdict | undefined, turnTokens: number): Goal {
   const next: Goal = {
     ...goal,
@@ -106,7 +106,7 @@ function exhaustedBudget({ turnBudget, turnsUsed, tokenBudget, tokensUsed }: Goa
   return turnBudget > 0 && turnsUsed >= turnBudget ? 'turn_budget' : undefined;
 }
 
-/** The newest of what the agent wrote and its tools answered, oldest first. */
+/** The latest agent messages and tool results, oldest first. */
 export const collectRecentTurns = (messages: readonly Message[], count = RECENT_TURNS): RecentTurn[] =>
   messages
     .filter(({ role }) => role !== 'user')
@@ -117,12 +117,12 @@ function contentAsText(content: Message['content']): string {
   if (typeof content === 'string') return content;
   if (content.every((block) => block.type === 'text')) return content.map(({ text }) => text).join('');
   return JSON.stringify(content, (key, value: unknown) => {
-    if (key === 'sealed') return undefined; // of use to the endpoint alone
-    return isRecord(value) && value.type === 'image' ? '[image]' : value; // megabytes of letters otherwise
+    if (key === 'sealed') return undefined; // only meaningful to the endpoint
+    return isRecord(value) && value.type === 'image' ? '[image]' : value; // its base64 data may be megabytes long
   });
 }
 
-/** What the last call of the model counted, its whole prompt included. */
+/** Token usage of the last model call, including its whole prompt. */
 export function extractLastUsageTotalTokens(messages: readonly Message[]): number {
   const counted = messages.findLast((message) => message.role === 'assistant' && message.usage);
   if (counted?.role !== 'assistant' || !counted.usage) return 0;
@@ -130,7 +130,7 @@ export function extractLastUsageTotalTokens(messages: readonly Message[]): numbe
   return totalTokens || input + output;
 }
 
-/** Why the last answer failed; nothing for one that was whole or stopped. */
+/** The error of the last answer; undefined when it was complete or stopped. */
 export function failureOf(messages: readonly Message[]): string | undefined {
   const last = messages.findLast((message) => message.role === 'assistant');
   return last?.role === 'assistant' && last.stopReason === 'error' ? last.errorMessage : undefined;

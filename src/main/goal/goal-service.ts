@@ -14,7 +14,7 @@ const JUDGE_CONTEXT_WINDOW = 8000;
 export const getSm = (sessionId: string): Promise<MarigroveSessionManager> =>
   sessionStore.getOrOpen(sessionId, getStoredVaultPath());
 
-/** Gives the conversation a new goal in place of any earlier one. Nothing while goals are switched off. */
+/** Sets a new goal, which replaces any earlier one of the conversation. Returns null while goals are disabled. */
 export async function createGoalForSession(
   sessionId: string,
   description: string,

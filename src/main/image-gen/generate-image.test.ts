@@ -41,7 +41,7 @@ const PIXELS = Buffer.from('the pixels');
 const base64 = PIXELS.toString('base64');
 const openAI = { body: JSON.stringify({ data: [{ b64_json: base64, revised_prompt: 'A Bee' }] }) };
 
-/** Answers with a link to itself, and behind the link with the image. */
+/** Responds with a URL of the same server, under which it serves the image. */
 const linked = ({ url, headers }: SeenRequest): PlayedAnswer =>
   url === '/image'
     ? { type: '', body: PIXELS }
@@ -149,7 +149,7 @@ test.each<[ImageProviderType, string, string, object, PlayedAnswer | typeof link
   },
 );
 
-test('the default provider makes the image, with the key that it borrows', async () => {
+test('the default provider makes the image, with the key of the LLM provider to which it links', async () => {
   const server = await playServer(openAI);
   const llm = { id: 'llm', name: 'LLM', baseURL: server.address, apiKey: 'borrowed', createdAt: 0 };
   saveProviders([{ ...llm, enabled: true }]);
@@ -182,14 +182,14 @@ test.each<[PlayedAnswer | ((request: SeenRequest) => PlayedAnswer), string]>([
     (request) => (request.url === '/image' ? { type: 'text/html', body: 'Sign in' } : linked(request)),
     'Generated image download failed: the link brought text/html.',
   ],
-])('a failed generation tells why and leaves no file', async (answer, message) => {
+])('a failed generation returns the reason and leaves no file', async (answer, message) => {
   const { address } = await playServer(answer);
   configure([provider({ baseURL: address })]);
   expect(await generate({})).toEqual({ success: false, error: 'GENERATION_FAILED', message });
   expect(readdirSync(vault)).toEqual([]);
 });
 
-test('without provider or vault nothing is asked', async () => {
+test('without provider or vault no request is sent', async () => {
   configure([]);
   expect(await generate({})).toEqual({
     success: false,

@@ -23,7 +23,7 @@ beforeEach(() => {
   saveProviders([llm]);
 });
 
-test('presets are listed as they were saved, with what they borrow', async () => {
+test('presets are listed as they were saved, with the URL and key of a linked provider', async () => {
   const { providers, ...rest } = await list();
   expect(providers.map(({ id, active, apiKey }) => [id, active, apiKey])).toEqual(
     [
@@ -77,7 +77,7 @@ test.each<[ImageProviderType, string, string, string]>([
   expect(await test()).toEqual({ success: false, message: refusal });
 });
 
-test('an image becomes an address that a page can show', async () => {
+test('an image becomes a data URL', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'shown-'));
   const show = (name: string) => {
     writeFileSync(join(folder, name), 'x');

@@ -9,7 +9,7 @@ import { makeFolder } from '../vault/vault-folder';
 
 const SLUG_LENGTH = 48;
 
-/** Stores a generated image in the vault's data folder; answers its path, with "/" on every system. */
+/** Stores a generated image in the vault's data folder. The returned path has "/" on Windows too. */
 export async function writeImageFile(
   image: { bytes: Buffer; mimeType: string },
   prompt: string,
@@ -26,11 +26,11 @@ export async function writeImageFile(
 
 export function safeOutputSubdir(outputSubdir: string): string {
   const folder = outputSubdir.trim().replace(/^[/\\]+/, '');
-  const leadsAway = folder.includes('..') || posix.isAbsolute(folder) || win32.isAbsolute(folder);
-  return folder && !leadsAway ? folder : DEFAULT_IMAGE_GEN_CONFIG.outputSubdir;
+  const isOutside = folder.includes('..') || posix.isAbsolute(folder) || win32.isAbsolute(folder);
+  return folder && !isOutside ? folder : DEFAULT_IMAGE_GEN_CONFIG.outputSubdir;
 }
 
-/** The words of the prompt that can stand in a file name, Chinese ones included. */
+/** A slug of the prompt for the file name. Keeps Chinese characters. */
 export const safePromptSlug = (prompt: string): string =>
   prompt
     .toLowerCase()
@@ -50,10 +50,10 @@ const MIME_TYPES = new Map([
   ['.svg', 'image/svg+xml'], // the only kind that a browser does not recognise by its content
 ]);
 
-/** Any image on this machine as an address that a page can show: attachments lie outside the vault. */
+/** Returns an image as a data URL. Any path is allowed, because attachments may lie outside the vault. */
 export async function getImageDataUrl(filePath: string): Promise<string> {
   const path = resolve(filePath);
-  if (!(await stat(path)).isFile()) throw new Error('This is no file'); // some devices never end
+  if (!(await stat(path)).isFile()) throw new Error('This is no file'); // reading a device such as /dev/zero would never end
   const bytes = await readFile(path);
   return `data:${MIME_TYPES.get(extname(path)) ?? 'image/png'};base64,${bytes.toString('base64')}`;
 }

@@ -22,7 +22,7 @@ export const generateImage = (options: ImageGenOptions): Promise<ImageGenResult>
     fetch: sendRequest,
   });
 
-/** Makes one image with the first provider that is ready. Every failure is an answer. */
+/** Generates an image with the first provider that is ready. Errors are returned, not thrown. */
 export async function generateImageWithDeps(
   options: ImageGenOptions,
   deps: ImageGenDeps,

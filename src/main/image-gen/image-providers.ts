@@ -9,7 +9,7 @@ export const DEFAULT_BASE_URLS: Record<ImageProviderType, string> = {
 
 const unused = { providerId: '', apiKey: '', active: false };
 
-/** The image services that people find in the settings before they have set up any. */
+/** Preset image providers, which the settings list before any is configured. */
 export const BUILTIN_IMAGE_PROVIDERS: readonly ImageProviderConfig[] = [
   {
     ...unused,
@@ -69,7 +69,7 @@ export const PROVIDER_DESCRIPTIONS = {
   'google-nano-banana': 'Gemini 原生生图，支持图片编辑',
 };
 
-/** The oldest records have no type, and all of them were of this one. */
+/** Defaults to the type of the oldest stored providers, which were saved without one. */
 export const providerType = (provider: ImageProviderConfig): ImageProviderType =>
   provider.providerType || 'openai-compatible';
 
@@ -78,7 +78,7 @@ export const baseUrlOf = (provider: ImageProviderConfig): string =>
 
 const normalizeBaseURL = (address: string): string => address.trim().replace(/\/+$/, '');
 
-/** Where a provider that is asked in the manner of OpenAI makes its images. */
+/** URL of the image generation endpoint of an OpenAI-compatible provider. */
 export const imagesEndpointOf = (provider: ImageProviderConfig): string =>
   providerType(provider) === 'volcengine-seedream'
     ? pathEndpoint(baseUrlOf(provider), '/images/generations')
@@ -87,6 +87,6 @@ export const imagesEndpointOf = (provider: ImageProviderConfig): string =>
 const imageGenerationEndpoint = (baseURL: string): string =>
   `${baseURL}${baseURL.endsWith('/v1') ? '' : '/v1'}/images/generations`;
 
-/** People may paste the whole endpoint as well. */
+/** Adds the path, unless the person has pasted the whole endpoint URL. */
 const pathEndpoint = (baseURL: string, path: string): string =>
   baseURL.endsWith(path) ? baseURL : baseURL + path;

@@ -1,7 +1,7 @@
 import type { ImageProviderConfig, ProviderConfig } from '../../shared/types/settings';
 import { getProviders } from '../settings/config-store';
 
-/** An image provider may borrow address and key of an LLM provider, and is then as active as that one. */
+/** An image provider may link to an LLM provider: it then uses that one's URL and key, and is active when it is. */
 export function resolveLinkedProvider(
   provider: ImageProviderConfig,
   llmProviders: readonly ProviderConfig[],
@@ -16,7 +16,7 @@ export function resolveLinkedProvider(
   };
 }
 
-/** Tells whether images can be made with a provider at all; one whose LLM provider is gone counts for nothing. */
+/** Whether a provider is configured. One that links to a deleted LLM provider is not. */
 export function isImageProviderReady(
   provider: ImageProviderConfig,
   llmProviders: readonly ProviderConfig[] = getProviders(),

@@ -17,7 +17,7 @@ export interface GeneratedImage {
   revisedPrompt?: string;
 }
 
-/** An image as a service answers it: in the answer itself, or as a link. */
+/** An image in the response of a service: inline as base64, or as a URL. */
 type AnsweredImage = Omit<GeneratedImage, 'bytes'> & ({ base64: string } | { url: string });
 
 interface Service {
@@ -28,7 +28,7 @@ interface Service {
   readImage: (answer: unknown) => AnsweredImage;
 }
 
-/** Has one provider make the image, and always ends with its bytes: links of such services die within hours. */
+/** Requests an image from a provider. An image URL is downloaded at once, because such URLs expire within hours. */
 export async function requestImage(
   provider: ImageProviderConfig,
   model: string,
@@ -94,7 +94,7 @@ const openAIService: MakeService = (provider, model, { prompt, quality, style, .
     n: 1,
     quality: quality || undefined,
     style: style || undefined,
-    // These models always answer with the image itself, and refuse to be asked for it.
+    // These models always return base64, and refuse requests that set a response format.
     response_format: model.startsWith('gpt-image-') ? undefined : 'b64_json',
   },
   readImage: (answer) => firstOpenAIImage(answer, 'Image provider'),

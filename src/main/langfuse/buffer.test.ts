@@ -23,7 +23,7 @@ const eventNumber = (number: number): LangfuseEvent => ({
   body: {},
 });
 
-/** A buffer before a played server: which events arrived with each request, and what the server answers from now on. */
+/** A buffer with a fake server, which records the events of each request; `server.answer` is its next response. */
 function bufferBefore(answer: (ids: string[]) => { errors: { id: string }[] }) {
   const sent: string[][] = [];
   const server = { answer };
@@ -134,7 +134,7 @@ test.each<[PlayedAnswer, string]>([
   await expect(client.ingest([eventNumber(1)])).rejects.toThrow(new Error(message));
 });
 
-test('a server that never answers, and one that is not there, only cost their time', async () => {
+test('a server that never answers hits the timeout, and an unreachable one fails', async () => {
   const server = createServer(() => {});
   await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
   const host = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;

@@ -7,12 +7,12 @@ const logger = log.scope('langfuse');
 
 const FLUSH_INTERVAL = 5000;
 const MAX_BATCH_SIZE = 50;
-/** After so many failures in a row nothing is sent for a while: tracing must not busy itself with a dead server. */
+/** Circuit breaker: after so many failures in a row nothing is sent for a while, to not keep trying a dead server. */
 const CIRCUIT_THRESHOLD = 5;
 const CIRCUIT_COOLDOWN = 60_000;
 const QUEUE_HARD_LIMIT = 200;
 
-/** Collects the events of all traces and sends them in batches. Whatever fails here ends in the log. */
+/** Queues the events of all traces and sends them in batches. Errors are only logged. */
 export class LangfuseBuffer {
   private queue: LangfuseEvent[] = [];
   private flushTimer: NodeJS.Timeout | undefined;
@@ -21,7 +21,7 @@ export class LangfuseBuffer {
   private consecutiveFailures = 0;
   private circuitOpenUntil = 0;
 
-  /** Another configuration takes effect at the next start of the program. */
+  /** Does nothing after the first call: a changed configuration takes effect at the next start of the program. */
   init(config: LangfuseConfig, client: Pick<LangfuseClient, 'ingest'> = new LangfuseClient(config)): void {
     if (this.client) return;
     this.client = client;

@@ -6,17 +6,17 @@ import type { IngestionAnswer, LangfuseEvent } from './types';
 
 const logger = log.scope('langfuse');
 
-/** While a request is under way no other is sent, so a server that fell silent must not hold it for good. */
-const TIME_LIMIT_MS = 30_000;
+/** Request timeout: only one request runs at a time, so a server that never responds would block all others. */
+const TIMEOUT_MS = 30_000;
 
-/** Hands events to a Langfuse server. */
+/** HTTP client for the ingestion endpoint of a Langfuse server. */
 export class LangfuseClient {
   private readonly host: string;
   private readonly authHeader: string;
 
   constructor(
     private readonly config: Pick<LangfuseConfig, 'host' | 'publicKey' | 'secretKey'>,
-    private readonly timeLimitMs = TIME_LIMIT_MS,
+    private readonly timeoutMs = TIMEOUT_MS,
   ) {
     this.host = config.host.replace(/\/$/, '');
     this.authHeader = `Basic ${Buffer.from(`${config.publicKey}:${config.secretKey}`).toString('base64')}`;
@@ -39,11 +39,11 @@ export class LangfuseClient {
     const response = await fetch(`${this.host}/api/public/ingestion`, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', Authorization: this.authHeader },
-      body: JSON.stringify(body, withoutPictures),
-      signal: AbortSignal.timeout(this.timeLimitMs),
+      body: JSON.stringify(body, withoutImages),
+      signal: AbortSignal.timeout(this.timeoutMs),
     });
     if (response.status !== 207) {
-      const reason = snippetOf(this.withoutKeys(await response.text().catch(() => '')));
+      const reason = snippetOf(this.redactKeys(await response.text().catch(() => '')));
       throw new Error(`Langfuse ingestion failed: ${response.status} ${response.statusText} ${reason}`);
     }
     const answer: unknown = await response.json();
@@ -51,16 +51,16 @@ export class LangfuseClient {
     return answer;
   }
 
-  /** Servers like to quote what they refuse, and the text goes to the log. */
-  private withoutKeys(text: string): string {
+  /** Redacts the keys in an error response, because servers may quote them and the text is logged. */
+  private redactKeys(text: string): string {
     const { publicKey, secretKey } = this.config;
     const keys = [this.authHeader.slice('Basic '.length), secretKey, publicKey].filter(Boolean);
     return keys.reduce((rest, key) => rest.replaceAll(key, '***'), text);
   }
 }
 
-/** A server refuses a batch that has grown by their megabytes. */
-const withoutPictures = (_key: string, value: unknown): unknown =>
+/** JSON replacer that drops image data, because the server refuses batches of many megabytes. */
+const withoutImages = (_key: string, value: unknown): unknown =>
   isRecord(value) && value.type === 'image' ? '[image]' : value;
 
 const isIngestionAnswer = (answer: unknown): answer is IngestionAnswer =>

@@ -7,7 +7,7 @@ import { openTrace } from './open-trace';
 
 const options = { name: 'chat.completion', model: 'm', provider: 'example.com' };
 
-test('traces reach the server from the moment that the settings want them, and no longer', async () => {
+test('traces are sent only while tracing is enabled in the settings', async () => {
   const { address, requests } = await playServer({ status: 207, body: '{"successes":[],"errors":[]}' });
   setLangfuseConfig({ host: address, publicKey: 'pk', secretKey: 'sk' });
   openTrace(options).fail('unheard');

@@ -3,7 +3,7 @@ import { getLangfuseConfig } from '../settings/config-store';
 import { ensureLangfuseBufferInitialized, isTracingOn } from './buffer';
 import { createLangfuseTrace, type LangfuseTrace, type LangfuseTraceOptions } from './tracer';
 
-/** Begins the record of one call of a model, as the settings want it. While tracing is off it stays silent. */
+/** Starts a trace with the options from the settings. Emits nothing while tracing is disabled. */
 export function openTrace(options: Omit<LangfuseTraceOptions, 'enabled' | 'userId' | 'push'>): LangfuseTrace {
   const config = getLangfuseConfig();
   const buffer = ensureLangfuseBufferInitialized(config);
@@ -15,7 +15,7 @@ export function openTrace(options: Omit<LangfuseTraceOptions, 'enabled' | 'userI
   });
 }
 
-/** The counts of a call under the names that the server knows. */
+/** Token usage of a call, with the field names of the tracing server. */
 export const usageDetailsOf = ({ input, output, totalTokens, cacheRead, cacheWrite }: Usage) => ({
   input,
   output,

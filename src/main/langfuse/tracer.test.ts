@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { createLangfuseTrace, type LangfuseTraceOptions } from './tracer';
 import type { LangfuseEvent } from './types';
 
-/** A trace on a fixed clock; its ids count the events before them. */
+/** A trace with a fake clock, whose ids are numbered by the events so far. */
 function traceWith(options: Partial<LangfuseTraceOptions> = {}) {
   const events: LangfuseEvent[] = [];
   const trace = createLangfuseTrace({

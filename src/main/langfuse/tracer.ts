@@ -5,9 +5,9 @@ import type { LangfuseEvent } from './types';
 type Fields = Record<string, unknown>;
 
 export interface LangfuseTraceOptions {
-  /** Otherwise nothing is emitted, whatever is called. */
+  /** When false, no event is emitted. */
   enabled: boolean;
-  /** Takes each event; must not wait. */
+  /** Called with each event; must not block. */
   push: (event: LangfuseEvent) => void;
   name: string;
   generationName?: string;
@@ -20,7 +20,7 @@ export interface LangfuseTraceOptions {
   metadata?: Fields;
   input?: unknown;
   now?: () => Date;
-  /** Answers a new id with the given prefix. */
+  /** Generates an id with the given prefix. */
   id?: (prefix: string) => string;
 }
 
@@ -37,7 +37,7 @@ interface ReasoningSpan extends OpenSpan {
 
 export const defaultId = (prefix: string): string => `${prefix}-${Date.now()}-${randomLetters(7)}`;
 
-/** Begins the record of one call of a model. `openTrace` does it the way the settings want it. */
+/** Starts a trace with explicit options; `openTrace` takes them from the settings. */
 export const createLangfuseTrace = (options: LangfuseTraceOptions): LangfuseTrace =>
   new LangfuseTrace(options);
 
@@ -164,7 +164,7 @@ export class LangfuseTrace {
     this.closeTrace({ output, metadata: { ...this.baseMetadata(), ...this.counts(), ...metadata } });
   }
 
-  /** Closes whatever is still open as failed. */
+  /** Ends all open spans, the generation and the trace with an error. */
   fail(error: unknown): void {
     const statusMessage = messageOf(error);
     const failed = { level: 'ERROR', statusMessage };
@@ -224,7 +224,7 @@ export class LangfuseTrace {
     });
   }
 
-  /** The same type and id again: that is how the server takes a change of a trace. */
+  /** Updates the trace: the server expects `trace-create` again, with the same id. */
   private closeTrace(fields: Fields): void {
     this.traceEnded = true;
     this.emit('trace-create', { id: this.traceId, name: this.options.name, ...fields });

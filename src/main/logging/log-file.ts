@@ -16,7 +16,7 @@ const UTF8_BOM = Buffer.from([0xef, 0xbb, 0xbf]);
 
 const logFilePath = () => join(appFolders().logs, 'main.log');
 
-/** Adds a line to the log file. A full file becomes the one older file that is kept. */
+/** Appends a line to the log file. Log rotation: a full file is renamed, and replaces the one older file. */
 export function appendToLogFile(line: string, path = logFilePath()): void {
   const size = statSync(path, { throwIfNoEntry: false })?.size;
   if (size === undefined) mkdirSync(dirname(path), { recursive: true });
@@ -25,7 +25,7 @@ export function appendToLogFile(line: string, path = logFilePath()): void {
   appendFileSync(path, `${line}\n`);
 }
 
-/** Without this mark, editors on Windows may take the log for text in the system's own encoding. */
+/** Adds a byte order mark (BOM), without which editors on Windows may open the log in the system's legacy encoding. */
 export function ensureLogFileUtf8Bom(platform = process.platform): void {
   if (platform !== 'win32') return;
   const path = logFilePath();

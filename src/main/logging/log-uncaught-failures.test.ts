@@ -6,7 +6,7 @@ import { expect, test } from 'vitest';
 
 import { bundleForNode } from '../../../tests/support/bundle-for-node';
 
-test('a program whose terminal has been closed goes on in peace', async () => {
+test('a program whose terminal has been closed keeps running, without an endless loop of errors', async () => {
   const script = await bundleForNode(fileURLToPath(new URL('./log-uncaught-failures.ts', import.meta.url)));
   const program = `
     const { logUncaughtFailures } = await import(${JSON.stringify(script)});

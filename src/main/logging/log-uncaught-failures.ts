@@ -1,9 +1,9 @@
 import { log } from './logger';
 
-/** A failure that nobody caught is logged, and the program goes on: other runs, schedules and bots depend on it. */
+/** Logs uncaught exceptions and unhandled rejections instead of crashing: other runs, schedules and bots go on. */
 export function logUncaughtFailures(): void {
   const logger = log.scope('system');
-  // The terminal may be closed while we go on. To log that would be to write there again, and so on without an end.
+  // Ignores write errors (EPIPE) after the terminal was closed: logging them would write there again, in a loop.
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
   process.on('uncaughtException', (error) => logger.error('Uncaught exception:', error));
   process.on('unhandledRejection', (reason) => logger.error('Unhandled rejection:', reason));

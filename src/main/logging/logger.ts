@@ -53,7 +53,7 @@ function render(value: unknown): string {
   }
 }
 
-/** Cuts before a word, never inside it: half a key may be too short to be recognised as one. */
+/** Truncates before a word, never inside it: half an API key may be too short to be recognised and redacted. */
 function shorten(text: string): string {
   if (text.length <= MAX_TEXT_LENGTH) return text;
   let end = MAX_TEXT_LENGTH;

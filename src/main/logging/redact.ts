@@ -1,4 +1,4 @@
-/** Applied in this order: a tracing key keeps its own beginning and must not meet the rule for keys in general. */
+/** The order matters: tracing keys ("sk-lf-") keep their prefix, so they come before the general rule for "sk-". */
 const REDACT_PATTERNS: [pattern: RegExp, replacement: string][] = [
   [/sk-lf-[A-Za-z0-9_-]{8,}/g, 'sk-lf-***'],
   [/pk-lf-[A-Za-z0-9_-]{8,}/g, 'pk-lf-***'],

@@ -32,16 +32,16 @@ export interface SubagentTask {
   prompt: string;
 }
 
-/** What a sub-agent takes over from the run that starts it. */
+/** What a sub-agent inherits from the run that starts it. */
 export interface SubagentParent {
-  /** The call of that run that asks for it. */
+  /** Id of the tool call that starts the sub-agent. */
   toolCallId: string;
   /** The window that shows its work. */
   sender: EventSink;
-  /** Which of them the agent may use is for its definition to say. */
+  /** All tools of the run; the agent definition filters them. */
   tools: readonly AgentTool[];
   config: SubagentModel;
-  /** The hook of the run itself: a risky command needs the same consent here. */
+  /** The run's own approval hook, because risky commands need the same confirmation here. */
   beforeToolCall: BeforeToolCall;
   /** Stops the sub-agent at once. */
   signal: AbortSignal;
@@ -50,7 +50,7 @@ export interface SubagentParent {
 export interface SubagentResult {
   subagentId: string;
   success: boolean;
-  /** All that it wrote, also when it failed later. */
+  /** All text that it wrote, even when it failed later. */
   output: string;
   turns: number;
   toolCalls: number;
@@ -58,7 +58,7 @@ export interface SubagentResult {
   error?: string;
 }
 
-/** Lets a second agent do one task in a context of its own. What goes wrong there is part of the result. */
+/** Runs one task with a sub-agent in a context of its own. Its errors are part of the result, not thrown. */
 export async function executeSubagent(task: SubagentTask, parent: SubagentParent): Promise<SubagentResult> {
   const subagentId = `sub-${Date.now()}-${randomLetters(6)}`;
   const { prompt } = task;
@@ -137,7 +137,7 @@ function createAgent(
   });
 }
 
-/** Runs several tasks side by side; the results come in the order of the tasks. */
+/** Runs several tasks in parallel; the results are in the order of the tasks. */
 export async function executeSubagentsBatch(
   tasks: readonly SubagentTask[],
   parent: SubagentParent,
@@ -161,7 +161,7 @@ const failedStart = (reason: unknown): SubagentResult => ({
   error: `子 Agent 启动失败: ${messageOf(reason)}`,
 });
 
-/** Asks a model one question in the manner of an agent, without tools, and reads its answer. */
+/** Sends a single prompt with an agent's system prompt, without tools, and parses the answer. */
 export async function runSubAgentInternal<Output>(
   definition: ParsingAgent<Output>,
   prompt: string,
@@ -186,7 +186,7 @@ function modelCallOf({ providerId, modelId, contextWindow }: SubagentModel, defi
   return { model: buildCustomModel(setting), callOptions: { apiKey, headers } };
 }
 
-/** Nothing where the endpoint counted none. */
+/** Undefined when the endpoint reported no usage. */
 export function sumTokenUsage(messages: readonly Message[]): TokenCounts | undefined {
   const sum: TokenCounts = { input: 0, output: 0, total: 0 };
   for (const message of messages) {

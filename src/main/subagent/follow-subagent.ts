@@ -4,7 +4,7 @@ import { type AnswerDelta, textOfMessage } from '../../platform/llm';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { LangfuseTrace } from '../langfuse/tracer';
 
-interface Following {
+interface FollowOptions {
   subagentId: string;
   toolCallId: string;
   agentType: string;
@@ -15,19 +15,19 @@ interface Following {
 }
 
 /**
- * The id of a sub-agent's tool call for everybody outside. Some endpoints number their calls from 0 in each conversation,
- * and the window tells questions, consents and the output of commands apart by this id alone.
+ * A unique id for a tool call of a sub-agent. Some endpoints number their calls from 0 in each conversation, and the
+ * window matches questions, confirmations and command output by this id alone.
  */
 export const callIdOf = (subagentId: string, toolCallId: string): string => `${toolCallId}-${subagentId}`;
 
-/** Tells the window and the trace what a sub-agent does, counts it, and stops it when it has had all its turns. */
+/** Forwards a sub-agent's events to the window and the trace, counts its turns, and aborts it at the turn limit. */
 export function followSubagent(
   agent: Agent,
-  { subagentId, toolCallId, agentType, maxTurns, sender, trace, signal }: Following,
+  { subagentId, toolCallId, agentType, maxTurns, sender, trace, signal }: FollowOptions,
 ): { turns: number; toolCalls: number; output: string } {
   const work = { turns: 0, toolCalls: 0, output: '' };
 
-  const noteDelta = (update: AnswerDelta) => {
+  const forwardDelta = (update: AnswerDelta) => {
     if (update.type === 'text_delta') {
       work.output += update.delta;
       trace.appendText(update.delta);
@@ -43,11 +43,11 @@ export function followSubagent(
       case 'turn_start':
         work.turns += 1;
         trace.startReasoningTurn(work.turns);
-        // The signal may have fired while this task still waited for its place.
+        // The run may have been stopped while this task was still queued.
         if (work.turns > maxTurns || signal.aborted) agent.abort();
         return;
       case 'message_update':
-        return noteDelta(event.update);
+        return forwardDelta(event.update);
       case 'tool_execution_start': {
         const { toolName: name, args } = event;
         const callId = callIdOf(subagentId, event.toolCallId);

@@ -32,4 +32,4 @@ test.each([
   ['{"verdict":"done"} or {"verdict":"continue"}', 'judge verdict: invalid JSON'],
   ['{"verdict":"maybe"}', 'judge verdict: unknown verdict maybe'],
   ['{}', 'judge verdict: unknown verdict undefined'],
-])('%j is none', (text, message) => expect(() => parseJudgeVerdict(text)).toThrow(new Error(message)));
+])('%j is no verdict', (text, message) => expect(() => parseJudgeVerdict(text)).toThrow(new Error(message)));

@@ -7,7 +7,7 @@ export interface GoalJudgeVerdict {
   confidence: number;
 }
 
-/** A piece of the agent's work, as the judge sees it. */
+/** A recent message of the agent or result of a tool, as text for the judge. */
 export interface RecentTurn {
   role: string;
   content: string;

@@ -5,14 +5,14 @@ export interface AgentDefinition {
   agentType: string;
   /** Tells the main model what this agent is for. */
   whenToUse: string;
-  /** When present, only these tools are left to the agent. */
+  /** Allowlist: when present, the agent gets only these tools. */
   tools?: readonly string[];
   disallowedTools?: readonly string[];
   maxTurns?: number;
-  /** Takes the place of the caller's model. */
+  /** Overrides the caller's model. */
   model?: string;
   getSystemPrompt: () => string;
-  /** Makes a value of the agent's final text; throws when it cannot. */
+  /** Parses the agent's final text; throws when it is invalid. */
   outputParser?: (text: string) => unknown;
 }
 
@@ -93,7 +93,7 @@ export const JUDGE_AGENT: ParsingAgent<GoalJudgeVerdict> = {
 
 export const BUILTIN_AGENTS: readonly AgentDefinition[] = [RESEARCH_AGENT, DEFAULT_AGENT, JUDGE_AGENT];
 
-/** Models make up types; whatever is unknown is a task for the general agent. */
+/** Falls back to the general agent for unknown types, because models make some up. */
 export const getAgentDefinition = (agentType: string): AgentDefinition =>
   BUILTIN_AGENTS.find((definition) => definition.agentType === agentType) ?? DEFAULT_AGENT;
 

@@ -112,7 +112,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     const failure = failureOf(agent.state.messages);
     if (failure) throw new Error(failure);
     if (session) {
-      const makeRoom = async () => {
+      const compactIfDue = async () => {
         if (await compaction.compactIfDue()) {
           agent.state.messages = buildContext(chat);
           usage = undefined; // it counted what is gone now
@@ -120,7 +120,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
         return !signal.aborted;
       };
       const { providerId, modelId: modelName } = config;
-      await pursueGoal({ agent, session, sender, providerId, modelName, signal, makeRoom });
+      await pursueGoal({ agent, session, sender, providerId, modelName, signal, compactIfDue });
     }
     if (usage) noteUsage(chat, usage);
     await compaction.compactIfDue();
