@@ -1,11 +1,11 @@
-// The theme is known for certain only once the main process has answered. Until then the window wears what it wore last
-// (see rememberLook in lib/theme.ts).
+// Restores the last theme from localStorage (see rememberLook in lib/theme.ts), because the main process answers only
+// after the first paint.
 {
   const root = document.documentElement;
   if (new URLSearchParams(location.search).get('windowType') === 'pet') root.dataset.window = 'pet';
   try {
-    root.className = localStorage.getItem('last_look') ?? 'theme-linear'; // that of a new installation
+    root.className = localStorage.getItem('last_look') ?? 'theme-linear'; // the default theme
   } catch {
-    // No storage, no memory: the page begins in its base look.
+    // Storage is blocked: the page begins in the base theme.
   }
 }

@@ -8,15 +8,15 @@ import { isPetWindow } from './lib/window-kind';
 const DesktopShell = fetchedView(async () => (await import('./views/DesktopShell')).DesktopShell);
 
 /**
- * On its way while the page still asks for its theme. Drawing waits for it: index.html shows the loading screen as
- * well, and React would keep up its own for a third of a second at least.
+ * Preloads the main screen while the page still asks for its theme. Rendering waits for it: React would show the
+ * fallback of Suspense for a third of a second at least, and index.html shows a loading screen already.
  */
 export const screenFetched: Promise<void> = isPetWindow()
   ? Promise.resolve()
-  : DesktopShell.fetch().catch(() => {}); // the second try, when it is drawn, says what is wrong
+  : DesktopShell.fetch().catch(() => {}); // rendering loads it again and reports the error
 
 export function App() {
-  if (isPetWindow()) return null; // the pet's screen is still to come
+  if (isPetWindow()) return null; // the pet window has no screen yet
   return (
     <ErrorBoundary>
       <Suspense fallback={<LoadingScreen />}>

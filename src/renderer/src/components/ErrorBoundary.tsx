@@ -8,7 +8,7 @@ interface State {
   failure?: { error: unknown };
 }
 
-/** Puts a fixed page in place of a screen that failed to draw, until the window is reloaded. */
+/** The window's outermost error boundary: replaces a screen that failed to render with an error page until a reload. */
 export class ErrorBoundary extends Component<{ children: ReactNode }, State> {
   override state: State = {};
 

@@ -51,10 +51,13 @@ const VIEWS = {
 
 /** The chat, unless the address names another view, as in "?view=settings": pictures and tests begin there. */
 const FIRST_TAB: TabId = getTabs([new URLSearchParams(location.search).get('view') ?? ''])[0]?.id ?? 'chat';
-const fetchFirstView = () => VIEWS[FIRST_TAB].fetch().catch(() => {}); // drawing it tells what is wrong
+const fetchFirstView = () => VIEWS[FIRST_TAB].fetch().catch(() => {}); // rendering loads it again and reports the error
 void fetchFirstView();
 
-/** Its disk may not be plugged in, or somebody has renamed it: an empty window would look as if all notes were lost. */
+/**
+ * Reports a vault that cannot be opened (disk not connected, folder renamed): an empty window would look as if all
+ * notes were lost.
+ */
 async function reportVault(openSettings: () => void): Promise<void> {
   const { initError } = await window.api.dbGetStatus();
   if (!initError) return;
@@ -131,7 +134,7 @@ export function DesktopShell() {
   const finishOnboarding = async ({ action, provider, models: added, defaultModelId }: OnboardingResult) => {
     if (provider) {
       await changeModelLists((stored) => ({
-        // Whoever presses twice, or again after a failure, means it once.
+        // Replaces entries with the same id, because the button may be pressed twice or again after a failure.
         providers: [...stored.providers.filter(({ id }) => id !== provider.id), provider],
         models: [...stored.models.filter(({ id }) => id !== defaultModelId), ...added],
         defaultModelId,

@@ -48,7 +48,7 @@ export interface SettingsViewProps {
   onStartOnboarding?: () => void;
 }
 
-/** A column of tabs and the panel of the chosen one. The others do not exist meanwhile: each reads its settings anew. */
+/** The tabs of the settings and the selected panel. Only that one is mounted, so each panel loads its settings anew. */
 export function SettingsView(props: SettingsViewProps) {
   const { language } = props;
   const [activeTab, setActiveTab] = useState<SettingsTabId>('general');

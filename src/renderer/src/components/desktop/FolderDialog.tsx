@@ -21,7 +21,7 @@ const TEXT = {
 
 const logger = createLogger('FolderDialog');
 
-/** Stands in for the system's dialog on machines that have none; it opens by itself when a folder is asked for. */
+/** Folder picker for systems without a folder dialog; it opens by itself when the main process asks for a folder. */
 export function FolderDialog({ language }: { language: Language }) {
   const text = TEXT[language];
   const [isOpen, setIsOpen] = useState(false);

@@ -39,7 +39,7 @@ interface GlobalSearchModalProps {
   language: Language;
 }
 
-/** Finds a conversation by its title or by what was said in it. */
+/** The search dialog: finds a conversation by its title or by the text of its messages. */
 export function GlobalSearchModal({ open, onClose, ...search }: GlobalSearchModalProps) {
   return (
     <Dialog
@@ -55,7 +55,7 @@ export function GlobalSearchModal({ open, onClose, ...search }: GlobalSearchModa
   );
 }
 
-/** Lives while the dialog is open, so that every opening begins afresh. */
+/** Mounted only while the dialog is open, so that every opening starts with an empty state. */
 function ConversationSearch({
   onClose,
   onSelectConversation,
@@ -65,7 +65,7 @@ function ConversationSearch({
   const [query, setQuery] = useState('');
   const { results, isAnswered, isBusy } = useConversationSearch(query);
   const [choice, setChoice] = useState({ results, place: 0 });
-  const highlighted = choice.results === results ? choice.place : 0; // other results begin at their first row
+  const highlighted = choice.results === results ? choice.place : 0; // new results reset the highlight to the first row
   const setHighlighted = (place: number) => setChoice({ results, place });
   const field = useRef<HTMLInputElement>(null);
 
@@ -189,7 +189,7 @@ function ResultRow({ result, language, isHighlighted, onHighlight, onPick }: Res
   );
 }
 
-/** An excerpt is cut from the message as it is stored: with marks around its parts, and line breaks written out. */
+/** Removes the JSON syntax from an excerpt, because the search cuts excerpts out of the stored message. */
 const readable = (excerpt: string) =>
   excerpt
     .replace(/\[?\{"type":"\w+","text":"|"\},?\]?/g, '')

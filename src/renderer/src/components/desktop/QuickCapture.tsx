@@ -7,7 +7,7 @@ import { createLogger } from '../../lib/logger';
 import { Button } from '../ui/Button';
 import { Dialog } from '../ui/Dialog';
 import { Textarea } from '../ui/Input';
-import { isWebAddress, saveThought } from './save-thought';
+import { isWebAddress, saveQuickNote } from './save-quick-note';
 
 const en = {
   quickCapture: 'Quick Capture',
@@ -45,7 +45,7 @@ interface QuickCaptureProps {
   language: Language;
 }
 
-/** Takes a thought, or the address of a web page, into the inbox. What was typed stays when the dialog is closed. */
+/** Saves a quick note or a web page to the inbox. The draft is kept when the dialog is closed. */
 export function QuickCapture({ open, onClose, inboxPath, language }: QuickCaptureProps) {
   const text = TEXT[language];
   const [typed, setTyped] = useState('');
@@ -69,7 +69,7 @@ export function QuickCapture({ open, onClose, inboxPath, language }: QuickCaptur
   };
   const saveNote = async () => {
     try {
-      await saveThought(thought, inboxPath);
+      await saveQuickNote(thought, inboxPath);
       toast.success(text.noteSavedToInbox);
       setTyped('');
       onClose();

@@ -35,7 +35,7 @@ interface VaultSelectorProps {
   onLanguageChange?: (language: Language) => void;
 }
 
-/** Fills the window until there is a vault to work on. */
+/** Asks for the vault folder; fills the window while none is chosen. */
 export function VaultSelector({ onSelect, language, onLanguageChange }: VaultSelectorProps) {
   const text = TEXT[language];
   const [isOpening, setIsOpening] = useState(false);

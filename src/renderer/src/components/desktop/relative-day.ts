@@ -6,7 +6,7 @@ const TEXT = {
 };
 const DAY_MS = 24 * 3_600_000;
 
-/** How long ago something was, in words; after a week its date. */
+/** Formats a date relative to today, in words; after a week as a plain date. */
 export function relativeDay(time: number, language: Language, now = Date.now()): string {
   const text = TEXT[language];
   const days = Math.floor((now - time) / DAY_MS);

@@ -2,7 +2,7 @@ import type { ComponentProps } from 'react';
 
 import { classNames } from '../../lib/class-names';
 
-/** A large button that answers a question of the first run. */
+/** A large option button of the onboarding steps. */
 export function ChoiceCard({ className, ...rest }: ComponentProps<'button'>) {
   return (
     <button

@@ -37,7 +37,7 @@ export function EndpointForm({
   const text = LLM_CONFIG_TEXT[language];
   const form = useRef<HTMLFormElement>(null);
   const [lastTest, setLastTest] = useState<{ endpoint: Endpoint; result?: ProviderTestResult }>();
-  const test = lastTest?.endpoint === endpoint ? lastTest : undefined; // says nothing about what was typed since
+  const test = lastTest?.endpoint === endpoint ? lastTest : undefined; // a result is outdated once a field has changed
   const isTesting = test !== undefined && !test.result;
   const isComplete = Object.values(endpoint).every((value) => value.trim() !== '');
 

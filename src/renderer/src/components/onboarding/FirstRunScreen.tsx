@@ -5,12 +5,12 @@ import { classNames } from '../../lib/class-names';
 interface FirstRunScreenProps {
   /** At the top right. */
   corner?: ReactNode;
-  /** Content that changes its height begins at the same line, or its head would jump; other content is centred. */
+  /** Aligns content that changes its height to the top, or its heading would jump; other content is centred. */
   isTall?: boolean;
   children: ReactNode;
 }
 
-/** The frame of what a new user sees before there is anything to work with. */
+/** The layout of the onboarding screens, the choice of a vault included. */
 export function FirstRunScreen({ corner, isTall = false, children }: FirstRunScreenProps) {
   return (
     <main className="relative flex h-full flex-col overflow-y-auto [scrollbar-gutter:stable_both-edges]">

@@ -17,7 +17,7 @@ interface LLMConfigStepProps {
 const DOMESTIC = ALL_PROVIDER_PRESETS.filter(({ region }) => region === 'cn');
 const INTERNATIONAL = ALL_PROVIDER_PRESETS.filter(({ region }) => region !== 'cn');
 
-/** Asks for the first endpoint: who offers it, its key and the model. */
+/** Asks for the first LLM endpoint: the provider, its API key and a model. */
 export function LLMConfigStep({ language, onConfigured, onSkip }: LLMConfigStepProps) {
   const text = LLM_CONFIG_TEXT[language];
   const [preset, setPreset] = useState<ProviderPreset>();

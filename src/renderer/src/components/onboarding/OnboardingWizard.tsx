@@ -29,7 +29,7 @@ interface OnboardingWizardProps {
   onComplete: (result: OnboardingResult) => void;
 }
 
-/** Leads a new user to a first model. It keeps nothing itself: the host stores what it hands over at the end. */
+/** The onboarding wizard: leads a new user to a first model. It stores nothing; the parent saves its result. */
 export function OnboardingWizard({
   language,
   hasVault,

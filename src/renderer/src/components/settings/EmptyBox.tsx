@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 
 import { classNames } from '../../lib/class-names';
 
-/** In the place of a list with nothing in it. */
+/** A placeholder for an empty list. */
 export function EmptyBox({ dashed, children }: { dashed?: boolean; children: ReactNode }) {
   return (
     <div

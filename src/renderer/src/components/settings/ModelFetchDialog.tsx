@@ -18,15 +18,15 @@ import { useSteadyHeight } from './useSteadyHeight';
 
 interface ModelFetchDialogProps {
   open: boolean;
-  /** Another list makes the dialog start over; one that says the same has to be the same object. */
+  /** A new array resets the dialog, so pass the same object while the providers are equal. */
   providers: ProviderConfig[];
-  /** Ends when the models are stored, or the person knows that they are not. */
+  /** Resolves when the models are saved, or when the user has been told of the failure. */
   onAdd: (providerId: string, models: SelectedModelInfo[]) => Promise<void>;
   onClose: () => void;
   language: Language;
 }
 
-/** Adds models to a provider that is there already. */
+/** Adds models to an existing provider. */
 export function ModelFetchDialog({ open, providers, ...rest }: ModelFetchDialogProps) {
   const opening = useOpening(open, providers);
   return <OpenDialog key={opening.key} open={open} providers={opening.subject} {...rest} />;

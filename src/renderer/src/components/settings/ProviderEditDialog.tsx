@@ -24,13 +24,13 @@ interface ProviderEditDialogProps {
   open: boolean;
   /** Null for a new provider. */
   provider: ProviderConfig | null;
-  /** Ends when the provider is stored, or the person knows that it is not. */
+  /** Resolves when the provider is saved, or when the user has been told of the failure. */
   onSave: (provider: ProviderConfig, models: SelectedModelInfo[]) => Promise<void>;
   onClose: () => void;
   language: Language;
 }
 
-/** Adds a provider or changes one; tries its endpoint and lets the person choose among its models. */
+/** Adds or edits a provider: tests its endpoint and lets the user choose among its models. */
 export function ProviderEditDialog({ open, provider, ...rest }: ProviderEditDialogProps) {
   const opening = useOpening(open, provider);
   return <OpenDialog key={opening.key} open={open} provider={opening.subject} {...rest} />;
@@ -38,7 +38,7 @@ export function ProviderEditDialog({ open, provider, ...rest }: ProviderEditDial
 
 function OpenDialog({ open, provider, onSave, onClose, language }: ProviderEditDialogProps) {
   const text = PROVIDER_EDIT_TEXT[language];
-  // Drawn once, so that saving again after a failure does not add a second provider.
+  // Generated once, so that saving again after a failure does not add a second provider.
   const [id] = useState(() => provider?.id ?? crypto.randomUUID());
   const [fields, setFields] = useState({
     name: provider?.name ?? '',

@@ -1,13 +1,13 @@
 import { findIconData } from './provider-icon-data';
 
 interface ProviderIconProps {
-  /** Of a preset; empty for a provider that came from none. */
+  /** The id of a preset; empty for a provider without one. */
   providerId: string;
   size?: number;
   className?: string;
 }
 
-/** A provider's mark in the colour of the text around it, or a ring with its first letter. */
+/** A provider's logo in the colour of the text around it, or a ring with its first letter. */
 export function ProviderIcon({ providerId, size = 16, className }: ProviderIconProps) {
   const icon = findIconData(providerId);
   const box = { width: size, height: size, className, 'aria-hidden': true };

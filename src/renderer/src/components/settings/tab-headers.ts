@@ -7,7 +7,7 @@ interface TabHeader {
   descZh: string;
 }
 
-/** What stands above each panel. */
+/** The title and the description above each panel. */
 export const TAB_HEADERS: Record<SettingsTabId, TabHeader> = {
   general: {
     titleEn: 'General Settings',

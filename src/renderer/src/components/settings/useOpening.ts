@@ -1,8 +1,8 @@
 import { useState } from 'react';
 
 /**
- * Gives every opening of a dialog a key of its own. A component with that key begins anew each time, so nothing that
- * was typed, or is answered late, gets from one opening into the next. A dialog that fades away keeps its subject.
+ * Gives every opening of a dialog a new React key. That resets the state inside, so neither typed text nor a late
+ * response gets from one opening into the next. While the dialog fades out, it keeps its subject.
  */
 export function useOpening<Subject>(open: boolean, subject: Subject): { key: number; subject: Subject } {
   const [last, setLast] = useState({ key: 0, open: false, subject });

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 
-/** Runs one save at a time, and none once the dialog is closed: who clicks twice means it once. */
+/** Prevents a double submit: runs one save at a time, and none once the dialog is closed. */
 export function useSaving(open: boolean) {
   const [isSaving, setIsSaving] = useState(false);
   const save = async (work: () => Promise<void>) => {

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
 
-/** Keeps an element from shrinking while it waits for an answer: what is fetched anew mostly fills the same room. */
+/** Prevents a layout shift during a new fetch: the element keeps at least its last height while it waits. */
 export function useSteadyHeight(isWaiting: boolean) {
   const element = useRef<HTMLDivElement>(null);
   const height = useRef(0);

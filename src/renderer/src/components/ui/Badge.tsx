@@ -14,7 +14,7 @@ type Tone =
   | 'pink'
   | 'cyan';
 
-/** A short mark on a thing: its state, its kind, a count. */
+/** A small label for a state, a kind or a count. */
 export function Badge({ tone = 'neutral', className, ...rest }: ComponentProps<'span'> & { tone?: Tone }) {
   return <span className={classNames('ui-badge', className)} data-tone={tone} {...rest} />;
 }

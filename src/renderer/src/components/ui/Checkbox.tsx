@@ -21,7 +21,7 @@ export function Checkbox({
     <input
       type="checkbox"
       className={classNames('ui-checkbox', !children && className)}
-      // Can be set on the element alone, there is no attribute for it.
+      // `indeterminate` is a property of the element; there is no attribute for it.
       ref={(element) => {
         if (element) element.indeterminate = indeterminate;
       }}

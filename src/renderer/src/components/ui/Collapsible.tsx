@@ -10,7 +10,7 @@ interface CollapsibleProps extends Pick<
 > {
   /** The head line; a click anywhere on it folds and unfolds. */
   title: ReactNode;
-  /** Exists only while it is unfolded. */
+  /** Mounted only while it is expanded. */
   children: ReactNode;
 }
 

@@ -17,7 +17,7 @@ export interface ConfirmDialogProps {
   onCancel: () => void;
 }
 
-/** Asks before something happens. The parent closes it, whatever the answer was. */
+/** A confirmation dialog. The parent closes it, whatever the answer was. */
 export function ConfirmDialog({ open, ...question }: ConfirmDialogProps) {
   return open ? createPortal(<Question {...question} />, document.body) : null;
 }
@@ -33,7 +33,7 @@ function Question({
 }: Omit<ConfirmDialogProps, 'open'>) {
   const id = useId();
   return (
-    // Escape is only listened to here, not used up: a sheet underneath closes with its question.
+    // Escape is handled without preventDefault, so a sheet underneath closes together with the dialog.
     <DismissableLayer.Root disableOutsidePointerEvents onEscapeKeyDown={onCancel}>
       <div className="fixed inset-0 z-overlay grid place-items-center p-4">
         <div className="ui-veil animate-fade-in" onClick={onCancel} aria-hidden />

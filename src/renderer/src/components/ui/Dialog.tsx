@@ -27,7 +27,7 @@ interface DialogProps {
   className?: string;
 }
 
-/** A modal dialog: holds the focus while it is open and gives it back afterwards. */
+/** A modal dialog: traps the focus while it is open and restores it afterwards. */
 export function Dialog({
   open,
   onClose,
@@ -88,7 +88,7 @@ export function Dialog({
             <div
               className={classNames(
                 'min-h-0 flex-1 overflow-y-auto',
-                // Between a header and buttons that stay, a short window would leave a single line.
+                // In a low window the whole dialog scrolls: fixed header and buttons would leave it a single line.
                 !bare && 'px-5 pt-1 pb-5 short:flex-none short:overflow-visible',
               )}
             >
@@ -106,7 +106,7 @@ export function Dialog({
   );
 }
 
-/** The person came to fill something in, not to press the close button that stands first. */
+/** Focuses the first field instead of the close button, which comes first in the tab order. */
 function focusFirstField(event: Event): void {
   event.preventDefault();
   const dialog = event.target as HTMLElement;
@@ -114,6 +114,6 @@ function focusFirstField(event: Event): void {
   (field ?? dialog).focus({ preventScroll: true });
 }
 
-/** Toasts lie beside every dialog; dismissing one must not dismiss the dialog too. */
+/** Toasts lie outside every dialog, but a click on one must not close the dialog. */
 export const isToast = (target: EventTarget | null) =>
   target instanceof Element && !!target.closest('[data-sonner-toaster]');

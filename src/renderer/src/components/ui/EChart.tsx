@@ -5,7 +5,7 @@ import { prefersReducedMotion } from '../../lib/motion';
 import { useDarkMode, usePageLook } from '../../lib/page-look';
 
 interface EChartProps {
-  /** What the chart library takes. Hand over the same object until something changes. */
+  /** The ECharts option. Pass the same object until something changes, because a new one redraws the chart. */
   option: object;
   /** Gives the chart its height; the width is that of its place. */
   className?: string;
@@ -14,8 +14,8 @@ interface EChartProps {
 }
 
 /**
- * A chart in the colours of the window, as far as its option names none. An option that the library cannot take throws:
- * stand an error boundary around charts that others wrote.
+ * A chart in the colours of the theme, unless its option sets others. An invalid option throws while rendering, so put
+ * an error boundary around charts from models and notes.
  */
 export function EChart({ option, className, label }: EChartProps) {
   const place = useRef<HTMLDivElement>(null);
@@ -31,7 +31,7 @@ export function EChart({ option, className, label }: EChartProps) {
       made = init(place.current, isDark ? 'dark' : null);
       setChart(made);
     };
-    // Thrown while drawing, a failure reaches the error boundary.
+    // Rethrown in a state update, because error boundaries do not catch rejected promises.
     const fail = (error: unknown) =>
       setChart(() => {
         throw error;
@@ -49,7 +49,7 @@ export function EChart({ option, className, label }: EChartProps) {
   useEffect(() => {
     if (!chart || chart.isDisposed()) return; // a new one is on its way
     chart.setOption({ ...windowStyle(), ...option }, true);
-    // The library drops series of types that it does not know, without a word.
+    // The library silently drops series of unknown types.
     const { series } = chart.getOption();
     if (Array.isArray(series) && series.length === 0) throw new Error('Unknown series type');
   }, [chart, look, option]);

@@ -12,7 +12,7 @@ interface EmptyStateProps {
   className?: string;
 }
 
-/** In the place of a list that has nothing to show. */
+/** A placeholder for a list that has nothing to show. */
 export function EmptyState({ icon, title, description, action, className }: EmptyStateProps) {
   return (
     <div className={classNames('ui-empty', className)}>
@@ -28,7 +28,7 @@ export function EmptyState({ icon, title, description, action, className }: Empt
   );
 }
 
-/** Something is going on; the text beside it, or `label`, says what. */
+/** A loading spinner. It needs a `label` unless the text beside it says what is going on. */
 export function Spinner({ label, className }: { label?: string; className?: string }) {
   return (
     <LoaderCircle

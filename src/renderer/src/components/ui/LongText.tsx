@@ -1,15 +1,15 @@
 import { type ComponentProps, type UIEvent, useMemo, useState } from 'react';
 
-/** Pieces of a text that divide no emoji. */
+/** Chunks of a text that split no surrogate pair (emoji). */
 const PIECES = /[^]{1,8000}(?![\uDC00-\uDFFF])/g;
-/** So much of what is not on screen yet is drawn ahead. */
+/** How far below the visible part text is rendered in advance. */
 const AHEAD_PX = 1000;
 
 interface LongTextProps extends Omit<ComponentProps<'pre'>, 'children' | 'onScroll'> {
   children: string;
 }
 
-/** A text in a box that scrolls. However long it is, it is laid out only as far as the person has come. */
+/** A scrollable text with lazy rendering: more chunks are laid out only as the user scrolls towards them. */
 export function LongText({ children: text, ...rest }: LongTextProps) {
   const pieces = useMemo(() => text.match(PIECES) ?? [], [text]);
   const [count, setCount] = useState(1);

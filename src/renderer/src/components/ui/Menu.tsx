@@ -90,7 +90,7 @@ interface MenuSubProps {
   children: ReactNode;
 }
 
-/** An item that opens a menu of its own. */
+/** An item that opens a submenu. */
 export function MenuSub({ label, icon, disabled, children }: MenuSubProps) {
   return (
     <Radix.Sub>

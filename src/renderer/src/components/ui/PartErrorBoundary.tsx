@@ -9,7 +9,7 @@ const TEXT = { en: 'This part cannot be shown', zh: '这一部分无法显示' }
 
 interface PartErrorBoundaryProps {
   children: ReactNode;
-  /** What the part is drawn from: another value lets it try again. */
+  /** The data that the part renders: a new value clears the error and renders it again. */
   resetOn?: unknown;
   /** What to show instead of the box, from the failure's message. */
   fallback?: (message: string) => ReactNode;
@@ -20,7 +20,7 @@ interface State {
   resetOn: unknown;
 }
 
-/** Keeps a part that fails to draw from taking the rest of the screen with it. */
+/** An error boundary for one part of a screen, so that the rest of the screen survives its failure. */
 export class PartErrorBoundary extends Component<PartErrorBoundaryProps, State> {
   override state: State = { resetOn: this.props.resetOn };
 
@@ -50,7 +50,7 @@ interface FailureBoxProps {
   hint?: string;
 }
 
-/** The box in the place of something that could not be drawn. */
+/** The error message in the place of something that failed to render. */
 export function FailureBox({ title, message, hint }: FailureBoxProps) {
   return (
     <div role="alert" className="failure-box">

@@ -15,7 +15,7 @@ interface PopoverProps extends Pick<
   onOpenChange?: (open: boolean) => void;
 }
 
-/** Free content in a small layer beside the button that opened it. */
+/** A pop-over with any content beside the button that opened it. */
 export function Popover({
   trigger,
   open,
@@ -26,7 +26,7 @@ export function Popover({
 }: PopoverProps) {
   const triggerId = useId();
   const opener = useRef<Element | null>(null);
-  /** To the button; but a press with the mouse may have left the focus where somebody was writing. */
+  /** Restores the focus to the button, or to a text editor that still had it when the button was clicked. */
   const giveFocusBack = (event: Event) => {
     keepMovedFocus(event);
     if (event.defaultPrevented || !opener.current?.matches('[contenteditable]')) return;

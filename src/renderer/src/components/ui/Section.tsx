@@ -37,7 +37,7 @@ interface RowLabel {
 
 const RowLabelContext = createContext<RowLabel>({});
 
-/** Lets a control take its name from the row it stands in, unless it brings a name of its own. */
+/** The accessible name that a control inherits from its `FormRow`, unless it brings its own. */
 export function useRowLabel(own: object): RowLabel {
   const row = useContext(RowLabelContext);
   return 'aria-label' in own || 'aria-labelledby' in own || 'id' in own ? {} : row;

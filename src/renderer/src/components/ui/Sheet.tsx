@@ -24,7 +24,7 @@ export function Sheet({ open, onOpenChange, children, className, width = 480, la
   useEffect(() => {
     if (!mounted) return;
     const closeOnEscape = (event: KeyboardEvent) => {
-      // A menu or a dialog that lies over the sheet uses the key up for itself.
+      // A menu or a dialog in front of the sheet handles Escape itself and calls preventDefault.
       if (event.key === 'Escape' && !event.defaultPrevented) onOpenChange(false);
     };
     window.addEventListener('keydown', closeOnEscape);
@@ -56,7 +56,10 @@ export function Sheet({ open, onOpenChange, children, className, width = 480, la
   );
 }
 
-/** The sheet must be drawn once outside the window before it can slide in, and stay while it slides out. */
+/**
+ * Delays mounting and unmounting for the CSS transition: the sheet is rendered once outside the window before it slides
+ * in, and stays mounted while it slides out.
+ */
 function useSlide(open: boolean): { mounted: boolean; visible: boolean } {
   const [drawn, setDrawn] = useState(false);
   useEffect(() => {

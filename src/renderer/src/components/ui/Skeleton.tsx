@@ -2,7 +2,7 @@ import type { ComponentProps } from 'react';
 
 import { classNames } from '../../lib/class-names';
 
-/** A pulsing block in the place of something that is still loading. */
+/** A loading placeholder: a pulsing block. */
 export function Skeleton({ className, ...rest }: ComponentProps<'div'>) {
   return <div className={classNames('ui-skeleton', className)} aria-hidden {...rest} />;
 }

@@ -37,7 +37,7 @@ export function askConfirm(question: YesNoQuestion): Promise<boolean> {
   return ask((answer) => <YesNoDialog {...question} onAnswer={answer} />);
 }
 
-/** Draws a question in a place of its own, so that any code can ask and no screen has to hold the dialog. */
+/** Renders a dialog in a React root of its own, so that any code can open one and no screen has to hold it. */
 function ask<Answer>(draw: (answer: (value: Answer) => void) => ReactNode): Promise<Answer> {
   const root = createRoot(document.createElement('div'));
   return new Promise((resolve) => {

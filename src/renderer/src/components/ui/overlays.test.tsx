@@ -30,7 +30,7 @@ test('a sheet slides in after it was drawn, and out before it goes', () => {
   rerender(sheet(false));
   expect(panel.dataset.visible).toBe('false');
   wait(100);
-  rerender(sheet(true)); // the same panel turns back half-way
+  rerender(sheet(true)); // reopened during the closing transition, the same panel slides back
   expect(screen.getByRole('dialog')).toBe(panel);
   expect(panel.dataset.visible).toBe('true');
 
@@ -99,7 +99,7 @@ test('a dialog that led to another view leaves the person writing there', () => 
   expect(document.activeElement).toHaveProperty('tagName', 'DIV');
 });
 
-/** Lets the question be drawn, and hands on the promise of its answer. */
+/** Waits until the dialog is rendered, and returns the promise of its answer. */
 async function ask<Answer>(question: () => Promise<Answer>): Promise<{ answer: Promise<Answer> }> {
   vi.useRealTimers();
   let answer: Promise<Answer> | undefined;

@@ -7,7 +7,7 @@ import { AccountPopover, type AccountProps } from './AccountPopover';
 import { maskEmail } from './mask-email';
 import { RailButton } from './RailButton';
 
-/** The cloud account in the rail. */
+/** The button of the cloud account in the navigation rail. */
 export function AccountChip({ isExpanded, ...account }: AccountProps & { isExpanded: boolean }) {
   const [isOpen, setIsOpen] = useState(false);
   const [anchorRect, setAnchorRect] = useState<DOMRect>();
@@ -21,7 +21,7 @@ export function AccountChip({ isExpanded, ...account }: AccountProps & { isExpan
         aria-haspopup="dialog"
         aria-expanded={isOpen}
         extra={cloudSignedIn && <span className="mr-3 size-1.5 rounded-full bg-success" />}
-        // The open pop-over takes a press beside itself for its end, and the click that follows would open it again.
+        // Otherwise the pop-over would close on pointerdown as an outside click, and the click would open it again.
         onPointerDown={(event) => event.stopPropagation()}
         onClick={(event) => {
           event.stopPropagation();

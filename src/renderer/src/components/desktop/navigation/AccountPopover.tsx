@@ -21,13 +21,13 @@ export interface AccountProps {
 
 interface AccountPopoverProps extends AccountProps {
   open: boolean;
-  /** Where the chip stands that it opens beside. */
+  /** The position of the button beside which it opens. */
   anchorRect?: DOMRect;
   onClose: () => void;
 }
 
 const WIDTH = 280;
-const HEIGHT = 340; // kept free below its upper edge
+const HEIGHT = 340; // room for it in pixels, below its upper edge
 const GAP = 8;
 
 export function AccountPopover({ open, anchorRect, onClose, ...account }: AccountPopoverProps) {

@@ -9,7 +9,7 @@ const GROUPS = {
   system: { en: 'System', zh: '系统' },
 };
 
-/** Where each view stands. Without a page of its own, a view goes by the name that the rail gives it. */
+/** The breadcrumb of each view: its group and its page. Without `page` it ends with the view's name in the rail. */
 const PLACES: Partial<Record<TabId, { group: keyof typeof GROUPS; page?: Record<Language, string> }>> = {
   inbox: { group: 'workspace', page: { en: 'Inbox', zh: '收件箱' } },
   schedules: { group: 'workspace' },
@@ -34,7 +34,7 @@ interface AppHeaderProps {
   language: Language;
 }
 
-/** The band above every view but the chat. It is a piece of the title bar: dragging it moves the window. */
+/** The header above every view but the chat. It is part of the title bar: dragging it moves the window. */
 export function AppHeader({ title, activeTab, language }: AppHeaderProps) {
   const { group = 'system', page } = PLACES[activeTab] ?? {};
   return (

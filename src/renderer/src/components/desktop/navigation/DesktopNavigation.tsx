@@ -7,9 +7,9 @@ import { useMediaQuery } from '../../../hooks/useMediaQuery';
 import { moveFocusWithArrows } from '../../../lib/arrow-focus';
 import { classNames } from '../../../lib/class-names';
 import { AccountChip } from './AccountChip';
+import { FadingText } from './FadingText';
 import { RailButton } from './RailButton';
 import { getTabs, SYSTEM_GROUP, TAB_GROUPS, type TabId } from './tabs';
-import { Words } from './Words';
 
 const TEXT = {
   en: { navigation: 'Navigation', collapse: 'Collapse Nav', expand: 'Expand Nav' },
@@ -29,10 +29,10 @@ interface DesktopNavigationProps {
   onCloudSignOut: () => Promise<void>;
 }
 
-/** The rail at the left of the window. Its icons keep their place when it folds, only the words come and go. */
+/** The navigation rail, the sidebar at the left. Collapsing hides only the labels; the icons keep their place. */
 export function DesktopNavigation({
   activeTab,
-  isExpanded: wantsWords,
+  isExpanded: wantsExpanded,
   language,
   labels,
   onTabChange,
@@ -41,7 +41,7 @@ export function DesktopNavigation({
 }: DesktopNavigationProps) {
   const text = TEXT[language];
   const hasRoom = useMediaQuery('(min-width: 640px)');
-  const isExpanded = wantsWords && hasRoom;
+  const isExpanded = wantsExpanded && hasRoom;
   const Chevron = isExpanded ? ChevronLeft : ChevronRight;
   const tabButtons = (ids: readonly TabId[]) =>
     getTabs(ids).map(({ id, icon: Icon }) => (
@@ -67,13 +67,13 @@ export function DesktopNavigation({
     >
       <div className="drag-region flex h-9 shrink-0 items-center gap-2.5 pl-4">
         <img src="/icon.svg" alt="Marigrove AI" className="size-5 shrink-0" />
-        <Words shown={isExpanded} className="text-2xs font-semibold tracking-[0.12em] uppercase">
+        <FadingText shown={isExpanded} className="text-2xs font-semibold tracking-[0.12em] uppercase">
           Marigrove AI
-        </Words>
+        </FadingText>
       </div>
-      {/* What is at the bottom stays in sight; only in a very low window does everything scroll. */}
+      {/* The group at the bottom stays visible; only in a very low window does the whole rail scroll. */}
       <div className="flex min-h-0 flex-1 flex-col overflow-x-hidden overflow-y-auto [scrollbar-width:none]">
-        {/* In a low window these fade out towards the bottom: there is more below. */}
+        {/* In a low window the lower edge of this list fades out, as a hint that it scrolls. */}
         <div className="drag-region flex min-h-32 flex-1 flex-col gap-0.5 overflow-x-hidden overflow-y-auto mask-b-from-[calc(100%-1rem)] px-2 pt-1 pb-4 [scrollbar-width:none]">
           {TAB_GROUPS.map(({ label, tabs }, place) => (
             <Group key={label} label={label} isExpanded={isExpanded} isFirst={place === 0}>
@@ -109,7 +109,7 @@ interface GroupProps {
   children: ReactNode;
 }
 
-/** A folded rail has a line where the group's name stood, and nothing above the first group. */
+/** A group of tabs. In a collapsed rail a separator line replaces its name, except above the first group. */
 function Group({ label, isExpanded, isFirst = false, children }: GroupProps) {
   return (
     <div role="group" aria-label={label} className="flex flex-col gap-0.5">
@@ -127,12 +127,12 @@ function Group({ label, isExpanded, isFirst = false, children }: GroupProps) {
             )}
           />
         )}
-        <Words
+        <FadingText
           shown={isExpanded}
           className="px-2.5 pt-1 text-2xs font-medium tracking-wider text-faint uppercase"
         >
           {label}
-        </Words>
+        </FadingText>
       </div>
       {children}
     </div>

@@ -1,17 +1,17 @@
 import type { ComponentProps, ReactNode } from 'react';
 
 import { classNames } from '../../../lib/class-names';
-import { Words } from './Words';
+import { FadingText } from './FadingText';
 
 interface RailButtonProps extends ComponentProps<'button'> {
   label: string;
   isExpanded: boolean;
   isActive?: boolean;
-  /** Behind the label. */
+  /** Shown after the label. */
   extra?: ReactNode;
 }
 
-/** A row of the rail: one icon, with its label beside it, or in a tooltip when the rail is folded. */
+/** A row of the rail: an icon with its label beside it, or in a tooltip when the rail is collapsed. */
 export function RailButton({
   label,
   isExpanded,
@@ -44,9 +44,9 @@ export function RailButton({
       >
         {children}
       </span>
-      <Words shown={isExpanded} className="flex-1 pl-1 text-left">
+      <FadingText shown={isExpanded} className="flex-1 pl-1 text-left">
         {label}
-      </Words>
+      </FadingText>
       {isExpanded && extra}
     </button>
   );

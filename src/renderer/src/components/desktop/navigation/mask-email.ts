@@ -1,4 +1,4 @@
-/** Enough of an address to know it by, and not enough to read over a shoulder. */
+/** Masks an email address: its owner still recognizes it, but nobody can read it over their shoulder. */
 export function maskEmail(email: string): string {
   if (!email) return '';
   const at = email.indexOf('@');

@@ -53,6 +53,6 @@ export const TAB_GROUPS: readonly { label: string; tabs: readonly TabId[] }[] = 
 ];
 export const SYSTEM_GROUP = { label: 'System', tabs: ['showcase', 'settings'] } as const;
 
-/** The entries of these tabs, in the order of the ids; what this release does not have is left out. */
+/** The tabs with these ids, in the same order; tabs that this release switches off are left out. */
 export const getTabs = (ids: readonly string[]): NavigationTab[] =>
   ids.flatMap((id) => NAVIGATION_TABS.find((tab) => tab.id === id) ?? []);

@@ -25,7 +25,7 @@ interface ActivityCardProps {
   onRemove: (id: string) => void;
 }
 
-/** Tells of one change in the vault, then leaves by itself. All its movements are style sheet animations. */
+/** A notification of one change in the vault; it disappears by itself. All its animations are in toasts.css. */
 export function ActivityCard({ activity, onRemove }: ActivityCardProps) {
   const { id, type, path, oldPath = '', itemType } = activity;
   const { title, icon: Icon, colour } = KINDS[type];

@@ -4,7 +4,7 @@ import { Toaster as Sonner } from 'sonner';
 
 /** The window's one toast host. Any screen shows a toast with `toast.success(text)` or `toast.error(text)` of sonner. */
 export function Toaster() {
-  // Beside the page, not in it: a toast must stay in front of the dialog that caused it.
+  // A portal into the body: a toast must stay in front of the dialog that caused it.
   return createPortal(
     <Sonner
       position="bottom-right"

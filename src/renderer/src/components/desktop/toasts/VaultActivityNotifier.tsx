@@ -5,7 +5,7 @@ import { type Activity, ActivityCard } from './ActivityCard';
 
 const MOST_CARDS = 3;
 
-/** Shows at the top right what the agent or another program does to the vault. Lists and dialogs open in front of it. */
+/** Notifications at the top right about vault changes by the agent or another program. Menus and dialogs cover them. */
 export function VaultActivityNotifier() {
   const [activities, setActivities] = useState<Activity[]>([]);
   const remove = useCallback((id: string) => setActivities((all) => all.filter((one) => one.id !== id)), []);

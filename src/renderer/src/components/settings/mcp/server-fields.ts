@@ -1,6 +1,6 @@
 import type { McpServerConfig, McpTransport } from '../../../../../shared/types/mcp';
 
-/** A server as its form shows it: lists and maps are texts there. */
+/** The form state of an MCP server: lists and maps are edited as text. */
 interface ServerFields {
   name: string;
   transport: McpTransport;
@@ -25,7 +25,7 @@ export function toFields(config: McpServerConfig | undefined): ServerFields {
   };
 }
 
-/** What belongs to the other ways of transport is kept as well: a person may be trying which one works. */
+/** Keeps the fields of the other transports too, because the user may be trying which transport works. */
 export function toConfig(fields: ServerFields): McpServerConfig {
   const { transport, enabled } = fields;
   const name = fields.name.trim();

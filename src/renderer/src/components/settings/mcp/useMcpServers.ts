@@ -4,28 +4,28 @@ import type { McpServerConfig, McpServerInfo } from '../../../../../shared/types
 import { createLogger } from '../../../lib/logger';
 
 const logger = createLogger('mcp');
-const LOOK_EVERY_MS = 400;
+const POLL_EVERY_MS = 400;
 
-/** The servers as they stand, and what can be done to them. Without a list until the first answer. */
+/** The MCP servers with their current state, and the operations on them. `servers` is undefined until it is loaded. */
 export function useMcpServers() {
   const [servers, setServers] = useState<McpServerInfo[]>();
   const [openChanges, setOpenChanges] = useState(0);
-  const isInMotion = openChanges > 0 || servers?.some(({ status }) => status === 'connecting');
+  const isChanging = openChanges > 0 || servers?.some(({ status }) => status === 'connecting');
 
   useEffect(() => window.api.onMcpStatusChanged(setServers), []);
   useEffect(() => {
     window.api.mcpGetServers().then(setServers, () => setServers([]));
   }, []);
 
-  // A change is told once all servers have settled; a slow one is worth watching until then.
+  // Polls while servers connect, because the status event comes only when the slowest of them has finished.
   useEffect(() => {
-    if (!isInMotion) return;
-    const look = () => window.api.mcpGetServers().then(setServers, () => {});
-    const timer = setInterval(() => void look(), LOOK_EVERY_MS);
+    if (!isChanging) return;
+    const poll = () => window.api.mcpGetServers().then(setServers, () => {});
+    const timer = setInterval(() => void poll(), POLL_EVERY_MS);
     return () => clearInterval(timer);
-  }, [isInMotion]);
+  }, [isChanging]);
 
-  /** Says whether the change was made. */
+  /** Returns whether the change succeeded. */
   async function change(request: () => Promise<McpServerInfo[]>): Promise<boolean> {
     setOpenChanges((count) => count + 1);
     try {
@@ -39,7 +39,7 @@ export function useMcpServers() {
     }
   }
 
-  /** Works on the list as it is stored now, so that no earlier change is lost. */
+  /** Changes the list as it is stored now, not as it is shown, so that no earlier change is lost. */
   const edit = (rewrite: (stored: McpServerConfig[]) => McpServerConfig[]) =>
     change(async () => {
       const stored = await window.api.mcpGetConfig();
@@ -48,7 +48,7 @@ export function useMcpServers() {
 
   return {
     servers,
-    /** As it is stored, keys included; nothing when that cannot be read. */
+    /** The stored configuration with its keys; undefined when it cannot be read. */
     findServer: async (name: string): Promise<McpServerConfig | undefined> => {
       const stored = await window.api.mcpGetConfig().catch(() => undefined);
       return stored?.servers.find((server) => server.name === name);

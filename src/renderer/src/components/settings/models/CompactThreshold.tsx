@@ -19,7 +19,7 @@ interface Threshold {
   custom: string | null;
 }
 
-/** At how many tokens a conversation's history is compacted by itself. */
+/** The token count at which a conversation is compacted automatically. */
 export function CompactThreshold({ language }: { language: Language }) {
   const text = SETTINGS_TEXT[language];
   const [threshold, setThreshold] = useState<Threshold>();
@@ -29,7 +29,7 @@ export function CompactThreshold({ language }: { language: Language }) {
     window.api.getCompactThreshold().then(
       (stored) => {
         const isCustom = stored > 0 && !isCompactThresholdPreset(stored);
-        // Whoever was quicker than the answer has chosen something newer.
+        // Race condition: a value that the user chose before the stored one arrived is newer.
         setThreshold((chosen) => chosen ?? { tokens: stored, custom: isCustom ? String(stored) : null });
       },
       () => {}, // the default stays in sight

@@ -2,7 +2,7 @@ import type { ComponentProps } from 'react';
 
 import { Input } from '../../ui/Input';
 
-/** Stands for text that is no number. The browser keeps such text to itself: the field reads as empty. */
+/** Stands for invalid text, which a number field reports as an empty value. */
 const UNREADABLE = '?';
 
 interface CountInputProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
@@ -10,14 +10,14 @@ interface CountInputProps extends Omit<ComponentProps<'input'>, 'value' | 'onCha
   onChange: (value: string) => void;
 }
 
-/** A number field that tells an emptied field from one with a slip of the keyboard in it. */
+/** A number field that distinguishes empty from invalid input. */
 export function CountInput({ value, onChange, ...rest }: CountInputProps) {
   return (
     <Input
       type="number"
       min={0}
       value={value === UNREADABLE ? '' : value}
-      // Not `onChange`: React leaves that out when one unreadable text follows another.
+      // Not `onChange`: React skips it when one invalid text replaces another, since the reported value stays empty.
       onInput={({ currentTarget }) =>
         onChange(currentTarget.validity.badInput ? UNREADABLE : currentTarget.value)
       }

@@ -3,7 +3,7 @@ import type { ModelEdits } from '../../../services/model-list-changes';
 import type { ModelKind } from '../picker/model-choice';
 import { readCount } from './read-count';
 
-/** A model as the fields of its dialog hold it. */
+/** The form state of the dialog that edits a model. */
 export interface ModelFields {
   name: string;
   role: ModelConfig['role'];
@@ -32,8 +32,8 @@ export const toEdits = (model: ModelConfig, fields: ModelFields): ModelEdits => 
 });
 
 /**
- * An emptied field takes the stored number away. One that was empty all along says nothing: the memory may have
- * measured the model meanwhile. Neither does text that is no number.
+ * Clearing a field removes the stored number. A field that was empty from the start changes nothing, because the memory
+ * may have stored a measured size meanwhile; neither does invalid text.
  */
 function countEdit(
   model: ModelConfig,

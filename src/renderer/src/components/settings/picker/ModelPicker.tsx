@@ -20,7 +20,7 @@ interface ModelPickerProps {
   showsDetails?: boolean;
 }
 
-/** The models to tick; nothing while there are none. */
+/** A searchable checklist of models; renders nothing while there are none. */
 export function ModelPicker({ choice, onChange, language, count, action, showsDetails }: ModelPickerProps) {
   const text = PICKER_TEXT[language];
   const toggle = useCallback((id: string) => onChange((latest) => toggleModel(latest, id)), [onChange]);
@@ -45,7 +45,7 @@ export function ModelPicker({ choice, onChange, language, count, action, showsDe
         onChange={({ target }) => onChange((latest) => ({ ...latest, modelSearch: target.value }))}
       />
       <div
-        // As high as the whole list needs, so that the dialog keeps its height while someone searches.
+        // As high as the unfiltered list needs, so that the dialog keeps its height during a search.
         style={{ height: `calc(${allModels(choice).length} * 1.75rem + 10px)` }}
         className="max-h-[min(13rem,40dvh)] min-h-16 overflow-y-auto rounded-md border p-1"
       >
@@ -78,7 +78,7 @@ interface ModelRowProps {
   supportsVision?: boolean;
 }
 
-/** Remembered, because some providers offer hundreds of models. */
+/** Memoized, because some providers offer hundreds of models. */
 const ModelRow = memo(({ id, isTicked, onToggle, contextLength, supportsVision }: ModelRowProps) => (
   <Checkbox
     checked={isTicked}

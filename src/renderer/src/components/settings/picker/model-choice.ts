@@ -3,14 +3,14 @@ import type { SelectedModelInfo } from '../../../services/model-list-changes';
 
 export type ModelKind = NonNullable<ModelConfig['kind']>;
 
-/** A model whose name a person typed. */
+/** A model that the user entered by hand. */
 interface ManualModel {
   id: string;
   name: string;
   kind: ModelKind;
 }
 
-/** What a provider offers, and which of it the person has ticked. */
+/** The state of the model picker: the models of a provider, and which of them are selected. */
 export interface ModelChoice {
   remoteModels: FetchedModelInfo[];
   manualModels: ManualModel[];
@@ -50,20 +50,20 @@ export function toggleModel(choice: ModelChoice, id: string): ModelChoice {
   return { ...choice, selectedModelIds };
 }
 
-/** Ticks what the search shows, and nothing else; or nothing at all. */
+/** Selects exactly the models that match the search, or clears the selection when all are selected. */
 export const toggleAll = (choice: ModelChoice): ModelChoice => ({
   ...choice,
   selectedModelIds: new Set(isAllSelected(choice) ? [] : filteredModels(choice).map(({ id }) => id)),
 });
 
-/** For a new list. What the person typed stays, but wants to be ticked again. */
+/** For a newly fetched list: models entered by hand stay, and the selection is cleared. */
 export const replaceRemoteModels = (choice: ModelChoice, remoteModels: FetchedModelInfo[]): ModelChoice => ({
   ...choice,
   remoteModels,
   selectedModelIds: new Set(),
 });
 
-/** The new model is ticked at once. Answers the same choice when there is nothing to add. */
+/** The new model is selected at once. Returns the same object when the id is empty or already listed. */
 export function addManualModel(choice: ModelChoice, typed: string, kind: ModelKind): ModelChoice {
   const id = typed.trim();
   if (!id || allModels(choice).some((model) => model.id === id)) return choice;
@@ -80,7 +80,7 @@ export const removeManualModel = (choice: ModelChoice, removed: string): ModelCh
   selectedModelIds: new Set([...choice.selectedModelIds].filter((id) => id !== removed)),
 });
 
-/** The ticked models as they are to be added. */
+/** The selected models in the form in which they are added. */
 export function toSelectedModels(choice: ModelChoice): SelectedModelInfo[] {
   const models = allModels(choice);
   return [...choice.selectedModelIds].map((modelId) => {

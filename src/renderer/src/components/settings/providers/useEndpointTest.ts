@@ -3,7 +3,7 @@ import { type Dispatch, type SetStateAction, useState } from 'react';
 import type { ProviderEndpoint, ProviderTestResult } from '../../../../../shared/types/settings';
 import { type ModelChoice, replaceRemoteModels } from '../picker/model-choice';
 
-/** Tries an endpoint, then fetches what it offers. The answers belong to what was typed when the test began. */
+/** Tests an endpoint, then fetches its list of models, with the values that were entered when the test began. */
 export function useEndpointTest(setChoice: Dispatch<SetStateAction<ModelChoice>>) {
   const [testResult, setTestResult] = useState<Pick<ProviderTestResult, 'success' | 'message'>>();
   const [isTesting, setIsTesting] = useState(false);

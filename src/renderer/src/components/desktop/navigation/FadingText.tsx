@@ -2,8 +2,8 @@ import type { ReactNode } from 'react';
 
 import { classNames } from '../../../lib/class-names';
 
-/** Words that fade in place, so that nothing wraps while the rail changes its width. */
-export function Words({
+/** Text that fades out in place, so that nothing wraps while the rail changes its width. */
+export function FadingText({
   shown,
   className,
   children,

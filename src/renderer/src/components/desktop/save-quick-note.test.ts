@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 
-import { isWebAddress, saveThought } from './save-thought';
+import { isWebAddress, saveQuickNote } from './save-quick-note';
 
-test('a thought never replaces another one of the same second', async () => {
+test('a quick note never replaces another one of the same second', async () => {
   const files: Record<string, string> = {};
   const api = {
     readFileContent: async (path: string) =>
@@ -11,7 +11,7 @@ test('a thought never replaces another one of the same second', async () => {
   };
   Object.assign(window, { api });
   const now = new Date('2026-03-04T05:06:07.890Z');
-  for (const thought of ['one', 'two', 'three']) await saveThought(thought, 'Inbox', now);
+  for (const text of ['one', 'two', 'three']) await saveQuickNote(text, 'Inbox', now);
   expect(files).toEqual({
     'Inbox/2026-03-04T05-06-07.md': 'one',
     'Inbox/2026-03-04T05-06-07-2.md': 'two',
@@ -22,7 +22,7 @@ test('a thought never replaces another one of the same second', async () => {
 test('an inbox that is no folder is reported, not tried for ever', async () => {
   const readFileContent = vi.fn().mockResolvedValue({ content: '', error: 'ENOTDIR: not a directory' });
   Object.assign(window, { api: { readFileContent } });
-  await expect(saveThought('one', 'list.md')).rejects.toThrow('ENOTDIR');
+  await expect(saveQuickNote('one', 'list.md')).rejects.toThrow('ENOTDIR');
 });
 
 test.each([
