@@ -11,12 +11,11 @@ import { mcpManager } from '../mcp/mcp-manager';
 import { getMcpAgentTools } from '../mcp/mcp-tools';
 import { getMemoryDb } from '../memory/absent-services';
 import { getMemorySystemConfig } from '../memory/memory-settings';
+import { chooseChatModel } from '../model/choose-model';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import {
-  getDefaultModelId,
   getDisabledBuiltinTools,
   getImageGenConfig,
-  getModels,
   getSearchConfig,
   getSubagentEnabled,
 } from '../settings/config-store';
@@ -135,11 +134,7 @@ const subagentTool = ({ window, beforeToolCall }: ToolRun, tools: AgentTool[]): 
     sender: window,
     beforeToolCall,
     getTools: () => tools,
-    getConfig: () => {
-      const models = getModels().filter(({ kind }) => kind !== 'embedding');
-      const model = models.find(({ id }) => id === getDefaultModelId()) ?? models[0];
-      return model ?? { providerId: '', modelId: 'google/gemini-2.5-flash' };
-    },
+    getConfig: () => chooseChatModel() ?? { providerId: '', modelId: 'google/gemini-2.5-flash' },
   });
 
 /** Not cached, so that a provider that was just set up adds its tool to the next message. */

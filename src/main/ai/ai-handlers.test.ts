@@ -120,7 +120,7 @@ test('a model can be tried and asked for a text without a conversation', async (
   const stranger = { providerId: 'gone', modelId: 'm' };
   expect(await ask(IPC_CHANNELS.AI_TEST_CONNECTION, stranger)).toMatchObject({
     success: false,
-    error: 'No API key is set for this model',
+    error: 'Provider not found: gone',
   });
 });
 

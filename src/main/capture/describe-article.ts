@@ -1,11 +1,9 @@
-import { setTimeout as wait } from 'node:timers/promises';
-
 import { startOf } from '../../shared/cut-text';
 import type { ModelConfig } from '../../shared/types/settings';
 import { isRecord, textOr } from '../../shared/values';
 import { log } from '../logging/logger';
-import { askOnce } from '../model/generate-text';
-import { getModels } from '../settings/config-store';
+import { askOnce } from '../model/ask-once';
+import { chooseChatModel } from '../model/choose-model';
 
 export interface Description {
   title: string;
@@ -26,8 +24,7 @@ export async function extractMetadataWithAI(text: string, existingTitle: string)
     summary: startOf(text, SUMMARY_LENGTH).trim(),
     tags: [],
   };
-  const models = getModels().filter(({ kind }) => kind !== 'embedding');
-  const model = models.find(({ isDefault }) => isDefault) ?? models[0];
+  const model = chooseChatModel();
   if (!model) return fallback;
   try {
     return readDescription(await askModel(model, text, existingTitle), fallback);
@@ -37,9 +34,8 @@ export async function extractMetadataWithAI(text: string, existingTitle: string)
   }
 }
 
-/** Returns an empty text after a timeout, because somebody is waiting for the note. */
-async function askModel(config: ModelConfig, text: string, existingTitle: string): Promise<string> {
-  const answer = askOnce({
+const askModel = (config: ModelConfig, text: string, existingTitle: string): Promise<string> =>
+  askOnce({
     config,
     prompt: [
       existingTitle
@@ -54,9 +50,8 @@ async function askModel(config: ModelConfig, text: string, existingTitle: string
       operation: 'capture_metadata',
       input: { textLength: text.length, existingTitle },
     },
+    timeoutMs: TIMEOUT_MS, // somebody is waiting for the note
   });
-  return Promise.race([answer, wait(TIMEOUT_MS, '', { ref: false })]);
-}
 
 /** Finds the JSON object in the answer, because models like to wrap it in a sentence or a code fence. */
 function readDescription(answer: string, fallback: Description): Description {

@@ -1,6 +1,7 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { Goal, GoalAction, GoalBudget } from '../../shared/types/goals';
 import { handle } from '../ipc/handle';
+import { chooseProviderOf } from '../model/choose-model';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { sessionStore } from '../sessions/session-store';
 import { getGoalSettings, getStoredVaultPath, setConfig } from '../settings/config-store';
@@ -71,9 +72,10 @@ export function callGoalJudge(
   { providerId, modelName }: { providerId: string; modelName: string },
   signal: AbortSignal,
 ): Promise<GoalJudgeVerdict> {
+  const { judgeModelId } = getGoalSettings();
   const config = {
-    providerId,
-    modelId: getGoalSettings().judgeModelId || modelName,
+    providerId: judgeModelId ? chooseProviderOf(judgeModelId, providerId) : providerId,
+    modelId: judgeModelId || modelName,
     contextWindow: JUDGE_CONTEXT_WINDOW,
   };
   return runSubAgentInternal(JUDGE_AGENT, buildJudgePrompt({ goalDescription, recentTurns }), config, signal);

@@ -1,7 +1,8 @@
 import type { ModelRecord } from '../../platform/llm';
 import type { ModelConfig } from '../../shared/types/settings';
 import { numberOr } from '../../shared/values';
-import { getDefaultModelId, getModels, getProviderById } from '../settings/config-store';
+import { getProviderById } from '../settings/config-store';
+import { chooseChatModel } from './choose-model';
 import { DEFAULT_CONTEXT_WINDOW } from './token-estimation';
 
 /** What is needed of a model's settings to call it; a whole `ModelConfig` will do. */
@@ -49,10 +50,8 @@ export function buildCustomModel(setting: ModelSetting): ModelRecord {
 /** Stored lists are read as they are, so the value may be anything. */
 export const modelSupportsVision = (setting: ModelSetting): boolean => setting.supportsVision === true;
 
-/** The chat model that consolidates memories in the background: the default model, else the first one. */
+/** The chat model that consolidates memories in the background; null when there is none. */
 export function resolveDreamChatModel(): ModelRecord | null {
-  const models = getModels();
-  const defaultModelId = getDefaultModelId();
-  const model = models.find(({ id }) => id === defaultModelId) ?? models[0];
+  const model = chooseChatModel();
   return model?.providerId && model.modelId ? buildCustomModel(model) : null;
 }

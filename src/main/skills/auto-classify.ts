@@ -1,9 +1,8 @@
 import { startOf } from '../../shared/cut-text';
-import type { ModelConfig } from '../../shared/types/settings';
 import { messageOf, parseRecord } from '../../shared/values';
 import { log } from '../logging/logger';
-import { askOnce } from '../model/generate-text';
-import { getModels, getProviderById } from '../settings/config-store';
+import { askOnce } from '../model/ask-once';
+import { chooseChatModel } from '../model/choose-model';
 import { loadMarigroveSkills } from './skill-loader';
 import { batchSetSkillMeta } from './skill-meta-store';
 
@@ -14,7 +13,7 @@ export async function autoClassifySkills(vaultPath: string): Promise<Record<stri
   const skills = loadMarigroveSkills(vaultPath);
   if (skills.length === 0) return {};
   const lines = skills.map(({ name, description }) => `- ${name}: ${description.replace(/\s+/g, ' ')}`);
-  const answer = await ask(chooseModel(), writePrompt(lines));
+  const answer = await ask(writePrompt(lines));
 
   const found = Object.entries(readObject(answer));
   const isKnown = (entry: [string, unknown]): entry is [string, string] =>
@@ -50,15 +49,9 @@ ${skillLines.join('\n')}
 示例格式:
 {"exact-skill-id": "coding", "another-skill": "writing"}`;
 
-function chooseModel(): ModelConfig {
-  const models = getModels().filter(({ kind }) => kind !== 'embedding');
-  const model = models.find(({ isDefault }) => isDefault) ?? models[0];
-  if (!model) throw new Error('No model configured for auto-classify');
-  if (!getProviderById(model.providerId)) throw new Error(`Provider not found: ${model.providerId}`);
-  return model;
-}
-
-async function ask(config: ModelConfig, prompt: string): Promise<string> {
+async function ask(prompt: string): Promise<string> {
+  const config = chooseChatModel();
+  if (!config) throw new Error('No model configured for auto-classify');
   const trace = { name: 'skill.auto_classify', operation: 'skill_classification', input: { prompt } };
   try {
     return await askOnce({ config, prompt, temperature: 0.1, trace });

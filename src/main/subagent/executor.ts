@@ -1,12 +1,13 @@
 import { Agent, type AgentTool, type BeforeToolCall } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
-import { streamChat, textOfMessage, type AssistantMessage, type Message } from '../../platform/llm';
+import { streamChat, type Message } from '../../platform/llm';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { randomLetters } from '../../shared/random-letters';
 import type { TokenCounts } from '../../shared/types/stream-events';
 import { messageOf } from '../../shared/values';
 import { openTrace } from '../langfuse/open-trace';
 import type { LangfuseTrace } from '../langfuse/tracer';
+import { askOnce } from '../model/ask-once';
 import { buildCustomModel, resolveProviderConfig, type ModelSetting } from '../model/model-access';
 import { requestHeaders } from '../model/request-headers';
 import { callIdOf, followSubagent } from './follow-subagent';
@@ -168,15 +169,13 @@ export async function runSubAgentInternal<Output>(
   config: SubagentModel,
   signal: AbortSignal,
 ): Promise<Output> {
-  const { model, callOptions } = modelCallOf(config, definition);
-  const question = { role: 'user' as const, content: prompt, timestamp: Date.now() };
-  const context = { systemPrompt: definition.getSystemPrompt(), messages: [question] };
-  let answer: AssistantMessage | undefined;
-  for await (const event of streamChat(model, context, { ...callOptions, signal })) {
-    if (event.type === 'done') answer = event.message;
-  }
-  if (!answer || answer.errorMessage) throw new Error(answer?.errorMessage ?? 'The model sent no answer');
-  return definition.outputParser(textOfMessage(answer));
+  const answer = await askOnce({
+    config: { ...config, modelId: resolveModelName(config, definition) },
+    system: definition.getSystemPrompt(),
+    prompt,
+    signal,
+  });
+  return definition.outputParser(answer);
 }
 
 function modelCallOf({ providerId, modelId, contextWindow }: SubagentModel, definition: AgentDefinition) {

@@ -8,6 +8,7 @@ import {
 import type { ModelConfig } from '../../../shared/types/settings';
 import { messageOf } from '../../../shared/values';
 import { log } from '../../logging/logger';
+import { chooseSummaryModel } from '../../model/choose-model';
 import {
   DEFAULT_CONTEXT_WINDOW,
   estimateContextMessagesTokens,
@@ -44,26 +45,17 @@ export class CompactService {
   constructor(
     private readonly getWindow: () => EventSink | undefined,
     private readonly getSession: () => MarigroveSessionManager | undefined,
-    private readonly getModels: () => ModelConfig[] = settings.getModels,
-    private readonly getDefaultModelId: () => string = settings.getDefaultModelId,
   ) {}
 
   /** The window of a model, by the endpoint's name for it. */
   getContextWindow(modelName: string): number {
-    const model = this.getModels().find(({ modelId }) => modelId === modelName);
+    const model = settings.getModels().find(({ modelId }) => modelId === modelName);
     return model?.contextWindow || DEFAULT_CONTEXT_WINDOW;
   }
 
   /** The model that writes the summaries. */
   getSecondaryModel(): ModelConfig | undefined {
-    const models = this.getModels().filter(({ kind }) => kind !== 'embedding');
-    const defaultModelId = this.getDefaultModelId();
-    return (
-      models.find(({ role, isDefault }) => role === 'secondary' && isDefault) ??
-      models.find(({ role }) => role === 'secondary') ??
-      models.find(({ id }) => id === defaultModelId) ??
-      models.find(({ role }) => role === 'primary')
-    );
+    return chooseSummaryModel();
   }
 
   /**

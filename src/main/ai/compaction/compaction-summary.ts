@@ -1,12 +1,8 @@
-import { completeChat, textOfMessage, type AssistantMessage } from '../../../platform/llm';
 import type { ModelConfig } from '../../../shared/types/settings';
 import { messageOf } from '../../../shared/values';
-import { openTrace } from '../../langfuse/open-trace';
+import { askOnce } from '../../model/ask-once';
 import { isContextOverflowError } from '../../model/context-overflow';
-import { buildCustomModel, resolveProviderConfig } from '../../model/model-access';
-import { requestHeaders } from '../../model/request-headers';
 import { CONTEXT_WINDOW_USAGE_CAP, estimateTokens, SAFETY_MARGIN } from '../../model/token-estimation';
-import { getProviderById } from '../../settings/config-store';
 
 const TEMPERATURE = 0.3;
 const SUMMARY_MAX_TOKENS = 4000;
@@ -85,61 +81,26 @@ function countFitting(transcript: readonly string[], room: number): number {
 }
 
 async function generateSummary(transcript: string, request: SummaryRequest): Promise<string> {
-  const { model, instructions } = request;
+  const { model, instructions, signal } = request;
   const conversation = `以下是需要压缩的对话：\n\n${transcript}`;
-  const question = instructions ? `${instructions}\n\n---\n\n${conversation}` : conversation;
-  const trace = openTrace({
-    name: 'session.compact',
-    model: model.modelId,
-    provider: getProviderById(model.providerId)?.baseURL ?? 'unknown',
-    input: { conversationLength: transcript.length, hasCustomInstructions: Boolean(instructions) },
-    metadata: { operation: 'session_compaction' },
-  });
-  trace.startGeneration({
-    input: [
-      { role: 'system', content: SYSTEM_PROMPT },
-      { role: 'user', content: question },
-    ],
-    modelParameters: { temperature: TEMPERATURE, max_tokens: SUMMARY_MAX_TOKENS },
-  });
-  try {
-    const answer = await ask(question, request);
-    const summary = textOfMessage(answer);
-    if (!summary.trim()) throw new Error('Compaction failed: the model sent no summary');
-    trace.appendText(summary);
-    const { input = 0, output = 0, totalTokens: total = 0 } = answer.usage ?? {};
-    trace.endGeneration({
-      output: { role: 'assistant', content: summary },
-      usageDetails: answer.usage && { input, output, total },
-    });
-    trace.endTrace({ text: summary });
-    return summary;
-  } catch (error) {
-    trace.fail(error);
-    throw error;
-  }
-}
-
-async function ask(question: string, { model, signal }: SummaryRequest): Promise<AssistantMessage> {
-  if (!getProviderById(model.providerId)) throw new Error(`Provider not found: ${model.providerId}`);
-  const record = buildCustomModel(model);
-  const context = {
-    systemPrompt: SYSTEM_PROMPT,
-    messages: [{ role: 'user' as const, content: question, timestamp: Date.now() }],
-  };
-  const options = {
-    apiKey: resolveProviderConfig(model).apiKey,
-    headers: requestHeaders('Marigrove AI Compact'),
+  const answer = askOnce({
+    config: model,
+    system: SYSTEM_PROMPT,
+    prompt: instructions ? `${instructions}\n\n---\n\n${conversation}` : conversation,
     temperature: TEMPERATURE,
+    maxTokens: SUMMARY_MAX_TOKENS,
     signal,
-  };
-  try {
-    const answer = await completeChat({ ...record, maxTokens: SUMMARY_MAX_TOKENS }, context, options);
-    // A model that thinks first may have nothing left for the summary.
-    const hasThoughtOnly = answer.stopReason === 'length' && !textOfMessage(answer).trim();
-    return hasThoughtOnly ? await completeChat(record, context, options) : answer;
-  } catch (error) {
+    title: 'Marigrove AI Compact',
+    trace: {
+      name: 'session.compact',
+      operation: 'session_compaction',
+      input: { conversationLength: transcript.length, hasCustomInstructions: Boolean(instructions) },
+    },
+  });
+  const summary = await answer.catch((error: unknown) => {
     const reason = messageOf(error);
     throw /^\d{3}\b/.test(reason) ? new Error(`Compact API error: ${reason}`, { cause: error }) : error;
-  }
+  });
+  if (!summary.trim()) throw new Error('Compaction failed: the model sent no summary');
+  return summary;
 }

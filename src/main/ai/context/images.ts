@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises';
 
-import { completeChat, textOfMessage, type CallOptions, type ModelRecord } from '../../../platform/llm';
 import type { ImageRef } from '../../../shared/types/messages';
 import { log } from '../../logging/logger';
-import { buildCustomModel, resolveProviderConfig, type ModelSetting } from '../../model/model-access';
+import { askOnce } from '../../model/ask-once';
+import type { ModelSetting } from '../../model/model-access';
 
 const logger = log.scope('ai-service');
 
@@ -14,7 +14,6 @@ const JPEG_QUALITY = 80;
 const DESCRIBE_PROMPT =
   '请用中文简洁描述这张图片的内容。如果是截图，描述界面中的关键元素和信息。控制在 200 字以内。';
 const DESCRIBE_SYSTEM_PROMPT = '你是一个图片描述助手。简洁准确地描述图片内容。';
-const DESCRIBE_CONTEXT_WINDOW = 4096;
 
 export interface ProcessedImage {
   base64: string;
@@ -53,12 +52,11 @@ export async function describeImages(
   setting: ModelSetting,
   signal?: AbortSignal,
 ): Promise<ImageDescription[]> {
-  const model = buildDescribeModel(setting);
-  const { apiKey } = resolveProviderConfig(setting);
+  const config = { ...setting, supportsVision: true };
   const descriptions: ImageDescription[] = [];
   for (const { path } of images) {
     const fileName = path.split(/[/\\]/).at(-1) ?? path;
-    const description = await describeImage(path, model, { apiKey, signal }).catch((error: unknown) => {
+    const description = await describeImage(path, config, signal).catch((error: unknown) => {
       logger.warn(`Failed to describe image ${path}:`, error);
       return '[图片描述生成失败]';
     });
@@ -67,23 +65,15 @@ export async function describeImages(
   return descriptions;
 }
 
-export const buildDescribeModel = (setting: ModelSetting): ModelRecord => ({
-  ...buildCustomModel(setting),
-  contextWindow: DESCRIBE_CONTEXT_WINDOW,
-  input: ['text', 'image'],
-});
-
-async function describeImage(path: string, model: ModelRecord, options: CallOptions): Promise<string> {
+async function describeImage(path: string, config: ModelSetting, signal?: AbortSignal): Promise<string> {
   const { base64, mimeType } = await processImageForLLM(path);
-  const question = { type: 'text', text: DESCRIBE_PROMPT } as const;
-  const image = { type: 'image', data: base64, mimeType } as const;
-  const answer = await completeChat(
-    model,
-    {
-      systemPrompt: DESCRIBE_SYSTEM_PROMPT,
-      messages: [{ role: 'user', content: [question, image], timestamp: Date.now() }],
-    },
-    options,
-  );
-  return textOfMessage(answer);
+  return askOnce({
+    config,
+    system: DESCRIBE_SYSTEM_PROMPT,
+    prompt: [
+      { type: 'text', text: DESCRIBE_PROMPT },
+      { type: 'image', data: base64, mimeType },
+    ],
+    signal,
+  });
 }

@@ -1,0 +1,84 @@
+import { completeChat, textOfMessage, type AssistantMessage, type UserMessage } from '../../platform/llm';
+import { openTrace, usageDetailsOf } from '../langfuse/open-trace';
+import { getProviderById } from '../settings/config-store';
+import { buildCustomModel, extractProvider, resolveProviderConfig, type ModelSetting } from './model-access';
+import { requestHeaders } from './request-headers';
+
+export interface Question {
+  config: ModelSetting;
+  system?: string;
+  prompt: UserMessage['content'];
+  /** The lower, the less the answers to one prompt differ. */
+  temperature?: number;
+  /** The limit for the answer. A model that has spent all of it on thinking is asked again without one. */
+  maxTokens?: number;
+  signal?: AbortSignal;
+  timeoutMs?: number;
+  /** The name under which the endpoint lists the call. */
+  title?: string;
+  /** How traces show the call. Without it there is no trace. */
+  trace?: { name: string; operation: string; input: object; outcome?: object };
+}
+
+/** Asks a model once, without tools, and answers its text, which may be empty. Throws when there is no answer. */
+export async function askOnce(question: Question): Promise<string> {
+  const { config, system, prompt, temperature, maxTokens, trace: shown } = question;
+  const startedAt = Date.now();
+  const { baseURL, modelName } = resolveProviderConfig(config);
+  const context = {
+    systemPrompt: system || undefined,
+    messages: [{ role: 'user' as const, content: prompt, timestamp: startedAt }],
+  };
+  const trace =
+    shown &&
+    openTrace({
+      name: shown.name,
+      model: modelName,
+      provider: extractProvider(baseURL),
+      input: shown.input,
+      metadata: { operation: shown.operation },
+    });
+  trace?.startGeneration({
+    input: context,
+    modelParameters: { temperature, max_tokens: maxTokens },
+    metadata: { provider: baseURL },
+  });
+  try {
+    const answer = await complete(question, context);
+    const text = textOfMessage(answer);
+    trace?.appendText(text);
+    trace?.endGeneration({
+      output: { role: 'assistant', content: text },
+      usageDetails: answer.usage && usageDetailsOf(answer.usage),
+    });
+    trace?.endTrace({ text, ...shown?.outcome }, { duration: Date.now() - startedAt });
+    return text;
+  } catch (error) {
+    trace?.fail(error);
+    throw error;
+  }
+}
+
+async function complete(
+  { config, temperature, maxTokens, signal, timeoutMs, title = 'Marigrove AI Lab' }: Question,
+  context: Parameters<typeof completeChat>[1],
+): Promise<AssistantMessage> {
+  if (!getProviderById(config.providerId)) throw new Error(`Provider not found: ${config.providerId}`);
+  const model = buildCustomModel(config);
+  const timeout = timeoutMs === undefined ? undefined : AbortSignal.timeout(timeoutMs);
+  const options = {
+    apiKey: resolveProviderConfig(config).apiKey,
+    headers: requestHeaders(title),
+    temperature,
+    signal: AbortSignal.any([signal, timeout].filter((one) => one !== undefined)),
+  };
+  try {
+    if (maxTokens === undefined) return await completeChat(model, context, options);
+    const answer = await completeChat({ ...model, maxTokens }, context, options);
+    const hasThoughtOnly = answer.stopReason === 'length' && !textOfMessage(answer).trim();
+    return hasThoughtOnly ? await completeChat(model, context, options) : answer;
+  } catch (error) {
+    if (!timeout?.aborted || signal?.aborted) throw error;
+    throw new Error(`The model did not answer within ${(timeoutMs ?? 0) / 1000} seconds`, { cause: error });
+  }
+}
