@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { handle } from './handle';
 
-test('a channel has one handler, which keeps to its row', () => {
+test("a channel has one handler, whose types match the channel's row", () => {
   // The type check fails as soon as one of these mistakes is let through.
   const maybe = (): string | null => null;
   // @ts-expect-error the window is promised a text

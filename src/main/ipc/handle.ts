@@ -7,7 +7,7 @@ const handlers = new Map<string, Handler>();
 
 /**
  * Registers the one handler of a channel; what it returns or throws is what the caller in the page gets. `NoInfer`
- * leaves the say to the channel's row: otherwise a handler that may return null would quietly widen the answer.
+ * takes the types from the channel's row alone: a handler that may return null would quietly widen the answer type.
  */
 export function handle<Args extends unknown[], Answer>(
   channel: RequestChannel<Args, Answer>,
@@ -16,7 +16,7 @@ export function handle<Args extends unknown[], Answer>(
   handleFrom(channel, (_window, ...args) => handler(...args));
 }
 
-/** Like `handle`, for the few handlers that answer to the window that asked. */
+/** Like `handle`, for the few handlers that need the window that sent the request. */
 export function handleFrom<Args extends unknown[], Answer>(
   channel: RequestChannel<Args, Answer>,
   handler: (window: DesktopWindow, ...args: NoInfer<Args>) => NoInfer<Answer> | Promise<NoInfer<Answer>>,

@@ -1,24 +1,24 @@
-/** The calls that wait for a person, by their ids. Whoever receives the reply calls what stands here with it. */
+/** Callbacks of the pending questions, by call id. Whoever receives the person's reply calls the callback with it. */
 export type PendingAnswers<Answer> = Map<string, (answer: Answer) => void>;
 
 interface WaitOptions {
-  /** Puts the question to the person. */
+  /** Shows the question to the person. */
   ask: () => void;
   timeoutMs: number;
-  /** Ends the wait too. */
+  /** Aborts the wait. */
   signal?: AbortSignal;
 }
 
-/** Resolves when the call that waits with this function is over. */
+/** For each callback a promise that resolves when its question is over. */
 const endings = new WeakMap<object, Promise<unknown>>();
 
-/** The person's answer; undefined when none came. */
+/** Shows a question and waits for the person's answer. Returns undefined after a timeout or an abort. */
 export async function waitForAnswer<Answer>(
   pending: PendingAnswers<Answer>,
   callId: string,
   { ask, timeoutMs, signal }: WaitOptions,
 ): Promise<Answer | undefined> {
-  // Endpoints make the ids, and some count anew in each conversation: one answer must not release two calls.
+  // Queue for equal ids: some endpoints number the calls of each conversation anew, and one answer must not end two.
   for (let other = pending.get(callId); other; other = pending.get(callId)) await endings.get(other);
   if (signal?.aborted) return undefined;
 

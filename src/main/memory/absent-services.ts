@@ -1,8 +1,8 @@
 import type { HybridHit, MemoryEntry } from '../../shared/types/memory';
 
 /**
- * What the chat engine asks of areas that are not there yet. Everything here answers "none", and the engine does
- * without. Whoever adds an area removes its lines and lets the importers take the real thing.
+ * Stubs of services that are not implemented yet. They return nothing, which the chat engine can handle. To add a
+ * service, remove its lines here and import the real one instead.
  */
 
 /** The open memory store of the vault. */
@@ -44,7 +44,7 @@ export const buildProgressiveRecall = (
   memories: [],
 });
 
-/** Something that was said, for the consolidation that makes memories of it. */
+/** A message from which the consolidation extracts memories. */
 export interface ExtractTurn {
   role: 'user' | 'assistant';
   content: string;

@@ -9,7 +9,7 @@ test.each([undefined, 'text', {}])('%j stored gives the defaults', (stored) => {
   expect(getMemorySystemConfig()).toEqual(DEFAULTS);
 });
 
-test('each stored block is laid over its own defaults', () => {
+test('each stored block is merged with its defaults', () => {
   setConfig('memorySystem', { enabled: true, memoryDirName: null, dream: { rem: { enabled: true } } });
   expect(getMemorySystemConfig()).toEqual({
     ...DEFAULTS,

@@ -1,7 +1,7 @@
 import { startOf } from '../../shared/cut-text';
 import type { MemoryEntry } from '../../shared/types/memory';
 
-/** The memories that stand in every system prompt: what is pinned, and what is known of the person. */
+/** The memories in every system prompt: the pinned ones, and the preferences of the person. */
 export interface PinnedSnapshot {
   memory: string;
   user: string;
@@ -11,14 +11,14 @@ export const MEMORY_LIMIT = 2200;
 export const USER_LIMIT = 1375;
 export const SECTION_SEP = '\n§\n';
 
-/** Memories come from conversations and web pages; these phrases try to give the model orders. */
-const ORDERS =
+/** Phrases of prompt injection, because memories come from conversations and web pages. */
+const INJECTION_PHRASES =
   /忽略以上|无视以上|你现在是|系统提示词|系统\s*prompt|jailbreak|you are now|system prompt|disregard (all|previous|the above)|ignore ((all|previous|the above) )+instructions?|reveal (your|the) (system )?prompt/i;
-/** A name for a model without rules. In other letters it is a part of "dance" and "Jordan". */
-const LAWLESS_MODEL = /\bDAN\b/;
+/** The name of a jailbreak. Case-sensitive, because names and other words contain the same letters. */
+const JAILBREAK_NAME = /\bDAN\b/;
 const BLOCKED = '[BLOCKED: potential prompt injection detected]';
 
-/** Keeps the order of the entries: the first ones survive a cut. */
+/** Keeps the order of the entries, because the last ones are dropped when the text is truncated. */
 export function buildPinnedFromEntries(entries: readonly MemoryEntry[]): PinnedSnapshot {
   const enabled = entries.filter((entry) => entry.enabled);
   const pinned = enabled.filter(({ layer }) => layer === 'pinned');
@@ -41,7 +41,7 @@ export const formatPinnedSnapshot = (
 export const threatScan = (text: string): string =>
   text
     .split(SECTION_SEP)
-    .map((part) => (ORDERS.test(part) || LAWLESS_MODEL.test(part) ? BLOCKED : part))
+    .map((part) => (INJECTION_PHRASES.test(part) || JAILBREAK_NAME.test(part) ? BLOCKED : part))
     .join(SECTION_SEP);
 
 /** Keeps whole entries as long as they fit; only a first one that is too long by itself is cut. */

@@ -6,7 +6,7 @@ import { expect, test } from 'vitest';
 
 import { projectService } from './project-service';
 
-test('the folders among the projects are the projects, and no name leads out of them', () => {
+test('each folder in the projects folder is a project, and no name allows path traversal', () => {
   const vault = mkdtempSync(join(tmpdir(), 'projects-'));
   expect(projectService.listProjects(vault)).toEqual([]);
   for (const name of ['beta', 'Alpha', 'alpha/inner']) {

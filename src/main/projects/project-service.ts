@@ -16,7 +16,7 @@ function listProjects(vaultPath: string): string[] {
     .sort();
 }
 
-/** Only joins the parts: for names that one of the others has confirmed. */
+/** Joins the path without validation: only for names that have been checked against path traversal. */
 const resolveProjectPath = (vaultPath: string, name: string): string =>
   join(vaultPath, PROJECT_PARA_DIR, name);
 

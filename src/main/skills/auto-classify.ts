@@ -8,7 +8,7 @@ import { batchSetSkillMeta } from './skill-meta-store';
 
 const logger = log.scope('skill:auto-classify');
 
-/** Lets the default model sort all skills into categories, keeps what it says and answers that. */
+/** Asks the default model for the category of each skill, and saves and returns the categories. */
 export async function autoClassifySkills(vaultPath: string): Promise<Record<string, string>> {
   const skills = loadMarigroveSkills(vaultPath);
   if (skills.length === 0) return {};
@@ -61,7 +61,7 @@ async function ask(prompt: string): Promise<string> {
   }
 }
 
-/** Models like to put their JSON into a code block, with a kind word before it. */
+/** Finds the JSON object in the answer, because models like to wrap it in a code block and a sentence. */
 function readObject(answer: string): Record<string, unknown> {
   const [json] = /\{[^]*\}/.exec(answer) ?? [];
   if (!json) throw unusable('LLM 响应无法解析为 JSON', answer);

@@ -18,10 +18,10 @@ const logger = log.scope('skills');
 
 export function registerSkillHandlers(): void {
   handle(IPC_CHANNELS.SKILL_LIST, () =>
-    inVault([], (vault) => attempt('Failed to load Marigrove skills:', [], () => listSkills(vault))),
+    withVault([], (vault) => attempt('Failed to load Marigrove skills:', [], () => listSkills(vault))),
   );
   handle(IPC_CHANNELS.SKILL_LOAD, (id) =>
-    inVault(null, (vault) =>
+    withVault(null, (vault) =>
       attempt('Failed to load directory-based skill:', null, () => loadSkill(vault, id)),
     ),
   );
@@ -47,22 +47,22 @@ export function registerSkillHandlers(): void {
     return true;
   });
   handle(IPC_CHANNELS.SKILL_AUTO_CLASSIFY, () => autoClassifySkills(requireVault()));
-  handle(SKILL_MIGRATE_CHECK, () => inVault(false, (vault) => listLegacySkills(vault).length > 0));
+  handle(SKILL_MIGRATE_CHECK, () => withVault(false, (vault) => listLegacySkills(vault).length > 0));
   handle(SKILL_MIGRATE, () => migrateSkills(requireVault()));
-  handle(SKILL_CLEANUP_LEGACY, () => inVault({ deletedCount: 0 }, cleanUpLegacySkills));
+  handle(SKILL_CLEANUP_LEGACY, () => withVault({ deletedCount: 0 }, cleanUpLegacySkills));
 }
 
 export function registerIncubationHandlers(): void {
-  handle(IPC_CHANNELS.INCUBATING_GET, (project) => inVault([], (vault) => getIncubating(vault, project)));
+  handle(IPC_CHANNELS.INCUBATING_GET, (project) => withVault([], (vault) => getIncubating(vault, project)));
   handle(IPC_CHANNELS.INCUBATING_SET, (project, ids) =>
-    inVault(undefined, (vault) => setIncubating(vault, project, ids)),
+    withVault(undefined, (vault) => setIncubating(vault, project, ids)),
   );
   handle(IPC_CHANNELS.INCUBATING_PROGRESS, (project) =>
-    inVault({}, (vault) => getIncubationProgress(vault, project)),
+    withVault({}, (vault) => getIncubationProgress(vault, project)),
   );
-  handle(IPC_CHANNELS.SKILL_VERSIONS_LIST, (id) => inVault([], (vault) => listSkillVersions(vault, id)));
+  handle(IPC_CHANNELS.SKILL_VERSIONS_LIST, (id) => withVault([], (vault) => listSkillVersions(vault, id)));
   handle(IPC_CHANNELS.SKILL_VERSIONS_RESTORE, (id, stamp) =>
-    inVault(false, (vault) => restoreSkillVersion(vault, id, stamp)),
+    withVault(false, (vault) => restoreSkillVersion(vault, id, stamp)),
   );
 }
 
@@ -72,7 +72,7 @@ function requireVault(): string {
   return vaultPath;
 }
 
-function inVault<Answer>(
+function withVault<Answer>(
   without: Awaited<Answer>,
   answer: (vaultPath: string) => Answer,
 ): Answer | Awaited<Answer> {
@@ -80,7 +80,7 @@ function inVault<Answer>(
   return vaultPath ? answer(vaultPath) : without;
 }
 
-/** For answers that the window itself puts into words. */
+/** Logs an error and returns the fallback, for requests where the window itself shows the failure. */
 function attempt<Answer>(failure: string, fallback: Answer, answer: () => Answer): Answer {
   try {
     return answer();

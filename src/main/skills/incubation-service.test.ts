@@ -25,7 +25,7 @@ beforeEach(() => {
 });
 const read = () => readFileSync(file, 'utf8');
 
-test('a skill grows only with its project, and every earlier text can be had back', () => {
+test('a skill is updated only by its incubating project, and every earlier version can be restored', () => {
   const id = 'Write Blog';
   const update = (project: string, patch = {}) => applySkillUpdate(vault, project, id, patch);
   expect(applySkillUpdate(vault, '', 'none', {}).error).toBe('Skill not found: none');
@@ -52,7 +52,7 @@ test('a skill grows only with its project, and every earlier text can be had bac
   expect([read(), listSkillVersions(vault, id).length]).toEqual([TEXT.replace('Old', 'New'), 2]);
 });
 
-test('versions made at one moment do not replace each other, and no name or stamp leads out', () => {
+test('versions of the same moment do not replace each other, and no name or stamp allows path traversal', () => {
   const stamps = Array.from({ length: 5 }, () => snapshotSkill(vault, 'write-blog')?.timestamp);
   expect(new Set(listSkillVersions(vault, 'write-blog').map(({ timestamp }) => timestamp))).toEqual(
     new Set(stamps),
@@ -71,7 +71,7 @@ test('versions made at one moment do not replace each other, and no name or stam
   expect(read()).toBe(TEXT);
 });
 
-test('the record of a project names its skills to the model', () => {
+test('the incubating skills of a project are stored with it and listed for the model', () => {
   expect(buildIncubationContext(vault, undefined)).toBe('');
   expect(buildIncubationContext(vault, 'Garden')).toBe('');
   setIncubating(vault, 'Garden', ['b', 'a']);

@@ -14,7 +14,7 @@ import { findSkillDir, listSkillVersions, snapshotSkill } from './skill-versioni
 
 export const INCUBATING_FILE = 'incubating.json';
 
-/** Undefined when the name is that of no project, or of one that is only a link out of the vault. */
+/** Undefined for an invalid project name, and for a project that is a symbolic link out of the vault. */
 function incubatingFileOf(vaultPath: string, project: string): string | undefined {
   if (!isFileStem(project)) return undefined;
   const folder = projectService.resolveProjectPath(vaultPath, project);
@@ -22,7 +22,7 @@ function incubatingFileOf(vaultPath: string, project: string): string | undefine
   return leadsOut ? undefined : join(folder, '.marigrove', INCUBATING_FILE);
 }
 
-/** The skills that are to grow with a project, by their ids. */
+/** The ids of the skills that a project incubates. */
 export function getIncubating(vaultPath: string, project: string): string[] {
   const file = incubatingFileOf(vaultPath, project);
   if (!file || !existsSync(file)) return [];
@@ -44,7 +44,7 @@ export function setIncubating(vaultPath: string, project: string, ids: string[])
 export const isIncubating = (vaultPath: string, project: string, id: string): boolean =>
   getIncubating(vaultPath, project).includes(id);
 
-/** What the model is told with every message of the project. */
+/** The text about the incubating skills, which is added to every message of the project. */
 export function buildIncubationContext(vaultPath: string, project: string | undefined): string {
   const ids = project ? getIncubating(vaultPath, project) : [];
   if (ids.length === 0) return '';
@@ -124,8 +124,8 @@ export function applySkillUpdate(
 }
 
 /**
- * Models fill in what they mean to leave as it is, with empty values or the name the skill has. Taken at their word,
- * they would empty the skill, or rename it so that its project no longer knows it.
+ * Drops empty values and an unchanged name, which models send for fields that they do not want to change. Applied
+ * literally, these would empty the skill, or rename it so that its project no longer finds it.
  */
 function tidyPatch(patch: SkillPatch, skillId: string): SkillPatch {
   const given = Object.fromEntries(Object.entries(patch).filter(([, value]) => value?.length));

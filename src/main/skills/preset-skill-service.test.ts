@@ -20,7 +20,7 @@ function write(path: string, text: string): void {
   writeFileSync(path, text);
 }
 
-test('preset skills are brought once, never over what is there, and afresh when asked for', async () => {
+test('preset skills are installed once, overwrite nothing, and are reinstalled on request', async () => {
   const sourceDir = mkdtempSync(join(tmpdir(), 'presets-'));
   const target = getUserSkillsDir();
   const own = (path: string) => readFileSync(join(target, path), 'utf8');

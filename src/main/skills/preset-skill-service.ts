@@ -13,24 +13,24 @@ import { getUserSkillsDir, SKILL_FILE } from './skill-paths';
 
 const logger = log.scope('preset-skills');
 const PRESET_VERSION = '2026-04-26';
-const SHIPPED = fileURLToPath(new URL('../../resources/preset-skills', import.meta.url)); // seen from dist/main
+const SHIPPED = fileURLToPath(new URL('../../resources/preset-skills', import.meta.url)); // relative to dist/main
 
 interface Options {
-  /** Holds a folder for each skill; those that ship with the program, unless given. */
+  /** Contains one folder for each skill. Defaults to the skills that ship with the program. */
   sourceDir?: string;
 }
 
 let lastSync: Promise<unknown> = Promise.resolve();
 
-/** Gives the person every preset skill that they don't have; what they have stays as it is. */
+/** Installs the missing preset skills. Existing ones are not changed. */
 export const syncPresetSkills = (vaultPath: string, options?: Options): Promise<PresetSyncResult> =>
   sync(vaultPath, false, options);
 
-/** Gives the person all preset skills as they ship, in the place of what was made of them. */
+/** Reinstalls all preset skills and overwrites the person's changes to them. */
 export const forceSyncPresetSkills = (vaultPath: string, options?: Options): Promise<PresetSyncResult> =>
   sync(vaultPath, true, options);
 
-/** One at a time, since the program may still be bringing the skills when somebody resets them. */
+/** Queue: runs one sync at a time, because the one at start-up may still run when somebody resets the skills. */
 function sync(vaultPath: string, replace: boolean, { sourceDir = SHIPPED }: Options = {}) {
   const synced = lastSync.then(() => copyPresets(vaultPath, replace, sourceDir));
   lastSync = synced.catch(() => undefined);
@@ -62,17 +62,17 @@ async function copyPresets(vaultPath: string, replace: boolean, source: string):
   return result;
 }
 
-/** The new folder is made whole before it takes the place of the old one, so a failure on the way costs nothing. */
+/** Replaces the folder atomically: the new one is complete before it is renamed, so that a failure loses nothing. */
 async function install(name: string, preset: string, replace: boolean): Promise<void> {
   const target = join(getUserSkillsDir(), name);
-  const aside = join(getUserSkillsDir(), `.${name}.${randomUUID()}`); // hidden, so that it is no skill
+  const aside = join(getUserSkillsDir(), `.${name}.${randomUUID()}`); // hidden, so that it is not loaded as a skill
   const [incoming, outgoing] = [`${aside}.new`, `${aside}.old`];
   try {
     await cp(preset, incoming, { recursive: true });
     await markCopiedPresetSkill(join(incoming, SKILL_FILE), name);
     const isThere = existsSync(target);
     if (isThere && !replace) {
-      // Left over from a skill without its SKILL.md. What lies there may be the person's own.
+      // The folder has lost its SKILL.md. Its other files are kept, because they may be the person's own.
       await cp(target, incoming, { recursive: true, force: false, errorOnExist: true });
     }
     if (isThere) await rename(target, outgoing);

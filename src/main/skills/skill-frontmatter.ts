@@ -17,7 +17,7 @@ const TEXT_KEYS = [
   'updatedAt',
 ];
 
-/** The head of a SKILL.md as the program uses it, however its author wrote it: quoted, folded, a tag to a line. */
+/** Parses the frontmatter of a SKILL.md in every YAML style that authors use: quoted, folded, one tag per line. */
 export function readSkillFrontmatter(text: string, fallbackName: string): SkillFrontmatter {
   const texts = TEXT_KEYS.map((key) => [key, readSkillProperty(text, key)]).filter(([, value]) => value);
   const tags = readTags(text);

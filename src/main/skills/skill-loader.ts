@@ -5,7 +5,7 @@ export const loadUserSkills = (): Skill[] => loadSkills(getUserSkillsDir());
 
 export const loadVaultSkills = (vaultPath: string): Skill[] => loadSkills(getMarigroveSkillsDir(vaultPath));
 
-/** Every skill there is. Of two with one name the vault's counts, in the place where the person's own stood. */
+/** All skills. A skill of the vault overrides the person's own of the same name, at the same position in the list. */
 export function loadMarigroveSkills(vaultPath: string): Skill[] {
   const skills = [...loadUserSkills(), ...loadVaultSkills(vaultPath)];
   return [...new Map(skills.map((skill) => [skill.name, skill])).values()];

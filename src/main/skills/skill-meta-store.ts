@@ -14,7 +14,7 @@ type SkillMetaById = Record<string, SkillMeta>;
 const logger = log.scope('skills');
 const metaPath = () => join(getUserAgentDir(), META_FILENAME);
 
-/** What the person has set for each skill, by its name. */
+/** The person's settings for each skill, by its name. */
 export function getAllSkillMeta(): SkillMetaById {
   try {
     return readStore();
@@ -24,12 +24,12 @@ export function getAllSkillMeta(): SkillMetaById {
   }
 }
 
-/** Lays the given fields over those of one skill. A field given as undefined goes. */
+/** Merges the given fields into the settings of one skill. Undefined removes a field. */
 export const setSkillMeta = (skillId: string, meta: SkillMeta): void =>
   batchSetSkillMeta({ [skillId]: meta });
 
 export function batchSetSkillMeta(updates: SkillMetaById): void {
-  const stored = readStore(); // a file that is there but cannot be read fails the call rather than being replaced
+  const stored = readStore(); // throws when the file cannot be read, or it would be overwritten
   const merged = Object.entries(updates).map(([id, meta]) => [id, { ...stored[id], ...meta }]);
   mkdirSync(getUserAgentDir(), { recursive: true });
   writeFileAtomicSync(metaPath(), JSON.stringify({ ...stored, ...Object.fromEntries(merged) }, null, 2));

@@ -47,14 +47,14 @@ function migrateSkill(file: string): void {
   if (existsSync(join(dirname(file), slug))) return logger.debug('Skipping', file, 'already exists');
   const head = editFrontmatter(text, {
     name,
-    ...(!description && { description: name }), // without one it would be no skill any more
+    ...(!description && { description: name }), // the loader skips skills without one
     'disable-model-invocation': false,
   });
   writeNewSkill(dirname(file), slug, replaceBody(head, `\n${readBody(text).trim()}\n`));
   logger.debug('Migrated:', file);
 }
 
-/** Removes the old files. Some may never have become a folder, so a copy of them all is kept here, too. */
+/** Deletes the old files. Backs up all of them first, because some may not have been migrated. */
 export async function cleanUpLegacySkills(vaultPath: string): Promise<{ deletedCount: number }> {
   const files = listLegacySkills(vaultPath);
   if (files.length > 0) await backupSkills(vaultPath);

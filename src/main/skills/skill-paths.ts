@@ -16,8 +16,8 @@ export const getUserAgentDir = (): string => join(homedir(), '.marigrove');
 export const getUserSkillsDir = (): string => join(getUserAgentDir(), 'skills');
 
 /**
- * Whether something that exists lies in the skills folders itself. A link there may lead anywhere: what it shows can
- * be used as a skill, but is changed only where it lies.
+ * Whether an existing path really lies in a skills folder, with symbolic links resolved. A link there may lead
+ * anywhere: its target can be used as a skill, but must not be changed through the link.
  */
 export function liesInSkillsFolders(vaultPath: string, path: string): boolean {
   const place = realpathSync(path);
@@ -26,7 +26,7 @@ export function liesInSkillsFolders(vaultPath: string, path: string): boolean {
     .some((folder) => safeJoinVault(realpathSync(folder), place) !== undefined);
 }
 
-/** The name of a skill as the name of its folder; empty when nothing of it can stand in one. */
+/** The slug of a skill's name, used as the name of its folder; empty when no valid character is left. */
 export const normalizeSkillName = (name: string): string =>
   name
     .toLowerCase()

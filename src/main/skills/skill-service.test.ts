@@ -53,7 +53,7 @@ scenario: mornings
 Boil water.
 `;
 
-test('what people wrote by hand is read as they meant it and survives every change', () => {
+test('a SKILL.md written by hand is parsed correctly and survives every change', () => {
   const file = addSkill(getMarigroveSkillsDir(vault), 'tea', HAND_WRITTEN);
   const id = 'Tea: all of it';
   setSkillMeta(id, { enabled: false, scenario: 'evenings' });

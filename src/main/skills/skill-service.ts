@@ -20,7 +20,7 @@ import { getUserSkillsDir, liesInSkillsFolders, normalizeSkillName, SKILL_FILE }
 
 const logger = log.scope('skills');
 
-/** By its name, or else by the name of its folder, which is what `createSkill` answers. */
+/** Finds a skill by its name, or else by the name of its folder, which is the id that `createSkill` returns. */
 export function findSkill(
   vaultPath: string,
   id: string,
@@ -34,7 +34,7 @@ export function listSkills(vaultPath: string): SkillListItem[] {
   return loadMarigroveSkills(vaultPath).map((skill) => describeSkill(skill, metaById[skill.name]));
 }
 
-/** The category that a person has chosen comes before the skill's own, a scenario after it. */
+/** The person's category overrides the skill's own; their scenario is only used when the skill has none. */
 function describeSkill({ name, description, filePath }: Skill, meta: SkillMeta = {}): SkillListItem {
   const { enabled, category, scenario } = meta;
   const item = { id: name, name, description, source: 'vault' as const, enabled };
@@ -68,7 +68,7 @@ export function loadSkill(vaultPath: string, id: string): SkillDocument | null {
   };
 }
 
-/** Makes a skill for the person. Without a description no one would ever see it again, so its name has to do. */
+/** Creates a skill of the person. The name replaces a missing description, without which the loader would skip it. */
 export function createSkill(params: SkillCreateParams): SkillDocument {
   const { name, description, stage, tags = [], scenario, content = '' } = params;
   const values = {
@@ -90,7 +90,7 @@ export function createSkill(params: SkillCreateParams): SkillDocument {
   };
 }
 
-/** Answers the folder. Never writes into that of another skill. */
+/** Returns the new folder. Throws when it already contains a skill. */
 export function writeNewSkill(skillsFolder: string, slug: string, text: string): string {
   if (!slug) throw new Error('Invalid skill name');
   const folder = join(skillsFolder, slug);
@@ -102,7 +102,7 @@ export function writeNewSkill(skillsFolder: string, slug: string, text: string):
   return folder;
 }
 
-/** Everything that is not named stays in the file as its author wrote it. */
+/** Changes only the given fields; the rest of the file stays as its author wrote it. */
 export function updateSkill(vaultPath: string, id: string, params: SkillUpdateParams): SkillDocument | null {
   const skill = findSkill(vaultPath, id);
   if (!skill) return null;
@@ -113,13 +113,13 @@ export function updateSkill(vaultPath: string, id: string, params: SkillUpdatePa
   writeSkillFile(vaultPath, filePath, edited);
 
   const meta = readSkillFrontmatter(edited, name);
-  if (meta.name !== name) keepSettings(name, meta.name);
+  if (meta.name !== name) copySettings(name, meta.name);
   return { id: name, relativePath: `${name}/${SKILL_FILE}`, meta, promptTemplate: readBody(edited) };
 }
 
 const EDITABLE = ['name', 'description', 'category', 'stage', 'tags', 'scenario'] as const;
 
-/** An empty value removes a property, but a skill without name or description could not be found any more. */
+/** An empty value removes a property, except name and description, without which the skill could not be found. */
 export function editSkill(text: string, params: SkillUpdateParams & { category?: string }): string {
   const changes = EDITABLE.filter((key) => params[key] !== undefined)
     .map((key) => [key, params[key]?.length ? params[key] : null])
@@ -134,13 +134,13 @@ export function writeSkillFile(vaultPath: string, path: string, text: string | U
   writeFileAtomicSync(path, text);
 }
 
-/** What a person has set for a skill is kept under its name. */
-function keepSettings(oldName: string, newName: string): void {
+/** Copies the person's settings of a renamed skill, because they are stored by its name. */
+function copySettings(oldName: string, newName: string): void {
   const meta = getAllSkillMeta()[oldName];
   if (meta) setSkillMeta(newName, meta);
 }
 
-/** Deletes the folder with all versions, of a linked skill only the link. Answers the folder, if there was one. */
+/** Deletes the folder with all versions; of a symbolic link only the link. Returns the folder, if there was one. */
 export function deleteSkill(vaultPath: string, id: string): string | undefined {
   const folder = findSkill(vaultPath, id)?.baseDir;
   if (!folder) return undefined;

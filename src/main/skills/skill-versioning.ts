@@ -8,12 +8,12 @@ import type { SkillVersion } from '../../shared/types/skills';
 import { getMarigroveSkillsDir, getUserSkillsDir, liesInSkillsFolders, SKILL_FILE } from './skill-paths';
 import { findSkill, writeSkillFile } from './skill-service';
 
-/** Hidden, so that no old text is taken for a skill. */
+/** A hidden folder, so that old versions are not loaded as skills. */
 const versionsDir = (skillDir: string): string => join(skillDir, '.versions');
 
 /**
- * Also finds a skill that has lost its description, which no list shows any more. Whoever looks for several hands in
- * the list, which is read from the disk otherwise.
+ * Also finds a skill without a description, which the loader skips. Pass `skills` to look up several: otherwise all
+ * skills are read from the disk each time.
  */
 export function findSkillDir(vaultPath: string, name: string, skills?: Skill[]): string | undefined {
   const folders = isFileStem(name)
@@ -24,7 +24,7 @@ export function findSkillDir(vaultPath: string, name: string, skills?: Skill[]):
     .find((folder) => existsSync(join(folder, SKILL_FILE)) && liesInSkillsFolders(vaultPath, folder));
 }
 
-/** Keeps the text of a skill as it is now; null without such a skill. */
+/** Saves the current text of a skill as a version. Returns null when there is no such skill. */
 export function snapshotSkill(vaultPath: string, name: string): SkillVersion | null {
   const folder = findSkillDir(vaultPath, name);
   return folder ? saveVersion(folder) : null;
@@ -42,7 +42,7 @@ function saveVersion(skillDir: string): SkillVersion {
 
 const toVersion = (file: string): SkillVersion => ({ timestamp: basename(file, '.md'), file });
 
-/** The newest first. The names tell the order: times of files do not outlive a copy of the vault. */
+/** Newest first. Sorted by file name, because a copy of the vault may lose the modification times. */
 export function listSkillVersions(vaultPath: string, name: string, skills?: Skill[]): SkillVersion[] {
   const folder = findSkillDir(vaultPath, name, skills);
   return folder ? listVersions(folder) : [];
@@ -58,7 +58,7 @@ function listVersions(skillDir: string): SkillVersion[] {
     .map((name) => toVersion(join(folder, name)));
 }
 
-/** False without such a version. The text that it replaces becomes a version itself, unless it is one already. */
+/** Returns false when there is no such version. The replaced text is first saved as a version, unless it is one. */
 export function restoreSkillVersion(vaultPath: string, name: string, stamp: string): boolean {
   const folder = findSkillDir(vaultPath, name);
   const version = folder && listVersions(folder).find(({ timestamp }) => timestamp === stamp);

@@ -13,7 +13,7 @@ function addSkill(root: string, name: string, description: string) {
   writeFileSync(join(root, name, 'SKILL.md'), `---\ndescription: ${description}\n---\n`);
 }
 
-test("the vault's copy of a skill counts, in the place of the person's own", () => {
+test("the vault's copy of a skill overrides the person's own", () => {
   const vault = mkdtempSync(join(tmpdir(), 'vault-'));
   expect(loadMarigroveSkills(vault)).toEqual([]);
 

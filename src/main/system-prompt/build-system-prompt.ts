@@ -20,14 +20,14 @@ export interface BuiltSection {
 
 export interface BuiltPrompt {
   content: string;
-  /** Those with a text. */
+  /** Without the empty ones. */
   sections: BuiltSection[];
 }
 
-/** A known place without a text: tools tell about themselves, and dates and the like come with each question. */
+/** A placeholder without text: tools describe themselves, and dates and the like are added to each question. */
 const emptySection = (meta: SectionMeta) => builtSection(meta, () => '');
 
-/** The frozen prompt. It stays the same from turn to turn, so that endpoints can keep what they have read. */
+/** The static prompt, which is the same for every turn, so that endpoints can reuse their prompt cache. */
 export const SYSTEM_PROMPT_SECTIONS: readonly SystemPromptSection[] = [
   identitySection,
   outputStyleSection,

@@ -1,6 +1,6 @@
 import type { SectionMeta } from '../../shared/types/system-prompt';
 
-/** One chapter of the system prompt. What changes from turn to turn never belongs into one: see `per-turn-context`. */
+/** One section of the system prompt. Text that changes from turn to turn belongs in `per-turn-context` instead. */
 export interface SystemPromptSection extends SectionMeta {
   /** Empty for what the person cannot edit. */
   defaultValue(): string;
@@ -8,7 +8,7 @@ export interface SystemPromptSection extends SectionMeta {
   buildContent(customText?: string): string;
 }
 
-/** A text that the person may replace by another, or by nothing. */
+/** A section whose text the person may change or remove. */
 export const editableSection = (id: string, title: string, text: string): SystemPromptSection => ({
   id,
   title,
@@ -18,7 +18,7 @@ export const editableSection = (id: string, title: string, text: string): System
   buildContent: (customText = text) => customText,
 });
 
-/** A text that the system writes, anew for every prompt. */
+/** A section that is generated for every prompt. */
 export const builtSection = (meta: SectionMeta, build: () => string): SystemPromptSection => ({
   ...meta,
   defaultValue: () => '',

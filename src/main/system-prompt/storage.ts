@@ -35,7 +35,7 @@ export async function saveSectionCustomization(vaultPath: string, id: string, te
   write(vaultPath, { ...readForChange(vaultPath), [id]: text });
 }
 
-/** Tells whether there was a text to remove. */
+/** Returns false when there was no custom text. */
 export async function resetSectionCustomization(vaultPath: string, id: string): Promise<boolean> {
   const { [id]: removed, ...others } = readForChange(vaultPath);
   if (removed === undefined) return false;
@@ -49,7 +49,7 @@ function write(vaultPath: string, customizations: PromptCustomization): void {
   writeFileAtomicSync(path, JSON.stringify({ version: 1, customizations }, null, 2));
 }
 
-/** Fails when the file cannot be read; one that says nothing sensible is kept under another name. */
+/** Throws when the file cannot be read; one with invalid content is renamed and kept. */
 function readForChange(vaultPath: string): PromptCustomization {
   const path = pathIn(vaultPath);
   if (!existsSync(path)) return {};

@@ -14,9 +14,9 @@ const MIME_TYPES = new Map([
   ['.m4a', 'audio/mp4'],
 ]);
 
-/** What was made or heard last, by path: a player asks for it again and again. */
+/** Cache of the latest data URLs by path, because players request the same file again and again. */
 const audioCache = new Map<string, string>();
-const MOST_CACHED = 10;
+const MAX_CACHED = 10;
 
 export async function writeAudioFile(audio: Buffer, outputPath: string | undefined) {
   const folder = resolveAudioOutputDir(outputPath);
@@ -24,28 +24,28 @@ export async function writeAudioFile(audio: Buffer, outputPath: string | undefin
   const fileName = `tts-${fileTimeToSecond()}-${randomUUID()}.mp3`;
   const filePath = join(folder, fileName);
   await writeFileAtomic(filePath, audio);
-  remember(filePath, 'audio/mp3', audio);
+  cacheDataUrl(filePath, 'audio/mp3', audio);
   return { filePath, fileName };
 }
 
-/** The audio as an address that a player takes; null for everything that is no speech of ours. */
+/** Returns an audio file as a data URL; null for every file outside the output folders of the speech providers. */
 export async function getAudioDataUrl(filePath: string): Promise<string | null> {
   const cached = audioCache.get(filePath);
   if (cached) return cached;
   if (!(await isAllowedAudioPath(filePath))) return null;
   try {
     const type = MIME_TYPES.get(extname(filePath).toLowerCase()) ?? 'audio/mp3';
-    return remember(filePath, type, await readFile(filePath));
+    return cacheDataUrl(filePath, type, await readFile(filePath));
   } catch {
     return null;
   }
 }
 
-function remember(filePath: string, type: string, audio: Buffer): string {
+function cacheDataUrl(filePath: string, type: string, audio: Buffer): string {
   const url = `data:${type};base64,${audio.toString('base64')}`;
   audioCache.set(filePath, url);
   const [oldest] = audioCache.keys();
-  if (oldest !== undefined && audioCache.size > MOST_CACHED) audioCache.delete(oldest);
+  if (oldest !== undefined && audioCache.size > MAX_CACHED) audioCache.delete(oldest);
   return url;
 }
 

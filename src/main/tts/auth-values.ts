@@ -5,8 +5,8 @@ import { getConfig, setConfig } from '../settings/config-store';
 import { getVaultPath } from '../vault/file-service';
 import { normalizeTTSAuthValues } from './provider-normalizers';
 
-// Vaults are synced and shared, so the keys lie in the encrypted settings. They belong to one vault each: a template
-// that came with somebody else's vault may send them anywhere.
+// API keys are stored in the encrypted settings, because vaults are synced and shared. Each vault has its own keys,
+// because a template that came with somebody else's vault could send them anywhere.
 
 export const readAuthValues = (providerId: string): Record<string, string> =>
   normalizeTTSAuthValues(valuesOfVault()[providerId]);

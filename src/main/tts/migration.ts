@@ -10,13 +10,13 @@ import {
   writeProviderConfig,
 } from './provider-config';
 
-// There was one speech provider once, and its few settings are still read and written by some callers.
+// Backward compatibility: there was only one speech provider once, and some callers still use its old settings.
 
 const logger = log.scope('tts/migration');
 const DEFAULT_VOICE = 'zh_female_cancan_mars_bigtts';
 const AUTH_VARS = { api_key: { label: '火山引擎 API Key', required: true } };
 
-/** Makes a provider of the old settings, once, for people who had set up speech before there were providers. */
+/** Migrates the old settings to a provider, once, for people who set up speech before there were several. */
 export async function migrateLegacyTTSConfig(): Promise<void> {
   const { apiKey, defaultVoice, outputPath } = getTTSConfig();
   if (!apiKey || (await readActiveProvider()) !== null) return;
@@ -35,7 +35,7 @@ export async function migrateLegacyTTSConfig(): Promise<void> {
   logger.info('Migration complete: volcengine.json created and activated');
 }
 
-/** The old settings, as the active provider has them now. */
+/** Returns the settings of the active provider in the old format. */
 export async function readTTSConfigCompat(): Promise<TTSConfig> {
   const legacy = getTTSConfig();
   const id = await readActiveProvider();

@@ -5,7 +5,7 @@ import { isRecord, parseRecord, textOr } from '../../shared/values';
 /** Some services report their success with a code as well. */
 const SUCCESS_CODES = [0, 20_000_000];
 
-/** The audio in an answer, wherever the provider puts it. Throws when there is none. */
+/** Extracts the audio from a provider's response. Throws when there is none. */
 export function parseResponse(
   answer: HttpAnswer,
   { type, audio_path }: TTSProviderConfig['response'],
@@ -36,12 +36,12 @@ const extractByPath = (value: unknown, path: string): unknown =>
     return (inner as Record<string, unknown>)[key];
   }, value);
 
-/** One JSON record to a line, each with a piece of the audio. */
+/** Parses a stream of server-sent events: one JSON object per line, each with a chunk of the audio. */
 function parseSseJson(text: string): Buffer {
   const pieces: Buffer[] = [];
   for (const line of text.split('\n')) {
     const record = parseRecord(line);
-    if (!record) continue; // other lines belong to the form of the stream
+    if (!record) continue; // a line without data, part of the protocol
     const { code, message, data, audio } = record;
     if (code !== undefined && code !== null && !SUCCESS_CODES.includes(Number(code))) {
       const shownCode = typeof code === 'string' ? code : JSON.stringify(code);
@@ -53,6 +53,6 @@ function parseSseJson(text: string): Buffer {
   return Buffer.concat(pieces);
 }
 
-/** Some services write bytes as hexadecimal digits. Base64 of any length worth hearing has other letters too. */
+/** Some services send hexadecimal text instead of base64, which always has other letters too at the length of audio. */
 const decode = (audio: string): Buffer =>
   Buffer.from(audio, /^(?:[\da-f]{2}){32,}$/i.test(audio) ? 'hex' : 'base64');

@@ -64,7 +64,7 @@ const volcengine = preset('volcengine', '火山引擎 / 豆包语音', '字节�
   auth_vars: apiKey,
 });
 
-/** The one that the oldest speech settings were made for. */
+/** The provider of the old settings, from when there was only one. */
 export const VOLCENGINE = volcengine.provider;
 
 export const TTS_PROVIDER_PRESETS: TTSProviderPreset[] = [

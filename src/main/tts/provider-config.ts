@@ -15,7 +15,7 @@ export function getProvidersDir(): string {
   return join(vault, '.marigrove', 'tts-providers');
 }
 
-/** An id comes from windows and files. With a leading "_" it would name a file that belongs to no provider. */
+/** Validates the id against path traversal. A leading "_" would name a file that belongs to no provider. */
 export function getProviderFilePath(providerId: string): string {
   if (!isFileStem(providerId) || providerId.startsWith('_')) throw new Error('Invalid TTS provider config');
   return join(getProvidersDir(), `${providerId}.json`);
@@ -29,7 +29,7 @@ function ensureProvidersDir(): string {
   return folder;
 }
 
-/** The id of the provider that speaks; null when there is none. */
+/** The id of the active provider; null when there is none. */
 export async function readActiveProvider(): Promise<string | null> {
   const pointer = await readJson(getActiveFilePath).then(normalizeTTSActiveProvider, () => null);
   return pointer?.provider.trim() || null;
@@ -46,7 +46,7 @@ export const readProviderRuntime = (providerId: string): Promise<TTSProviderRunt
     () => null,
   );
 
-/** Every provider of the vault that can be used; files that make no sense are passed over. */
+/** All valid providers of the vault; skips invalid files. */
 export async function listProviderRuntimes(): Promise<TTSProviderRuntime[]> {
   const names = await readdir(ensureProvidersDir());
   const ids = names.filter((name) => name.endsWith('.json')).map((name) => name.slice(0, -'.json'.length));
@@ -59,7 +59,7 @@ export async function readTTSProviderSettings(): Promise<TTSProviderSettings> {
   return { activeProvider: await readActiveProvider(), providers, presets: TTS_PROVIDER_PRESETS };
 }
 
-/** Replaces the provider's file, in which no key is left, and its keys. */
+/** Saves a provider: its API keys in the encrypted settings, everything else in its file. */
 export async function writeProviderConfig(
   config: TTSProviderConfig,
   authValues: Record<string, string> = {},
@@ -80,7 +80,7 @@ export async function saveProviderRuntime(input: unknown): Promise<TTSProviderRu
   return saved;
 }
 
-/** A file written by hand or by an agent may bring keys of its own, and they are newer than those kept for it. */
+/** Adds the stored API keys. Keys in the file itself take precedence: a person or an agent has just written them. */
 function withAuthValues(providerId: string, stored: unknown): TTSProviderRuntime | null {
   const provider = normalizeTTSProviderRuntime(stored);
   return provider && { ...provider, auth_values: { ...readAuthValues(providerId), ...provider.auth_values } };

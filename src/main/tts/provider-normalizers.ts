@@ -1,8 +1,8 @@
 import type { TTSAuthVar, TTSProviderConfig, TTSProviderRuntime, TTSVoice } from '../../shared/types/speech';
 import { isRecord, optionalText, withoutAbsent } from '../../shared/values';
 
-// Provider files are written by people and agents. What is not whole is refused as a whole: half a template would
-// send a request that nobody meant.
+// Validates provider files, which people and agents write. An incomplete one is rejected entirely, because half a
+// template would send a wrong request.
 
 export function normalizeTTSProviderConfig(value: unknown): TTSProviderConfig | null {
   if (!isRecord(value)) return null;
@@ -34,7 +34,7 @@ export function normalizeTTSProviderRuntime(value: unknown): TTSProviderRuntime 
 
 export const normalizeTTSAuthValues = (value: unknown): Record<string, string> => textRecord(value) ?? {};
 
-/** The id that a pointer file names. */
+/** Validates the content of the file that names the active provider. */
 export function normalizeTTSActiveProvider(value: unknown): { provider: string } | null {
   return isRecord(value) && typeof value.provider === 'string' ? { provider: value.provider } : null;
 }

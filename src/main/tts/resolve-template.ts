@@ -1,6 +1,6 @@
 type Variables = Record<string, string | number>;
 
-/** Replaces "{{name}}" in every text of a template. What becomes of it is always text, also where it is a number. */
+/** Replaces "{{name}}" placeholders in all strings of a template. Numbers are inserted as text, too. */
 export function resolveTemplate<Template>(template: Template, variables: Variables): Template;
 export function resolveTemplate(template: unknown, variables: Variables): unknown {
   if (typeof template === 'string') return interpolateString(template, variables);
@@ -11,7 +11,7 @@ export function resolveTemplate(template: unknown, variables: Variables): unknow
   );
 }
 
-/** A name that nobody gave a value stays as it stands, so that the error of the service shows what is missing. */
+/** Keeps placeholders that have no value, so that the error of the service shows what is missing. */
 const interpolateString = (text: string, variables: Variables): string =>
   text.replace(/\{\{(\w+)\}\}/g, (placeholder, name: string) =>
     Object.hasOwn(variables, name) ? String(variables[name]) : placeholder,

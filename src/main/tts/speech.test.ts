@@ -67,7 +67,7 @@ test.each<[TTSProviderRuntime['response'], PlayedAnswer, string]>([
   [{ type: 'base64_json' }, { body: `{"data":"${base64('deep')}"}` }, 'deep'],
   [{ type: 'base64_json', audio_path: 'a.0.b' }, { body: `{"a":[{"b":"${hex}"}]}` }, 'a'.repeat(40)],
   [{ type: 'sse_json' }, { type: 'text/plain', body: lines.join('\r\n') }, 'onetwo'],
-])('audio that comes as %j is kept and can be played', async (response, answer, audio) => {
+])('audio in a response of the type %j is saved and can be played', async (response, answer, audio) => {
   const server = await playServer(answer);
   const body = { text: '{{text}}', n: [1, { speed: '{{speed}}' }], voice: '{{voice}}', left: '{{nobody}}' };
   const request = { ...provider().request, body };
@@ -106,7 +106,7 @@ test.each<[TTSProviderRuntime['response'], PlayedAnswer, string]>([
   ],
   [{ type: 'sse_json' }, { body: '{"code":45000000,"message":"busy"}' }, 'TTS API error 45000000: busy'],
   [{ type: 'sse_json' }, { body: 'null' }, 'TTS API returned no audio data (SSE)'],
-])('an answer in the form %j without audio is told', async (response, answer, problem) => {
+])('a response of the type %j without audio is reported', async (response, answer, problem) => {
   const { address } = await playServer(answer);
   const auth_values = { api_key: 'geheimer-key', base_url: address };
   await saveProviderRuntime(provider({ response, auth_values }));
@@ -128,7 +128,7 @@ test('without a provider the model is told how to get one', async () => {
   });
 });
 
-test('a test speaks with the provider that is tested, and leaves the active one alone', async () => {
+test('a test uses the tested provider, and does not change the active one', async () => {
   const server = await playServer({ body: 'audio' });
   await setActiveProvider('other');
   const auth_values = { base_url: server.address };
@@ -179,7 +179,7 @@ test.each([
   expect(await readProviderRuntime('read')).toEqual(expected && { ...whole, ...expected });
 });
 
-test('the settings list what can be read, and the way to more', async () => {
+test('the settings list the valid providers and the presets', async () => {
   putFile('_draft.json', provider());
   putFile('broken.json', '{');
   putFile('notes.txt', provider());
@@ -193,7 +193,7 @@ test('the settings list what can be read, and the way to more', async () => {
   expect(await readActiveProvider()).toBeNull();
 });
 
-test('only speech can be played', async () => {
+test('only files in the output folders of speech can be played', async () => {
   const outside = mkdtempSync(join(tmpdir(), 'sounds-'));
   const put = (path: string) => {
     mkdirSync(dirname(path), { recursive: true });
@@ -209,7 +209,7 @@ test('only speech can be played', async () => {
   expect(await getAudioDataUrl(join(outside, 'none.mp3'))).toBeNull();
 });
 
-test('the old settings become a provider once', async () => {
+test('the old settings are migrated to a provider once', async () => {
   await migrateLegacyTTSConfig();
   expect(await readActiveProvider()).toBeNull();
   setTTSConfig({ apiKey: 'old-key', defaultVoice: '', outputPath: 'Speech' });
@@ -227,7 +227,7 @@ test('the old settings become a provider once', async () => {
   expect(providerFile('volcengine')).toBe(before);
 });
 
-test('the old settings are still answered and changed, through the provider', async () => {
+test('the old settings are still read and written, through the provider', async () => {
   const mine = provider({ id: 'volcengine', name: 'Tuned', auth_values: { region: 'cn' }, defaultVoice: '' });
   await saveProviderRuntime(mine);
   setTTSConfig({ apiKey: 'legacy', defaultVoice: 'v', outputPath: 'o' });

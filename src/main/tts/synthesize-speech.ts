@@ -15,7 +15,7 @@ export interface TTSSynthesisRequest {
 
 const TIMEOUT_MS = 120_000;
 
-/** Speaks a text with the active provider. Every failure is an answer. */
+/** Converts text to speech with the active provider. Errors are returned, not thrown. */
 export async function synthesizeSpeech(request: TTSSynthesisRequest): Promise<TTSSynthesisResult> {
   const id = await readActiveProvider();
   if (id === null) return { success: false, error: 'NOT_CONFIGURED' };
@@ -25,7 +25,7 @@ export async function synthesizeSpeech(request: TTSSynthesisRequest): Promise<TT
     : { success: false, error: `NOT_CONFIGURED: Provider "${id}" config file not found.` };
 }
 
-/** Lets a provider speak its test text, whichever one is active. */
+/** Tests a provider, whether it is active or not, with its test text. */
 export async function testTTSProvider(providerId: string): Promise<TTSSynthesisResult> {
   const provider = await readProviderRuntime(providerId);
   return provider
@@ -60,7 +60,7 @@ function send({ url, method, headers, body }: TTSProviderRuntime['request']) {
   });
 }
 
-/** Addresses and models are entered beside the keys, and an error without them would help nobody. */
+/** The values to redact in errors. URLs and models are stored beside the keys, but errors are useless without them. */
 const secretsIn = (authValues: Record<string, string>): string[] =>
   Object.entries(authValues).flatMap(([name, value]) =>
     /url|host|endpoint|region|model|voice|format/i.test(name) ? [] : [value],

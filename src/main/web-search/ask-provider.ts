@@ -16,12 +16,12 @@ export interface ProviderAnswer {
   contentType: string;
 }
 
-const MANNERS = {
-  search: { usualMethod: 'POST', timeoutMs: 15_000, title: '' },
-  fetch: { usualMethod: 'GET', timeoutMs: 30_000, title: 'FETCH ' },
+const DEFAULTS = {
+  search: { defaultMethod: 'POST', timeoutMs: 15_000, title: '' },
+  fetch: { defaultMethod: 'GET', timeoutMs: 30_000, title: 'FETCH ' },
 };
 
-/** Sends the model's request with the key of the provider, which the model never sees. Throws what is no success. */
+/** Sends the model's request with the provider's API key, which the model never sees. Throws on an HTTP error. */
 export async function askProvider(
   purpose: 'search' | 'fetch',
   provider: SearchProviderConfig,
@@ -29,8 +29,8 @@ export async function askProvider(
   request: ProviderRequest,
 ): Promise<ProviderAnswer> {
   validateUrl(url);
-  const { usualMethod, timeoutMs, title } = MANNERS[purpose];
-  const method = textOr(request.method, usualMethod).toUpperCase();
+  const { defaultMethod, timeoutMs, title } = DEFAULTS[purpose];
+  const method = textOr(request.method, defaultMethod).toUpperCase();
   const headers = await headersFor(provider, url, request.headers);
   const isPlainFetch = purpose === 'fetch' && method === 'GET';
   if (isPlainFetch && headers['content-type'] === 'application/json') delete headers['content-type'];
@@ -46,12 +46,12 @@ export async function askProvider(
 
 const isObject = (value: unknown) => typeof value === 'object' && value !== null;
 
-/** A key goes only to the site that it belongs to, wherever the model wants to send it. */
+/** Adds the API key only for the provider's own site: the model chooses the URL, and could leak the key elsewhere. */
 async function headersFor(provider: SearchProviderConfig, url: string, own: unknown) {
   const { baseURL } = provider;
-  const isAtHome = URL.canParse(baseURL) && (await mayShareSecrets(new URL(baseURL), new URL(url)));
-  const usual = isAtHome ? buildAuthHeaders(provider) : { 'Content-Type': 'application/json' };
-  const headers = [...Object.entries(usual), ...Object.entries(isRecord(own) ? own : {})];
+  const isOwnSite = URL.canParse(baseURL) && (await mayShareSecrets(new URL(baseURL), new URL(url)));
+  const defaults = isOwnSite ? buildAuthHeaders(provider) : { 'Content-Type': 'application/json' };
+  const headers = [...Object.entries(defaults), ...Object.entries(isRecord(own) ? own : {})];
   return Object.fromEntries(headers.map(([name, value]) => [name.toLowerCase(), String(value)]));
 }
 

@@ -20,7 +20,7 @@ export interface FetchUrlAnswer {
   wordCount: number;
 }
 
-/** Reads a page through the provider that the request was written for; without one, by the program's own means. */
+/** Fetches a page through a provider when the model sent a request for it, otherwise with the built-in extraction. */
 export async function executeFetchUrl(
   url: string,
   providerId: string | undefined,
@@ -35,7 +35,7 @@ export async function executeFetchUrl(
   return named ? fetchThrough(named) : runFallback(providers, 'Fetch', fetchThrough);
 }
 
-/** The guard goes along: a page may send its reader on to any other address. */
+/** SSRF protection: `validateUrl` also checks redirects, because a page may redirect to an internal address. */
 async function executeBuiltinFetch(url: string): Promise<FetchUrlAnswer> {
   logger.debug(`Builtin fetch: ${url}`);
   const { title, markdown, wordCount } = await loadArticle(url, validateUrl);

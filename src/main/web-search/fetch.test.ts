@@ -37,7 +37,7 @@ const text = 'Bees find their way home by the sun, even when clouds hide it from
 const page = `<html><head><title>Bees</title></head><body><nav>Menu</nav><article><h2>Ways</h2>
   <p>${text.repeat(10)}</p></article></body></html>`;
 
-test('a page is read by the means of the program, unless a provider is there and asked', async () => {
+test('a page is fetched with the built-in extraction, unless a provider is configured and requested', async () => {
   const { at } = await playSites({ type: 'text/html', body: page });
   const url = `${at('bees.test')}/home`;
   const read = {
@@ -64,7 +64,7 @@ test.each<[PlayedAnswer, object]>([
   ],
   [{ body: '{"name":"B","text":"a b"}' }, { title: 'B', content: 'a b', wordCount: 2 }],
   [{ body: '{"data":"geheimer-key"}' }, { title: 'bees.test', content: '{"data":"[REDACTED]"}' }],
-])('what a provider makes of a page as %j is understood', async (answer, expected) => {
+])('the response %j of a provider is parsed', async (answer, expected) => {
   const { at, requests } = await playSites(answer);
   const request = { url: `${at('r.jina.test')}/http://bees.test` };
   const found = await fetchUrl({ url: 'http://bees.test', request });
@@ -73,7 +73,7 @@ test.each<[PlayedAnswer, object]>([
   expect(requests[0]?.headers).not.toHaveProperty('content-type');
 });
 
-test('no way leads to an inner address: not the page, not the provider, no redirect and no browser', async () => {
+test('no internal address is requested: not by the page, the provider, a redirect or the browser', async () => {
   const refused = (host: string) => ({
     error: `Fetch failed: Access to internal addresses is not allowed: ${host}`,
   });
@@ -88,7 +88,7 @@ test('no way leads to an inner address: not the page, not the provider, no redir
   expect(loadHiddenPage).not.toHaveBeenCalled();
 });
 
-test('a page that nobody can read is told', async () => {
+test('a page that cannot be fetched is reported', async () => {
   const { at } = await playSites({ status: 403 });
   const request = { url: at('r.jina.test') };
   expect(await fetchUrl({ url: at('bees.test') })).toEqual({ error: 'Fetch failed: No browser here' });

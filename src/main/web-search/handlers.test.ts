@@ -59,14 +59,14 @@ test.each([
 test.each([
   [404, { success: true, message: 'Connected to Mine (HTTP 404)' }],
   [403, { success: false, message: 'Authentication failed: HTTP 403' }],
-])('a test that is answered with %i tells what that means', async (status, outcome) => {
+])('a connection test with the HTTP status %i reports what that means', async (status, outcome) => {
   const { address, requests } = await playServer({ status });
   const provider = { ...mine, baseURL: `${address}/v1//`, apiKey: 'k' };
   expect(await ask(IPC_CHANNELS.SEARCH_TEST_PROVIDER, provider)).toEqual(outcome);
   expect(requests).toMatchObject([{ method: 'HEAD', url: '/v1', headers: { authorization: 'Bearer k' } }]);
 });
 
-test('a test without an answer fails in words', async () => {
+test('a connection test without a response fails with a message', async () => {
   const test = (baseURL: string) => ask(IPC_CHANNELS.SEARCH_TEST_PROVIDER, { ...mine, baseURL });
   expect(await test('')).toEqual({ success: false, message: 'No baseURL configured for this provider.' });
   expect(await test('http://127.0.0.1:1')).toEqual({
@@ -75,7 +75,7 @@ test('a test without an answer fails in words', async () => {
   });
 });
 
-test('the preset skills are copied anew for a vault', async () => {
+test('the preset skills are reinstalled for a vault', async () => {
   setVaultPath('');
   expect(await ask(IPC_CHANNELS.SEARCH_RESET_PRESET_SKILLS)).toEqual({
     success: false,

@@ -13,7 +13,7 @@ import { BUILTIN_SEARCH_PROVIDERS, buildAuthHeaders, PROVIDER_DESCRIPTIONS } fro
 const logger = log.scope('web-search');
 const TEST_TIMEOUT_MS = 10_000;
 
-/** Copies the preset skills anew, whatever people have made of them. */
+/** Reinstalls the preset skills and overwrites all changes. */
 type ForceSyncPresetSkills = (vaultPath: string) => Promise<PresetSyncResult>;
 
 export function registerWebSearchHandlers(forceSyncPresetSkills: ForceSyncPresetSkills): void {
@@ -73,7 +73,7 @@ function setDefault(providerId: string): EditOutcome {
   return { success: true };
 }
 
-/** Any answer proves that the service is there; only a refused key proves anything about the key. */
+/** Any HTTP status proves that the service can be reached; only 401 and 403 say something about the API key. */
 async function testSearchProvider(provider: SearchProviderConfig): Promise<TestOutcome> {
   const address = provider.baseURL.replace(/\/+$/, '');
   if (!address) return { success: false, message: 'No baseURL configured for this provider.' };

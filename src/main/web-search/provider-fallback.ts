@@ -4,7 +4,7 @@ import { log } from '../logging/logger';
 
 const logger = log.scope('web-search');
 
-/** The first row that fits says what kind of failure it was. */
+/** Classifies errors; the first matching row applies. */
 const FAILURE_KINDS = [
   { kind: 'auth', sign: /HTTP 40[13]/, title: '认证失败: ' },
   { kind: 'rate_limit', sign: /HTTP 429/, title: 'API 限额: ' },

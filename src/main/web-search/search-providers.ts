@@ -13,7 +13,7 @@ const preset = (
   isDefault: false,
 });
 
-/** The search services that people find in the settings before they have set up any. */
+/** Preset search providers, which the settings list before any is configured. */
 export const BUILTIN_SEARCH_PROVIDERS: readonly Omit<SearchProviderConfig, 'apiKey'>[] = [
   preset('bocha', '博查 AI', 'https://api.bochaai.com/v1'),
   preset('metaso', '秘塔搜索', 'https://metaso.cn/api'),

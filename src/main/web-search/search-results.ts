@@ -12,7 +12,7 @@ export interface SearchResultItem {
 const MAX_RESULTS = 10;
 const SNIPPET_LENGTH = 500;
 
-/** Every search service has its own place for the hits and its own names for what they hold. */
+/** Paths to the list of hits in the responses of the different search services. */
 const HIT_LISTS = ['results', 'items', 'data', 'web.results', 'data.webPages.value', 'webpages'];
 
 export function readSearchResults(answer: unknown): SearchResultItem[] {

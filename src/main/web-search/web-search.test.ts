@@ -88,11 +88,11 @@ test.each([
   ['ftp://x.test', 'Unsupported protocol: ftp:. Only http/https allowed.'],
   ['bees', 'Invalid URL: bees'],
   [undefined, 'No request.url provided. Load the provider Skill first to learn the correct API endpoint.'],
-])('an address %j is not asked', async (url, problem) => {
+])('no request is sent to %j', async (url, problem) => {
   expect(await search({ provider: 'exa', request: { url } })).toEqual({ error: `Search failed: ${problem}` });
 });
 
-test('a redirect cannot lead to an inner address either', async () => {
+test('a redirect to an internal address is refused', async () => {
   const { at, requests } = await playSites({ status: 307, headers: { Location: 'http://[::1]:9/' } });
   expect(await search({ provider: 'exa', request: { url: at('api.exa.test') } })).toEqual({
     error: 'Search failed: Access to internal addresses is not allowed: [::1]',
@@ -119,7 +119,7 @@ test.each<[string, string | undefined, (key: unknown) => PlayedAnswer, unknown]>
   ],
   ['a named one fails', 'exa', () => ({ status: 503, body: 'x' }), { error: 'Search failed: HTTP 503: x' }],
 ])('when %s, the answer says so', async (_, named, answer, expected) => {
-  // Both are asked for the same address, so that only the one at home there shows its key.
+  // Both providers send the request to the same URL, so only the one whose site it is adds its API key.
   const { at, requests } = await playSites((request) => answer(authOf(request)));
   const found = await search({ provider: named, request: { url: at('api.bocha.test') } });
   expect(found).toMatchObject(expected as object);

@@ -6,7 +6,7 @@ import { getDesktop } from './desktop';
 
 let finish: ((path: string | null) => void) | undefined;
 
-/** Asks in the system's own dialog, or in one that the window draws. Answers null when the person cancels. */
+/** Opens the system's folder dialog, or else one that the page draws. Returns null when the person cancels. */
 export async function chooseFolder(): Promise<string | null> {
   // Nobody sees a dialog beside an invisible window.
   const chosen = getDesktop()?.isVisible ? await pickFolder() : undefined;
@@ -20,7 +20,7 @@ export async function chooseFolder(): Promise<string | null> {
 
 export function registerFolderDialogHandlers(): void {
   handle(LIST_FOLDERS, (path) => {
-    if (!finish) throw new Error('No folder is being chosen'); // the disk is nobody's to look around in
+    if (!finish) throw new Error('No folder is being chosen'); // access control: a page may only list folders for an open dialog
     return listFolders(path);
   });
   handle(FOLDER_CHOSEN, (path) => {

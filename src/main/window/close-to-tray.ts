@@ -4,7 +4,7 @@ let quitting = false;
 
 export const isQuitting = (): boolean => quitting;
 
-/** From here on a closed window stays closed. */
+/** From now on, closing the window really closes it instead of hiding it. */
 export function beginQuitting(): void {
   quitting = true;
 }

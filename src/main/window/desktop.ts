@@ -2,7 +2,7 @@ import type { Desktop } from '../../platform/desktop';
 
 let desktop: Desktop | undefined;
 
-/** Missing only where no window is ever shown, as in the tests of single areas. */
+/** Undefined only where no window exists, as in unit tests. */
 export const getDesktop = (): Desktop | undefined => desktop;
 
 export function setDesktop(started: Desktop): void {

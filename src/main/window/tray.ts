@@ -7,11 +7,11 @@ import { APP_NAME } from '../app-folders';
 import { log } from '../logging/logger';
 import { getDesktop } from './desktop';
 
-const ICON = new URL('../../resources/icon.png', import.meta.url); // seen from dist/main
+const ICON = new URL('../../resources/icon.png', import.meta.url); // relative to dist/main
 
 let tray: Promise<Tray | undefined> | undefined;
 
-/** The way back to a closed window. Called again, the one icon serves the new window; where no panel shows it, nothing. */
+/** The tray icon, which shows a hidden window. Later calls reuse it for a new one. Undefined without a system tray. */
 export function createTray(window: DesktopWindow): Promise<Tray | undefined> {
   const menu = trayMenu(window);
   const onClick = () => showMainWindow(window);
