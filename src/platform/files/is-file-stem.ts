@@ -1,3 +1,3 @@
-/** Whether a text from outside can name a file, and nothing but a file, in a folder of ours. */
+/** Prevents path traversal: whether a text from outside is a plain file name without folders. */
 export const isFileStem = (name: string): boolean =>
   name !== '' && name !== '.' && name !== '..' && !/[/\\\0]/.test(name);

@@ -2,14 +2,14 @@ import { extname } from 'node:path';
 
 import { isRecord } from '../../shared/values';
 
-/** "a.md", "a-2.md", "a-3.md" and so on, for whoever looks for a name that is still free. */
+/** "a.md", "a-2.md", "a-3.md" and so on, to find a unique file name. */
 export function numberedPath(path: string, number: number, separator = '-'): string {
   const extension = extname(path);
   const stem = path.slice(0, path.length - extension.length);
   return number === 1 ? path : `${stem}${separator}${number}${extension}`;
 }
 
-/** Makes a file that replaces none: under this name or, where it is taken, under the next number. Answers its path. */
+/** Creates a file without overwriting one: if the name is taken, the next free number is added. Returns its path. */
 export async function createNumbered(
   path: string,
   /** Must fail with "EEXIST" when the file is there already. */

@@ -2,8 +2,8 @@ import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 
 /**
- * For text that will be written back. Read the usual way, a note in another encoding loses every letter that is not
- * plain Latin. A byte-order mark stays.
+ * Reads a text that will be written back, and throws if its encoding is not UTF-8: `readFile` would replace unknown
+ * characters, and saving would lose them. A byte-order mark (BOM) stays.
  */
 export const readUtf8 = async (path: string): Promise<string> => decode(await readFile(path));
 

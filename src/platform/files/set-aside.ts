@@ -2,7 +2,7 @@ import { renameSync } from 'node:fs';
 
 import { fileTime } from '../../shared/file-time';
 
-/** Moves a file that cannot be read out of the way, so that nothing ever overwrites it; answers its new path. */
+/** Renames a corrupt file, so that nothing overwrites it and it can still be repaired. Returns its new path. */
 export function setAside(path: string): string {
   const kept = `${path}.damaged-${fileTime()}`;
   renameSync(path, kept);

@@ -22,18 +22,18 @@ interface Options {
 
 // Beside the target, because a rename cannot cross disks.
 const temporaryFor = (path: string) => join(dirname(path), `${startOfName(path)}${randomUUID()}.tmp`);
-/** What a whole file is written to before it takes its name; after a kill it may stay. */
+/** The temporary file of an atomic write. It is left behind when the process is killed before the rename. */
 export const isTemporaryFile = (path: string): boolean => /\.[\da-f-]{36}\.tmp$/.test(path);
-/** Not the whole name, which may be as long as names can be. */
+/** Shortened, because a long name with a suffix would exceed the file system's limit. */
 const startOfName = (path: string) => `${startOf(basename(path), 40)}.`;
 
-/** The file holds the old content or the new one, never half of either, whatever happens on the way. */
+/** Atomic write: after a crash the file holds either the old content or the new one, never a part. */
 export async function writeFileAtomic(
   path: string,
   data: string | Uint8Array,
   options: Options = {},
 ): Promise<void> {
-  const target = await realpath(path).catch(() => path); // a link stays a link
+  const target = await realpath(path).catch(() => path); // writes through a symbolic link instead of replacing it
   const mode = options.mode ?? (await stat(target).catch(() => undefined))?.mode;
   const temporary = temporaryFor(target);
   try {
@@ -51,7 +51,7 @@ export async function writeFileAtomic(
   }
 }
 
-/** For callers that must be done when they return, such as the settings. */
+/** The synchronous form, for callers that cannot wait, such as the settings. */
 export function writeFileAtomicSync(path: string, data: string | Uint8Array, options: Options = {}): void {
   const target = existing(() => realpathSync(path)) ?? path;
   const mode = options.mode ?? existing(() => statSync(target))?.mode;
@@ -71,7 +71,7 @@ export function writeFileAtomicSync(path: string, data: string | Uint8Array, opt
   }
 }
 
-/** Removes what killed writers of this file left beside it. */
+/** Removes temporary files that killed processes left beside this file. */
 export function removeLeftovers(path: string): void {
   const folder = dirname(path);
   for (const name of existing(() => readdirSync(folder)) ?? []) {

@@ -1,11 +1,11 @@
-/** An address that must not be asked, whatever way led to it. No other road may be tried after this error. */
+/** Thrown for a blocked address. Callers must not retry it in another way, e.g. through a service that loads pages. */
 export class AddressRefused extends Error {
   override name = 'AddressRefused';
 }
 
 const PRIVATE_IP_RANGES = [/^(10|127)\./, /^172\.(1[6-9]|2\d|3[01])\./, /^192\.168\./, /^0\./];
 
-/** Throws unless the text is an http or https address that does not lead into this machine or its network. */
+/** Prevents server-side request forgery (SSRF): throws unless the text is an http(s) URL outside our network. */
 export function validateUrl(address: string): void {
   const { hostname } = parseWebAddress(address);
   if (isInternal(hostname)) {
@@ -24,7 +24,7 @@ export function parseWebAddress(address: string): URL {
 
 export const isWeb = ({ protocol }: URL): boolean => protocol === 'http:' || protocol === 'https:';
 
-/** The name comes from a parsed address, where "2130706433" and "127.1" have become "127.0.0.1" already. */
+/** Expects the hostname of a parsed URL, in which "2130706433" and "127.1" have already become "127.0.0.1". */
 function isInternal(hostname: string): boolean {
   const name = hostname.replace(/\.+$/, ''); // "localhost." is the same machine
   if (name === 'localhost' || /\.(localhost|local|internal)$/.test(name)) return true;
@@ -33,7 +33,7 @@ function isInternal(hostname: string): boolean {
   return /^[\d.]+$/.test(ip) && PRIVATE_IP_RANGES.some((range) => range.test(ip));
 }
 
-/** "[::ffff:7f00:1]" is 127.0.0.1 in the dress of the newer protocol. */
+/** Converts an IPv4-mapped IPv6 address: "[::ffff:7f00:1]" is 127.0.0.1. */
 function mappedIPv4(name: string): string | undefined {
   const [, high, low] = /^\[::ffff:([\da-f]+):([\da-f]+)\]$/.exec(name) ?? [];
   if (!high || !low) return undefined;

@@ -4,12 +4,12 @@ const BYTE_ORDER_MARKS = [
   ['utf-16be', 'feff'],
 ] as const;
 
-/** Reads an answer in the encoding that it names; many older pages are not written in UTF-8. */
+/** Decodes a response in the character encoding that it declares; many older pages are not UTF-8. */
 export function decodeText(bytes: Uint8Array, contentType: string): string {
   try {
     return new TextDecoder(charsetOf(bytes, contentType)).decode(bytes);
   } catch {
-    return new TextDecoder().decode(bytes); // an encoding that nobody knows
+    return new TextDecoder().decode(bytes); // unknown encoding
   }
 }
 

@@ -1,7 +1,7 @@
-/** Short values, such as a port or a model's version, would be found in innocent words as well. */
+/** Shorter values, such as a port or a model's version, also occur in ordinary text. */
 const SHORTEST_SECRET = 8;
 
-/** Servers like to quote the key that they refuse, and some repeat a whole request. */
+/** Redacts secrets in an error text: servers often quote the key that they reject, and some repeat a whole request. */
 export const hideSecrets = (text: string, secrets: string[]): string =>
   secrets
     .flatMap((secret) => [secret, encodeURIComponent(secret)])

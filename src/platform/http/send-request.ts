@@ -7,13 +7,13 @@ export interface HttpRequest {
   method?: string;
   headers?: Record<string, string>;
   body?: string;
-  /** For the whole answer, redirects included. */
+  /** Timeout for the whole response, redirects included. */
   timeoutMs: number;
   /** Refuses an address by throwing. Asked before every request, so that no redirect gets around it. */
   guard?: (address: string) => void;
 }
 
-/** An answer of any status, read to its end. */
+/** A complete response with any status code. */
 export class HttpAnswer {
   constructor(
     readonly status: number,
@@ -36,12 +36,12 @@ export type HttpClient = (address: string, request: HttpRequest) => Promise<Http
 
 const MAX_REDIRECTS = 10;
 const MAX_BYTES = 100_000_000;
-/** What tells nothing about whoever sends it. All other headers may hold a key. */
+/** Headers that are still sent after a redirect to another site. All others may contain credentials. */
 const HARMLESS_HEADERS = new Set(['accept', 'accept-language', 'content-type', 'user-agent']);
 
 /**
- * Sends one request and follows its redirects by hand: left to itself, `fetch` asks any address that it is sent to, and
- * takes along every key that is not in the header "Authorization".
+ * Sends one request and follows its redirects itself: `fetch` would request any address that it is redirected to, and
+ * would send along every key that is not in the "Authorization" header.
  */
 export const sendRequest: HttpClient = async (address, request) => {
   const ending = new AbortController();
@@ -53,7 +53,7 @@ export const sendRequest: HttpClient = async (address, request) => {
     return await follow(address, request, ending.signal);
   } finally {
     clearTimeout(timer);
-    ending.abort(); // frees the connection of an answer that was not read to its end
+    ending.abort(); // closes the connection when the response was not read to its end
   }
 };
 

@@ -10,8 +10,8 @@ import {
 } from 'node:fs';
 
 /**
- * Adds whole lines to the end of a file; they are on disk when this returns. When that fails, the file is as it was.
- * Answers false when there is no such file, or one that holds nothing.
+ * Appends lines to a file with fsync: they are on disk when this returns. On an error, the file is truncated to what it
+ * was before. Returns false when the file is missing or empty.
  */
 export function appendDurably(path: string, lines: string): boolean {
   const file = openExisting(path);
@@ -36,14 +36,14 @@ function openExisting(path: string): number | undefined {
 }
 
 function append(file: number, size: number, lines: string): void {
-  // A line that a crash cut short must not swallow the next one.
+  // After a crash the last line may be incomplete; without a line break the new one would be appended to it.
   const bytes = Buffer.from(endsLine(file, size) ? lines : `\n${lines}`);
   let written = 0;
   try {
     while (written < bytes.length) written += writeSync(file, bytes, written);
     fsyncSync(file);
   } catch (error) {
-    // Lines that another program added meanwhile stay.
+    // Not truncated when another process has appended lines meanwhile, which would be lost.
     if (fstatSync(file).size === size + written) ftruncateSync(file, size);
     throw error;
   }

@@ -1,6 +1,6 @@
 import type { SessionEntry, StoredMessage } from './entries';
 
-/** The messages that a model gets to see: those on the way to the leaf, the compacted ones as their summary. */
+/** The messages for the model's context: those on the path to the leaf, with a summary in place of compacted ones. */
 export function buildContext(entries: readonly SessionEntry[], leafId: string | null): StoredMessage[] {
   const path = pathTo(entries, leafId);
   const compactedAt = path.findLastIndex((entry) => entry.type === 'compaction');
@@ -25,7 +25,7 @@ function pathTo(entries: readonly SessionEntry[], leafId: string | null): Sessio
   let index = leafId === null ? -1 : (indexes.get(leafId) ?? -1);
   for (let entry = entries[index]; entry; entry = entries[index]) {
     path.push(entry);
-    // A parent that stood on a damaged line is gone: the entry before takes its place.
+    // A missing parent was on a damaged line: the entry before it takes its place.
     const before = index - 1;
     index = entry.parentId === null ? -1 : Math.min(indexes.get(entry.parentId) ?? before, before);
   }

@@ -30,7 +30,7 @@ export interface SessionInfoEntry extends EntryEnvelope {
   name: string;
 }
 
-/** The newest one stands in the model's context for everything before `firstKeptEntryId`. */
+/** In the model's context, the newest one replaces everything before `firstKeptEntryId`. */
 export interface CompactionEntry extends EntryEnvelope, Compaction {
   type: 'compaction';
 }
@@ -43,7 +43,7 @@ export interface Compaction {
   details?: unknown;
 }
 
-/** A record of the program that keeps the session; this layer does not look inside. */
+/** A record of the program's own, which this layer stores without reading it. */
 export interface SessionCustomEntry extends EntryEnvelope {
   type: 'custom';
   customType: string;
@@ -75,8 +75,8 @@ export interface StoredMessage {
 }
 
 /**
- * What a line says, once it is known to be one of the entries above. An entry without an id or a time of its own
- * gets one, so that readers can rely on both.
+ * Validates a parsed line; undefined when it is none of the entries above. An entry without an id or a timestamp gets
+ * one, so that readers can rely on both.
  */
 export function toEntry(line: Record<string, unknown>, newId: () => string): SessionEntry | undefined {
   if (!isEntry(line)) return undefined;

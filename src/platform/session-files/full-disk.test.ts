@@ -12,7 +12,7 @@ vi.mock('node:fs', async (load) => {
   return { ...fs, writeSync: vi.fn(fs.writeSync) };
 });
 
-test('a full disk is told and changes nothing; what it kept out is written once there is room', async () => {
+test('a full disk throws and changes nothing; the unsaved entries are written once there is space', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'full-'));
   const session = createSession(folder, folder);
   const say = (content: string) => {

@@ -1,6 +1,6 @@
 import { randomBytes, randomUUID } from 'node:crypto';
 
-/** Eight hexadecimal digits that no entry of the session has yet. */
+/** A random id of eight hexadecimal digits that is unique in its session. */
 export function newEntryId(isTaken: (id: string) => boolean): string {
   for (let draw = 0; draw < 100; draw++) {
     const id = randomUUID().slice(0, 8);
@@ -9,7 +9,7 @@ export function newEntryId(isTaken: (id: string) => boolean): string {
   return randomUUID();
 }
 
-/** A UUID of version 7, which begins with its time. */
+/** A UUID of version 7, which begins with a timestamp. */
 export function newSessionId(time: Date): string {
   const bytes = randomBytes(16);
   bytes.writeUIntBE(time.getTime(), 0, 6);

@@ -2,7 +2,7 @@ import { parseRecord } from '../../shared/values';
 
 const LINE_FEED = 10;
 
-/** Start and end of every line that holds anything. */
+/** Byte offsets (start and end) of every line that is not empty. */
 export function* lineRanges(bytes: Buffer): Generator<[start: number, end: number]> {
   let start = 0;
   while (start < bytes.length) {
@@ -14,8 +14,8 @@ export function* lineRanges(bytes: Buffer): Generator<[start: number, end: numbe
 }
 
 /**
- * The record on a line, or undefined when it is none. A power cut can leave a run of zero bytes where a block was
- * never written; whatever of the line stands beside them still counts.
+ * Parses the JSON record on a line; undefined when it is invalid. A power cut can leave zero bytes where a disk block
+ * was never written; they are skipped, so that the rest of the line can still be read.
  */
 export const parseLine = (text: string): Record<string, unknown> | undefined =>
   parseRecord(text) ?? (text.includes('\0') ? parseRecord(text.replaceAll('\0', '')) : undefined);
@@ -24,8 +24,8 @@ const MESSAGE_START = /^\{"type":"message",[^{}]*"message":\{"role":"(\w+)"/;
 const CLOSING_BRACE = 125;
 
 /**
- * The role of a message, told by how its line begins and that it ends: most of a session's text need not be parsed to
- * sum the session up. Undefined says nothing: such a line has to be read.
+ * Reads the role of a message from the start of its line without parsing the JSON, which makes listing sessions fast.
+ * Undefined when the role cannot be determined this way: such a line has to be parsed.
  */
 export function roleAtGlance(bytes: Buffer, start: number, end: number): string | undefined {
   if (bytes[end - 1] !== CLOSING_BRACE) return undefined;

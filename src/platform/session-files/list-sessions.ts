@@ -7,7 +7,7 @@ import { isRecord, textOr } from '../../shared/values';
 import { lineRanges, parseLine, roleAtGlance } from './lines';
 import { createPacer } from './pacer';
 
-/** The paths of a folder's session files, in the folder's order. A link could lead anywhere, so it is none. */
+/** The paths of a folder's session files, in its own order. Symbolic links are ignored: they could lead anywhere. */
 export function sessionPaths(folder: string): string[] {
   try {
     const files = readdirSync(folder, { withFileTypes: true });

@@ -4,8 +4,8 @@ import { toEntry, type SessionEntry } from './entries';
 import { lineRanges, parseLine } from './lines';
 
 /**
- * What stands in the last so many bytes of a session file, from the first whole line on. Undefined when something there
- * has no id: it gets one only when the whole session is read, and then keeps it.
+ * Reads the entries in the last `length` bytes of a session file, from the first whole line on. Undefined when an entry
+ * there has no id: it only gets a stable one when the whole session is loaded.
  */
 export async function readNewestEntries(path: string, length: number): Promise<SessionEntry[] | undefined> {
   const bytes = await readEnd(path, length);

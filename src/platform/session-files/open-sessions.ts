@@ -3,10 +3,10 @@ import { resolve } from 'node:path';
 
 import { SessionFile } from './session-file';
 
-/** The sessions used last stay in memory; the others are read again when somebody needs them. */
-const MOST_IN_MEMORY = 30;
+/** Size of the LRU cache: the most recently used sessions stay in memory, the others are read again when needed. */
+const MAX_IN_MEMORY = 30;
 
-/** By path: whoever opens a file gets the same session, since two would each miss what the other writes. */
+/** Open sessions by path. Every caller gets the same object, because two would each miss what the other writes. */
 const sessions = new Map<string, Promise<SessionFile>>();
 const inMemory = new Set<SessionFile>();
 
@@ -14,7 +14,7 @@ const inMemory = new Set<SessionFile>();
 export function createSession(folder: string, cwd: string): SessionFile {
   const session = SessionFile.create(resolve(folder), cwd);
   sessions.set(session.path, Promise.resolve(session));
-  stayInMemory(session);
+  keepInMemory(session);
   return session;
 }
 
@@ -26,7 +26,7 @@ export async function openSession(path: string, cwd: string): Promise<SessionFil
     const session = await opening;
     await session.load();
     if (session.isRemoved) throw new Error(`Session was deleted: ${key}`);
-    stayInMemory(session);
+    keepInMemory(session);
     return session;
   } catch (error) {
     if (sessions.get(key) === opening) sessions.delete(key);
@@ -34,11 +34,11 @@ export async function openSession(path: string, cwd: string): Promise<SessionFil
   }
 }
 
-/** Whether its entries can be had without reading the file. */
+/** Whether the session is in the cache, so that its entries need not be read from the file. */
 export const isInMemory = (path: string): boolean =>
   Array.from(inMemory).some((session) => session.path === resolve(path));
 
-/** Deletes the file for good: whoever still holds the session goes on in memory only. */
+/** Deletes the file for good. A caller that still holds the session continues in memory only. */
 export async function deleteSession(path: string): Promise<void> {
   const key = resolve(path);
   const session = await sessions.get(key)?.catch(() => undefined);
@@ -49,11 +49,11 @@ export async function deleteSession(path: string): Promise<void> {
   inMemory.delete(session);
 }
 
-function stayInMemory(session: SessionFile): void {
+function keepInMemory(session: SessionFile): void {
   inMemory.delete(session);
   inMemory.add(session);
   const [oldest] = inMemory;
-  if (inMemory.size <= MOST_IN_MEMORY || !oldest) return;
+  if (inMemory.size <= MAX_IN_MEMORY || !oldest) return;
   inMemory.delete(oldest);
-  oldest.rest();
+  oldest.unload();
 }

@@ -1,9 +1,12 @@
 import { setImmediate } from 'node:timers/promises';
 
-/** Short enough that a window's call never notices the wait. */
+/** Short enough that a call from a window is not delayed noticeably. */
 const SLICE_MS = 5;
 
-/** Cuts long work on the main thread into slices: to be awaited after each small step of it. */
+/**
+ * Yields to the event loop during long work, so that it does not block the main thread. Await the returned function
+ * after each small step of the work.
+ */
 export function createPacer(): () => Promise<void> | undefined {
   let sliceStart = performance.now();
   return () => {

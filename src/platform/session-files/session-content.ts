@@ -6,9 +6,9 @@ import { newEntryId } from './ids';
 import { lineRanges, parseLine } from './lines';
 import { createPacer } from './pacer';
 
-/** What a session file says, in memory. */
+/** The content of a session file in memory. */
 export class SessionContent {
-  /** Every line, those of unknown kinds included: they are written again if the file ever gets lost. */
+  /** Every line, including those of unknown types, so that a lost file can be written again completely. */
   readonly lines: object[] = [];
   readonly entries: SessionEntry[] = [];
   header: SessionHeaderEntry | undefined;
@@ -23,20 +23,20 @@ export class SessionContent {
     return newEntryId((id) => this.places.has(id));
   }
 
-  /** How far the end of an entry's line lies before the end of the file. */
+  /** The number of bytes between the end of an entry's line and the end of the file. */
   bytesAfter(entryId: string): number {
     return this.size - (this.places.get(entryId)?.end ?? 0);
   }
 
-  /** Answers the text of the new line. What it says is read back, so that memory holds just what the disk will. */
+  /** Returns the text of the new line. It is parsed again, so that the entry in memory equals the one on disk. */
   append(line: SessionHeaderEntry | SessionEntry): string {
     const text = JSON.stringify(line);
-    this.takeLine(text, this.size + Buffer.byteLength(text) + 1);
+    this.addLine(text, this.size + Buffer.byteLength(text) + 1);
     return `${text}\n`;
   }
 
-  /** Takes the next line, which ends at that byte of the file. What cannot be read is passed over. */
-  takeLine(text: string, end: number): void {
+  /** Adds the next line, which ends at the given byte of the file. An invalid line is skipped. */
+  addLine(text: string, end: number): void {
     this.size = end;
     const line = parseLine(text);
     if (!line) return;
@@ -58,16 +58,16 @@ export async function readSessionContent(path: string): Promise<SessionContent> 
   const content = new SessionContent();
   const pause = createPacer();
   for (const [start, end] of lineRanges(bytes)) {
-    content.takeLine(bytes.toString('utf8', start, end), end + 1);
+    content.addLine(bytes.toString('utf8', start, end), end + 1);
     await pause();
   }
   return content;
 }
 
-/** For callers that cannot wait; a long session holds up the whole program. */
+/** The synchronous form, for callers that cannot wait. A long session blocks the main thread. */
 export function readSessionContentSync(path: string): SessionContent {
   const bytes = readFileSync(path);
   const content = new SessionContent();
-  for (const [start, end] of lineRanges(bytes)) content.takeLine(bytes.toString('utf8', start, end), end + 1);
+  for (const [start, end] of lineRanges(bytes)) content.addLine(bytes.toString('utf8', start, end), end + 1);
   return content;
 }

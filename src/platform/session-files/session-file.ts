@@ -28,7 +28,7 @@ type NewEntry = SessionEntry extends infer Entry
  * the end of the file.
  */
 export class SessionFile {
-  /** Its file has been deleted, and nothing brings it back. */
+  /** The file was deleted and must not be written again. */
   isRemoved = false;
   private unsaved = '';
   /** Set from `moveLeaf` until the next entry; the leaf is the newest entry otherwise. */
@@ -106,41 +106,42 @@ export class SessionFile {
     return this.append({ type: 'custom', customType, data });
   }
 
-  /** The next entry will hang under that one; null: it will be a first one. */
+  /** Sets the parent of the next entry, which starts a new branch there; null makes it a root. */
   moveLeaf(entryId: string | null): void {
     this.movedLeaf = entryId;
   }
 
-  /** Where the file ends, once everything is written; and how far before that an entry's line ends. */
+  /** The file size in bytes, including what is not written yet. */
   get size(): number {
     return this.loaded.size;
   }
 
+  /** The number of bytes between the end of an entry's line and the end of the file. */
   bytesAfter(entryId: string): number {
     return this.loaded.bytesAfter(entryId);
   }
 
-  /** Everything that was appended is on disk when this returns. When it fails, the next call tries again. */
+  /** Writes everything that was appended to disk (with fsync). When it throws, the next call retries. */
   persist(): void {
     if (this.isRemoved) return;
     if (!appendDurably(this.path, this.unsaved)) this.writeWhole();
     this.unsaved = '';
   }
 
-  /** Reads the entries again after `rest`, without holding up the program. */
+  /** Reads the entries again after `unload`, without blocking the main thread. */
   async load(): Promise<void> {
     if (this.content) return;
     const content = await readSessionContent(this.path);
-    this.content ??= content; // whoever could not wait was faster, and may have appended since
+    this.content ??= content; // race condition: a synchronous read may have come first, with new entries since
   }
 
-  /** Lets go of the entries in memory; they are read again when somebody asks for them. */
-  rest(): void {
+  /** Frees the memory of the entries; they are read from the file again when they are needed. */
+  unload(): void {
     const isWhollyOnDisk = !this.unsaved && this.movedLeaf === undefined;
     if (isWhollyOnDisk) this.content = undefined;
   }
 
-  /** From now on the session lives in memory only, for whoever still holds it. */
+  /** Keeps the session in memory only from now on, for callers that still hold it. */
   stopWriting(): void {
     this.content ??= new SessionContent();
     this.isRemoved = true;
@@ -157,7 +158,7 @@ export class SessionFile {
   private append(entry: NewEntry): string {
     const id = this.newEntryId();
     const { type, ...fields } = entry;
-    // In this order, since readers tell a line's kind by how it begins.
+    // The order of the fields matters: `roleAtGlance` recognises a message by the start of its line.
     const envelope = { type, id, parentId: this.getLeafId(), timestamp: new Date().toISOString() };
     this.unsaved += this.loaded.append({ ...envelope, ...fields } as SessionEntry);
     this.movedLeaf = undefined;
@@ -166,7 +167,7 @@ export class SessionFile {
 
   /** For a session that has no file yet, or whose file has been lost. */
   private writeWhole(): void {
-    // A folder on a disk that was taken out must not be made anew in its place.
+    // When a disk was unplugged, its folder must not be created again at the same path.
     if (!existsSync(this.cwd)) throw new Error(`The folder cannot be found: ${this.cwd}`);
     mkdirSync(dirname(this.path), { recursive: true });
     writeFileAtomicSync(this.path, this.loaded.lines.map((line) => `${JSON.stringify(line)}\n`).join(''));

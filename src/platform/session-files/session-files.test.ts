@@ -13,7 +13,7 @@ const say = (session: SessionFile, content: string) => {
   session.persist();
   return id;
 };
-/** As another start of the program would see it. */
+/** Reads the file again, as after a restart of the program. */
 const reopen = (session: SessionFile) => SessionFile.open(session.path, session.cwd);
 const textsOf = (session: SessionFile) =>
   session.buildContext().map((message) => message.content ?? message.summary);
@@ -61,7 +61,7 @@ test('damage costs no more than the damaged lines', async () => {
   expect(textsOf(await reopen(session))).toEqual(['one', 'two', 'three', 'four']);
 });
 
-test('whoever opens a file gets the same session, also after it has left the memory', async () => {
+test('whoever opens a file gets the same session, even after it was unloaded from memory', async () => {
   const folder = newFolder();
   const session = createSession(folder, folder);
   say(session, 'one');

@@ -12,7 +12,7 @@ import { createSession, sessionPaths } from '.';
 import { bundleForNode } from '../../../tests/support/bundle-for-node';
 import { SessionFile } from './session-file';
 
-/** Appends messages to the folder's session and says after each one how many are safe. */
+/** Appends messages to the folder's session and prints after each one how many have been persisted. */
 const WRITER = `
   import { writeSync } from 'node:fs';
   const [module, folder, size, most] = process.argv.slice(1);

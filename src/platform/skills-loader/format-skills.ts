@@ -1,6 +1,6 @@
 import type { Skill } from './load-skills';
 
-/** The part of a system prompt that tells the model which skills there are; empty when there are none. */
+/** The section of the system prompt that lists the skills; empty when there are none. */
 export function formatSkillsForPrompt(skills: Pick<Skill, 'name' | 'description'>[]): string {
   if (skills.length === 0) return '';
   const onOneLine = (text: string) => text.replace(/\s+/g, ' ').trim();

@@ -19,13 +19,13 @@ export const loadSkills = (skillsFolder: string): Skill[] => search(skillsFolder
 function search(folder: string, seen: Set<string>): Skill[] {
   return subfolders(folder).flatMap((path) => {
     const place = realpathSync(path);
-    if (seen.has(place)) return []; // a link may lead back up
+    if (seen.has(place)) return []; // a symbolic link may form a loop
     seen.add(place);
     return existsSync(join(path, 'SKILL.md')) ? readSkill(path) : search(path, seen);
   });
 }
 
-/** None when the file cannot be read or does not say what the skill is for. */
+/** An empty list when the file cannot be read or has no description. */
 function readSkill(baseDir: string): Skill[] {
   const filePath = join(baseDir, 'SKILL.md');
   const text = attempt(() => readFileSync(filePath, 'utf8')) ?? '';

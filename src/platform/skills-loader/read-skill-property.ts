@@ -1,8 +1,9 @@
 import { parse } from 'yaml';
 
 /**
- * One text from the head of a SKILL.md. Skills come from many hands: most write plain lines that are no proper YAML
- * ("description: Use when: …, #1"), others quote, fold or continue their texts. A plain line counts as it stands.
+ * Reads a property from the front matter of a SKILL.md. Many skills contain plain lines that are invalid YAML
+ * ("description: Use when: …, #1"), so a single line without quotes is taken literally. Anything else is parsed as
+ * YAML.
  */
 export function readSkillProperty(text: string, key: string): string {
   const head = /^\uFEFF?---[ \t]*\r?\n([\s\S]*?)^---[ \t]*$/m.exec(text)?.[1] ?? '';

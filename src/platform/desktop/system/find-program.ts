@@ -10,9 +10,9 @@ export function isProgram(path: string): boolean {
   }
 }
 
-/** The first of these programs that stands in a folder of PATH; the order of the names counts, not that of the folders. */
+/** Finds the first of these programs in PATH. The order of the names counts, not that of the folders. */
 export function findProgram(...names: string[]): string | undefined {
-  // A relative entry would let the folder that the program happens to run in offer its own "zenity".
+  // Relative entries are ignored: a program in the current working directory could pose as "zenity".
   const folders = (process.env.PATH ?? '').split(delimiter).filter(isAbsolute);
   return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isProgram);
 }

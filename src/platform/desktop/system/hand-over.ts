@@ -1,11 +1,11 @@
 import { spawn } from 'node:child_process';
 
-/** A starter that still runs after this time has become the program that shows the thing. */
-const TAKEN_AFTER_MS = 2_000;
+/** A launcher that still runs after this timeout counts as successful: it has become the opened program itself. */
+const SUCCESS_AFTER_MS = 2_000;
 
 /**
- * Starts a program that goes on without us: it neither holds this process open nor ends with it. Resolves once it has
- * done its work or is plainly at it, and rejects when it is missing or says that it failed.
+ * Spawns a detached child process, which neither keeps this process alive nor ends with it. Resolves when it exits
+ * successfully or still runs after the timeout; rejects when it is missing or exits with an error code.
  */
 export function handOver(program: string, args: string[], options: HandOverOptions = {}): Promise<void> {
   const { env, verbatimArguments, ignoreExitCode } = options;
@@ -18,13 +18,13 @@ export function handOver(program: string, args: string[], options: HandOverOptio
       env: { ...process.env, ...env },
     });
     child.unref();
-    const taken = setTimeout(resolve, TAKEN_AFTER_MS);
+    const timer = setTimeout(resolve, SUCCESS_AFTER_MS);
     child.once('error', (error) => {
-      clearTimeout(taken);
+      clearTimeout(timer);
       reject(error);
     });
     child.once('exit', (code) => {
-      clearTimeout(taken);
+      clearTimeout(timer);
       if (code === 0 || ignoreExitCode) resolve();
       else reject(new Error(`${program} failed with exit code ${code}`));
     });

@@ -16,10 +16,10 @@ export interface HiddenPageOptions {
   signal?: AbortSignal;
 }
 
-const READ_TIMEOUT_MS = 5_000; // a page can be too busy with itself to be read
+const READ_TIMEOUT_MS = 5_000; // a script in an endless loop blocks reading the page
 const LONGEST_HTML = 20_000_000; // characters
 
-/** Loads a web page as its visitors see it, with its scripts at work, and answers its HTML. Nothing of it stays. */
+/** Loads a web page in a headless browser, lets its scripts run and returns its HTML. Its cookies are not kept. */
 export async function loadHiddenPage(url: string, options: HiddenPageOptions): Promise<string> {
   const { protocol } = new URL(url);
   if (!isWeb(protocol)) throw new Error(`Only http and https pages can be loaded, not ${protocol}`);
@@ -28,14 +28,14 @@ export async function loadHiddenPage(url: string, options: HiddenPageOptions): P
 
   const browser = startThrowawayBrowser(options.userAgent);
   try {
-    const session = await within(
+    const session = await withTimeout(
       timeoutMs,
       signal,
       'The page did not load in time',
       load(browser.pipe, url, options),
     );
     await sleep(settleMs, undefined, { signal });
-    return await within(READ_TIMEOUT_MS, signal, 'The page did not answer', readHtml(session));
+    return await withTimeout(READ_TIMEOUT_MS, signal, 'The page did not answer', readHtml(session));
   } finally {
     await browser.remove();
   }
@@ -50,7 +50,7 @@ async function load(
 ): Promise<DevtoolsSession> {
   if (guard) await watchRequests(pipe, guard);
   await pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' });
-  await pipe.send('Browser.grantPermissions', { permissions: [] }); // and refuses all others
+  await pipe.send('Browser.grantPermissions', { permissions: [] }); // denies all permissions
   const { targetId } = await pipe.send<{ targetId: string }>('Target.createTarget', { url: 'about:blank' });
   const attachment = { targetId, flatten: true };
   const { sessionId } = await pipe.send<{ sessionId: string }>('Target.attachToTarget', attachment);
@@ -73,7 +73,7 @@ async function load(
     mobile: false,
   });
   await page.send('Page.addScriptToEvaluateOnNewDocument', {
-    source: STAY_ON_THE_WEB,
+    source: BLOCK_OTHER_PROTOCOLS,
     worldName: 'hidden-page',
   });
 
@@ -98,12 +98,12 @@ async function watchRequests(pipe: DevtoolsPipe, guard: (address: string) => voi
   await pipe.send('Fetch.enable');
 }
 
-/** The browser refuses such addresses anyway, but it would show an error in place of the page that asked for them. */
-const STAY_ON_THE_WEB = `navigation.addEventListener('navigate', (event) => {
+/** Cancels navigation to other protocols. The browser blocks them anyway, but an error page would replace the page. */
+const BLOCK_OTHER_PROTOCOLS = `navigation.addEventListener('navigate', (event) => {
   if (!/^(https?|about|blob|data):/.test(event.destination.url)) event.preventDefault();
 });`;
 
-/** In a world of its own, where the page's scripts cannot have changed what the words mean. */
+/** Reads the HTML in an isolated world, where the page's scripts cannot have overridden properties like `outerHTML`. */
 async function readHtml(page: DevtoolsSession): Promise<string> {
   const { frameTree } = await page.send<{ frameTree: { frame: { id: string } } }>('Page.getFrameTree');
   const world = { frameId: frameTree.frame.id };
@@ -127,19 +127,20 @@ async function readHtml(page: DevtoolsSession): Promise<string> {
   return html;
 }
 
-async function within<Result>(
+/** Rejects with the given message when the work takes too long, or when the signal aborts it. */
+async function withTimeout<Result>(
   timeoutMs: number,
   signal: AbortSignal | undefined,
-  complaint: string,
+  message: string,
   work: Promise<Result>,
 ): Promise<Result> {
   const timer = new AbortController();
   const stop = signal ? AbortSignal.any([signal, timer.signal]) : timer.signal;
-  const late = sleep(timeoutMs, undefined, { signal: stop }).then(() => {
-    throw new Error(complaint);
+  const timeout = sleep(timeoutMs, undefined, { signal: stop }).then(() => {
+    throw new Error(message);
   });
   try {
-    return await Promise.race([work, late]);
+    return await Promise.race([work, timeout]);
   } finally {
     timer.abort();
   }

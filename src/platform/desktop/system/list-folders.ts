@@ -13,7 +13,7 @@ export async function listFolders(path: string = homedir()): Promise<FolderList>
       .filter((entry) => !entry.name.startsWith('.'))
       .map(async (entry) => {
         const found = { name: entry.name, path: join(folder, entry.name) };
-        // A link to a folder serves as well as a folder.
+        // A symbolic link to a folder counts as a folder.
         const target = entry.isSymbolicLink() ? await stat(found.path).catch(() => undefined) : entry;
         return target?.isDirectory() ? [found] : [];
       }),

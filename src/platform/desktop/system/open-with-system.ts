@@ -31,7 +31,7 @@ export async function showItemInFolder(path: string): Promise<void> {
   if (process.platform === 'darwin') {
     await handOver('open', ['-R', item]);
   } else if (process.platform === 'win32') {
-    // Explorer reads its command line in its own way and answers 1 even when all went well.
+    // Explorer has its own rules for quoting arguments, and exits with code 1 even on success.
     await handOver('explorer.exe', [`/select,"${item}"`], { verbatimArguments: true, ignoreExitCode: true });
   } else if (!(await showInFileManager(item))) {
     await open(dirname(item));
@@ -45,7 +45,7 @@ async function open(target: string): Promise<void> {
     const command = target.startsWith('http') ? 'Start-Process -FilePath' : 'Invoke-Item -LiteralPath';
     return handOver(
       'powershell.exe',
-      // The target travels beside the command, not in it: PowerShell never reads it as code.
+      // Prevents command injection: the target is an environment variable, which PowerShell never reads as code.
       ['-NoProfile', '-NonInteractive', '-Command', `${command} $env:OPEN_TARGET -ErrorAction Stop`],
       { env: { OPEN_TARGET: target } },
     );

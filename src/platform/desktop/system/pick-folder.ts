@@ -34,7 +34,7 @@ function dialogPrograms(title: string): [program: string, args: string[]][] {
   return programs.flatMap(([program, args]) => (program ? [[program, args]] : []));
 }
 
-/** The title comes in by the environment, so that it is never read as code. */
+/** Prevents command injection: the title is an environment variable, which is never read as code. */
 const WINDOWS_DIALOG = `
   Add-Type -AssemblyName System.Windows.Forms
   [Console]::OutputEncoding = New-Object System.Text.UTF8Encoding $false
@@ -43,19 +43,19 @@ const WINDOWS_DIALOG = `
   $front = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }
   if ($dialog.ShowDialog($front) -eq 'OK') { [Console]::Out.WriteLine($dialog.SelectedPath) }`;
 
-/** How zenity, kdialog and osascript tell that there is no screen; otherwise they end as if the person had cancelled. */
+/** Error output of zenity, kdialog and osascript without a screen; their exit code is the same as for "Cancel". */
 const CANNOT_SHOW = /open display|connect to display|user interaction/i;
 
 function ask(program: string, args: string[], title: string): Promise<string | null | undefined> {
-  // The window stays usable while the dialog is open: whoever asks again may have lost it behind the window.
+  // The window stays usable while the dialog is open, so the dialog may be hidden behind it: a second call replaces it.
   openDialog?.kill();
   return new Promise((resolve) => {
     const env = { ...process.env, ...utf8Locale(), DIALOG_TITLE: title };
-    const dialog = execFile(program, args, { env, windowsHide: true }, (error, output, complaints) => {
+    const dialog = execFile(program, args, { env, windowsHide: true }, (error, output, errorOutput) => {
       process.off('exit', close);
       if (openDialog === dialog) openDialog = undefined;
       if (!error) resolve(chosenPath(output));
-      else if (dialog.killed || (error.code === 1 && !CANNOT_SHOW.test(complaints))) resolve(null);
+      else if (dialog.killed || (error.code === 1 && !CANNOT_SHOW.test(errorOutput))) resolve(null);
       else resolve(undefined);
     });
     const close = () => dialog.kill();
@@ -65,7 +65,7 @@ function ask(program: string, args: string[], title: string): Promise<string | n
 }
 
 function chosenPath(output: string): string | null {
-  const path = output.replace(/\r?\n$/, ''); // nothing more: a folder's name may end with blanks or a line break
+  const path = output.replace(/\r?\n$/, ''); // no trim: a folder's name may end with spaces or a line break
   if (path === '') return null;
   return path.length > 1 && path.endsWith('/') ? path.slice(0, -1) : path;
 }

@@ -4,7 +4,7 @@ import type { MessageBus } from 'dbus-native';
 
 const CONNECT_TIMEOUT_MS = 3_000;
 
-/** A connection of its own to the D-Bus session of a Linux desktop; nothing where there is no such session. */
+/** Opens a new connection to the D-Bus session bus of a Linux desktop; undefined when there is none. */
 export async function connectSessionBus(): Promise<MessageBus | undefined> {
   const { DBUS_SESSION_BUS_ADDRESS, XDG_RUNTIME_DIR } = process.env;
   const busAddress =
@@ -15,7 +15,7 @@ export async function connectSessionBus(): Promise<MessageBus | undefined> {
   try {
     const bus = dbus.sessionBus({ busAddress, plainValues: true });
     const { connection } = bus;
-    // A lost bus or a peer's malformed call costs a tray icon; without a listener it would end the program.
+    // An "error" event without a listener would crash the program, and a lost bus should only cost the tray icon.
     connection.on('error', () => {});
     connection.on('handlerError', () => {});
     const connected = await new Promise<boolean>((resolve) => {
@@ -27,7 +27,7 @@ export async function connectSessionBus(): Promise<MessageBus | undefined> {
     if (connected) return bus;
     connection.stream.destroy();
   } catch {
-    // An address that cannot be used is as good as none.
+    // An invalid address counts as no session bus.
   }
   return undefined;
 }

@@ -104,7 +104,7 @@ test('of many starts at once exactly one becomes the owner, also over what a kil
   }
 }, 60_000);
 
-test('neither a forgotten claim nor half a message loosens the owner’s hold', async () => {
+test('neither garbage collection nor half a message releases the owner’s lock', async () => {
   vi.stubEnv('FORGET', 'yes');
   const owner = await startAndSettle();
   for (const message of ['', '["--quick-cap']) {

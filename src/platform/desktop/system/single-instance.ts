@@ -6,17 +6,17 @@ import { setTimeout as sleep } from 'node:timers/promises';
 
 import { textList } from '../../../shared/values';
 
-/** A program that is started again must end within two seconds, even when the first one does not answer. */
+/** Timeout: a second instance must exit within two seconds, even when the first one does not answer. */
 const GIVE_UP_AFTER_MS = 1_200;
 
 export interface InstanceClaim {
-  /** Lets another process have the data folder. The end of this process does the same, however it comes. */
+  /** Releases the lock on the data folder. The lock also ends with this process, even when it crashes. */
   release(): void;
 }
 
 /**
- * Makes this process the only one that works on the data folder. When another one is, that one is handed the arguments
- * of this process (`onSecondStart` there), and the answer here is nothing: end quietly.
+ * Locks the data folder, so that only one instance of the program works on it. When another process holds the lock, it
+ * receives the command line arguments of this one (`onSecondStart`), and this one gets undefined and should exit.
  */
 export async function claimSingleInstance(
   dataFolder: string,
@@ -37,19 +37,19 @@ export async function claimSingleInstance(
       };
     }
     if (await tellOwner(folder, process.argv.slice(2), giveUpAt - Date.now())) return undefined;
-    // The owner may be just about to listen. Two first starts can also refuse one another: the chance parts them.
+    // Retry after a random delay: the owner may not listen yet, and two simultaneous starts can block each other's
+    // lock.
     await sleep(10 + Math.random() * 40);
   }
   return undefined;
 }
 
-/** Garbage collection closes a database that nobody refers to, and the lock would go with it. */
+/** Keeps references to the locked databases: garbage collection would close them and release the locks. */
 const heldLocks = new Set<object>();
 
 /**
- * Who owns the folder is decided by a lock of the operating system, which ends with its process; a socket or a file
- * with a process id in it could not tell a dead owner from one that is just starting. Node offers no such lock, SQLite
- * does: a transaction that stays open.
+ * Takes a file lock of the operating system, which ends with its process; a socket or a PID file could not tell a dead
+ * owner from one that is just starting. Node offers no file locks, but SQLite does: a transaction that stays open.
  */
 async function lock(path: string): Promise<(() => void) | undefined> {
   const { default: Database } = await import('better-sqlite3');
@@ -75,7 +75,7 @@ async function listen(folder: string, onSecondStart: (args: string[]) => void): 
     let message = '';
     connection.setEncoding('utf8');
     connection.on('data', (text: string) => (message += text));
-    connection.on('error', () => {}); // the other process was ended meanwhile
+    connection.on('error', () => {}); // the other process was killed meanwhile
     connection.on('end', () => {
       connection.end('told');
       const args = parseArgs(message);
@@ -96,7 +96,7 @@ async function listen(folder: string, onSecondStart: (args: string[]) => void): 
   };
 }
 
-/** Nothing when the other process was ended while it spoke. */
+/** Undefined when the message is incomplete, because the other process was killed while it sent it. */
 function parseArgs(message: string): string[] | undefined {
   try {
     return textList(JSON.parse(message));
@@ -105,14 +105,14 @@ function parseArgs(message: string): string[] | undefined {
   }
 }
 
-/** False when nobody listens, or when the owner ended before it answered. */
+/** Sends the arguments to the owner. False when nobody listens, or when the owner ended before it answered. */
 function tellOwner(folder: string, args: string[], timeoutMs: number): Promise<boolean> {
   return withAddress(
     folder,
     (address) =>
       new Promise((resolve) => {
         const connection = createConnection(address);
-        // An owner that is busy finds the message as soon as it comes to it, so it counts as told.
+        // On a timeout after connecting, the message counts as delivered: a busy owner reads it later.
         connection.setTimeout(Math.max(timeoutMs, 1), () => {
           resolve(!connection.connecting);
           connection.destroy();
@@ -125,9 +125,9 @@ function tellOwner(folder: string, args: string[], timeoutMs: number): Promise<b
   );
 }
 
-const LONGEST_ADDRESS = 100; // bytes; the system's own limit is 104 or 108, and a longer one is cut without a word
+const LONGEST_ADDRESS = 100; // bytes; the system's own limit is 104 or 108, and a longer path is truncated silently
 
-/** Hands on a name of the folder's socket that is short enough to be bound or called. */
+/** Passes on a socket path within the system's length limit; a temporary symbolic link shortens a longer one. */
 async function withAddress<Result>(
   folder: string,
   act: (address: string) => Promise<Result>,
@@ -137,11 +137,11 @@ async function withAddress<Result>(
   }
   const address = join(folder, 'socket');
   if (Buffer.byteLength(address) <= LONGEST_ADDRESS) return act(address);
-  const detour = mkdtempSync('/tmp/instance-');
+  const linkFolder = mkdtempSync('/tmp/instance-');
   try {
-    symlinkSync(folder, join(detour, 'f'));
-    return await act(join(detour, 'f', 'socket'));
+    symlinkSync(folder, join(linkFolder, 'f'));
+    return await act(join(linkFolder, 'f', 'socket'));
   } finally {
-    rmSync(detour, { recursive: true, force: true });
+    rmSync(linkFolder, { recursive: true, force: true });
   }
 }

@@ -31,49 +31,49 @@ const ARGUMENTS = [
   ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), // the browser does not start for root otherwise
 ];
 
-/** Chromium hands "mailto:" to the person's mail program without a question, even from a page that nobody sees. */
-const ONLY_THE_WEB = {
+/** URL blocklist: even a headless Chromium opens "mailto:" links in the person's mail program without asking. */
+const WEB_ONLY_POLICY = {
   policy: { url_blocklist: ['*'], url_allowlist: ['http://*', 'https://*', 'about:*', 'blob:*', 'data:*'] },
 };
 
 /**
- * Waits until we let go of its input, which also happens when we are killed. Then it ends the browser with all of its
- * processes and removes the folder. A browser that could not be started has no number, and 0 would mean ourselves.
+ * Cleanup process: waits until its stdin closes, which also happens when we are killed. Then it kills the browser with
+ * all of its processes and removes the folder. Without a process id nothing is killed: 0 would mean its own group.
  */
-const CLEANER = `
+const CLEANUP_SCRIPT = `
   const [browser, folder] = process.argv.slice(1);
   process.stdin.resume().on('close', () => {
     try { if (browser) process.kill(Number(browser), 'SIGKILL'); } catch {}
     require('node:fs').rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
   });`;
 
-/** A browser without a window and without a past, for pages that must not get near the person's own. */
+/** Starts a headless browser with a temporary profile, so that its pages cannot get at the person's cookies. */
 export function startThrowawayBrowser(userAgent: string): ThrowawayBrowser {
   const program = findBrowser();
   if (!program) throw new Error('No browser found: please install Chrome, Chromium or Edge');
   const folder = mkdtempSync(join(tmpdir(), 'page-'));
   const profile = join(folder, 'profile');
   mkdirSync(join(profile, 'Default'), { recursive: true });
-  writeFileSync(join(profile, 'Default', 'Preferences'), JSON.stringify(ONLY_THE_WEB));
+  writeFileSync(join(profile, 'Default', 'Preferences'), JSON.stringify(WEB_ONLY_POLICY));
 
   const hasGroups = process.platform !== 'win32';
   const browser = spawn(program, [...ARGUMENTS, `--user-data-dir=${profile}`, `--user-agent=${userAgent}`], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-    env: { ...process.env, TMPDIR: folder, TEMP: folder, TMP: folder }, // what it puts down there goes too
-    detached: hasGroups, // a group of its own, so that all its processes can be ended at once
+    env: { ...process.env, TMPDIR: folder, TEMP: folder, TMP: folder }, // its temporary files are removed, too
+    detached: hasGroups, // its own process group, so that all its processes can be killed at once
   });
-  browser.on('error', () => {}); // the pipe tells that it has ended
+  browser.on('error', () => {}); // calls over the pipe reject instead
   const target = browser.pid === undefined ? '' : `${hasGroups ? -browser.pid : browser.pid}`;
-  const cleaner = spawn(process.execPath, ['-e', CLEANER, '--', target, folder], {
+  const cleanup = spawn(process.execPath, ['-e', CLEANUP_SCRIPT, '--', target, folder], {
     stdio: ['pipe', 'ignore', 'ignore'],
-    detached: true, // outlives us, also when the terminal ends our whole group
+    detached: true, // outlives us, even when the terminal kills our whole process group
     windowsHide: true,
   });
-  const cleaned = once(cleaner, 'exit');
+  const cleaned = once(cleanup, 'exit');
   return {
     pipe: openDevtoolsPipe(browser.stdio[3] as Writable, browser.stdio[4] as Readable),
     async remove() {
-      cleaner.stdin.end();
+      cleanup.stdin.end();
       await cleaned;
     },
   };

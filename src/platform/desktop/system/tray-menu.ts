@@ -26,7 +26,7 @@ export function createTrayMenu(first: TrayMenu): { definition: DefinedInterface;
     const item = items.get(id);
     if (id === 0) return { 'children-display': 'submenu' };
     if (item === 'separator') return { type: 'separator' };
-    return item ? { label: item.label.replaceAll('_', '__') } : {}; // a single one would mark an access key
+    return item ? { label: item.label.replaceAll('_', '__') } : {}; // a single "_" would mark an access key
   };
   const layoutOf = (id: number): Layout => [
     id,
@@ -35,7 +35,7 @@ export function createTrayMenu(first: TrayMenu): { definition: DefinedInterface;
   ];
   const handle = (id: number, event: string) => {
     const item = items.get(id);
-    // Later, so that the panel has its answer first and a failing click is reported like any other fault.
+    // Deferred, so that the panel gets its reply first and an error is reported as an uncaught exception.
     if (event === 'clicked' && item && item !== 'separator') setImmediate(() => item.click());
   };
 

@@ -19,7 +19,7 @@ export interface Tray {
   destroy(): void;
 }
 
-const WATCHER = 'org.kde.StatusNotifierWatcher'; // the panel's side, whatever the desktop is called
+const WATCHER = 'org.kde.StatusNotifierWatcher'; // the panel's D-Bus service, under this name on every desktop
 const WATCHER_PATH = '/StatusNotifierWatcher';
 const MENU_PATH = '/MenuBar';
 const ICON_SIZES = [16, 22, 24, 32, 48]; // panels take the one that fits and scale badly
@@ -27,7 +27,7 @@ const CALL_TIMEOUT_MS = 3_000;
 
 let traysMade = 0;
 
-/** An icon in the panel of a Linux desktop. Nothing where there is no panel that shows such icons, or no Linux. */
+/** Shows a tray icon on a Linux desktop. Undefined on other systems, or when no panel shows tray icons. */
 export async function createTray(options: TrayOptions): Promise<Tray | undefined> {
   const bus = await connectSessionBus();
   if (!bus) return undefined;
@@ -72,11 +72,11 @@ async function showIcon(bus: MessageBus, { icon, tooltip, menu, onClick }: TrayO
     signature: 's',
     body: [name],
   };
-  // Refused or not answered: it may still be shown, and the program works without.
+  // Errors and timeouts are ignored: the icon may still be shown, and the program works without it.
   const register = () => askWatcher(bus, { ...registration }).catch(() => {});
   await register();
 
-  // A panel that was restarted has forgotten its icons.
+  // Registers the icon again when the panel is restarted.
   const ownerChanged = {
     path: '/org/freedesktop/DBus',
     interface: 'org.freedesktop.DBus',
@@ -89,7 +89,7 @@ async function showIcon(bus: MessageBus, { icon, tooltip, menu, onClick }: TrayO
     `type='signal',sender='org.freedesktop.DBus',member='NameOwnerChanged',arg0='${WATCHER}'`,
   );
 
-  // The icon is there for the program's sake and must not keep it running.
+  // The connection must not keep the process alive.
   if (bus.connection.stream instanceof Socket) bus.connection.stream.unref();
   return {
     setMenu: (next) => {

@@ -2,17 +2,16 @@ import { homedir } from 'node:os';
 import { isAbsolute, join } from 'node:path';
 
 export interface UserFolders {
-  /** What must last: settings, stores, the browser's profile. */
+  /** Persistent files: settings, stores, the browser's profile. */
   data: string;
   logs: string;
-  /** What can be made again at any time. */
+  /** Files that may be deleted at any time. */
   cache: string;
 }
 
 /**
- * Where this system keeps a program's files for the current user. These are names only: whoever writes the first
- * file into a folder creates it. Ask again rather than keep the answer: the home folder can change, as it does
- * between tests.
+ * The paths where this system keeps a program's files for the current user. The folders are not created here. Do not
+ * cache the result: the home folder can change, as it does between tests.
  */
 export function userFolders(applicationName: string): UserFolders {
   const home = homedir();
