@@ -2,11 +2,11 @@ import type { ChatMessage } from '../../../../shared/types/messages';
 
 interface CoalescedReply {
   message: ChatMessage;
-  /** Of the messages that it stands for, in their order. */
+  /** Ids of the merged messages, in their order. */
   sourceIds: string[];
 }
 
-/** An agent's reply can be several messages, one for each of its turns. A person reads it as one. */
+/** Merges consecutive assistant messages into one reply: the agent stores one message per turn. */
 export function coalesceAssistantReplies(messages: ChatMessage[]): CoalescedReply[] {
   const runs: ChatMessage[][] = [];
   for (const message of messages) {
@@ -17,7 +17,7 @@ export function coalesceAssistantReplies(messages: ChatMessage[]): CoalescedRepl
   return runs.map((run) => ({ message: merge(run), sourceIds: run.map(({ id }) => id) }));
 }
 
-/** By the last message of each: a reply that has not changed stays the same object, and is not drawn again. */
+/** Cache by the last message of each reply: an unchanged reply stays the same object, so that memo skips its render. */
 const merged = new WeakMap<ChatMessage, { run: ChatMessage[]; message: ChatMessage }>();
 
 function merge(run: ChatMessage[]): ChatMessage {

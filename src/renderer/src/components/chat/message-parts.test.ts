@@ -32,7 +32,7 @@ function makePart(letter: string): MessagePart {
 
 const group = (letters: string) => groupMessageParts(letters.split('').map(makePart));
 
-/** Every block by the places of its parts. */
+/** The part indices of every block. */
 const placesOf = (blocks: ReturnType<typeof group>) =>
   blocks.map((block) => (block.type === 'single' ? block.originalIndex : block.originalIndices));
 

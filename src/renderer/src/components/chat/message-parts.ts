@@ -1,6 +1,6 @@
 import type { MessagePart, ToolCallPart } from '../../../../shared/types/messages';
 
-/** What is drawn as one piece of a message; the indices are the parts' places in the message. */
+/** A piece of a message that is rendered as one; the indices are the positions of its parts in the message. */
 export type MessageBlock =
   | { type: 'single'; part: MessagePart; originalIndex: number }
   | { type: 'tool_group'; parts: ToolCallPart[]; originalIndices: number[] };
@@ -12,11 +12,11 @@ interface TraceCount {
   tools: number;
 }
 
-/** Gathers tool calls that follow one another. */
+/** Groups consecutive tool calls. */
 export function groupMessageParts(parts: MessagePart[]): MessageBlock[] {
   const blocks: MessageBlock[] = [];
   for (const [originalIndex, part] of parts.entries()) {
-    // Shown as a chip under the answer. The calls around it are still neighbours.
+    // Shown below the answer instead. The calls around it still count as consecutive.
     if (part.type === 'tool_call' && part.name === 'create_deliverable') continue;
 
     const last = blocks.at(-1);
@@ -40,7 +40,7 @@ export function groupMessageParts(parts: MessagePart[]): MessageBlock[] {
 export const isGroupable = (part: MessagePart): part is ToolCallPart =>
   part.type === 'tool_call' && part.name !== 'ask_user';
 
-/** Leaves the last text and what follows it in view, and folds the way there into one item. */
+/** Keeps the last text and everything after it visible, and collapses the steps before it into one trace item. */
 export function groupForFinalAnswer(blocks: MessageBlock[]): DisplayItem[] {
   const answerAt = blocks.findLastIndex((block) => block.type === 'single' && block.part.type === 'text');
   const head = answerAt < 0 ? blocks : blocks.slice(0, answerAt);

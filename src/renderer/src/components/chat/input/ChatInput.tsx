@@ -34,7 +34,7 @@ import { findFilesOnDisk, getFilePaths } from './get-file-paths';
 import { MentionPopover } from './popovers/MentionPopover';
 import { SkillPopover } from './popovers/SkillPopover';
 import { ChatInputToolbar, type ChatInputToolbarProps } from './toolbar/ChatInputToolbar';
-import { useToolCatalog } from './use-offered-lists';
+import { useToolCatalog } from './use-skill-and-tool-lists';
 
 /** Imperative handle of the composer, for chips and text that come from outside the editor. */
 export interface ChatInputHandle {

@@ -4,11 +4,11 @@ import type { ReactNode } from 'react';
 
 interface CompactedFoldProps {
   title: string;
-  /** Exist only while it is open. */
+  /** Only rendered while open. */
   children: ReactNode;
 }
 
-/** The messages that a summary has taken the place of. */
+/** Collapsed messages that a compaction has replaced by a summary. */
 export const CompactedFold = ({ title, children }: CompactedFoldProps) => (
   <Collapsible.Root className="compacted-messages">
     <div className="reading-inset">

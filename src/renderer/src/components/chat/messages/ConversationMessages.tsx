@@ -7,7 +7,10 @@ type ConversationMessagesProps = Omit<
   'conversationId' | 'messages' | 'status' | 'compactResult' | 'messageDeliverables'
 >;
 
-/** The conversation on screen. Only this is drawn anew while an answer streams, and nothing around it. */
+/**
+ * Messages of the conversation on screen. Subscribes to the state itself, so that a streaming answer re-renders
+ * nothing else.
+ */
 export const ConversationMessages = (props: ConversationMessagesProps) => (
   <MessageList
     {...props}

@@ -2,7 +2,7 @@ import { TriangleAlert } from 'lucide-react';
 
 import type { ErrorPart } from '../../../../../shared/types/messages';
 
-/** Why an answer has failed, in the words of whoever failed. */
+/** Error card with the original error message. */
 export const ErrorMessageCard = ({ part: { raw, text } }: { part: ErrorPart }) => (
   <div className="reading-inset my-3">
     <section className="message-error" role="alert">

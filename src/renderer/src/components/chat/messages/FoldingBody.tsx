@@ -6,8 +6,8 @@ interface FoldingBodyProps {
 }
 
 /**
- * What unfolds under a head line. It is there while it is folded as well, so that nothing in it is forgotten; until it is
- * opened for the first time it waits for an idle moment to be drawn, and costs no layout.
+ * Body of a collapsible. It stays mounted while collapsed, so that its content keeps its state. Until it is opened
+ * for the first time it is rendered at low priority (hidden Activity) and costs no layout.
  */
 export function FoldingBody({ isOpen, children }: FoldingBodyProps) {
   const [wasOpened, setWasOpened] = useState(isOpen);

@@ -15,13 +15,13 @@ interface MessageBubbleProps extends ReadingProps {
   isLast: boolean;
   /** The conversation is being answered. */
   isLastMessageStreaming: boolean;
-  /** What the reply has brought forth. */
+  /** Deliverables of the reply, shown below it. */
   deliverables: Deliverable[];
 }
 
 /**
- * One message, or a whole reply. While a reply grows, everything in it is shown as it comes; afterwards the way to the
- * answer is folded. The answer itself keeps its key, so that it is neither drawn anew then nor moves under the eye.
+ * One user message or one whole reply. While a reply is streaming, all its parts are visible; afterwards the steps
+ * before the answer are collapsed. The answer keeps its React key, so that it does not remount or jump then.
  */
 export const MessageBubble = memo(function MessageBubble({
   message: { id, role, parts },
@@ -47,7 +47,7 @@ export const MessageBubble = memo(function MessageBubble({
   const renderBlock = (block: MessageBlock, { noPadding } = { noPadding: false }) => {
     if (block.type === 'tool_group') return renderCalls(block.parts, block.originalIndices, noPadding);
     const { part, originalIndex } = block;
-    // In the same way, so that its card stays as it is when another call joins it.
+    // A single call is rendered like a group, so that its card keeps its state when another call joins it.
     if (isGroupable(part)) return renderCalls([part], [originalIndex], noPadding);
     return (
       <PartErrorBoundary key={originalIndex} resetOn={part}>

@@ -2,7 +2,7 @@ import { useState } from 'react';
 
 import { useImageData } from '../../reading/markdown/images/use-image-data';
 
-/** A picture that the person sent along. */
+/** Thumbnail of an image that the person has sent. */
 export function MessageImageThumbnail({ path }: { path: string }) {
   const { data } = useImageData(path);
   const [isLoaded, setIsLoaded] = useState(false);

@@ -7,7 +7,7 @@ import { MessageList, type MessageListProps } from './MessageList';
 
 beforeEach(() => {
   playBridge();
-  vi.stubGlobal('matchMedia', () => ({ matches: true, addEventListener: () => {} })); // nothing moves
+  vi.stubGlobal('matchMedia', () => ({ matches: true, addEventListener: () => {} })); // reduced motion
 });
 
 const text = (words: string): MessagePart => ({ type: 'text', text: words });

@@ -10,12 +10,12 @@ import { CompactBoundary, CompactLoadingCard } from '../cards/CompactionCards';
 import { StatusIndicator } from '../cards/confirmation/StatusIndicator';
 import { getMessageAnimationKey } from '../chat-scroll-follower';
 import { coalesceAssistantReplies } from '../message-coalesce';
+import { animateNewMessages } from './animate-new-messages';
 import { CompactedFold } from './CompactedFold';
 import { keepEndInView } from './keep-end-in-view';
-import { letMessagesRise } from './let-messages-rise';
 import { MessageBubble } from './MessageBubble';
 import type { ReadingProps } from './MessagePartView';
-import { RENDERED_MESSAGE_CHUNK_SIZE, useDrawnMessages } from './use-drawn-messages';
+import { RENDERED_MESSAGE_CHUNK_SIZE, useRenderedMessages } from './use-rendered-messages';
 
 const TEXT = {
   en: {
@@ -32,22 +32,22 @@ const NO_IDS: ReadonlySet<string> = new Set();
 const NO_DELIVERABLES: Deliverable[] = [];
 
 export interface MessageListProps extends ReadingProps {
-  /** Without one, another first message means another conversation. */
+  /** Without an id, another first message counts as another conversation. */
   conversationId?: string | null;
   /** Oldest first. */
   messages: ChatMessage[];
   status: ChatStatus;
   isCompacting?: boolean;
-  /** What the last compaction has summarised; it is folded. */
+  /** Messages that the last compaction has summarised; they are collapsed. */
   compactedMessageIds?: ReadonlySet<string>;
   compactResult?: CompactResult | null;
-  /** By the ids of messages. */
+  /** By message id. */
   messageDeliverables?: ReadonlyMap<string, Deliverable[]>;
-  /** What the agent waits for; it outlives the list. */
+  /** Pending confirmations. They come from outside, because they have to survive when the list unmounts. */
   confirmations?: ReactNode;
 }
 
-/** One conversation, and at its foot what the agent is doing or waits for. */
+/** Message list of one conversation, followed by its status and pending confirmations. */
 export const MessageList = memo(function MessageList({
   conversationId,
   messages,
@@ -66,7 +66,7 @@ export const MessageList = memo(function MessageList({
 
   const conversationKey = conversationId ?? visible[0]?.id ?? '';
   const list = useRef<HTMLDivElement>(null);
-  const { drawn, hiddenCount, drawEarlier } = useDrawnMessages(list, recent, conversationKey);
+  const { rendered, hiddenCount, renderEarlier } = useRenderedMessages(list, recent, conversationKey);
   const isAnswering = status === 'submitted' || status === 'streaming';
 
   const end = useRef<ReturnType<typeof keepEndInView>>(null);
@@ -78,12 +78,12 @@ export const MessageList = memo(function MessageList({
     end.current?.update({ conversationKey, messages, status });
   }, [conversationKey, messages, status, isCompacting]);
 
-  const animationKey = getMessageAnimationKey(drawn);
-  const risen = useRef({ conversationKey, ids: new Set<string | undefined>() });
+  const animationKey = getMessageAnimationKey(rendered);
+  const animated = useRef({ conversationKey, ids: new Set<string | undefined>() });
   useLayoutEffect(() => {
-    if (risen.current.conversationKey !== conversationKey)
-      risen.current = { conversationKey, ids: new Set() };
-    letMessagesRise(list.current!, risen.current.ids);
+    if (animated.current.conversationKey !== conversationKey)
+      animated.current = { conversationKey, ids: new Set() };
+    animateNewMessages(list.current!, animated.current.ids);
   }, [animationKey, conversationKey]);
 
   const drawReplies = (shown: ChatMessage[], isAtEnd: boolean) =>
@@ -107,13 +107,13 @@ export const MessageList = memo(function MessageList({
         )}
         {hiddenCount > 0 && (
           <div className="load-earlier">
-            <Button variant="ghost" size="sm" onClick={drawEarlier}>
+            <Button variant="ghost" size="sm" onClick={renderEarlier}>
               <ChevronUp />
               {text.loadEarlier(Math.min(hiddenCount, RENDERED_MESSAGE_CHUNK_SIZE))}
             </Button>
           </div>
         )}
-        {drawReplies(drawn, true)}
+        {drawReplies(rendered, true)}
         <StatusIndicator
           status={status}
           language={reading.language}
@@ -125,7 +125,7 @@ export const MessageList = memo(function MessageList({
   );
 });
 
-/** The very list that is stored wherever one will do, so that a bubble is not drawn again for it. */
+/** Returns the stored array itself where possible: a new one would re-render the memoized bubble. */
 function gatherDeliverables(
   ids: string[],
   byMessage: MessageListProps['messageDeliverables'],

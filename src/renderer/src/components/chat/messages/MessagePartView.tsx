@@ -11,7 +11,9 @@ import { MessageImageThumbnail } from './MessageImageThumbnail';
 import { ThinkingBlock } from './ThinkingBlock';
 import { UserTextContent } from './UserTextContent';
 
-/** What the list hands on to everything in it; stable functions, so that only what has changed is drawn anew. */
+/**
+ * Props that the list passes to all messages. The functions must be stable, so that memo can skip unchanged messages.
+ */
 export interface ReadingProps {
   density?: MessageDensity;
   language: Language;

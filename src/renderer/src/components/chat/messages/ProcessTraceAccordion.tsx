@@ -16,7 +16,7 @@ interface ProcessTraceAccordionProps {
   renderBlock: (block: MessageBlock, options: { noPadding: boolean }) => ReactNode;
 }
 
-/** The way to an answer, in one line: what was thought and done before it. */
+/** Collapsible trace of the thinking and the tool calls before an answer. */
 export function ProcessTraceAccordion({ blocks, language, renderBlock }: ProcessTraceAccordionProps) {
   const [isOpen, setIsOpen] = useState(false);
   const { reasoning, tools } = countTrace(blocks);

@@ -17,7 +17,7 @@ test('A thought is open while it grows, then tells its time, and never begins ag
   void act(() => vi.advanceTimersByTime(2100));
   rerender(<ThinkingBlock text="Hm" />);
   expect(look()).toEqual(['思考了 3 秒', 'false']);
-  rerender(<ThinkingBlock text="Hm" isStreaming />); // a late picture of the message
+  rerender(<ThinkingBlock text="Hm" isStreaming />); // a late snapshot of the message
   expect(look()).toEqual(['思考了 3 秒', 'false']);
 });
 

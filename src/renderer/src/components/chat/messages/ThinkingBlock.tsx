@@ -12,11 +12,11 @@ interface ThinkingBlockProps {
   text: string;
   /** More of it is still to come. */
   isStreaming?: boolean;
-  /** What stands around it has the inset of the message column already. */
+  /** The parent already has the inset of the message column. */
   noPadding?: boolean;
 }
 
-/** What the model thought: open while it thinks, and afterwards a line that says how long it took. */
+/** Reasoning of the model: expanded while it thinks, then collapsed to a line with the duration. */
 export const ThinkingBlock = memo(function ThinkingBlock({
   text,
   isStreaming = false,
@@ -59,7 +59,7 @@ export const ThinkingBlock = memo(function ThinkingBlock({
   );
 });
 
-/** Line by line: the browser measures a growing paragraph anew with every word, and a long one takes it long. */
+/** One element per line, for performance: the browser recomputes the layout of a growing paragraph with every word. */
 function ThoughtText({ text, isStreaming }: { text: string; isStreaming: boolean }) {
   const lines = useSteadyText(text, isStreaming).split('\n');
   return (
@@ -73,7 +73,7 @@ function ThoughtText({ text, isStreaming }: { text: string; isStreaming: boolean
 
 interface ThinkingLabelProps {
   isStreaming: boolean;
-  /** In seconds; undefined when nobody watched. */
+  /** In seconds; undefined when the thinking was over before the block was shown. */
   duration?: number;
 }
 

@@ -21,11 +21,14 @@ interface ToolCallGroupAccordionProps {
   isGrowing: boolean;
   language: Language;
   onOpenSubagentSidebar?: (subagentId: string) => void;
-  /** What stands around it has the inset of the message column already. */
+  /** The parent already has the inset of the message column. */
   noPadding?: boolean;
 }
 
-/** Tool calls in a row: open while they run, and afterwards one line that names them. A single one is only its card. */
+/**
+ * Consecutive tool calls: expanded while they run, then collapsed to a line with their names. A single call is only a
+ * card.
+ */
 export const ToolCallGroupAccordion = memo(function ToolCallGroupAccordion({
   parts,
   isGrowing,
@@ -34,7 +37,7 @@ export const ToolCallGroupAccordion = memo(function ToolCallGroupAccordion({
   noPadding = false,
 }: ToolCallGroupAccordionProps) {
   const status = getGroupStatus(parts);
-  // Between two calls it stays as it is: it would fold and unfold with each of them.
+  // Stays expanded between two calls: it would otherwise collapse and expand with each of them.
   const phase = status === 'success' && isGrowing ? 'running' : status;
   const [isOpen, setIsOpen] = useState(phase === 'running');
   const [shownPhase, setShownPhase] = useState(phase);

@@ -94,7 +94,7 @@ test('A small step up is not taken back, and a step down to the end takes the te
   expect(list.grow()).toBe(0);
 });
 
-test('An end that was pushed away before the last step was reported has not been left by anybody', () => {
+test('Content that is inserted before the last scroll event arrives does not pause the auto-scroll', () => {
   const list = openList();
   list.stretch(-1000);
   list.tell({ conversationKey: 'b' });
@@ -104,7 +104,7 @@ test('An end that was pushed away before the last step was reported has not been
   expect(list.grow()).toBe(0);
 });
 
-test('Impatience at the end changes nothing', () => {
+test('Scrolling down at the end does not pause the auto-scroll', () => {
   const list = openList();
   list.press('wheel', { deltaY: 50 });
   list.press('keydown', { key: 'PageDown' });

@@ -3,29 +3,29 @@ import type { ChatMessage } from '../../../../../shared/types/messages';
 import { createChatScrollFollower, EASING_FACTOR } from '../chat-scroll-follower';
 
 const NEAR_BOTTOM_PX = 150;
-/** With these a person looks further up, or opens and reaches something. */
+/** Keys that scroll up, or that open or focus something in the list. They pause the auto-scroll. */
 const KEYS_THAT_LEAVE = new Set(['ArrowUp', 'PageUp', 'Home', 'Enter', ' ', 'Tab']);
 
 interface Shown {
-  /** Another one when another conversation is on screen. */
+  /** Changes when another conversation is shown. */
   conversationKey: string;
   messages: ChatMessage[];
   status: ChatStatus;
 }
 
 /**
- * Keeps the end of a conversation in view while it grows. Whatever the person does in the list goes first: it then stays
- * where it is, until the person comes back to the end, sends a message or opens another conversation.
+ * Auto-scroll: keeps the end of a conversation in view while it grows. Any action of the person in the list pauses
+ * it, until the person scrolls back to the end, sends a message or opens another conversation.
  */
 export function keepEndInView(list: HTMLElement) {
   const follower = createChatScrollFollower({
     requestFrame: (draw) =>
       requestAnimationFrame(() => {
-        keepPace();
+        catchUp();
         draw();
       }),
   });
-  let isOn = true;
+  let isAutoScrolling = true;
   let isAnswering = false;
   let conversationKey = '';
   let questionId = '';
@@ -37,19 +37,19 @@ export function keepEndInView(list: HTMLElement) {
   };
   const distanceFromEnd = () => list.scrollHeight - list.scrollTop - list.clientHeight;
   const isNearEnd = () => distanceFromEnd() < NEAR_BOTTOM_PX;
-  /** Fast models write faster than the view glides: it must not lose them. */
-  const keepPace = () => {
+  /** Catches up with a model that writes faster than the smooth scrolling moves. */
+  const catchUp = () => {
     if (isAnswering) list.scrollTop += Math.max(0, distanceFromEnd() - NEAR_BOTTOM_PX) * EASING_FACTOR;
   };
-  const letGo = () => {
+  const pauseAutoScroll = () => {
     follower.cancel();
-    isOn = false;
-    last = { ...last, scrollTop: list.scrollTop }; // the follower's last step is still to be reported
+    isAutoScrolling = false;
+    last = { ...last, scrollTop: list.scrollTop }; // the follower's last scroll event is still to come
   };
 
-  // Much grows without a new message: text that is drawn a little later, pictures and diagrams that have been loaded.
+  // The height also changes without a new message: text that renders a little later, images and diagrams that load.
   const sizes = new ResizeObserver(() => {
-    if (!isOn) return;
+    if (!isAutoScrolling) return;
     if (isAnswering || follower.isFollowing()) follow();
     else showEnd();
   });
@@ -61,18 +61,18 @@ export function keepEndInView(list: HTMLElement) {
     type: Type,
     listener: (event: HTMLElementEventMap[Type]) => void,
   ) => list.addEventListener(type, listener, options);
-  const takePress = ({ target }: Event) => {
-    if (!belongsToAnswer(target)) letGo();
+  const handlePress = ({ target }: Event) => {
+    if (!belongsToAnswer(target)) pauseAutoScroll();
   };
-  on('pointerdown', takePress);
-  on('touchstart', takePress);
+  on('pointerdown', handlePress);
+  on('touchstart', handlePress);
   on('wheel', ({ deltaY }) => {
-    if (deltaY <= 0 || !isNearEnd()) letGo();
+    if (deltaY <= 0 || !isNearEnd()) pauseAutoScroll();
   });
   const onKey = ({ key, target }: KeyboardEvent) => {
-    // Where nothing has the focus, keys scroll what was clicked last.
+    // Without a focused element, the keys scroll what was clicked last.
     const isMeant = target === document.body || list.contains(target as Node);
-    if (isMeant && KEYS_THAT_LEAVE.has(key) && !belongsToAnswer(target)) letGo();
+    if (isMeant && KEYS_THAT_LEAVE.has(key) && !belongsToAnswer(target)) pauseAutoScroll();
   };
   document.addEventListener('keydown', onKey, options);
   on('scroll', () => {
@@ -81,13 +81,14 @@ export function keepEndInView(list: HTMLElement) {
     const hasGrown = scrollHeight !== last.scrollHeight;
     last = { scrollTop, scrollHeight };
     if (follower.isFollowing()) return;
-    // A small step up from the end is no wish to be taken back there, and what has just grown moves the view by itself.
-    if (isNearEnd()) isOn ||= moved > 0;
-    else if (moved < 0 && !hasGrown) isOn = false;
+    // Near the end only scrolling down resumes the auto-scroll. Further up, scrolling up pauses it, unless the height
+    // has changed: that moves the view as well.
+    if (isNearEnd()) isAutoScrolling ||= moved > 0;
+    else if (moved < 0 && !hasGrown) isAutoScrolling = false;
   });
 
   return {
-    /** To be told of every change of what is shown. */
+    /** Must be called after every change of the messages or the status. */
     update({ messages, status, ...shown }: Shown): void {
       const question = messages.findLast(({ role }) => role === 'user');
       const isSent = status === 'submitted' && question?.id !== questionId;
@@ -97,10 +98,10 @@ export function keepEndInView(list: HTMLElement) {
       isAnswering = status === 'submitted' || status === 'streaming';
 
       follower.cancel();
-      if (isSent || isOpened) isOn = true;
+      if (isSent || isOpened) isAutoScrolling = true;
       if (isSent) showQuestion(list, questionId);
       else if (isOpened) showEnd();
-      if (isOn) follow();
+      if (isAutoScrolling) follow();
     },
     stop(): void {
       follower.cancel();
@@ -110,11 +111,11 @@ export function keepEndInView(list: HTMLElement) {
   };
 }
 
-/** Whoever answers the agent wants to see what it does next. */
+/** Clicks and keys in a card that awaits an answer do not pause: the person wants to see what the agent does next. */
 const belongsToAnswer = (target: EventTarget | null): boolean =>
   target instanceof Element && target.closest('[data-awaits-answer]') !== null;
 
-/** Brings what the person has just sent to the top, as far as there is text below it. */
+/** Scrolls the message that was just sent to the top, as far as there is content below it. */
 function showQuestion(list: HTMLElement, id: string): void {
   const question = list.querySelector<HTMLElement>(`[data-message-id="${id}"][data-message-role="user"]`);
   if (question) list.scrollTop = question.offsetTop - parseFloat(getComputedStyle(question).scrollMarginTop);

@@ -13,15 +13,15 @@ import { ConversationMessages } from '../messages/ConversationMessages';
 
 interface ChatConversationAreaProps extends ComponentProps<typeof ConversationMessages> {
   topBar: ReactNode;
-  /** What fades in when another conversation is opened. */
+  /** Fades in when another conversation is opened. */
   chatPaneRef: Ref<HTMLDivElement>;
   composerBlock: ReactNode;
-  /** The conversation is still on its way; one can write to it already. */
+  /** The conversation is still loading; the composer works already. */
   isRestoring: boolean;
 }
 
-/** Toasts stand where the composer has its buttons, unless they are told to keep away. */
-function useRoomBelowToasts(): void {
+/** Moves toasts up (CSS variable), so that they do not cover the buttons of the composer. */
+function useToastOffset(): void {
   useEffect(() => {
     const { style } = document.documentElement;
     style.setProperty('--toasts-above', '9.5rem');
@@ -29,7 +29,7 @@ function useRoomBelowToasts(): void {
   }, []);
 }
 
-/** The library remembers the sizes that panels of the same names had; a preview opens at its own size each time. */
+/** The panel library restores the size by panel id; a random id makes every preview open at its default size. */
 function PreviewPanel({ children }: { children: ReactNode }) {
   const [id] = useState(() => crypto.randomUUID());
   return (
@@ -40,8 +40,8 @@ function PreviewPanel({ children }: { children: ReactNode }) {
 }
 
 /**
- * A conversation, with the composer floating over its end, and beside it whatever is being previewed. The conversation
- * stays the same element when the preview opens and closes.
+ * A conversation with the composer floating over its end, and a resizable preview panel beside it. The conversation
+ * does not remount when the preview opens or closes.
  */
 export function ChatConversationArea({
   topBar,
@@ -52,7 +52,7 @@ export function ChatConversationArea({
 }: ChatConversationAreaProps) {
   const { previewTabs, activePreviewFile, previewRefreshTrigger } = useFilePreviewState();
   const hasPreview = previewTabs.length > 0;
-  useRoomBelowToasts();
+  useToastOffset();
   return (
     <Group id="chat-preview-group" className="chat-split">
       <Panel id="chat" defaultSize={hasPreview ? '55%' : '100%'} minSize="30%">

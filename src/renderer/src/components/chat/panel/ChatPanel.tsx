@@ -27,13 +27,16 @@ import { useMovable } from './useMovable';
 export interface ChatPanelProps extends ModelChoice {
   aiService: AIService;
   language: Language;
-  /** A conversation that another view wants to see here; the chat switches to it and says so. */
+  /** Set when another view wants to open a conversation here; the chat switches to it and reports that. */
   pendingSwitchConversationId: string | null;
   onSwitchConversationConsumed: () => void;
   conversationPreviewLines: number;
 }
 
-/** The chat screen. It is not drawn anew while an answer grows: what shows the answer takes it from the state itself. */
+/**
+ * The chat screen. It does not re-render while an answer streams: the components that show the answer subscribe to
+ * it.
+ */
 export function ChatPanel({
   aiService,
   language,
@@ -94,7 +97,8 @@ export function ChatPanel({
       onCompactStart={handleCompactStart}
     />,
   );
-  // Asked by any conversation, and answered in whatever is on screen; a question that nobody sees would count as refused.
+  // Any conversation can ask, and the one on screen shows it: a confirmation that nobody sees would time out as
+  // refused.
   const confirmations = useMovable(
     <>
       <PendingConfirmations language={language} />
@@ -104,8 +108,8 @@ export function ChatPanel({
   const isSheetOpen = useSubagentStream(({ subagents, activeSubagentId }) =>
     subagents.has(activeSubagentId ?? ''),
   );
-  const confirmationsInChat = isSheetOpen ? null : confirmations.place; // else they lie behind the veil of the sheet
-  const topBar = <PanelTopBar session={session} language={language} onWrite={focusComposer} />;
+  const confirmationsInChat = isSheetOpen ? null : confirmations.place; // else the sheet would cover them
+  const topBar = <PanelTopBar session={session} language={language} onFocusComposer={focusComposer} />;
   const conversationArea = () => {
     if (isEmpty && !isRestoring && !isBeginning) {
       return (
@@ -157,7 +161,7 @@ export function ChatPanel({
             language={language}
             conversationPreviewLines={conversationPreviewLines}
             onNew={startConversation}
-            onWrite={focusComposer}
+            onFocusComposer={focusComposer}
             isCollapsed={sidebar.sidebarCollapsed}
             onToggleCollapse={sidebar.toggleSidebarCollapsed}
             onContextMenu={openContextMenu}
@@ -178,7 +182,7 @@ export function ChatPanel({
         language={language}
         confirmations={isSheetOpen && confirmations.place}
         onCloseContextMenu={() => setContextMenu(null)}
-        onWrite={focusComposer}
+        onFocusComposer={focusComposer}
       />
     </div>
   );

@@ -20,21 +20,21 @@ interface ChatPanelOverlaysProps {
   session: ChatSession;
   contextMenu: OpenContextMenu | null;
   language: Language;
-  /** What the agent asks for while the sheet of a sub-agent lies over the chat. */
+  /** Pending confirmations, shown in the sheet of a sub-agent while that covers the chat. */
   confirmations: ReactNode;
   onCloseContextMenu: () => void;
-  /** Somebody types without a field to type in. */
-  onWrite: () => void;
+  /** Called when somebody types without a focused field. */
+  onFocusComposer: () => void;
 }
 
-/** What floats above the chat. */
+/** Overlays of the chat: the context menu and the sub-agent sidebar. */
 export function ChatPanelOverlays({
   session,
   contextMenu,
   language,
   confirmations,
   onCloseContextMenu,
-  onWrite,
+  onFocusComposer,
 }: ChatPanelOverlaysProps) {
   const rename = async (id: string) => {
     const title = await askText({ title: 'Rename conversation:', value: contextMenu?.conversation.title });
@@ -67,7 +67,7 @@ export function ChatPanelOverlays({
           onClose={onCloseContextMenu}
         />
       )}
-      <SubagentSidebar confirmations={confirmations} onWrite={onWrite} />
+      <SubagentSidebar confirmations={confirmations} onFocusComposer={onFocusComposer} />
     </>
   );
 }

@@ -40,14 +40,14 @@ const TEXT = {
   },
 };
 
-/** Room for the menu at the right and the lower edge of the window. */
+/** Size that is reserved for the menu, so that it stays inside the window. */
 const WIDTH = 200;
 const HEIGHT = 300;
 
 interface ConversationContextMenuProps {
   x: number;
   y: number;
-  /** As it was listed when the menu opened. */
+  /** Snapshot from when the menu was opened. */
   conversation: ConversationSummary;
   folders: ConversationFolder[];
   language: Language;
@@ -63,7 +63,7 @@ interface ConversationContextMenuProps {
   onClose: () => void;
 }
 
-/** What can be done to one conversation of the list. */
+/** Context menu of a conversation in the list. */
 export function ConversationContextMenu({
   x,
   y,
@@ -90,7 +90,7 @@ export function ConversationContextMenu({
       confirmLabel: text.delete,
       variant: 'destructive',
     });
-    if (!isSure) return; // the menu is still there
+    if (!isSure) return; // the menu stays open
     on.onDelete(id);
     onClose();
   };
@@ -106,7 +106,7 @@ export function ConversationContextMenu({
       trigger={<span className="pointer-events-none fixed" style={place} />}
       sideOffset={0}
       onCloseAutoFocus={(event) => {
-        event.preventDefault(); // the trigger is only a place
+        event.preventDefault(); // the trigger is only an invisible anchor
         returnFocus(opener);
       }}
     >

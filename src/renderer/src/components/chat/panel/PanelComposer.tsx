@@ -37,14 +37,15 @@ interface PanelComposerProps extends ModelChoice {
   onCompactStart: (instructions?: string) => Promise<void>;
 }
 
-/** Writes to the conversation on screen: at once, or after the answer that is still on its way. */
+/** Composer of the conversation on screen. Sends a message at once, or queues it while an answer is streaming. */
 export function PanelComposer({ session, input, ...props }: PanelComposerProps) {
   const { language, models, selectedModelId } = props;
   const { conversationId, status, setSelectedTools, sendMessage, stopGeneration } = session;
   const { attachments, attachFile, dropFiles, removeAttachment, clearAttachments } = useChatAttachments();
   const queue = useQueuedChatSends(session);
 
-  // What is being answered keeps its files on show, but they must not go along to another conversation.
+  // Attachments stay visible until the message is answered, but are cleared when the conversation changes: they must
+  // not be sent to another one.
   const sent = useRef<ChatAttachment[]>([]);
   useEffect(() => {
     if (conversationId !== null) return () => clearAttachments(sent.current);
@@ -59,7 +60,7 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
     if (conversationId !== null && (status === 'submitted' || status === 'streaming')) {
       const [id, createdAt] = [crypto.randomUUID(), Date.now()];
       queue.enqueueSend({ id, conversationId, text, ...references, toolNames, createdAt });
-      // One at a time, and away from the row of messages that it speaks of.
+      // The fixed id allows one toast at a time; at the top it does not cover the queue.
       toast.info(TEXT[language].queued, {
         id: 'message-queued',
         description: TEXT[language].sentLater,
@@ -104,7 +105,7 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
         }}
         onSendQueuedNow={(item) => {
           queue.handleSendQueuedNow(item);
-          input.current?.focus(); // one goes on writing
+          input.current?.focus(); // to continue typing
         }}
       />
     </div>

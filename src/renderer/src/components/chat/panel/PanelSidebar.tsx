@@ -18,19 +18,22 @@ interface PanelSidebarProps extends Pick<
 > {
   session: ChatSession;
   onNew: (folderId?: string) => void;
-  /** Gives the keys to the composer: whoever opens a conversation may want to write in it. */
-  onWrite: () => void;
+  /** Focuses the composer, because whoever opens a conversation usually wants to write. */
+  onFocusComposer: () => void;
 }
 
-/** The conversation list, at work on the conversations of the chat screen. What it gets stays the same while it is resized. */
-export function PanelSidebar({ session, onNew, onWrite, ...rest }: PanelSidebarProps) {
+/**
+ * The conversation list, connected to the chat session. Its props stay stable, so that resizing does not re-render
+ * it.
+ */
+export function PanelSidebar({ session, onNew, onFocusComposer, ...rest }: PanelSidebarProps) {
   const { switchConversation, loadConversations } = session;
   const select = useCallback(
     (id: string) => {
       quietly(switchConversation)(id);
-      onWrite();
+      onFocusComposer();
     },
-    [switchConversation, onWrite],
+    [switchConversation, onFocusComposer],
   );
   const unarchive = useCallback(
     async (id: string) => {

@@ -12,12 +12,12 @@ import { SteerIndicator } from './top-bar/SteerIndicator';
 interface PanelTopBarProps {
   session: ChatSession;
   language: Language;
-  /** Gives the keys back to the composer. */
-  onWrite: () => void;
+  /** Focuses the composer. */
+  onFocusComposer: () => void;
 }
 
-/** What a conversation belongs to, what it has brought forth and what it is after. */
-export function PanelTopBar({ session, language, onWrite }: PanelTopBarProps) {
+/** Top bar of a conversation: its project, its deliverables and its goal. */
+export function PanelTopBar({ session, language, onFocusComposer }: PanelTopBarProps) {
   const { conversationId, conversations, currentSteer, moveToProject, openFilePreview, previewTabs } =
     session;
   const { goal, setGoalAction, controlGoal } = useGoal(conversationId);
@@ -52,7 +52,7 @@ export function PanelTopBar({ session, language, onWrite }: PanelTopBarProps) {
         disabled={conversationId === null}
         onSet={setGoalAction}
         onControl={controlGoal}
-        onDone={onWrite}
+        onDone={onFocusComposer}
       />
     </>
   );

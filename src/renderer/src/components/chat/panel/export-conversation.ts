@@ -7,7 +7,7 @@ const HEADING: Record<ChatMessage['role'], string> = {
   system: '## System',
 };
 
-/** Offers a conversation as a Markdown file. */
+/** Downloads a conversation as a Markdown file. */
 export async function exportConversation(id: string): Promise<void> {
   const conversation = await window.api.conversationGet(id);
   if (!conversation) return;

@@ -48,7 +48,7 @@ Done
 `);
 });
 
-test('pictures go by where they are on the disk, all other files by where they are in the vault', () => {
+test('images are sent with their absolute path, all other files with their path in the vault', () => {
   const files = [
     createAttachment('Notes/a.md', '1', '/vault/Notes/a.md'),
     createAttachment('Photo.PNG', '2', '/vault/Photo.PNG'),
@@ -65,7 +65,7 @@ test.each<[string, MessagePart[], string]>([
   ['nothing but tools', [call], ''],
   ['blanks and line breaks', [text(' One\n\n two '), call, text('  '), text('three')], 'One two three'],
   ['a long text', [text(`${'a '.repeat(4000)}${' '.repeat(4000)}end`)], `${'a '.repeat(200)}end`.slice(-220)],
-])('the pet hears the end of an answer: %s', (_, parts, preview) => {
+])('the pet gets the end of an answer as preview: %s', (_, parts, preview) => {
   expect(getChatTextPreview(parts)).toBe(preview);
 });
 

@@ -1,6 +1,9 @@
 import { createLogger } from '../../../lib/logger';
 
-/** What a button asks for: nobody waits for it, and after a failure the screen goes on showing what is true. */
+/**
+ * Turns an async action into an event handler that is not awaited. A failure is only logged: the screen keeps showing
+ * the stored state.
+ */
 export const quietly =
   <Args extends unknown[]>(work: (...args: Args) => Promise<unknown>) =>
   (...args: Args): void => {

@@ -2,7 +2,7 @@ import type { ImageRef } from '../../../../../shared/types/messages';
 import { getImageMimeType } from '../../../lib/chat-constants';
 import type { ChatAttachment } from '../input/attachments/create-attachment';
 
-/** How a message names the files that go along with it; absent where there are none. */
+/** Splits attachments into the document and image references of a message; undefined where there are none. */
 export function splitAttachments(attachments: ChatAttachment[]): {
   docRefs?: string[];
   imageRefs?: ImageRef[];

@@ -39,7 +39,7 @@ interface PanelState {
   status: ChatStatus;
 }
 
-/** Lets another conversation fade in, and the greeting of an empty chat arrive piece by piece. */
+/** Entrance animations: a newly opened conversation fades in, the greeting of an empty chat appears step by step. */
 export function useChatPanelAnimations(
   chatPane: RefObject<HTMLElement | null>,
   { conversationId, isEmpty, status }: PanelState,
@@ -57,7 +57,7 @@ export function useChatPanelAnimations(
   }, [isGreeting]);
 }
 
-/** Each element ends as its style sheets want it. Answers how to stop. */
+/** Animates the elements to their normal styles. Returns a function that cancels the animations. */
 function play(entrances: [Element | null, Entrance][]): (() => void) | undefined {
   if (prefersReducedMotion()) return undefined;
   const animations = entrances.map(([element, { from, ...timing }]) =>

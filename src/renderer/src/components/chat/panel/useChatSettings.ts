@@ -4,7 +4,7 @@ import type { ScheduleJob } from '../../../../../shared/types/schedule';
 import type { MessageDensity } from '../../../../../shared/types/settings';
 import { useTokenStore } from '../../../hooks/chat/useTokenStore';
 
-/** What the chat reads once, when it opens. Whatever cannot be read stays as it is here. */
+/** Settings that the chat reads once, on mount. Those that cannot be read keep their default. */
 export function useChatSettings() {
   const [density, setDensity] = useState<MessageDensity>('default');
   const [yoloMode, setYoloMode] = useState(false);

@@ -1,15 +1,16 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 
-/** The caret, in numbers: a range of the browser would forget its place while the content is nowhere. */
+/** The caret as character offsets: a DOM range loses its position while the editor is detached. */
 interface Caret {
   field: HTMLElement;
   selection?: [Node, number, Node, number];
 }
 
 /**
- * Lets one piece of the screen change its place without being made anew: `place` can stand now here, now there, and what
- * was typed in the content moves along, with the caret. `content` itself is drawn beside it, always at the same spot.
+ * Moves a part of the screen to another place in the DOM without a remount (reparenting through a portal). `place`
+ * can be rendered in different places and shows the content, which keeps its typed text and the caret. `content` must
+ * always be rendered at the same spot.
  */
 export function useMovable(children: ReactNode): { content: ReactNode; place: ReactNode } {
   const [element] = useState(() => document.createElement('div'));
@@ -22,15 +23,15 @@ function Place({ element, caret }: { element: HTMLElement; caret: { current: Car
   const place = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     place.current?.append(element);
-    if (caret.current) putCaret(caret.current);
+    if (caret.current) restoreCaret(caret.current);
     return () => {
-      caret.current = findCaret(element);
+      caret.current = readCaret(element);
     };
   }, [element, caret]);
   return <div ref={place} />;
 }
 
-function findCaret(element: HTMLElement): Caret | null {
+function readCaret(element: HTMLElement): Caret | null {
   const field = document.activeElement;
   if (!(field instanceof HTMLElement) || !element.contains(field)) return null;
   const selection = getSelection();
@@ -41,7 +42,7 @@ function findCaret(element: HTMLElement): Caret | null {
   };
 }
 
-function putCaret({ field, selection }: Caret): void {
+function restoreCaret({ field, selection }: Caret): void {
   field.focus({ preventScroll: true });
   if (selection) getSelection()?.setBaseAndExtent(...selection);
 }

@@ -50,7 +50,7 @@ export function FocusedSkillCard({ text, skill, loading, evolutionCount }: Focus
   );
 }
 
-/** Measures nothing: a sign that the skill is growing. */
+/** Decorative animation, not a measurement: shows that the skill is incubating. */
 function EnergyMeter() {
   return (
     <div className="hatchery-meter flex gap-1" aria-hidden>

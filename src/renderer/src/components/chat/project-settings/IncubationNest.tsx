@@ -20,7 +20,7 @@ interface IncubationNestProps {
   onAddClick: () => void;
 }
 
-/** One socket for each skill that grows in the project, and an empty one. */
+/** One socket for each incubating skill of the project, and an empty one to add another. */
 export function IncubationNest({ incubating, skillMap, focusedId, ...on }: IncubationNestProps) {
   const row = useRef<HTMLUListElement>(null);
   const count = incubating.length;
@@ -74,7 +74,7 @@ interface FilledSocketProps {
 
 function FilledSocket({ name, isFocused, onFocus, onRemove }: FilledSocketProps) {
   const remove = ({ currentTarget }: MouseEvent) => {
-    // Whoever works with the keys goes on from the next socket; there always is one.
+    // Moves the focus to the next socket, for keyboard users; there always is one.
     currentTarget.closest('li')?.nextElementSibling?.querySelector('button')?.focus();
     onRemove();
   };
@@ -120,7 +120,10 @@ function FilledSocket({ name, isFocused, onFocus, onRemove }: FilledSocketProps)
   );
 }
 
-/** Not left to the style sheets: those keep still for people who asked for reduced motion, and this shows the choice. */
+/**
+ * Web animation instead of CSS: the style sheets stop animations for prefers-reduced-motion, but this one marks the
+ * selection.
+ */
 function keepExpanding(ring: HTMLElement | null): void {
   const keyframes = { transform: ['scale(1.05)', 'scale(1.4)'], opacity: [0.8, 0] };
   ring?.animate(keyframes, { duration: 1600, iterations: Infinity, easing: 'ease-out' });

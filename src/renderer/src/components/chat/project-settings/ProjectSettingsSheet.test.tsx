@@ -9,7 +9,7 @@ vi.mock('./egg/IncubationEgg3D', () => ({
   IncubationEgg3D: (egg: object) => <output>{JSON.stringify(egg)}</output>,
 }));
 
-/** In the played page it would reject a promise that nobody holds. */
+/** In the test DOM it would cause an unhandled rejection. */
 vi.spyOn(Animation.prototype, 'cancel').mockReturnValue();
 
 const skill = (id: string, description = ''): SkillListItem => ({
@@ -61,7 +61,7 @@ const focused = () => namesOf('[aria-pressed=true]')[0];
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
 const search = () => screen.getByRole('textbox');
 
-test('two sparks at once both land, in turn, and the egg and the card follow', async () => {
+test('two skills that are added at once are both saved, in turn, and the egg and the card follow', async () => {
   stored.Garden = ['reap'];
   render(sheet('Garden'));
   await screen.findByText('Evolved ×1');

@@ -19,7 +19,7 @@ import { flySpark, playClosing, playOpening, ringField, shake } from './sheet-mo
 import { TEXT } from './sheet-texts';
 import { SkillCodex } from './SkillCodex';
 
-/** Heavy with its 3D library, so it is fetched when a sheet is first opened. */
+/** Lazy loading: the 3D library is large, so it is fetched when a sheet is first opened. */
 const IncubationEgg3D = lazy(async () => {
   const { IncubationEgg3D: Egg3D } = await import('./egg/IncubationEgg3D');
   return { default: Egg3D };
@@ -29,14 +29,14 @@ interface ProjectSettingsSheetProps {
   /** The project's folder under "1. Project". */
   projectName: string | null;
   open: boolean;
-  /** Called with false when the sheet has gone from the screen. */
+  /** Called with false after the closing animation. */
   onOpenChange: (open: boolean) => void;
   language?: Language;
-  /** Told of every list that has been stored. */
+  /** Called with every list that has been saved. */
   onIncubationChange?: (projectName: string, skillIds: string[]) => void;
 }
 
-/** Chooses the skills that the agent may improve while it works in a project. Every choice is stored at once. */
+/** Chooses the skills that the agent may improve while it works in a project. Every change is saved at once. */
 export function ProjectSettingsSheet({
   projectName,
   open,
@@ -50,7 +50,7 @@ export function ProjectSettingsSheet({
   const [query, setQuery] = useState('');
   const opener = useRef<Element | null>(null);
   const search = useRef<HTMLInputElement>(null);
-  const { frame, takeFrame, close, sparks } = useFrame(onOpenChange);
+  const { frame, attachFrame, close, sparks } = useFrame(onOpenChange);
 
   const skillMap = useMemo(() => new Map(skills.map((skill) => [skill.id, skill])), [skills]);
   const available = useMemo(() => findAvailable(skills, incubating, query), [skills, incubating, query]);
@@ -82,7 +82,7 @@ export function ProjectSettingsSheet({
   return (
     <Radix.Root open={open} onOpenChange={(next) => next || void close()}>
       <Radix.Portal>
-        <Radix.Overlay ref={takeFrame} className="ui-veil grid grid-cols-1 place-items-center p-4">
+        <Radix.Overlay ref={attachFrame} className="ui-veil grid grid-cols-1 place-items-center p-4">
           <Radix.Content
             className="ui-dialog h-140 max-w-215"
             aria-describedby={undefined}
@@ -97,7 +97,7 @@ export function ProjectSettingsSheet({
             }}
             onEscapeKeyDown={(event) => event.isComposing && event.preventDefault()}
             onInteractOutside={(event) => isToast(event.target) && event.preventDefault()}
-            onKeyDown={(event) => event.stopPropagation()} // the window's shortcuts are for what lies behind
+            onKeyDown={(event) => event.stopPropagation()} // no window shortcuts behind the dialog
           >
             <header className="flex items-center gap-2.5 border-b py-2.5 pr-3 pl-4">
               <span className="size-2 shrink-0 animate-pulse rounded-full bg-primary" aria-hidden />
@@ -191,7 +191,7 @@ export function ProjectSettingsSheet({
   );
 }
 
-/** Loads whenever the sheet opens, and keeps what it showed last until the answer is there. */
+/** Loads whenever the sheet opens; the last state stays visible until then. */
 function useIncubation(projectName: string | null, open: boolean) {
   const [incubation, setIncubation] = useState(() => openIncubation(projectName ?? ''));
   if (projectName && projectName !== incubation.project) {
@@ -204,14 +204,14 @@ function useIncubation(projectName: string | null, open: boolean) {
   return incubation;
 }
 
-/** The veil with the dialog in it, how they come and go, and what is in flight between them. */
+/** The overlay with the dialog, its opening and closing animations, and the running spark animations. */
 function useFrame(onOpenChange: (open: boolean) => void) {
   const frame = useRef<HTMLDivElement>(null);
   const [sparks] = useState(() => new Set<() => void>());
   const isClosing = useRef(false);
   useEffect(() => () => sparks.forEach((putOut) => putOut()), [sparks]);
 
-  const takeFrame = useCallback((veil: HTMLDivElement | null) => {
+  const attachFrame = useCallback((veil: HTMLDivElement | null) => {
     frame.current = veil;
     isClosing.current = false;
     const modal = modalIn(veil);
@@ -225,12 +225,12 @@ function useFrame(onOpenChange: (open: boolean) => void) {
     if (veil && modal) await playClosing(veil, modal);
     if (frame.current === veil) onOpenChange(false);
   };
-  return { frame, takeFrame, close, sparks };
+  return { frame, attachFrame, close, sparks };
 }
 
 const modalIn = (veil: HTMLElement | null) => veil?.querySelector<HTMLElement>('[role=dialog]');
 
-/** The card goes, and the focus would go with it. */
+/** Moves the focus to a neighbour before the card is removed; the focus would be lost with it. */
 function focusBeside(card: HTMLElement, otherwise: HTMLElement | null): void {
   const next = card.nextElementSibling ?? card.previousElementSibling;
   (next?.querySelector('button') ?? otherwise)?.focus();

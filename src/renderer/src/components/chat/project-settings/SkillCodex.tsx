@@ -7,13 +7,13 @@ import type { SheetText } from './sheet-texts';
 interface SkillCodexProps {
   text: SheetText;
   skills: SkillListItem[];
-  /** What is shown when there are none. */
+  /** Text that is shown when there are no skills. */
   placeholder: string;
-  /** The card is where the skill sets out from. */
+  /** `card` is the start of the spark animation. */
   onSocket: (id: string, card: HTMLElement | null) => void;
 }
 
-/** The skills that do not grow in the project yet. */
+/** The skills that are not incubating in the project yet. */
 export function SkillCodex({ text, skills, placeholder, onSocket }: SkillCodexProps) {
   if (skills.length === 0) return <p className="py-8 text-center text-xs text-faint">{placeholder}</p>;
   return (

@@ -14,8 +14,8 @@ export interface IncubationState {
 export type ProjectIncubation = ReturnType<typeof openIncubation>;
 
 /**
- * What the sheet knows of one project, and the only way to change it. Loads and changes take their turns: a change that
- * comes during a load goes by what that has found. Another project has its own, so late answers cannot mix.
+ * State of the incubating skills of one project. Loads and changes run one after another in a queue, so that a change
+ * during a load applies to the loaded list. Each project has its own store, so late responses cannot mix.
  */
 export function openIncubation(project: string, kept?: Pick<IncubationState, 'skills' | 'focusedId'>) {
   const store = createStore<IncubationState>(() => ({
@@ -26,17 +26,17 @@ export function openIncubation(project: string, kept?: Pick<IncubationState, 'sk
     loading: false,
     ...kept,
   }));
-  /** False when the stored list could not be read: saving a new one would wipe it out. */
+  /** False when the stored list could not be read: saving a new one would overwrite it. */
   let isKnown = false;
-  let lastTurn: Promise<unknown> = Promise.resolve();
-  function inTurn<Answer>(step: () => Answer | Promise<Answer>): Promise<Answer> {
-    const turn = lastTurn.then(step);
-    lastTurn = turn;
+  let queue: Promise<unknown> = Promise.resolve();
+  function enqueue<Answer>(step: () => Answer | Promise<Answer>): Promise<Answer> {
+    const turn = queue.then(step);
+    queue = turn;
     return turn;
   }
 
   const load = () =>
-    inTurn(async () => {
+    enqueue(async () => {
       store.setState({ loading: true });
       try {
         const answers = await Promise.all([window.api.skillList(), window.api.incubatingGet(project)]);
@@ -54,11 +54,14 @@ export function openIncubation(project: string, kept?: Pick<IncubationState, 'sk
       store.setState({ loading: false });
     });
 
-  /** Shows the change at once. Answers the new list when it is stored, and nothing when there is none. */
+  /**
+   * Optimistic update: shows the change at once. Returns the new list when it is saved, and null when nothing was
+   * saved.
+   */
   async function change(
     next: (state: IncubationState) => Partial<IncubationState>,
   ): Promise<string[] | null> {
-    const saving = await inTurn(() => {
+    const saving = await enqueue(() => {
       const { incubating } = next(store.getState());
       if (!isKnown || !incubating) return null;
       store.setState(next);

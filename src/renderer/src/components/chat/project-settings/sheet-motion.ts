@@ -1,12 +1,12 @@
 /*
- * What moves in the sheet moves for everybody: it shows where a skill went. The curves are the usual polynomials; one of
- * the third degree is a Bézier curve with its handles at thirds.
+ * Animations of the sheet. They also run with prefers-reduced-motion, because they show where a skill went. The
+ * easing curves are the usual polynomials; a cubic one is a Bézier curve with its handles at thirds.
  */
 const OUT_QUAD = 'cubic-bezier(0.333, 0.667, 0.667, 1)';
 const IN_QUAD = 'cubic-bezier(0.333, 0, 0.667, 0.333)';
 const OUT_CUBIC = 'cubic-bezier(0.333, 1, 0.667, 1)';
 const IN_CUBIC = 'cubic-bezier(0.333, 0, 0.667, 0)';
-/** Runs past its goal and comes back. */
+/** Easing that overshoots the target and comes back. */
 export const outBack = (overshoot: number) => `cubic-bezier(0.333, ${(overshoot + 3) / 3}, 0.667, 1)`;
 
 export function playOpening(veil: HTMLElement, modal: HTMLElement): void {
@@ -17,7 +17,7 @@ export function playOpening(veil: HTMLElement, modal: HTMLElement): void {
   modal.animate({ opacity: [0, 1] }, { duration: 500, easing: OUT_QUAD });
 }
 
-/** Resolves when nothing can be seen any more. */
+/** Resolves when the sheet is invisible. */
 export async function playClosing(veil: HTMLElement, modal: HTMLElement): Promise<void> {
   const timing = { duration: 220, easing: IN_CUBIC, fill: 'forwards' } as const;
   modal.animate({ opacity: 0, transform: 'translateY(25px) scale(0.86)' }, timing);
@@ -30,7 +30,7 @@ export function shake(modal: HTMLElement): void {
   modal.animate({ translate: places }, { duration: 240 });
 }
 
-/** Asks for something to be written into the field. */
+/** Pulsing ring around a field, to draw attention to it. */
 export function ringField(field: HTMLElement): void {
   const ring = document.createElement('div');
   ring.className = 'hatchery-prompt';
@@ -40,7 +40,7 @@ export function ringField(field: HTMLElement): void {
   play.addEventListener('finish', () => ring.remove());
 }
 
-/** A spark goes from the middle of one element to that of another. Answers how to put it out. */
+/** Animates a spark from the centre of one element to that of another. Returns a function that cancels it. */
 export function flySpark(space: HTMLElement, from: Element, to: Element, onLanded: () => void): () => void {
   const corner = space.getBoundingClientRect();
   const middleOf = (element: Element) => {

@@ -12,10 +12,10 @@ import { TEXT, titleToShow } from './sidebar-texts';
 const SHOWN_TAGS = 2;
 
 const LINE = 18;
-/** Air below the details. */
+/** Space below the details. */
 const GAP = 4;
 
-/** What the preview and the tags of a conversation add to the height of its row. */
+/** Height that the preview and the tags of a conversation add to its row. */
 export function getDetailsHeight({ preview, tags = [] }: ConversationSummary, previewLines: number): number {
   const lines = (preview ? previewLines : 0) + (tags.length > 0 ? 1 : 0);
   return lines && lines * LINE + GAP;
@@ -23,15 +23,15 @@ export function getDetailsHeight({ preview, tags = [] }: ConversationSummary, pr
 
 interface AgentCardProps {
   conversation: ConversationSummary;
-  /** Of the model that answered last. */
+  /** Provider preset of the model that answered last. */
   providerPresetId?: string;
   previewLines: number;
   language: Language;
-  /** Stands in the place of the title while that is being edited. */
+  /** Input that replaces the title while that is being edited. */
   nameField?: ReactNode;
 }
 
-/** What the list shows of one conversation. */
+/** Card of a conversation in the list. */
 export function AgentCard({
   conversation: { title, isPinned, updatedAt, preview, tags = [] },
   providerPresetId,

@@ -15,7 +15,7 @@ interface BatchActionBarProps extends BatchActions {
   onClearSelection: () => void;
 }
 
-/** Acts on all selected conversations at once. */
+/** Toolbar with batch actions for all selected conversations. */
 export function BatchActionBar({
   text,
   selectedIds,
@@ -49,7 +49,7 @@ export function BatchActionBar({
   return (
     <div
       className="list-batch"
-      // Who clicks a row twice means the row, although this may have come to lie over it.
+      // Ignores the second click of a double click: it was meant for the row that this bar may now cover.
       onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
     >
       <span className="mr-auto px-1.5 font-medium whitespace-nowrap">{withCount(text.selectedCount)}</span>

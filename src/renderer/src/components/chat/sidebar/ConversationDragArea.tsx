@@ -25,14 +25,14 @@ interface ConversationDragAreaProps {
   sidebar: SidebarState;
   sortableIds: string[];
   dragged: DraggedConversation | null;
-  /** Null when it has been let go. */
+  /** Null when the drag has ended. */
   onDrag: (dragged: DraggedConversation | null) => void;
   onDrop: (drop: Drop, conversationId: string) => void;
   children: ReactNode;
 }
 
-/** Nothing is said of it: the keyboard has other ways, which these messages would not describe. */
-const SILENT = {
+/** No screen reader announcements: keyboard users have other ways, which these messages would not describe. */
+const NO_ANNOUNCEMENTS = {
   screenReaderInstructions: { draggable: '' },
   announcements: {
     onDragStart: () => undefined,
@@ -42,10 +42,10 @@ const SILENT = {
   },
 };
 
-/** Only close to the upper and the lower end: whoever picks up a row there may want to put it down beside it. */
+/** Auto-scroll only very close to the upper and lower end: whoever picks up a row there may want to drop it nearby. */
 const AUTO_SCROLL = { threshold: { x: 0, y: 0.08 }, acceleration: 6 };
 
-/** Where conversations are dragged into folders, and the pinned ones into their order. */
+/** Drag and drop context: conversations are dragged into folders, and pinned ones are reordered. */
 export function ConversationDragArea({
   sidebar,
   sortableIds,
@@ -65,7 +65,7 @@ export function ConversationDragArea({
     <DndContext
       sensors={sensors}
       collisionDetection={closestCenter}
-      accessibility={SILENT}
+      accessibility={NO_ANNOUNCEMENTS}
       autoScroll={AUTO_SCROLL}
       onDragStart={({ active }) =>
         onDrag({ rowKey: String(active.id), conversation: active.data.current?.conversation })

@@ -65,12 +65,12 @@ function sidebar(conversations: ConversationSummary[], more: Partial<Conversatio
 beforeEach(() => {
   on = actions();
   playBridge({ incubatingGet: async (project) => (project === 'Garden' ? ['sow', 'reap'] : []) });
-  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(2000); // there is no layout here
+  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(2000); // the test DOM has no layout
 });
 afterEach(() => vi.restoreAllMocks());
 
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
-/** Buttons on a row are there while the pointer is. */
+/** The buttons of a row are only rendered while the pointer is over it. */
 const pressOn = (rowName: string, name: string) => {
   const frame = screen.getByRole('button', { name: rowName }).parentElement!;
   fireEvent.pointerMove(frame);
@@ -110,7 +110,7 @@ test('the keys of an input method are not meant for the name', () => {
   write('你好');
   hit('Enter');
   expect(on.onRename.mock.calls).toEqual([['a', '你好']]);
-  expect(document.activeElement).toBe(screen.getByRole('button', { name: 'About a' })); // the keys go on from there
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: 'About a' })); // for keyboard navigation
 });
 
 test('folders are made, named and opened', () => {

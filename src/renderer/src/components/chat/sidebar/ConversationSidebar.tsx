@@ -23,20 +23,20 @@ export const ConversationSidebar = memo(function ConversationSidebar(props: Conv
   const search = useRef<HTMLInputElement>(null);
 
   useEffect(() => {
-    const takeKey = (event: KeyboardEvent) => {
+    const handleKeyDown = (event: KeyboardEvent) => {
       if (!event.ctrlKey || !event.shiftKey || event.key !== 'S') return;
       event.preventDefault();
       search.current?.focus();
     };
-    window.addEventListener('keydown', takeKey);
-    return () => window.removeEventListener('keydown', takeKey);
+    window.addEventListener('keydown', handleKeyDown);
+    return () => window.removeEventListener('keydown', handleKeyDown);
   }, []);
 
   if (isCollapsed) return <CollapsedSidebar text={TEXT[language]} {...{ onNew, onToggleCollapse }} />;
   return <OpenSidebar {...props} search={search} />;
 });
 
-/** Lives while the sidebar is open: what was searched, selected and unfolded is forgotten when it closes. */
+/** Mounted only while the sidebar is open: search, selection and expanded groups are reset when it closes. */
 function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLInputElement | null> }) {
   const { folders, language, onNew, onToggleCollapse } = props;
   const text = TEXT[language];
@@ -48,7 +48,7 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
   const [settingsProject, setSettingsProject] = useState<string | null>(null);
   const [dragged, setDragged] = useState<DraggedConversation | null>(null);
 
-  // What was let go lies in its new place at once, not only when that has been stored.
+  // Optimistic update: a dropped conversation moves at once, before the change is stored.
   const [conversations, showDrop] = useOptimistic(props.conversations, applyDrop);
   const data = useConversationSidebarData({ ...props, conversations, searchQuery, activeTagFilter });
   const [incubatingByProject, replaceIncubating] = useIncubatingSkills([...data.inProjects.keys()]);
@@ -75,7 +75,7 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
         'folderId' in drop ? props.onMoveToFolder(id, drop.folderId) : props.onReorderPinned(drop.pinnedIds);
       await work.catch(reportUnsaved);
     });
-  /** What dragging does to the pinned ones; folders are in the context menu. */
+  /** Keyboard alternative to dragging for the pinned conversations; for folders there is the context menu. */
   const movePinned = (id: string, step: number) => {
     const drop = decideDrop(id, data.sortableIds[data.sortableIds.indexOf(id) + step], data.sortableIds);
     if (drop) handleDrop(drop, id);

@@ -13,11 +13,11 @@ import { titleToShow } from './sidebar-texts';
 import { RowAction, SidebarRow } from './SidebarRow';
 
 export interface ItemOptions {
-  /** Told from the same conversation in another group. */
+  /** Unique key of the row: the same conversation can be in several groups. */
   rowKey?: string;
   isNested?: boolean;
   activityLevel?: ActivityLevel;
-  /** Takes the place of the pin button. */
+  /** Replaces the pin button. */
   firstAction?: ReactNode;
 }
 
@@ -26,7 +26,7 @@ interface ConversationSidebarItemProps extends ItemOptions {
   sidebar: SidebarState;
 }
 
-/** One conversation of the list: opened, selected, named, moved and deleted here. */
+/** Row of a conversation in the list, with its actions. */
 export function ConversationSidebarItem({
   conversation,
   sidebar,
@@ -42,8 +42,8 @@ export function ConversationSidebarItem({
   const { setNodeRef, listeners, transform, transition, isDragging } = useSortable({
     id: rowKey,
     data: { conversation },
-    disabled: { draggable: isEditing }, // there the pointer selects text
-    animateLayoutChanges: () => false, // it stands where it was let go
+    disabled: { draggable: isEditing }, // dragging in the name field selects text
+    animateLayoutChanges: () => false, // no animation: the row already is where it was dropped
   });
 
   const endEditing = (name: string | null) => {
@@ -55,7 +55,7 @@ export function ConversationSidebarItem({
       rowKey={rowKey}
       label={titleToShow(title, text)}
       isNested={isNested}
-      className="flex-1" // fills its place: the details need a little air below
+      className="flex-1" // fills the row height, which includes space below the details
       isCurrent={id === activeId}
       ref={setNodeRef}
       style={{ transform: transform ? `translateY(${transform.y}px)` : undefined, transition }}

@@ -3,11 +3,11 @@ interface EdgeHandleProps {
   onClick: () => void;
 }
 
-/** Shows itself at the edge while the pointer is on the sidebar; a click folds or unfolds it. */
+/** Handle at the edge of the sidebar, visible on hover; a click collapses or expands the sidebar. */
 export const EdgeHandle = ({ label, onClick }: EdgeHandleProps) => (
   <button
     type="button"
-    tabIndex={-1} // the same as the button at the top
+    tabIndex={-1} // duplicates the button at the top
     className="list-edge"
     aria-label={label}
     data-tip={label}

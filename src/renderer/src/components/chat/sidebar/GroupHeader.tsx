@@ -6,11 +6,11 @@ import { SidebarRow } from './SidebarRow';
 interface GroupHeaderProps extends Omit<ComponentProps<typeof SidebarRow>, 'isExpanded'> {
   isOpen: boolean;
   icon?: ReactNode;
-  /** Stands in the place of the name while that is being edited. */
+  /** Input that replaces the name while that is being edited. */
   nameField?: ReactNode;
 }
 
-/** Opens and closes a group of conversations. The children stand at its end. */
+/** Header that expands and collapses a group of conversations. Its children are placed at its end. */
 export function GroupHeader({ isOpen, icon, label, nameField, children, ...row }: GroupHeaderProps) {
   return (
     <SidebarRow label={label} isExpanded={isOpen} {...row}>

@@ -8,17 +8,17 @@ interface NameFieldProps {
   placeholder?: string;
   /** Enter does nothing before there is a name. */
   isNew?: boolean;
-  /** Hears the trimmed name, or null when it was given up. */
+  /** Called with the trimmed name, or with null after Escape. */
   onEnd: (name: string | null) => void;
 }
 
 const selectAll = (field: HTMLInputElement | null) => field?.select();
 
-/** A name that is edited in its place. Enter and leaving the field take it over, Escape gives it up. */
+/** Inline editing of a name. Enter and blur save it, Escape cancels. */
 export function NameField({ value, label, placeholder, isNew = false, onEnd }: NameFieldProps) {
   const hasEnded = useRef(false);
   const end = (name: string | null) => {
-    if (hasEnded.current) return; // some browsers report that a field was left when it goes
+    if (hasEnded.current) return; // some browsers fire blur when a focused field is removed
     hasEnded.current = true;
     onEnd(name);
   };
@@ -33,7 +33,7 @@ export function NameField({ value, label, placeholder, isNew = false, onEnd }: N
       className="h-6 w-full min-w-0 rounded-xs border border-ring bg-background px-1 text-sm text-foreground outline-none"
       onKeyDown={(event) => {
         if (isComposing(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return;
-        event.preventDefault(); // the row takes the focus back at once, and would be pressed by the same key
+        event.preventDefault(); // the row gets the focus back at once, and the same key press would click it
         const name = event.currentTarget.value.trim();
         if (event.key === 'Escape') end(null);
         else if (name || !isNew) end(name);

@@ -5,7 +5,7 @@ import { IconButton } from '../../ui/Button';
 import { Input } from '../../ui/Input';
 import type { SidebarText } from './sidebar-texts';
 
-/** Opens the search through everything that was said, not this field. */
+/** Shortcut of the full-text search, which is not this field. */
 const SEARCH_KEYS = navigator.userAgent.includes('Mac') ? '⌘K' : 'Ctrl+K';
 
 interface SidebarHeaderProps {

@@ -2,7 +2,7 @@ import { Bot } from 'lucide-react';
 
 import type { SkillListItem } from '../../../../../../shared/types/skills';
 import { Badge } from '../../../ui/Badge';
-import { useSkillList } from '../use-offered-lists';
+import { useSkillList } from '../use-skill-and-tool-lists';
 import { CaretPopover, NothingFound } from './CaretPopover';
 import { filterSkills } from './filter-entries';
 import type { PopoverPosition } from './popover-position';

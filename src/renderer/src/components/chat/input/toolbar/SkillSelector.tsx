@@ -2,7 +2,7 @@ import { Bot } from 'lucide-react';
 
 import type { SkillListItem } from '../../../../../../shared/types/skills';
 import { filterSkills } from '../popovers/filter-entries';
-import { useSkillList } from '../use-offered-lists';
+import { useSkillList } from '../use-skill-and-tool-lists';
 import { ChipSelector } from './ChipSelector';
 
 const isOff = ({ enabled }: SkillListItem): boolean => enabled === false;

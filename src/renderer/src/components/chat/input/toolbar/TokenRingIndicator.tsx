@@ -14,7 +14,7 @@ interface TokenRingIndicatorProps {
   onCompact?: () => void;
 }
 
-/** How full the context of the conversation is. */
+/** Ring that shows how much of the context window is used. */
 export function TokenRingIndicator({
   isCompacting = false,
   isGenerating = false,

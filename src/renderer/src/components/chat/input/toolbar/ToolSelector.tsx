@@ -1,10 +1,10 @@
 import { Wrench } from 'lucide-react';
 
-import { useToolCatalog } from '../use-offered-lists';
+import { useToolCatalog } from '../use-skill-and-tool-lists';
 import { ChipSelector } from './ChipSelector';
 import { groupTools } from './group-tools';
 
-/** Is not there at all while the catalog cannot be read. */
+/** Hidden while the tool catalog cannot be read. */
 export function ToolSelector({ onSelect }: { onSelect: (name: string, label: string) => void }) {
   const catalog = useToolCatalog();
   if (catalog.length === 0) return null;

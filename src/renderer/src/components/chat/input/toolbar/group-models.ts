@@ -5,12 +5,12 @@ interface ModelGroup {
   providerId: string;
   /** Absent when the provider has been deleted. */
   provider?: ProviderConfig;
-  /** Of the preset that the provider came from, or empty. */
+  /** Id of the provider's preset, or empty. */
   presetId: string;
   models: ModelConfig[];
 }
 
-/** By provider, each where its first model stands in the list; the domestic ones come before all others. */
+/** Groups models by provider, in the order of each provider's first model; domestic providers come first. */
 export function groupModels(models: ModelConfig[], providers: ProviderConfig[]): ModelGroup[] {
   const groups = [...new Set(models.map(({ providerId }) => providerId))].map((providerId) => {
     const provider = providers.find(({ id }) => id === providerId);

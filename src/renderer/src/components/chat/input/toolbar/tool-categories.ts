@@ -35,7 +35,7 @@ export const PROTECTED_TOOLS: ReadonlySet<string> = new Set([
   'create_deliverable',
 ]);
 
-/** Whether there are these follows from another setting. */
+/** Tools whose availability depends on other settings. */
 export const INFRA_DEPENDENT_TOOLS: ReadonlySet<string> = new Set([
   'spawn_subagent',
   'web_search',

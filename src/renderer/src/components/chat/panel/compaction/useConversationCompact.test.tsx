@@ -28,7 +28,7 @@ const follow = (conversationId: string | null = 'a') =>
     initialProps: conversationId,
   });
 
-test('a summary made on the way folds what it replaces, and not the question that is being answered', () => {
+test('an automatic compaction collapses what it replaces, but not the question that is being answered', () => {
   const success = vi.spyOn(toast, 'success');
   const { result } = follow();
   changeConversation('a', { status: 'streaming' });
@@ -51,7 +51,7 @@ test('a summary that the person asked for is announced once, and only beside its
   const { result, rerender } = follow();
 
   await act(async () => void result.current.handleCompactStart('keep the tea'));
-  expect(bridge.callsOf('sessionLoad')).toEqual([['a', true]]); // whatever the engine had open
+  expect(bridge.callsOf('sessionLoad')).toEqual([['a', true]]); // the engine may have had another session open
   expect(bridge.callsOf('sessionCompact')).toEqual([['keep the tea']]);
   act(() => bridge.fire('onCompactState', { sessionId: 'a', status: 'done', ...RESULT }));
   await act(async () => first.resolve(RESULT));

@@ -22,9 +22,9 @@ const TEXT = {
 };
 
 interface Compaction {
-  /** What it will have replaced. */
+  /** Messages that the summary replaces. */
   messageIds: ReadonlySet<string>;
-  /** Asked for by the person, who gets the answer to that and needs no events. */
+  /** Started by the person: the result comes from the call itself, and events are ignored. */
   isManual: boolean;
 }
 
@@ -36,7 +36,7 @@ interface CompactOptions {
   saveCompactResult: (result: CompactResult) => void;
 }
 
-/** Follows the summaries that take the place of older messages, and starts them when the person asks for it. */
+/** Tracks compactions (summaries that replace older messages) and starts one when the person asks for it. */
 export function useConversationCompact({ conversationId, language, saveCompactResult }: CompactOptions) {
   const [running] = useState(() => new Map<string, Compaction>());
   const [compactingIds, setCompactingIds] = useState(NO_IDS);
@@ -56,7 +56,7 @@ export function useConversationCompact({ conversationId, language, saveCompactRe
       const messageIds = running.get(id)?.messageIds ?? NO_IDS;
       running.delete(id);
       setCompactingIds(new Set(running.keys()));
-      if (!outcome || id !== getShownId()) return; // stopped, or nobody is looking at that conversation any more
+      if (!outcome || id !== getShownId()) return; // aborted, or another conversation is on screen
       if ('error' in outcome) {
         setCompactedMessageIds(NO_IDS);
         toast.error(outcome.error || TEXT[language].compactFailed);
@@ -95,7 +95,7 @@ export function useConversationCompact({ conversationId, language, saveCompactRe
   return { isCompacting, compactedMessageIds, handleCompactStart };
 }
 
-/** All but the question that is being answered, and what has been said to it so far. */
+/** Ids of all messages, without the question that is being answered and its partial answer. */
 function findOlderMessages(id: string): string[] {
   const { messages, status } = getConversation(id) ?? { messages: [], status: 'ready' };
   const isAnswering = status === 'submitted' || status === 'streaming';

@@ -38,11 +38,11 @@ interface GoalStatusBarProps {
   disabled?: boolean;
   onSet: (description: string) => Promise<Goal | null>;
   onControl: (action: GoalAction) => Promise<void>;
-  /** The goal is as the person wants it; what was pressed may be gone, and one goes on writing. */
+  /** Called after every action to focus the composer: the pressed button may be gone, and the focus with it. */
   onDone: () => void;
 }
 
-/** What the conversation is after, in one line. */
+/** The goal of the conversation, in one line. */
 export function GoalStatusBar({ goal, disabled, onSet, onControl, onDone }: GoalStatusBarProps) {
   const hasGoal = goal && goal.status !== 'idle' && goal.status !== 'failed';
   return (
@@ -116,7 +116,7 @@ function SetGoal({ disabled, onSet, onDone }: Pick<GoalStatusBarProps, 'disabled
     close();
     const goal = await onSet(wanted).catch(reportUnsaved);
     if (goal) return;
-    // Nothing was set: the text waits in its field for another try.
+    // Not set: reopens the field with the text for another try.
     setDescription((typed) => typed || wanted);
     setIsOpen(true);
   };

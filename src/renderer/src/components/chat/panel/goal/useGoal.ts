@@ -13,7 +13,10 @@ export function useGoal(conversationId: string | null) {
   }, []);
   const lastAsked = useRef(0);
   const lastAnswered = useRef(0);
-  /** A slow answer must not replace that to a later question: the goal may have been paused or cleared in between. */
+  /**
+   * Avoids a race condition: a slow response must not replace that of a later request, because the goal may have been
+   * paused or cleared in between.
+   */
   const showAnswer = useCallback(
     async (id: string, answer: Promise<Goal | null>) => {
       const question = ++lastAsked.current;

@@ -11,7 +11,7 @@ import {
 } from '../../../../hooks/chat/open-conversations';
 import { PetChatSync } from './PetChatSync';
 
-test('the pet hears at once how an answer begins and ends, and now and then how it grows', async () => {
+test('the pet gets the start and the end of an answer at once, and throttled updates in between', async () => {
   vi.useFakeTimers();
   const told: string[] = [];
   playBridge({

@@ -7,29 +7,29 @@ import { getChatTextPreview } from './chat-text-preview';
 
 const THINKING = { en: 'Thinking...', zh: '正在思考...' };
 
-/** A text that grows is told on as often as somebody can read it; its end, like its beginning, at once. */
-const TELL_EVERY_MS = 250;
+/** Throttles updates of a streaming text; the first and the last one are sent at once. */
+const THROTTLE_MS = 250;
 
-/** There may be no pet to listen. */
+/** The pet may not be running. */
 const ignore = () => {};
 
-/** Draws nothing: tells the desktop pet what the conversation on screen is doing. */
+/** Renders nothing: sends the state of the conversation on screen to the desktop pet. */
 export function PetChatSync({ language }: { language: Language }) {
   const conversationId = useShownId();
   const messages = useMessages();
   const status = useShownConversation((conversation) => conversation.status);
-  const last = useRef({ key: '', moment: '', toldAt: 0 });
+  const last = useRef({ key: '', phase: '', sentAt: 0 });
 
   useEffect(() => {
     if (conversationId === null) return;
     const id = `chat:${conversationId}`;
-    const moment = `${id}:${status}`;
+    const phase = `${id}:${status}`;
     const isNews = (key: string) => {
       if (key === last.current.key) return false;
-      last.current = { key, moment, toldAt: Date.now() };
+      last.current = { key, phase, sentAt: Date.now() };
       return true;
     };
-    const tell = () => {
+    const send = () => {
       const answer = messages.findLast(({ role, isMeta }) => role === 'assistant' && !isMeta);
       const preview = getChatTextPreview(answer?.parts ?? []);
       if (!preview && status === 'ready') {
@@ -44,9 +44,9 @@ export function PetChatSync({ language }: { language: Language }) {
         .catch(ignore);
     };
 
-    const waitMs = last.current.toldAt + TELL_EVERY_MS - Date.now();
-    if (waitMs <= 0 || moment !== last.current.moment) return tell();
-    const timer = setTimeout(tell, waitMs);
+    const waitMs = last.current.sentAt + THROTTLE_MS - Date.now();
+    if (waitMs <= 0 || phase !== last.current.phase) return send();
+    const timer = setTimeout(send, waitMs);
     return () => clearTimeout(timer);
   }, [conversationId, messages, status, language]);
   return null;

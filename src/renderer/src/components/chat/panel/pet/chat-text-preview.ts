@@ -2,7 +2,7 @@ import type { MessagePart } from '../../../../../../shared/types/messages';
 
 const PREVIEW_LENGTH = 220;
 
-/** The end of what the parts say, in one line. */
+/** The last characters of the text parts, on one line. */
 export function getChatTextPreview(parts: MessagePart[]): string {
   let preview = '';
   for (const part of parts.toReversed()) {
@@ -12,7 +12,7 @@ export function getChatTextPreview(parts: MessagePart[]): string {
   return preview.slice(-PREVIEW_LENGTH);
 }
 
-/** Looks at no more of a long text than it needs: this is asked while the text grows. */
+/** Reads only the end of a long text, for performance: this runs again with every update of a streaming answer. */
 function lastWords(text: string): string {
   for (let length = 4 * PREVIEW_LENGTH; ; length *= 4) {
     const words = text.slice(-length).replace(/\s+/g, ' ').trim();

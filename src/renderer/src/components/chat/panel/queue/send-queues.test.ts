@@ -14,7 +14,7 @@ const item = (text: string): QueuedSend => ({
 const three = ['1', '2', '3'].map(item).reduce(enqueue, {} as SendQueues);
 const textsOf = (queues: SendQueues) => itemsOf(queues, 'a').map(({ text }) => text);
 
-/** What goes out, one message after the other, as long as every answer ends like this. */
+/** The messages that are sent one after another when every answer ends with this status. */
 function drain(queues: SendQueues, status: ChatStatus): string[] {
   const due = findDue(queues, 'a', { status, hasPendingRun: false });
   return due ? [due.text, ...drain(remove(queues, 'a', due.id), status)] : [];

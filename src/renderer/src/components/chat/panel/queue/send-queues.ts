@@ -4,20 +4,20 @@ import type { QueuedSend } from '../../input/QueuedSendPanel';
 interface SendQueue {
   /** Never empty. */
   items: QueuedSend[];
-  /** An answer has failed, and the next message might fare no better. */
+  /** Paused after a failed answer, because the next message would probably fail, too. */
   isPaused?: boolean;
-  /** The person wants the first one to go next, paused or not. */
+  /** The first item is sent next, even when the queue is paused: the person asked for it. */
   isUrgent?: boolean;
 }
 
-/** What waits in each conversation. */
+/** Queued messages by conversation id. */
 export type SendQueues = Readonly<Record<string, SendQueue>>;
 
-/** Also lifts the pause: who writes on wants to go on. */
+/** Adds a message to the end of the queue and resumes a paused queue. */
 export const enqueue = (queues: SendQueues, item: QueuedSend): SendQueues =>
   put(queues, item.conversationId, { items: [...itemsOf(queues, item.conversationId), item] });
 
-/** What was to go next goes right after this one. */
+/** Moves a message to the front of the queue; one that was urgent before comes second. */
 export const sendNext = (queues: SendQueues, item: QueuedSend): SendQueues =>
   put(queues, item.conversationId, {
     ...queues[item.conversationId],
@@ -40,7 +40,7 @@ export function pause(queues: SendQueues, conversationId: string): SendQueues {
   return queue && !queue.isPaused ? put(queues, conversationId, { ...queue, isPaused: true }) : queues;
 }
 
-/** The message whose turn has come, if the conversation is free for it: also a stopped answer has to end first. */
+/** The next message to send, if the conversation is idle; an aborted answer has to end first, too. */
 export function findDue(
   queues: SendQueues,
   conversationId: string,

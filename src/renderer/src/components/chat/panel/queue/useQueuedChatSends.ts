@@ -6,18 +6,18 @@ import type { ChatSession } from '../../../../hooks/chat/useChatSession';
 import type { QueuedSend } from '../../input/QueuedSendPanel';
 import { enqueue, findDue, itemsOf, pause, remove, sendNext, type SendQueues } from './send-queues';
 
-/** Outlives the chat screen: what the person was told will be sent must not vanish with a look at another view. */
+/** Global store: queued messages must not be lost when the chat unmounts because another view is opened. */
 const useQueues = create<SendQueues>(() => ({}));
 
 const change = (update: (queues: SendQueues) => SendQueues): void => useQueues.setState(update, true);
 
-/** Holds what is written while the agent answers, and sends it afterwards, one message for each answer. */
+/** Queues messages while the agent answers, and sends them afterwards, one per answer. */
 export function useQueuedChatSends(session: ChatSession) {
   const { conversationId, status, hasPendingRun, setSelectedTools, sendMessage, stopGeneration } = session;
   const queues = useQueues();
 
   useEffect(() => {
-    // The next conversation may be on its way to the screen already, and would get the message.
+    // Race condition: another conversation may be opening already, and would get the message.
     if (conversationId === null || conversationId !== getShownId()) return;
     if (status === 'error') change((held) => pause(held, conversationId));
     const due = findDue(useQueues.getState(), conversationId, { status, hasPendingRun });

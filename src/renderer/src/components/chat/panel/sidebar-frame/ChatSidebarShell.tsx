@@ -10,7 +10,7 @@ interface ChatSidebarShellProps {
   onStartResizing: MouseEventHandler;
 }
 
-/** The column of the conversation list: a rail, or as wide as the person drags its edge. */
+/** Resizable column of the conversation list; collapsed it is a narrow rail. */
 export function ChatSidebarShell({
   sidebarElement,
   sidebarCollapsed,

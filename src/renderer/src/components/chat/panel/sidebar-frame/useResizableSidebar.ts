@@ -3,19 +3,19 @@ import { type MouseEvent as ReactMouseEvent, useEffect, useState } from 'react';
 import { useMediaQuery } from '../../../../hooks/useMediaQuery';
 import { toStylePixels } from '../../../../lib/style-pixels';
 
-/** Where the text is magnified as well, a column beside the chat would leave no room for it. */
+/** In a narrower window the sidebar starts collapsed: with zoomed text it would leave no room for the chat. */
 const NARROW_WINDOW_PX = 640;
 
-/** Where the drag of the edge began. */
+/** Pointer position and sidebar width at the start of the drag. */
 interface Drag {
   x: number;
   width: number;
 }
 
-/** The width of a side column whose edge can be dragged. Nothing of it is stored. */
+/** Width and collapsed state of a resizable sidebar. Neither is stored. */
 export function useResizableSidebar({ minWidth = 160, maxWidth = 450, initialWidth = 240 } = {}) {
   const isWindowNarrow = useMediaQuery(`(max-width: ${NARROW_WINDOW_PX}px)`);
-  const [isCollapsed, setIsCollapsed] = useState<boolean>(); // as the person wants it
+  const [isCollapsed, setIsCollapsed] = useState<boolean>(); // undefined until the person toggles it
   const sidebarCollapsed = isCollapsed ?? isWindowNarrow;
   const [sidebarWidth, setSidebarWidth] = useState(initialWidth);
   const [drag, setDrag] = useState<Drag | null>(null);
@@ -40,7 +40,7 @@ export function useResizableSidebar({ minWidth = 160, maxWidth = 450, initialWid
     sidebarWidth,
     isResizing: drag !== null,
     startResizing: (event: ReactMouseEvent) => {
-      event.preventDefault(); // no text is to be selected on the way
+      event.preventDefault(); // prevents text selection while dragging
       setDrag({ x: event.clientX, width: sidebarWidth });
     },
     toggleSidebarCollapsed: () => setIsCollapsed(!sidebarCollapsed),

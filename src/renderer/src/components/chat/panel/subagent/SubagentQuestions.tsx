@@ -11,7 +11,7 @@ interface SubagentQuestionsProps {
   onAnswer: (callId: string, answer: HilAnswer) => Promise<void>;
 }
 
-/** What sub-agents want to know. Their work is no part of the conversation, so nobody would find the questions there. */
+/** Open questions of running sub-agents. Their messages are not part of the conversation, so it would not show them. */
 export function SubagentQuestions({ onAnswer }: SubagentQuestionsProps) {
   const questions = useSubagentStream(
     useShallow(({ subagents }) =>

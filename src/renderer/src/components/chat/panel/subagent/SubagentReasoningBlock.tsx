@@ -7,7 +7,7 @@ import { Spinner } from '../../../ui/EmptyState';
 
 const PREVIEW_CHARS = 60;
 
-/** What a sub-agent thought, folded at first. */
+/** Reasoning of a sub-agent, collapsed by default. */
 export const SubagentReasoningBlock = ({ text, streaming }: { text: string; streaming: boolean }) => (
   <Collapsible.Root className="text-xs">
     <Collapsible.Trigger className="group flex w-full items-center gap-1.5 rounded-sm py-1 text-left text-muted-foreground">

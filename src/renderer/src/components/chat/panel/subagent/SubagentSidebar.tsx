@@ -29,14 +29,14 @@ const closeUnlessOpen = (open: boolean) => {
 };
 
 interface SubagentSidebarProps {
-  /** What an agent may do only with the person's consent. */
+  /** Pending confirmations of the agents. */
   confirmations: ReactNode;
-  /** Gives the keys back to the composer: the sheet may have opened by itself when somebody was about to write. */
-  onWrite: () => void;
+  /** Focuses the composer: the sheet may have opened by itself when somebody was about to write. */
+  onFocusComposer: () => void;
 }
 
-/** The work of one sub-agent as it goes on. Only this is drawn anew while it does. */
-export function SubagentSidebar({ confirmations, onWrite }: SubagentSidebarProps) {
+/** Live transcript of one sub-agent. Subscribes to the stream itself, so that nothing else re-renders. */
+export function SubagentSidebar({ confirmations, onFocusComposer }: SubagentSidebarProps) {
   const subagent = useSubagentStream(({ subagents, activeSubagentId }) =>
     subagents.get(activeSubagentId ?? ''),
   );
@@ -44,15 +44,15 @@ export function SubagentSidebar({ confirmations, onWrite }: SubagentSidebarProps
   const { agentType, agentName, status, prompt, turns, maxTurns } = subagent;
   const { icon: Icon, tone } = getAgentVariant(agentType);
   const title = `${getAgentTypeLabel(agentType)} · ${agentName}`;
-  const leaveToWrite = ({ target, key, ctrlKey, metaKey, altKey }: KeyboardEvent) => {
+  const closeOnTyping = ({ target, key, ctrlKey, metaKey, altKey }: KeyboardEvent) => {
     if (key.length > 1 || key === ' ' || ctrlKey || metaKey || altKey) return;
     if (target instanceof Element && target.matches('input, textarea')) return; // an answer to a question
-    flushSync(closeSubagent); // this very letter is to arrive
-    onWrite();
+    flushSync(closeSubagent); // synchronously, so that the composer still receives this key press
+    onFocusComposer();
   };
   return (
     <Sheet open onOpenChange={closeUnlessOpen} width={420} label={title} className={tone}>
-      <div className="contents" onKeyDown={leaveToWrite}>
+      <div className="contents" onKeyDown={closeOnTyping}>
         <header className="flex shrink-0 items-center gap-2 border-b py-2 pr-2 pl-4">
           <h2 className="min-w-0 flex-1 truncate text-sm font-semibold">{title}</h2>
           {status === 'running' && <Spinner />}
@@ -116,7 +116,7 @@ function Transcript({ parts, status }: SubagentRun) {
         </p>
       )}
       {parts.map((part, index) => (
-        // The parts of a run only ever grow at the end.
+        // The index is a stable key, because parts are only appended.
         <PartErrorBoundary key={index} resetOn={part}>
           <Part part={part} isRunning={isRunning} />
         </PartErrorBoundary>

@@ -6,7 +6,7 @@ import { classNames } from '../../../../lib/class-names';
 import { Spinner } from '../../../ui/EmptyState';
 import { getAgentVariant } from '../../cards/subagent/agent-variant';
 
-/** Helpers of one kind bear one name; what tells them apart is their task. */
+/** Length of the prompt in the tooltip, which tells apart sub-agents of one type: they have the same name. */
 const TIP_CHARS = 120;
 
 const bringIntoView = (tab: HTMLElement | null) =>
@@ -24,7 +24,7 @@ export const SubagentTabs = ({ subagents, activeSubagentId, onSelect }: Subagent
     role="tablist"
     className="flex shrink-0 gap-1 overflow-x-auto border-b px-3 py-1.5 [scrollbar-width:none]"
     onWheel={({ currentTarget, deltaY }) => {
-      currentTarget.scrollLeft += deltaY; // most mice have no second wheel
+      currentTarget.scrollLeft += deltaY; // most mice have no horizontal wheel
     }}
   >
     {subagents.map(({ id, agentType, agentName, prompt, status }) => {

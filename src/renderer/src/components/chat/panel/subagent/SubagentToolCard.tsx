@@ -19,7 +19,7 @@ interface SubagentToolCardProps {
   isError: boolean;
 }
 
-/** One call of a tool by a sub-agent, in a line that unfolds. */
+/** One tool call of a sub-agent, as a collapsible line. */
 export const SubagentToolCard = memo(function SubagentToolCard({
   name,
   args,

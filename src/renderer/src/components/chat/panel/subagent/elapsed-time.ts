@@ -7,7 +7,7 @@ export function formatElapsed(startTime: number, now = Date.now()): string {
   return formatSeconds(Math.max(0, Math.floor((now - startTime) / 1000)));
 }
 
-/** Without an end the time goes on, second by second. */
+/** Updates every second until there is an end time. */
 export function useElapsedTime(startTime: number, endTime?: number): string {
   const [now, setNow] = useState(Date.now);
   useEffect(() => {

@@ -1,7 +1,7 @@
 import { startOf } from '../../../../../../shared/cut-text';
 import { parseRecord, shownText } from '../../../../lib/read-result';
 
-/** What a call is about, for the tools whose arguments say so in a few words. */
+/** Short summary of a tool call's arguments; empty for tools that have none. */
 export function summarizeArgs(name: string, args: string): string {
   const fields = parseRecord(args);
   switch (name) {
@@ -16,7 +16,7 @@ export function summarizeArgs(name: string, args: string): string {
   }
 }
 
-/** What came of it. */
+/** Short summary of a tool result. */
 export function summarizeResult(result: string | undefined, isError: boolean): string {
   if (!result) return '';
   const fields = parseRecord(result);

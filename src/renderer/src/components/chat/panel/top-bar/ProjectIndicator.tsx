@@ -16,7 +16,7 @@ interface ProjectIndicatorProps {
   language: Language;
 }
 
-/** Which project the conversation belongs to. */
+/** Shows the project of the conversation; its menu switches to another one. */
 export function ProjectIndicator({ projectId, onProjectChange, language }: ProjectIndicatorProps) {
   const text = TEXT[language];
   const [projects, setProjects] = useState<string[]>([]);

@@ -5,10 +5,12 @@ import type { QueueUpdatePayload } from '../../../../../../shared/types/stream-e
 
 const SHOWN_MS = 5000;
 
-/** Known beyond one indicator: another conversation brings its own top bar, and would show the old notice again. */
+/**
+ * Module-level state, because switching the conversation remounts the top bar, which would show the old notice again.
+ */
 let lastDismissed: QueueUpdatePayload | null = null;
 
-/** Says for a moment from which entry the conversation goes on. */
+/** Temporary notice about a branch: the entry from which the conversation continues. */
 export function SteerIndicator({ currentSteer }: { currentSteer: QueueUpdatePayload | null }) {
   const [dismissed, setDismissed] = useState(lastDismissed);
   useEffect(() => {

@@ -6,23 +6,23 @@ import { StillEgg } from './StillEgg';
 
 interface IncubationEgg3DProps {
   state: EggState;
-  /** Another text for another set of skills: each change makes the egg flash. */
+  /** Changes with the set of skills; every change triggers a flash. */
   activeKey: string;
   /** How often the skills have evolved. */
   crackCount?: number;
   className?: string;
 }
 
-/** An egg in its nest: grey while nothing grows in it, glowing while something does. */
+/** 3D egg in a nest: grey without skills, glowing while skills are incubating. */
 export function IncubationEgg3D({ state, activeKey, crackCount = 0, className }: IncubationEgg3DProps) {
   const scene = useRef<EggScene>(undefined);
   const [isStill, setIsStill] = useState(false);
 
-  const takeBox = useCallback((box: HTMLDivElement) => {
+  const attachBox = useCallback((box: HTMLDivElement) => {
     try {
       scene.current = openEggScene(box);
     } catch {
-      setIsStill(true); // no 3D on this machine
+      setIsStill(true); // fallback without WebGL
     }
     return () => {
       scene.current?.close();
@@ -34,7 +34,7 @@ export function IncubationEgg3D({ state, activeKey, crackCount = 0, className }:
 
   return (
     <div
-      ref={takeBox}
+      ref={attachBox}
       className={classNames('hatchery-egg h-50 w-full', className)}
       data-state={state}
       aria-hidden

@@ -8,7 +8,7 @@ interface StillEggProps {
 
 const BARK = ['#472b10', '#5e3b1c', '#784e27', '#8a6037', '#9e7247', '#576433', '#d39f4e', '#e7c07e'];
 
-/** Strokes that wind around an oval, drawn once. The first half lies behind the egg. */
+/** Strokes around an oval, computed once. The first 50 lie behind the egg. */
 const TWIGS = ((rng) =>
   Array.from({ length: 130 }, (_, index) => {
     const isBehind = index < 50;
@@ -24,7 +24,7 @@ const TWIGS = ((rng) =>
     return { isBehind, points: points.join(' '), color, strokeWidth: 1 + 1.8 * rng() };
   }))(makeRng(7));
 
-/** The egg where the machine cannot draw it in three dimensions. */
+/** Static SVG of the egg, the fallback for machines without WebGL. */
 export function StillEgg({ state, crackCount }: StillEggProps) {
   const isAlive = state === 'incubating';
   const cracks = generateCrackPaths(crackCount).map((path) =>

@@ -7,7 +7,7 @@ export interface Point {
 export const MAX_CRACK_LEVEL = 6;
 const CRACK_SEED = 24301;
 
-/** A generator of numbers in [0, 1) whose sequence depends on nothing but the seed (mulberry32). */
+/** Seeded random number generator (mulberry32) for numbers in [0, 1): the same seed gives the same sequence. */
 export function makeRng(seed: number): () => number {
   let state = seed;
   return () => {
@@ -31,8 +31,8 @@ export function genCrack(rng: () => number, sx: number, sy: number, segs: number
 }
 
 /**
- * The cracks of a shell whose skills have evolved so many times, on its texture of 512 by 512 pixels. The same count
- * always gives the same cracks, and a higher one only adds to them.
+ * The crack lines for a number of evolutions, on a texture of 512 by 512 pixels. Deterministic: the same count always
+ * gives the same cracks, and a higher one only adds to them.
  */
 export function generateCrackPaths(crackCount: number): Point[][] {
   const level = Math.min(Math.max(Math.floor(crackCount), 0), MAX_CRACK_LEVEL);

@@ -36,19 +36,24 @@ const GREY = 0x4b5563;
 const INDIGO = 0x818cf8;
 const RIM_LIGHT = 16;
 const FIRST_TWITCH_MS = 3500;
-/** How much of the time a processor that has to draw the picture itself may spend on it. */
-const SLOW_SHARE = 1 / 5;
-/** After the first picture, which takes much longer than the others, the egg would stand still for seconds. */
-const LONGEST_REST_MS = 400;
-/** That picture holds up the window as well: what is still coming to rest around the egg goes first. */
-const SLOW_START_MS = 700;
+/** Throttles software rendering (no GPU): the maximum share of the time that rendering may take. */
+const MAX_RENDER_SHARE = 1 / 5;
+/**
+ * Maximum pause between two renders: after the first one, which is very slow, the egg would stand still for seconds.
+ */
+const MAX_PAUSE_MS = 400;
+/**
+ * Delay of the first render with software rendering: it blocks the window, so the other animations of the sheet go
+ * first.
+ */
+const FIRST_RENDER_DELAY_MS = 700;
 
-/** Draws the egg into the box until it is closed. Throws where the machine offers no 3D renderer. */
+/** Renders the egg into the box until it is closed. Throws without WebGL. */
 export function openEggScene(box: HTMLElement) {
   const width = box.clientWidth || 400;
   const height = box.clientHeight || 200;
   const renderer = new WebGLRenderer({ antialias: true, alpha: true });
-  const isSlow = isDrawnByProcessor(renderer);
+  const isSlow = isSoftwareRenderer(renderer);
   const pixelRatio = isSlow ? 1 : Math.min(devicePixelRatio || 1, 2);
   renderer.setPixelRatio(pixelRatio);
   renderer.setSize(width, height);
@@ -79,7 +84,7 @@ export function openEggScene(box: HTMLElement) {
   const egg = new Mesh(new LatheGeometry(EGG_PROFILE, 48), shell);
   const eggGroup = new Group().add(egg);
   eggGroup.scale.setScalar(BASE_SCALE);
-  eggGroup.rotation.y = Math.PI; // the cracks are on what would be the far side
+  eggGroup.rotation.y = Math.PI; // turns the cracked side of the texture to the camera
 
   const ringLight = new MeshBasicMaterial({
     color: INDIGO,
@@ -93,10 +98,10 @@ export function openEggScene(box: HTMLElement) {
   const { nest, texture: nestTexture } = makeNest(pixelRatio);
   scene.add(eggGroup, nest, ring);
 
-  let drawnAt: number | undefined;
-  let nextPictureAt = isSlow ? performance.now() + SLOW_START_MS : 0;
-  function drawPicture(): void {
-    drawnAt = performance.now();
+  let renderedAt: number | undefined;
+  let nextRenderAt = isSlow ? performance.now() + FIRST_RENDER_DELAY_MS : 0;
+  function render(): void {
+    renderedAt = performance.now();
     renderer.render(scene, camera);
   }
   let frame: number | undefined;
@@ -106,15 +111,15 @@ export function openEggScene(box: HTMLElement) {
     const turn = eggGroup.rotation.y + 0.005;
     eggGroup.rotation.set(0.025 * Math.cos(0.8 * swing), turn, 0.035 * Math.sin(swing));
     ring.rotation.z += 0.012;
-    if (isSlow && drawnAt !== undefined) {
-      const took = performance.now() - drawnAt; // this frame had to wait until the last picture was done
-      nextPictureAt = drawnAt + Math.min(took / SLOW_SHARE, took + LONGEST_REST_MS);
-      drawnAt = undefined;
+    if (isSlow && renderedAt !== undefined) {
+      const took = performance.now() - renderedAt; // includes the rendering: this frame had to wait for it
+      nextRenderAt = renderedAt + Math.min(took / MAX_RENDER_SHARE, took + MAX_PAUSE_MS);
+      renderedAt = undefined;
     }
-    if (time >= nextPictureAt) drawPicture();
+    if (time >= nextRenderAt) render();
   }
   let isOpen = true;
-  // The first picture would otherwise hold up the whole window until its shaders are ready.
+  // Compiles the shaders asynchronously: the first render would otherwise block the whole window.
   void renderer.compileAsync(scene, camera).then(() => isOpen && drawFrame(performance.now()));
 
   let nextTwitch = setTimeout(twitch, FIRST_TWITCH_MS);
@@ -140,7 +145,7 @@ export function openEggScene(box: HTMLElement) {
     renderer.setSize(newWidth, newHeight);
     camera.aspect = newWidth / newHeight;
     camera.updateProjectionMatrix();
-    if (frame !== undefined) drawPicture(); // another size has wiped out the last one
+    if (frame !== undefined) render(); // resizing clears the canvas
   });
   sizes.observe(box);
 
@@ -199,14 +204,14 @@ export function openEggScene(box: HTMLElement) {
     });
     for (const texture of [bumpMap, emissiveMap, nestTexture]) texture.dispose();
     renderer.dispose();
-    renderer.forceContextLoss(); // a page may hold only a few, and those of closed eggs would linger
+    renderer.forceContextLoss(); // frees the WebGL context now: a page may only have a few
     renderer.domElement.remove();
   }
 
   return { showState, showCracks, close };
 }
 
-function isDrawnByProcessor(renderer: WebGLRenderer): boolean {
+function isSoftwareRenderer(renderer: WebGLRenderer): boolean {
   const gl = renderer.getContext();
   const names = gl.getExtension('WEBGL_debug_renderer_info');
   const name = names && String(gl.getParameter(names.UNMASKED_RENDERER_WEBGL));

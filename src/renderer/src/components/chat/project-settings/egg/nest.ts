@@ -25,7 +25,7 @@ const STRAWS = 45;
 
 const BRANCHES = ['#472b10', '#5e3b1c', '#784e27', '#8a6037', '#9e7247', '#454e20', '#576433'];
 const STRAW = ['#d39f4e', '#e7c07e', '#b88d46', '#9ea47b'];
-/** From the ground up. The bend is how far a stroke may lean from the straight line. */
+/** Layers of the texture, from the bottom up. `bend` is the maximum deviation of a stroke from the straight line. */
 const STROKES = [
   { count: 70, width: 4, colors: ['#1d0f04'], length: 80, more: 100, bend: 40 },
   { count: 550, width: 2, colors: BRANCHES, length: 40, more: 85, bend: 25 },
@@ -33,11 +33,11 @@ const STROKES = [
   { count: 120, width: 1.5, colors: ['#100802'], length: 15, more: 35, bend: 0 },
 ];
 
-/** Up to half of `width` to either side. */
+/** Random number between `-width / 2` and `width / 2`. */
 const spread = (width: number) => width * (random() - 0.5);
 const anyAngle = () => 2 * PI * random();
 
-/** A nest of twigs and straw that lies level below the egg. No two are alike. */
+/** 3D model of a nest of twigs and straw. Random, so that no two are alike. */
 export function makeNest(pixelRatio: number) {
   const map = new CanvasTexture(drawWickerwork());
   map.colorSpace = SRGBColorSpace;
@@ -47,7 +47,7 @@ export function makeNest(pixelRatio: number) {
     bumpScale: reliefOf(0.08, pixelRatio),
     roughness: 0.99,
   });
-  wicker.color.setScalar(3.4); // the wickerwork is painted in the colours that it has in the shade
+  wicker.color.setScalar(3.4); // brightens the texture, which is painted in dark colours
   const dry = new MeshStandardMaterial({ color: 0xd8a85c, roughness: 0.99 });
   const green = new MeshStandardMaterial({ color: 0x98a173, roughness: 0.99 });
 
@@ -55,7 +55,7 @@ export function makeNest(pixelRatio: number) {
   for (let index = 0; index < STRAWS; index++) straws[random() > 0.45 ? 'dry' : 'green'].push(makeStraw());
 
   const nest = new Group();
-  // Drawn one by one, eighty thin tubes would cost more than all the rest.
+  // Merges the geometries, for performance: eighty separate meshes would cost more than the rest of the scene.
   addTogether(nest, [makeRing(), ...Array.from({ length: TWIGS }, makeTwig)], wicker);
   addTogether(nest, straws.dry, dry);
   addTogether(nest, straws.green, green);
@@ -74,7 +74,7 @@ function makeRing(): BufferGeometry {
   const ring = new TorusGeometry(RADIUS, 0.22, AROUND_TUBE, AROUND);
   const { position } = ring.attributes;
   for (let index = 0; position && index < position.count; index++) {
-    // Where the surface closes, two points lie in one place: torn apart, they would leave a gap.
+    // The first and last vertices of the torus coincide: they get the same offset, else there would be a gap.
     const [row, column] = [Math.floor(index / (AROUND + 1)), index % (AROUND + 1)];
     const twin = (row % AROUND_TUBE) * (AROUND + 1) + (column % AROUND);
     if (twin < index) {
@@ -97,7 +97,7 @@ function makeRing(): BufferGeometry {
   return ring;
 }
 
-/** Follows the ring for a while. */
+/** A tube that follows the ring for a part of its circumference. */
 function makeTwig(): BufferGeometry {
   const start = anyAngle();
   const span = 0.5 + 1.5 * random();
@@ -112,7 +112,7 @@ function makeTwig(): BufferGeometry {
   return new TubeGeometry(new CatmullRomCurve3(points), 8, 0.011 + 0.01 * random(), 4);
 }
 
-/** Sticks out of the ring. */
+/** A short tube that sticks out of the ring. */
 function makeStraw(): BufferGeometry {
   const angle = anyAngle();
   const radius = 0.7 + spread(0.12);

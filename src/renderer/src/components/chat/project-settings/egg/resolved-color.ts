@@ -1,4 +1,4 @@
-/** The colour that a variable of the style sheet holds now, as 0xRRGGBB. */
+/** The current value of a CSS colour variable as 0xRRGGBB. */
 export function getResolvedColor(cssVarName: string, defaultHex: number): number {
   if (typeof document === 'undefined') return defaultHex;
   try {

@@ -3,7 +3,7 @@ import { CanvasTexture } from 'three';
 import { generateCrackPaths, strokeCrackPaths } from './crack-paths';
 
 export const TEXTURE_SIZE = 512;
-/** The shell itself shines a little: an egg without cracks lives as well. */
+/** Weak emissive colour of the shell, so that an egg without cracks glows, too. */
 const SHELL_GLOW = '#141414';
 const SCALE_ROWS = 14;
 const SCALE_COLUMNS = 20;
@@ -14,7 +14,7 @@ export function makeCanvas(): HTMLCanvasElement {
   return canvas;
 }
 
-/** The relief of the shell and the light that shines through its cracks. */
+/** Textures of the shell: a bump map for its relief and an emissive map for the light in its cracks. */
 export function makeShellTextures() {
   const scales = drawScales();
   const relief = makeCanvas();

@@ -1,14 +1,14 @@
 import { prefersReducedMotion } from '../../../lib/motion';
 
-const RISE_MS = 350;
+const ENTRANCE_MS = 350;
 const STAGGER_MS = 50;
-const RISING: Keyframe[] = [{ opacity: 0, transform: 'translateY(16px)' }, {}];
+const ENTRANCE: Keyframe[] = [{ opacity: 0, transform: 'translateY(16px)' }, {}];
 
 /**
- * Lets the messages that are new in a list rise into their places, one after another, and puts their ids to the known
- * ones. Those out of view are there at once: nobody would see them rise, and those in view need not wait for them.
+ * Entrance animation of new messages: they fade and slide in, one after another. Adds their ids to `knownIds`.
+ * Messages out of view are not animated: nobody would see it, and those in view would have to wait for them.
  */
-export function letMessagesRise(list: HTMLElement, knownIds: Set<string | undefined>): void {
+export function animateNewMessages(list: HTMLElement, knownIds: Set<string | undefined>): void {
   const bubbles = [...list.querySelectorAll<HTMLElement>('[data-message-id]')];
   const arrived = bubbles.filter(({ dataset }) => !knownIds.has(dataset.messageId));
   for (const { dataset } of arrived) knownIds.add(dataset.messageId);
@@ -20,8 +20,8 @@ export function letMessagesRise(list: HTMLElement, knownIds: Set<string | undefi
     return bottom >= view.top && top <= view.bottom;
   });
   for (const [index, bubble] of inView.entries()) {
-    bubble.animate(RISING, {
-      duration: RISE_MS,
+    bubble.animate(ENTRANCE, {
+      duration: ENTRANCE_MS,
       delay: index * STAGGER_MS,
       easing: 'cubic-bezier(0.33, 1, 0.68, 1)',
       fill: 'backwards',

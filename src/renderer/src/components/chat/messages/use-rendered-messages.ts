@@ -5,44 +5,44 @@ import type { ChatMessage } from '../../../../../shared/types/messages';
 const INITIAL_RENDERED_MESSAGE_COUNT = 16;
 export const RENDERED_MESSAGE_CHUNK_SIZE = 16;
 
-/** As many letters as a large window shows at once. */
+/** Characters that fill a large window. */
 const PAGE_CHARS = 6000;
-const MESSAGE_CHARS = 200; // the room around a message, in terms of letters
+const MESSAGE_CHARS = 200; // the spacing around a message, in characters
 const MESSAGES_PER_STEP = 4;
 
 /**
- * The newest of the messages: an older one costs nothing until somebody asks for it. The last page of another
- * conversation is there at once; what lies above it follows in steps that nobody feels.
+ * Pagination for performance: renders the newest messages, and older ones on request. When a conversation is opened,
+ * its last page renders at once; the messages above it follow a few per animation frame.
  */
-export function useDrawnMessages(
+export function useRenderedMessages(
   list: RefObject<HTMLElement | null>,
   messages: ChatMessage[],
   conversationKey: string,
 ) {
   const [shownKey, setShownKey] = useState<string>();
   const [renderedRecentCount, setRenderedRecentCount] = useState(0);
-  const [drawnCount, setDrawnCount] = useState(0);
+  const [renderedCount, setRenderedCount] = useState(0);
   if (conversationKey !== shownKey) {
     setShownKey(conversationKey);
     setRenderedRecentCount(INITIAL_RENDERED_MESSAGE_COUNT);
-    setDrawnCount(Math.min(countLastPage(messages), INITIAL_RENDERED_MESSAGE_COUNT));
+    setRenderedCount(Math.min(countLastPage(messages), INITIAL_RENDERED_MESSAGE_COUNT));
   }
 
   useEffect(() => {
-    if (drawnCount >= renderedRecentCount) return;
+    if (renderedCount >= renderedRecentCount) return;
     const frame = requestAnimationFrame(() => {
-      // The browser holds in place what is being read when something comes above it, but not at the very top.
+      // Scroll anchoring keeps the view in place when content is inserted above it, but not at scrollTop 0.
       if (list.current?.scrollTop === 0) list.current.scrollBy(0, 1);
-      setDrawnCount(Math.min(drawnCount + MESSAGES_PER_STEP, renderedRecentCount));
+      setRenderedCount(Math.min(renderedCount + MESSAGES_PER_STEP, renderedRecentCount));
     });
     return () => cancelAnimationFrame(frame);
-  }, [list, drawnCount, renderedRecentCount]);
+  }, [list, renderedCount, renderedRecentCount]);
 
   return {
-    drawn: messages.slice(-drawnCount),
-    /** Those that only a wish brings. */
+    rendered: messages.slice(-renderedCount),
+    /** Older messages that are rendered on request. */
     hiddenCount: Math.max(0, messages.length - renderedRecentCount),
-    drawEarlier: () => setRenderedRecentCount(renderedRecentCount + RENDERED_MESSAGE_CHUNK_SIZE),
+    renderEarlier: () => setRenderedRecentCount(renderedRecentCount + RENDERED_MESSAGE_CHUNK_SIZE),
   };
 }
 

@@ -1,0 +1,32 @@
+import { useEffect, useState } from 'react';
+
+import type { ToolCatalogEntry } from '../../../../../shared/types/chat';
+import type { SkillListItem } from '../../../../../shared/types/skills';
+
+interface CachedList<Item> {
+  read: () => Promise<Item[]>;
+  /** Cache of the last answer, shown until the next one arrives: somebody who types fast would find an empty list. */
+  last: Item[];
+}
+
+const skills: CachedList<SkillListItem> = { read: () => window.api.skillList(), last: [] };
+const tools: CachedList<ToolCatalogEntry> = { read: () => window.api.getToolCatalog(), last: [] };
+
+/**
+ * The skills, read when the component mounts; empty when they cannot be read. They are read again whenever
+ * `isAgentAtWork` changes, because the agent may write skills itself.
+ */
+export const useSkillList = (isAgentAtWork = false): SkillListItem[] => useCachedList(skills, isAgentAtWork);
+export const useToolCatalog = (): ToolCatalogEntry[] => useCachedList(tools);
+
+function useCachedList<Item>(list: CachedList<Item>, refreshKey?: boolean): Item[] {
+  const [items, setItems] = useState(list.last);
+  useEffect(() => {
+    const keep = (answer: Item[]) => {
+      list.last = answer;
+      setItems(answer);
+    };
+    list.read().then(keep, () => keep([]));
+  }, [list, refreshKey]);
+  return items;
+}
