@@ -16,7 +16,7 @@ type CloudText = Record<'cloudSynced' | 'cloudLinked' | 'cloudUnlinked', string>
 
 const logger = createLogger('DesktopShell');
 
-/** The window's link to an account on the cloud service. */
+/** Sign-in, sign-out and state of the cloud account. */
 export function useCloudAuth(text: CloudText) {
   const [email, setEmail] = useState<string>(); // missing: signed out
   const latestText = useRef(text); // a pull may end after the language has changed
@@ -24,7 +24,7 @@ export function useCloudAuth(text: CloudText) {
     latestText.current = text;
   }, [text]);
 
-  /** Takes the account up again where the last start left it. */
+  /** Restores the stored sign-in at start-up. */
   const hydrateCloudAuth = useCallback((stored: unknown) => {
     const account: Partial<CloudAuth> = isRecord(stored) ? stored : {};
     const { status, email, baseUrl, accessToken } = account;
@@ -77,7 +77,7 @@ export function useCloudAuth(text: CloudText) {
 
 const reportPull = (error: unknown) => logger.error('Failed to pull cloud AI config:', error);
 
-/** Exchanges the password for a token. Answers nothing when the service refuses or cannot be reached. */
+/** Exchanges the password for a token. Returns undefined when the service refuses or sends none. */
 async function signIn({ email, password }: CloudCredentials): Promise<CloudAuth | undefined> {
   const baseUrl = CLOUD_BASE_URL.replace(/\/$/, '');
   const typedEmail = email.trim();
@@ -90,7 +90,7 @@ async function signIn({ email, password }: CloudCredentials): Promise<CloudAuth 
   });
   const answer = isRecord(data) ? data : {};
   const accessToken = textOr(answer.accessToken, '');
-  if (!ok || !accessToken) return undefined; // a login page of the network answers with success, too
+  if (!ok || !accessToken) return undefined; // the login page of a network (captive portal) also answers with success
   const user = isRecord(answer.user) ? answer.user : {};
   return {
     status: 'signed_in',

@@ -4,7 +4,7 @@ import type { ConversationSearchResult } from '../../../shared/types/conversatio
 
 const LIMIT = 20;
 const AFTER_TYPING_MS = 200;
-/** A quick answer takes the place of the last one; only a slow one needs to be announced. */
+/** Delay of the loading indicator, so that it does not flicker before quick answers. */
 const BUSY_AFTER_MS = 150;
 
 interface Search {
@@ -15,7 +15,7 @@ interface Search {
 
 const NOTHING: Search = { query: '', results: [] };
 
-/** Searches titles and texts of all conversations while the person types. A blank query finds nothing. */
+/** Debounced search in the titles and texts of all conversations. A blank query finds nothing. */
 export function useConversationSearch(query: string) {
   const [found, setFound] = useState(NOTHING);
   const [isSlow, setIsSlow] = useState(false);

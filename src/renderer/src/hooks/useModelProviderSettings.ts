@@ -24,8 +24,8 @@ interface ModelProviderText {
 }
 
 /**
- * Everything that the settings can do to providers and models, and the dialogs for it. The chat's model needs no care
- * here: it follows the lists.
+ * The operations of the settings on providers and models, and the state of their dialogs. The chat's selected model
+ * follows these lists by itself.
  */
 export function useModelProviderSettings(text: ModelProviderText) {
   const editDialog = useDialog();
@@ -98,7 +98,7 @@ export function useModelProviderSettings(text: ModelProviderText) {
   };
 }
 
-/** What follows a change happens only once it is stored. Otherwise the person is told, and can try again. */
+/** Saves a change, then calls `andThen`. After a failure it shows an error, and the dialog stays open for a retry. */
 async function save(
   change: (stored: ModelLists) => Partial<ModelLists>,
   andThen?: (lists: ModelLists) => void,
@@ -111,7 +111,7 @@ function useDialog() {
   return {
     isOpen: opening !== null,
     setOpen: (open: boolean) => setOpening(open ? {} : null),
-    /** For the end of a save: closes the dialog, unless it has been opened anew since the save began. */
+    /** Closes the dialog after a save, unless it was reopened since the save began. */
     finish: () => setOpening((current) => (current === opening ? null : current)),
   };
 }

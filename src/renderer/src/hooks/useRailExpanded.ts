@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 
 const KEY = 'desktop_nav_expanded';
 
-/** Whether the navigation rail shows its words. The window remembers it. */
+/** Whether the navigation rail is expanded; stored in localStorage. */
 export function useRailExpanded() {
   const [isExpanded, setIsExpanded] = useState(() => {
     try {

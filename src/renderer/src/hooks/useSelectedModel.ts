@@ -22,7 +22,7 @@ export function useSelectedModel() {
   return { aiService, selectedModel, selectedModelId, setSelectedModelId };
 }
 
-/** A model can be deleted, or go with the cloud account; the default takes its place. */
+/** Falls back to the default model when the chosen one was deleted or went with the cloud account. */
 function stillThere(chosenId: string, { models, defaultModelId }: ModelLists): string {
   const has = (id: string) => models.some((model) => model.id === id);
   return [chosenId, defaultModelId].find(has) ?? models[0]?.id ?? '';

@@ -41,7 +41,7 @@ export function useWindowSettings() {
     show({ vaultFolders });
   }, [show]);
 
-  /** Answers the vault. Fails when that or the theme cannot be read; what was read until then stays. */
+  /** Returns the path of the vault. Rejects when that or the theme cannot be read; what was read until then stays. */
   const loadSettings = useCallback(async (): Promise<string> => {
     const { getColorTheme, getConfig, getTheme } = window.api;
     const [vaultPath, inboxPath] = await Promise.all([getConfig('vaultPath'), getConfig('inboxPath')]);

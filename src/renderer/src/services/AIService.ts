@@ -21,24 +21,24 @@ export interface ChatTurn {
   messages: ModelMessage[];
   context?: StreamChatContext;
   sessionId: string;
-  /** The empty message that waits for the answer: by it a run is told apart from others of its conversation. */
+  /** The id of the empty message that will hold the answer. It tells the runs of one conversation apart. */
   assistantMessageId: string;
 }
 
-/** Hears what one run reports, in order. */
+/** Callbacks for the stream events of one run, in their order. */
 interface ChatTurnListener {
   onDelta: (chunk: string) => void;
   onReasoning: (chunk: string) => void;
-  /** Classified when the run itself failed, anything when it could not even begin. */
+  /** A `ClassifiedAIError` when the run failed, any other value when it could not start. */
   onError: (error: unknown) => void;
   onToolCall: (payload: StreamToolCallPayload) => void;
   onToolResult: (payload: StreamToolResultPayload) => void;
-  /** These two come from all conversations: only the id of the tool call tells whose they are. */
+  /** These two events arrive from all conversations and name no run: match them by the id of the tool call. */
   onBashOutput: (payload: BashOutputChunk) => void;
   onTaskCompleted: (payload: TaskCompletedPayload) => void;
 }
 
-/** "stopped": by the person, whatever the run had said until then. */
+/** "stopped": aborted by the user, even if part of the answer had arrived. */
 type ChatTurnOutcome = 'done' | 'stopped' | 'failed';
 
 interface ChatRun {
@@ -46,7 +46,7 @@ interface ChatRun {
   isStopped: boolean;
 }
 
-/** The window's one chat client. It outlives every screen, and so do the runs that it waits for. */
+/** The window's only chat client. It and its runs outlive every screen. */
 export class AIService {
   #config: StreamChatConfig;
   readonly #runs = new Set<ChatRun>();
@@ -61,8 +61,8 @@ export class AIService {
   }
 
   /**
-   * Lets the agent answer, and resolves when it has answered, failed or been stopped; never rejects. A conversation is
-   * answered once at a time: the engine keeps what comes meanwhile, and answers it afterwards.
+   * Runs one turn, and resolves when it is done, failed or stopped; never rejects. The engine queues the turns of a
+   * conversation and runs one at a time.
    */
   async streamChat(turn: ChatTurn, listener: ChatTurnListener): Promise<ChatTurnOutcome> {
     const run: ChatRun = { sessionId: turn.sessionId, isStopped: false };
@@ -72,13 +72,13 @@ export class AIService {
     return outcome === 'done' && run.isStopped ? 'stopped' : outcome;
   }
 
-  /** Stops what is being answered in this conversation, and what still waits for it. */
+  /** Aborts the running turn of this conversation, and those in its queue. */
   async abort(sessionId: string): Promise<void> {
     for (const run of this.#runs) run.isStopped ||= run.sessionId === sessionId;
     await window.api.aiAbort(sessionId);
   }
 
-  /** Asks the model for a word and takes the time. */
+  /** A connection test: sends a short request to the model and measures the latency. */
   testConnection(): Promise<ConnectionTestResult> {
     return window.api.aiTestConnection(this.#config);
   }
@@ -98,7 +98,7 @@ function followRun(
       if (outcome === 'failed') listener.onError(error);
       resolve(outcome);
     };
-    // All of them before the request: what comes first must not be lost.
+    // Subscribes before the request, so that no early event is lost.
     const subscriptions = [
       api.onAIStreamReasoning((event) => isOwn(event) && listener.onReasoning(event.chunk)),
       api.onAIStreamChunk((event) => isOwn(event) && listener.onDelta(event.chunk)),

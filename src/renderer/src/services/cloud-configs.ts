@@ -38,7 +38,7 @@ export function buildCloudConfigs(
   };
 }
 
-/** Brings the managed provider and models up to date. Answers false when the account was left meanwhile. */
+/** Updates the managed provider and models. Returns false when the user signed out meanwhile. */
 export async function pullCloudAIConfig(baseUrl: string, accessToken: string): Promise<boolean> {
   const answer = await window.api.cloudFetch({
     url: `${baseUrl.replace(/\/$/, '')}/api/ai-configs`,
@@ -60,7 +60,10 @@ export async function pullCloudAIConfig(baseUrl: string, accessToken: string): P
   return isCurrent;
 }
 
-/** For a signed-out account. Store that it is signed out first: then no pull can bring anything back. */
+/**
+ * Removes the managed provider and models after a sign-out. Save the signed-out state first, or a pull that is still
+ * running could bring them back.
+ */
 export async function clearCloudConfigs(): Promise<void> {
   await changeModelLists(async (stored) => {
     await window.api.setConfig('cloudAiConfig', null);

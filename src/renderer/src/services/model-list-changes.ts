@@ -17,7 +17,7 @@ export type ModelEdits = Pick<ModelConfig, 'name' | 'role'> &
  */
 type Change = (stored: ModelLists) => Partial<ModelLists>;
 
-/** Whatever the provider has already stays, also under the same name. */
+/** Adds models to those that the provider has already, even under the same name. */
 export const addModels =
   (providerId: string, chosen: SelectedModelInfo[]): Change =>
   ({ models }) => {

@@ -9,8 +9,8 @@ export interface ModelLists {
 }
 
 /**
- * The providers and models as the window shows them. What is true lies in the settings, where the cloud account and the
- * memory write too: never save these lists, hand `changeModelLists` the change.
+ * The store of providers and models for the window. The source of truth is the settings, where the cloud account and
+ * the memory write too: never save these lists, pass a change to `changeModelLists`.
  */
 export const useModelLists = create<ModelLists>(() => ({ providers: [], models: [], defaultModelId: '' }));
 
@@ -18,8 +18,8 @@ export const useModelLists = create<ModelLists>(() => ({ providers: [], models: 
 export async function loadModelLists(): Promise<ModelLists> {
   const stored = await readModelLists();
   useModelLists.setState((shown) => ({
-    providers: keepEqual(shown.providers, stored.providers),
-    models: keepEqual(shown.models, stored.models),
+    providers: keepIdentity(shown.providers, stored.providers),
+    models: keepIdentity(shown.models, stored.models),
     defaultModelId: stored.defaultModelId,
   }));
   return stored;
@@ -28,8 +28,9 @@ export async function loadModelLists(): Promise<ModelLists> {
 let lastChange: Promise<unknown> = Promise.resolve();
 
 /**
- * Applies a change to what is stored at that moment, stores what it answers and shows the result. Changes wait for one
- * another, so none is lost; a field that the answer leaves out stays as it is. Never await this inside a change.
+ * Queues a change (read, modify, write): it receives the lists as they are stored at that moment, and its result is
+ * saved and shown. A field that it leaves out stays unchanged. Never await this inside a change: that would be a
+ * deadlock.
  *
  *   await changeModelLists(({ models }) => ({ models: models.filter(({ id }) => id !== deleted) }));
  */
@@ -63,10 +64,10 @@ async function readModelLists(): Promise<ModelLists> {
 }
 
 /**
- * A list that says the same stays the same object: a dialog that offers the providers starts over when it gets another
- * one. The cloud account's provider is made anew at every pull, with nothing changed but its time.
+ * Keeps the identity of a list while its content is equal, because the dialog that offers the providers resets when it
+ * gets a new list. `createdAt` is ignored: every pull of the cloud account sets it anew.
  */
-function keepEqual<Item>(shown: Item[], stored: Item[]): Item[] {
+function keepIdentity<Item>(shown: Item[], stored: Item[]): Item[] {
   const text = (list: Item[]) =>
     JSON.stringify(list, (key, value: unknown) => (key === 'createdAt' ? undefined : value));
   return text(shown) === text(stored) ? shown : stored;

@@ -5,8 +5,8 @@ import { changeQuestion } from './session-events';
 const logger = createLogger('useChatSession');
 
 /**
- * Hands the person's answer to the agent that waits for it. A question that nobody waits for any more stays as it is.
- * An answer can name a skill: `onSkillChosen` hears of it.
+ * Sends the user's answer to the agent that waits for it. If no run waits any more, the question stays unanswered.
+ * Calls `onSkillChosen` when the answer names a skill.
  */
 export async function answerQuestion(
   callId: string,

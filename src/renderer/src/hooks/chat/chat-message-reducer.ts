@@ -10,12 +10,12 @@ import { textOr } from '../../../../shared/values';
 import { parseRecord } from '../../lib/read-result';
 
 /**
- * Folds what a run reports into the parts of its answer. Nothing is changed in place: a part that differs is a new
- * object, every other part stays the same one, and so does the whole list when nothing differs. Whoever draws parts
- * knows by that what to draw anew.
+ * Reducers that apply the stream events of a run to the parts of its answer. All updates are immutable: a changed part
+ * is a new object, while unchanged parts and an unchanged list keep their identity, so that memoized components render
+ * only what has changed.
  */
 
-/** Of a command that writes without end, the newest output is kept. */
+/** Limit of a command's live output; the oldest characters are dropped. */
 export const MAX_LIVE_CHARS = 65_536;
 
 interface ToolCallEvent {
@@ -34,7 +34,7 @@ interface ToolResultEvent {
   isError?: boolean;
 }
 
-/** What a tool's result asks of the window, besides being shown. */
+/** Side effects of a tool's result: panels to open or refresh, a new title. */
 export interface ToolResultEffects {
   refreshCanvas: boolean;
   refreshFilePreview: boolean;
@@ -63,7 +63,8 @@ export function applyToolCall(
   startedAt = Date.now(),
 ): MessagePart[] {
   const prepared = findCall(parts, (call) => call.callId === callId && call.status === 'preparing');
-  if (prepared?.args === args && prepared.status === status) return parts; // it comes again with every piece of a file
+  // A duplicate: the event is repeated with every chunk of a file.
+  if (prepared?.args === args && prepared.status === status) return parts;
   if (prepared) return replace(parts, prepared, { ...prepared, args, status });
 
   const call: ToolCallPart = { type: 'tool_call', name, args, callId, hil: name === 'ask_user', status };
@@ -120,7 +121,7 @@ function effectsOf(tool: string, result: string, conversationId: string): ToolRe
   }
 }
 
-/** The command goes on after its call has been answered; `applyTaskCompleted` tells of its end. */
+/** True for a background command: it still runs after its tool call has returned, until `applyTaskCompleted`. */
 export const isBackgroundedResult = (result: string): boolean => parseRecord(result)?.backgrounded === true;
 
 export function applyBashOutput(
@@ -148,7 +149,7 @@ export function applyTaskCompleted(
   });
 }
 
-/** For a command that outlives the run that started it. */
+/** For a background command that outlives the run that started it. */
 export function applyTaskCompletedToMessages(
   messages: ChatMessage[],
   event: TaskCompletedPayload,
@@ -156,7 +157,7 @@ export function applyTaskCompletedToMessages(
   return changeAnswers(messages, (parts) => applyTaskCompleted(parts, event));
 }
 
-/** Changes the parts of all answers; messages that stay as they are stay the same objects. */
+/** Changes the parts of all answers; unchanged messages keep their identity. */
 export function changeAnswers(
   messages: ChatMessage[],
   change: (parts: MessagePart[]) => MessagePart[],

@@ -15,17 +15,17 @@ const logger = createLogger('useChatSession');
 export interface ModelTracking {
   /** The id of the selected model's settings, or an empty text. */
   getSelectedModelId: () => string;
-  /** Hears with which model a conversation went on last, when that conversation is opened. */
+  /** Called when a conversation is opened, with the model that it used last. */
   onModelRestored: (modelId: string) => void;
 }
 
-/** What a person can do on the chat screen. */
+/** The operations of the chat screen. */
 export function createChatOperations(aiService: AIService, onSkillChange: (id: string | null) => void) {
   let modelTracking: ModelTracking = { getSelectedModelId: () => '', onModelRestored: () => {} };
   let selectedTools: string[] = [];
   let activeSkillId: string | null = null;
 
-  /** Taken at once: before a message is on its way, another conversation may have brought its own model. */
+  /** Copies the current choices before anything asynchronous, because opening a conversation can change the model. */
   const sendingOptions = (): SendingOptions => ({
     aiService,
     modelId: modelTracking.getSelectedModelId(),
@@ -57,7 +57,7 @@ export function createChatOperations(aiService: AIService, onSkillChange: (id: s
     },
     setActiveSkillId,
 
-    /** The composer is free at once; what the agent still says belongs to the answer. */
+    /** Enables the composer at once; text that still arrives is added to the stopped answer. */
     stopGeneration: (): void => {
       const id = getShownId();
       if (id === null) return;
@@ -67,7 +67,7 @@ export function createChatOperations(aiService: AIService, onSkillChange: (id: s
 
     onHilSubmit: (callId: string, answer: HilAnswer) => answerQuestion(callId, answer, setActiveSkillId),
 
-    /** Goes on from an earlier entry of the session. */
+    /** Sends the run back to an earlier entry of the session. */
     steer: (entryId: string, reason: string): void => {
       window.api
         .sessionSteer(entryId, reason)
@@ -105,7 +105,7 @@ export function createChatOperations(aiService: AIService, onSkillChange: (id: s
     closeSubagentSidebar: subagents.closeSubagent,
     getSubagent: subagents.getSubagent,
 
-    /** For as long as the conversation is open: what the summary replaced stays on screen. */
+    /** Kept only while the conversation is open; the compacted messages stay on screen. */
     saveCompactResult: (compactResult: CompactResult) => changeShown({ compactResult }),
     setActiveCanvas: (activeCanvas: ActiveCanvas | null) => changeShown({ activeCanvas }),
   };

@@ -1,8 +1,8 @@
 import type { ChatMessage, MessagePart } from '../../../../shared/types/messages';
 
 /**
- * Snapshots show the runs that this window did not start, such as those of schedules and chat apps. Its own runs write
- * their answers themselves, piece by piece.
+ * Snapshots are applied only for runs that this window did not start, such as those of schedules and chat apps. The
+ * window's own runs update their answers from stream events.
  */
 export const shouldApplyConversationSnapshot = (
   snapshotSessionId: string,
@@ -10,11 +10,11 @@ export const shouldApplyConversationSnapshot = (
   hasOwnRun: boolean,
 ): boolean => snapshotSessionId === currentConversationId && !hasOwnRun;
 
-/** The empty message that waits for an answer makes room for the first one that comes. */
+/** Replaces the message of this snapshot or adds it. The first one also replaces the empty placeholder message. */
 export function mergeSnapshotMessage(messages: ChatMessage[], message: ChatMessage): ChatMessage[] {
   const index = messages.findLastIndex(({ id }) => id === message.id);
   const shown = messages[index];
-  if (shown && beginsAnew(shown.parts, message.parts)) {
+  if (shown && isNewTurn(shown.parts, message.parts)) {
     const finished = { ...shown, id: `${shown.id}-${messages.length}` };
     return [...messages.with(index, finished), message];
   }
@@ -25,10 +25,10 @@ export function mergeSnapshotMessage(messages: ChatMessage[], message: ChatMessa
 }
 
 /**
- * A run keeps one message id through all its turns, but its snapshots hold only the newest turn. The one before stays on
- * screen as a message of its own, just as it will come back from the session.
+ * Detects a new turn. A run keeps one message id through all its turns, but its snapshots hold only the newest turn.
+ * The previous turn stays on screen as a message of its own, just as it will be loaded from the session.
  */
-function beginsAnew(shown: MessagePart[], parts: MessagePart[]): boolean {
+function isNewTurn(shown: MessagePart[], parts: MessagePart[]): boolean {
   const [first, now] = [shown[0], parts[0]];
   if (!first) return false;
   if (!now || parts.length < shown.length) return true;

@@ -6,7 +6,7 @@ import { showTitle } from './useConversationList';
 
 const logger = createLogger('useChatSession');
 
-/** Stands where the title will be. */
+/** The placeholder title of a conversation until its title is generated. */
 export const PENDING_CONVERSATION_TITLE = '正在命名...';
 
 const TITLE_SYSTEM_PROMPT =
@@ -16,7 +16,7 @@ const buildConversationTitlePrompt = (userMessage: string): string =>
   '请为下面这段用户需求生成一个对话标题，要求 4-12 个字，避免泛泛的“新对话/需求讨论”。\n\n' +
   `用户消息：\n${startOf(userMessage, 1200)}`;
 
-/** What a conversation is called when no model names it. */
+/** The fallback title, when no model generates one. */
 export const titleFromText = (text: string): string => shorten(text, 30);
 
 export function selectSecondaryTitleModel(models: ModelConfig[]): ModelConfig | undefined {
@@ -24,7 +24,7 @@ export function selectSecondaryTitleModel(models: ModelConfig[]): ModelConfig | 
   return secondary.find(({ isDefault }) => isDefault) ?? secondary[0];
 }
 
-/** Models like to dress their answer up: as a heading, a list, in quotes, with an explanation. */
+/** Removes what models add to a title: heading and list markers, quotes, explanations. */
 export function normalizeGeneratedConversationTitle(raw: string): string {
   const line = raw.split('\n').find((text) => text.trim() !== '') ?? '';
   const title = line
@@ -35,7 +35,7 @@ export function normalizeGeneratedConversationTitle(raw: string): string {
   return startOf(title.trim(), 40).trim();
 }
 
-/** Undefined when no model is there for such small tasks, or when it had nothing to say. */
+/** Undefined when no secondary model is configured, or when its answer was empty. */
 async function generateTitle(userMessage: string): Promise<string | undefined> {
   const model = selectSecondaryTitleModel(await window.api.getModels());
   if (!model) return undefined;
@@ -47,7 +47,7 @@ async function generateTitle(userMessage: string): Promise<string | undefined> {
   return normalizeGeneratedConversationTitle(answer) || undefined;
 }
 
-/** Names a new conversation while its first answer is on its way. A name that somebody gave it meanwhile stays. */
+/** Generates the title of a new conversation while its first answer streams, unless the user sets one meanwhile. */
 export async function startConversationTitleGeneration(id: string, firstUserMessage: string): Promise<void> {
   try {
     const title = await generateTitle(firstUserMessage);

@@ -165,7 +165,7 @@ test('a failure off screen is there when the person comes back', async () => {
   expect(shown()).toEqual({ status: 'ready', texts: ['Eins', 'Zwei'] });
   await chat.switchConversation('a');
   expect(shown()).toEqual({ status: 'error', texts: ['One', 'Two', 'Ask', 'Too fast'] });
-  expect(bridge.textsOf('a')).toEqual(['One', 'Two', 'Ask']); // the card is nobody's words
+  expect(bridge.textsOf('a')).toEqual(['One', 'Two', 'Ask']); // the error card is not stored
 });
 
 test('a request that is refused tells of its failure once', async () => {

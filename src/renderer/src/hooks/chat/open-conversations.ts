@@ -10,13 +10,13 @@ export interface OpenConversation {
   title: string;
   messages: ChatMessage[];
   status: ChatStatus;
-  /** The ids of the answers that the window waits for, those that are only being stopped included. */
+  /** The message ids of the answers that are still streaming, including stopped ones that have not ended yet. */
   pendingRuns: readonly string[];
-  /** Somebody else has been answered here while the window waited: what is on screen lacks that. */
+  /** Stale: another run, such as that of a chat app, has added messages that are not on screen yet. */
   isBehind: boolean;
   compactResult: CompactResult | null;
   activeCanvas: ActiveCanvas | null;
-  /** Another number says that the agent has changed the canvas. */
+  /** A counter that is incremented when the agent has changed the canvas. */
   canvasRefreshTrigger: number;
 }
 
@@ -28,7 +28,7 @@ export interface ActiveCanvas {
 interface OpenConversations {
   /** The conversation on screen; null for a new one, which has no session before its first message. */
   shownId: string | null;
-  /** A first message is on its way: the new conversation on screen will not stay empty. */
+  /** True while a first message is being sent: the new conversation on screen is empty only for a moment. */
   isBeginning: boolean;
   byId: Readonly<Record<string, OpenConversation>>;
 }
@@ -45,8 +45,8 @@ const NEW_CONVERSATION: OpenConversation = {
 };
 
 /**
- * The conversations that the window holds: the one on screen, and those whose answers it still waits for. Everything is
- * written by the conversation's id, never to "the one on screen", so that what belongs to one cannot reach another.
+ * The store of open conversations: the one on screen, and those whose answers are still streaming. Updates always name
+ * their conversation by id, never as "the one on screen", so that no answer lands in the wrong conversation.
  */
 const useOpenConversations = create<OpenConversations>(() => ({
   shownId: null,
@@ -57,7 +57,7 @@ const useOpenConversations = create<OpenConversations>(() => ({
 const shownIn = ({ shownId, byId }: OpenConversations): OpenConversation =>
   (shownId !== null && byId[shownId]) || NEW_CONVERSATION;
 
-/** Part of the conversation on screen; draws the component anew only when that part has changed. */
+/** Selects a part of the conversation on screen; the component renders again only when that part has changed. */
 export const useShownConversation = <Part>(select: (conversation: OpenConversation) => Part): Part =>
   useOpenConversations((state) => select(shownIn(state)));
 
@@ -67,7 +67,7 @@ export const useIsBeginning = (): boolean => useOpenConversations(({ isBeginning
 
 export const setIsBeginning = (isBeginning: boolean): void => useOpenConversations.setState({ isBeginning });
 
-/** A new list with every piece of an answer: for the component that draws the messages, not for those around it. */
+/** Changes with every chunk of an answer, so use it only in the component that renders the messages. */
 export const useMessages = (): ChatMessage[] => useShownConversation(({ messages }) => messages);
 
 export const getMessages = (): ChatMessage[] => shownIn(useOpenConversations.getState()).messages;
@@ -108,7 +108,7 @@ export function closeConversation(id: string): void {
   useOpenConversations.setState(({ byId: { [id]: _closed, ...byId } }) => ({ byId }));
 }
 
-/** Forgets a conversation that is neither on screen nor being answered: the service has all of it. */
+/** Frees the memory of a conversation that is neither on screen nor streaming; it can be loaded again. */
 export function closeIfUnused(id: string): void {
   if (id !== getShownId() && getConversation(id)?.pendingRuns.length === 0) closeConversation(id);
 }

@@ -20,8 +20,8 @@ import { showTitle } from './useConversationList';
 import { openFilePreview, setPreviewRefreshTrigger } from './useFilePreviewState';
 
 /**
- * Lets the agent answer and writes the answer, as it grows, into the message that waits for it, whatever is on screen
- * meanwhile. Resolves with its parts when the run is over; a failure is one of them.
+ * Runs one turn and streams the answer into its message, whichever conversation is on screen. Resolves with the parts
+ * of the answer when the run has ended; an error is one of them.
  */
 export async function runChatStream(aiService: AIService, turn: ChatTurn): Promise<MessagePart[]> {
   const { sessionId, assistantMessageId } = turn;
@@ -31,7 +31,7 @@ export async function runChatStream(aiService: AIService, turn: ChatTurn): Promi
     if (changed === parts) return;
     parts = changed;
     changeConversation(sessionId, ({ messages, status }) => {
-      // The last words of a stopped answer change no status: it is that of the newest message.
+      // The status belongs to the newest message: late chunks of a stopped answer must not change it.
       const begins = status === 'submitted' && messages.at(-1)?.id === assistantMessageId;
       return {
         messages: withParts(messages, assistantMessageId, parts),
@@ -44,11 +44,11 @@ export async function runChatStream(aiService: AIService, turn: ChatTurn): Promi
   const outcome = await aiService.streamChat(turn, {
     onDelta: (chunk) => show(appendTextDelta(parts, chunk)),
     onReasoning: (chunk) => show(appendReasoningDelta(parts, chunk)),
-    // Drawn at once: the next event may ask the person something about this call.
+    // Rendered synchronously, because the next event may be a question about this call.
     onToolCall: (event) => flushSync(() => show(applyToolCall(parts, event))),
     onToolResult(event) {
       const answered = applyToolResult(parts, event, sessionId);
-      carryOut(answered.effects, sessionId);
+      applyEffects(answered.effects, sessionId);
       show(answered.parts);
     },
     onBashOutput: (event) => show(applyBashOutput(parts, event)),
@@ -63,14 +63,14 @@ export async function runChatStream(aiService: AIService, turn: ChatTurn): Promi
     status: pendingRuns.length > 1 ? status : hasFailed ? 'error' : 'ready',
     messages: parts.length > 0 ? messages : messages.filter(({ id }) => id !== assistantMessageId),
   }));
-  if (hasFailed) return parts; // it waits to be seen: it is stored nowhere
+  if (hasFailed) return parts; // stays open, because the error is stored nowhere else
   closeIfUnused(sessionId);
   const { isBehind, pendingRuns } = getConversation(sessionId) ?? {};
   if (isBehind && pendingRuns?.length === 0) void reloadConversation(sessionId);
   return parts;
 }
 
-/** The list may have been loaded anew since the message was put there. */
+/** Adds the message again if it is missing, because the list may have been reloaded since. */
 function withParts(messages: ChatMessage[], id: string, parts: MessagePart[]): ChatMessage[] {
   const index = messages.findLastIndex((message) => message.id === id);
   const message = messages[index];
@@ -79,7 +79,7 @@ function withParts(messages: ChatMessage[], id: string, parts: MessagePart[]): C
     : [...messages, { id, role: 'assistant', parts, createdAt: Date.now() }];
 }
 
-function carryOut(effects: ToolResultEffects, sessionId: string): void {
+function applyEffects(effects: ToolResultEffects, sessionId: string): void {
   const { openCanvas, refreshCanvas, refreshFilePreview, updateTitle } = effects;
   if (openCanvas) changeConversation(sessionId, { activeCanvas: openCanvas });
   if (refreshCanvas) {
@@ -88,7 +88,7 @@ function carryOut(effects: ToolResultEffects, sessionId: string): void {
     }));
   }
   if (updateTitle) showTitle(sessionId, updateTitle);
-  if (sessionId !== getShownId()) return; // the preview stands beside another conversation
+  if (sessionId !== getShownId()) return; // the preview belongs to the conversation on screen
   if (effects.openFilePreview) openFilePreview(effects.openFilePreview);
   if (refreshFilePreview) setPreviewRefreshTrigger((count) => count + 1);
 }

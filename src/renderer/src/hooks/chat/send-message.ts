@@ -21,10 +21,10 @@ import {
 
 const logger = createLogger('useChatSession');
 
-/** How many earlier messages travel along. The engine needs them only where it has no session. */
+/** How many earlier messages are sent along. The engine needs them only where it has no session. */
 const CONTEXT_MESSAGES = 15;
 
-/** What a message is sent with, as it was chosen when the person sent it. */
+/** The settings of a message, as they were when the user sent it. */
 export interface SendingOptions {
   aiService: AIService;
   /** The id of the model's settings; empty when none is selected. */
@@ -38,18 +38,17 @@ interface Outgoing {
   text: string;
   docRefs?: string[];
   imageRefs?: ImageRef[];
-  /** Of a scenario, whose prompt nobody typed: it is not shown, and the conversation is named after the scenario. */
+  /** The name of a scenario, when `text` is its prompt: the prompt is hidden, and the name becomes the title. */
   label?: string;
 }
 
 /**
- * Sends what is on its way to the conversation on screen, and resolves when the agent has answered: true, or false
- * when the message could not even be sent.
+ * Sends a message to the conversation on screen, and resolves when the agent has answered: true, or false when the
+ * conversation could not be created.
  */
 export async function sendMessage(options: SendingOptions, outgoing: Outgoing): Promise<boolean> {
   const shownId = getShownId();
-  // The screen takes its new shape with the key that sends: a moment later it would break off the next word of somebody
-  // who writes with an input method.
+  // Changes the layout in the key event that sends: a later render would interrupt the next word of an input method.
   setIsBeginning(shownId === null);
   const session = shownId === null ? await createConversationSession() : { id: shownId, folderId: null };
   if (!session) {
@@ -60,7 +59,7 @@ export async function sendMessage(options: SendingOptions, outgoing: Outgoing): 
   const { id, folderId } = session;
   const { text, docRefs, imageRefs = [], label } = outgoing;
   const earlier = getConversation(id)?.messages ?? [];
-  if (earlier.length === 0) announceConversation(id, folderId, outgoing);
+  if (earlier.length === 0) addOptimisticRow(id, folderId, outgoing);
 
   const createdAt = Date.now();
   const question: ChatMessage = {
@@ -91,7 +90,7 @@ export async function sendMessage(options: SendingOptions, outgoing: Outgoing): 
     },
   });
   const [first = question] = earlier.filter(({ role }) => role === 'user');
-  void settle(id, label ?? titleFromText(toModelMessage(first).content), options.modelId);
+  void saveConversation(id, label ?? titleFromText(toModelMessage(first).content), options.modelId);
   return true;
 }
 
@@ -100,8 +99,8 @@ const toModelMessage = ({ role, parts }: ChatMessage): ModelMessage => ({
   content: parts.map((part) => (part.type === 'text' ? part.text : '')).join(''),
 });
 
-/** Puts a conversation into the list with its first message, long before the service has anything to show of it. */
-function announceConversation(id: string, folderId: string | null, { text, label }: Outgoing): void {
+/** Optimistic update: lists a conversation with its first message, long before the service can. */
+function addOptimisticRow(id: string, folderId: string | null, { text, label }: Outgoing): void {
   const known = getConversation(id)?.title;
   const title = known && !isPlaceholderTitle(known) ? known : (label ?? PENDING_CONVERSATION_TITLE);
   addOptimisticConversation({
@@ -126,10 +125,10 @@ function announceConversation(id: string, folderId: string | null, { text, label
 }
 
 /**
- * Tells the service what only the window knows, and shows what it made of it. The engine has stored the messages
- * itself; and the title counts only for a conversation that nobody has named yet.
+ * Saves what only the window knows and shows the stored result. The engine has stored the messages itself; the title is
+ * used only if nobody has named the conversation yet.
  */
-async function settle(id: string, title: string, modelId: string): Promise<void> {
+async function saveConversation(id: string, title: string, modelId: string): Promise<void> {
   const now = Date.now();
   const news = { id, title, messages: [], createdAt: now, updatedAt: now, lastModelId: modelId || undefined };
   await window.api

@@ -11,7 +11,7 @@ import { reloadConversation } from './switch-conversation';
 import { openWebPreview } from './useFilePreviewState';
 import { useTokenStore } from './useTokenStore';
 
-/** Follows what happens in conversations without this window's doing, until the answered function is called. */
+/** Subscribes to events of runs that this window did not start. The returned function unsubscribes. */
 export function followSessionEvents(onSteer: (steer: QueueUpdatePayload) => void): () => void {
   const { api } = window;
   const subscriptions = [
@@ -48,7 +48,7 @@ function showSnapshot({ sessionId, message, status }: SnapshotUpdatePayload): vo
   }));
 }
 
-/** Of a run that this window has started before its page was loaded anew. Those it waits for tell of it themselves. */
+/** For a run that this window started before its page was reloaded. Pending runs show their errors themselves. */
 function showFailure({ sessionId = '', assistantMessageId, error }: StreamErrorPayload): void {
   if (getConversation(sessionId)?.pendingRuns.length !== 0) return;
   changeConversation(sessionId, ({ messages }) => ({
@@ -60,7 +60,7 @@ function showFailure({ sessionId = '', assistantMessageId, error }: StreamErrorP
   }));
 }
 
-/** Changes the card of a question, wherever it was asked. */
+/** Updates the card of a question, in whichever conversation it was asked. */
 export function changeQuestion(callId: string, change: Partial<ToolCallPart>): void {
   changeAllMessages((messages) =>
     changeAnswers(messages, (parts) =>

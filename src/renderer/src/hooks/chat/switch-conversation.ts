@@ -25,47 +25,47 @@ interface Draft {
 
 interface NewSession {
   id: string;
-  /** Where the person wants the conversation to be. */
+  /** The folder in which the user began the conversation. */
   folderId: string | null;
 }
 
 let draft: Draft = { folderId: null };
 
-/** Counts the person's moves between conversations: of several, only the answers to the latest one count. */
-let latestMove = 0;
+/** Guards against race conditions: numbers each change of conversation, so that answers to older ones are ignored. */
+let latestSwitch = 0;
 
-/** The end of a conversation is what people look at. It is there long before all of a long one has arrived. */
-const NEWEST_FIRST = 50;
+/** A long conversation opens with its last messages, and the earlier ones are loaded afterwards. */
+const INITIAL_MESSAGES = 50;
 
-/** Empties the view. The conversation gets its session with its first message. */
+/** Shows an empty conversation. Its session is created with the first message. */
 export function newConversation(folderId: string | null = null): void {
   leaveConversation();
   clearLastActiveConversationId();
-  draft = { folderId: typeof folderId === 'string' ? folderId : null }; // a button may hand over its click
+  draft = { folderId: typeof folderId === 'string' ? folderId : null }; // `onClick` may pass an event
 }
 
-/** The folder is gone: a conversation that was to be begun there would be found nowhere. */
+/** For a deleted folder: a new conversation that was begun there would not be listed anywhere. */
 export function forgetFolder(folderId: string): void {
   if (draft.folderId === folderId) draft.folderId = null;
 }
 
-/** Takes the conversation off the screen. If it is being answered, that goes on. */
+/** Closes the conversation on screen. Its running answer continues. */
 export function leaveConversation(): void {
-  latestMove++;
+  latestSwitch++;
   draft = { folderId: null };
   showConversation(null);
   useTokenStore.getState().reset();
 }
 
-/** Gives the new conversation on screen its session; null when the engine has none to give. */
+/** Creates the session of the new conversation on screen; null when that fails. */
 export function createConversationSession(): Promise<NewSession | null> {
-  draft.session ??= startSession(draft); // messages that are sent in one go belong together
+  draft.session ??= startSession(draft); // messages sent in quick succession share one session
   return draft.session;
 }
 
 async function startSession(started: Draft): Promise<NewSession | null> {
-  const move = ++latestMove; // the last conversation may still be on its way to the screen
-  const created = await inOrder(() => window.api.sessionCreate('New Conversation')).catch((error) => {
+  const thisSwitch = ++latestSwitch; // cancels a conversation that is still being opened
+  const created = await enqueue(() => window.api.sessionCreate('New Conversation')).catch((error) => {
     reportUnsaved(error); // the vault may be missing
     return null;
   });
@@ -75,26 +75,26 @@ async function startSession(started: Draft): Promise<NewSession | null> {
   }
   const id = created.sessionId;
   openConversation(id);
-  if (move === latestMove) {
+  if (thisSwitch === latestSwitch) {
     showConversation(id);
     writeLastActiveConversationId(id);
   }
   return { id, folderId: started.folderId };
 }
 
-/** Opens a stored conversation; one that is being answered appears as it is, in mid-sentence. */
+/** Opens a stored conversation, together with the answer that is still streaming into it. */
 export async function switchConversation(
   id: string,
   onModelRestored: (modelId: string) => void = () => {},
 ): Promise<void> {
-  const move = ++latestMove;
-  const isLatest = () => move === latestMove;
+  const thisSwitch = ++latestSwitch;
+  const isLatest = () => thisSwitch === latestSwitch;
 
-  const stored = await readConversation(id, id === getShownId() ? undefined : NEWEST_FIRST);
+  const stored = await readConversation(id, id === getShownId() ? undefined : INITIAL_MESSAGES);
   if (!isLatest()) return;
   if (!stored) return clearLastActiveConversationId();
   const open = getConversation(id);
-  // Open and off the screen: it is being answered, or has failed to be. The service knows less of that than the window.
+  // While an answer streams, and after one has failed, the window holds more than the session file.
   const isAhead = open !== undefined && (open.pendingRuns.length > 0 || id !== getShownId());
   if (!isAhead) {
     const { title, messages, isBeingAnswered } = stored;
@@ -104,7 +104,7 @@ export async function switchConversation(
   writeLastActiveConversationId(id);
   if (stored.lastModelId) onModelRestored(stored.lastModelId);
 
-  await inOrder(async () => {
+  await enqueue(async () => {
     if (!isLatest()) return;
     await window.api.sessionLoad(id, true).catch(() => {
       if (isLatest()) useTokenStore.setState({ used: estimateMessagesTokens(getMessages()) });
@@ -112,7 +112,7 @@ export async function switchConversation(
   });
   const activeCanvas = await findDraftCanvas(id).catch(() => null);
   changeConversation(id, { activeCanvas });
-  if (!isAhead && stored.messages.length === NEWEST_FIRST) await addEarlierMessages(id);
+  if (!isAhead && stored.messages.length === INITIAL_MESSAGES) await addEarlierMessages(id);
 }
 
 export async function openLastConversation(onModelRestored: (modelId: string) => void): Promise<void> {
@@ -129,7 +129,7 @@ async function addEarlierMessages(id: string): Promise<void> {
   });
 }
 
-/** Shows what the session holds now, unless something newer has come on screen meanwhile. */
+/** Reloads the messages from the session, unless a newer one has appeared meanwhile. */
 export async function reloadConversation(id: string): Promise<void> {
   const shown = getConversation(id)?.messages.at(-1);
   const stored = await readConversation(id);
@@ -139,7 +139,7 @@ export async function reloadConversation(id: string): Promise<void> {
   );
 }
 
-/** Asks again when a run has ended while the answer was on its way: the end of it would be missing. */
+/** Reads again when a run has ended during the read (race condition): the end of its answer would be missing. */
 async function readConversation(id: string, newest?: number): Promise<Conversation | null> {
   let isOutdated = false;
   const unsubscribe = window.api.onConversationSnapshotUpdate(({ sessionId, status }) => {
@@ -149,11 +149,12 @@ async function readConversation(id: string, newest?: number): Promise<Conversati
   return isOutdated ? readConversation(id, newest) : stored;
 }
 
-/** Puts a summary in the place of older messages, of this conversation and of no other. Null when it was stopped. */
+/** Compacts this conversation: a summary replaces older messages in the model's context. Null when it was stopped. */
 export async function compactSession(id: string, instructions?: string): Promise<CompactResult | null> {
-  const { compaction } = await inOrder(async () => {
+  const { compaction } = await enqueue(async () => {
     await window.api.sessionLoad(id, true);
-    return { compaction: window.api.sessionCompact(instructions) }; // in a record, so that nobody waits for its end
+    // In a record, because the queue would wait for a returned promise.
+    return { compaction: window.api.sessionCompact(instructions) };
   });
   return compaction;
 }
@@ -166,8 +167,11 @@ async function findDraftCanvas(conversationId: string): Promise<ActiveCanvas | n
 
 let engineCall: Promise<unknown> = Promise.resolve();
 
-/** The engine compacts and steers the session that it opened last, so these calls must not overtake one another. */
-function inOrder<Answer>(call: () => Promise<Answer>): Promise<Answer> {
+/**
+ * A queue for calls about the engine's current session: it compacts and steers the session that was loaded last, so no
+ * other load may come in between.
+ */
+function enqueue<Answer>(call: () => Promise<Answer>): Promise<Answer> {
   const answer = engineCall.then(call);
   engineCall = answer.catch(() => {});
   return answer;

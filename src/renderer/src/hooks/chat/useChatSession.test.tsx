@@ -42,7 +42,7 @@ test('the chat opens with the last conversation, and an answer goes on while ano
   await settled();
   expect(again.result.current.status).toBe('streaming');
 
-  // What surrounds the messages is not drawn anew while they grow.
+  // The components around the messages do not render again while an answer streams.
   const before = draws;
   for (let count = 0; count < 50; count++) act(() => bridge.runOf('a').say('and steady '));
   expect(draws).toBe(before);

@@ -16,9 +16,9 @@ import { closeSubagent, useSubagentStream } from './useSubagentStream';
 export type ChatSession = ReturnType<typeof useChatSession>;
 
 /**
- * What the chat screen knows and can do, except what grows while an answer streams: components take that from
- * `useMessages` and `useSubagentStream`, so that nothing around them is drawn anew. For the one component that holds the
- * screen; the chat is open for as long as that is.
+ * The state and the operations of the chat screen, except what changes with every chunk of an answer: components read
+ * that from `useMessages` and `useSubagentStream`, which avoids rendering everything around them again. Use it only in
+ * the root component of the screen: unmounting it closes the chat.
  */
 export function useChatSession(aiService: AIService, modelTracking: ModelTracking) {
   const [activeSkillId, setActiveSkillId] = useState<string | null>(null);
@@ -48,7 +48,7 @@ export function useChatSession(aiService: AIService, modelTracking: ModelTrackin
     useShallow(({ title, messages, pendingRuns, ...conversation }) => ({
       conversationTitle: title,
       isEmpty: messages.length === 0,
-      /** Also while a stopped answer is still coming to its end. */
+      /** True also until a stopped answer has ended. */
       hasPendingRun: pendingRuns.length > 0,
       ...conversation,
     })),
@@ -65,7 +65,7 @@ export function useChatSession(aiService: AIService, modelTracking: ModelTrackin
     activeSubagentId: useSubagentStream((state) => state.activeSubagentId),
     activeSkillId,
     currentSteer,
-    /** The last conversation is still on its way: what is empty now will not stay so. */
+    /** True while the last conversation is loading and the screen is empty only for that reason. */
     isRestoring: isOpening && shown.isEmpty,
   };
 }

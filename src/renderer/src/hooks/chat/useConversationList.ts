@@ -8,7 +8,7 @@ interface ConversationList {
   /** The newest first. */
   conversations: ConversationSummary[];
   folders: ConversationFolder[];
-  /** Rows of conversations whose first answer is still on its way; the service knows little of them yet. */
+  /** Rows of conversations whose first answer is still streaming: the service has no complete row of them yet. */
   optimistic: ReadonlyMap<string, ConversationSummary>;
 }
 
@@ -18,7 +18,7 @@ export const useConversationList = create<ConversationList>(() => ({
   optimistic: new Map(),
 }));
 
-/** The service's rows, each with what the window knows better, and those that the service has not yet. */
+/** Merges the optimistic rows into those of the service, and adds those that the service does not have yet. */
 export function mergeConversationSummaries(
   loaded: ConversationSummary[],
   optimistic: ReadonlyMap<string, ConversationSummary>,
@@ -31,10 +31,10 @@ export function mergeConversationSummaries(
 }
 
 let latestLoad = Promise.resolve();
-/** Something has changed since that was asked for, and the answer may not know of it. */
+/** A row has changed since the latest load began, so its answer may be stale. */
 let isOutdated = false;
 
-/** Resolves when the newest list is there, also one that was asked for later. A failure leaves the list as it was. */
+/** Resolves with the newest load, even if that began later: older answers are dropped. A failure changes nothing. */
 export function loadConversations(): Promise<void> {
   isOutdated = false;
   const load: Promise<void> = window.api.conversationList().then(
@@ -55,7 +55,7 @@ export async function loadFolders(): Promise<void> {
   if (folders) useConversationList.setState({ folders });
 }
 
-/** What the person set up: conversations that nobody touched for so many days leave the list. */
+/** Archives conversations that were not used for the number of days in the settings. */
 export async function runAutoArchive(): Promise<void> {
   const days = await window.api.getConfig('autoArchiveDays');
   if (typeof days !== 'number' || days <= 0) return;
@@ -90,7 +90,7 @@ function changeRows(ids: string[], change: (row: ConversationSummary) => Partial
   }));
 }
 
-/** Shows a title wherever the conversation's title stands. */
+/** Shows a title in the list and in the open conversation. */
 export function showTitle(id: string, title: string): void {
   changeConversation(id, { title });
   changeRows([id], () => ({ title }));

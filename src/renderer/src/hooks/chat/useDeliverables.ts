@@ -14,14 +14,14 @@ import {
 } from '../../lib/deliverables';
 import { getShownId, type OpenConversation, useShownConversation } from './open-conversations';
 
-/** Everything that the conversation on screen has brought forth; the same list until something is added or moved. */
+/** The deliverables of the conversation on screen; the list keeps its identity until one is added or moved. */
 export function useDeliverables(): Deliverable[] {
   const deliverables = useShownConversation(selectDeliverables);
   const moves = useFileMoves();
   return useMemo(() => applyDeliverablePathOverrides(deliverables, moves), [deliverables, moves]);
 }
 
-/** The same by turns: the id of a turn's last answer leads to what the turn brought forth. */
+/** The deliverables of each turn, by the message id of the turn's last answer. */
 export function useMessageDeliverables(): ReadonlyMap<string, Deliverable[]> {
   const byMessage = useShownConversation(selectMessageDeliverables);
   const moves = useFileMoves();
@@ -31,7 +31,7 @@ export function useMessageDeliverables(): ReadonlyMap<string, Deliverable[]> {
 const selectDeliverables = whenOutputsChange(extractDeliverablesFromMessages);
 const selectMessageDeliverables = whenOutputsChange(extractMessageDeliverables);
 
-/** The messages change with every piece of an answer, what they have brought forth only when a tool call ends. */
+/** A memoized selector: messages change with every chunk of an answer, deliverables only when a tool call ends. */
 function whenOutputsChange<Result>(derive: (messages: ChatMessage[], conversationId: string) => Result) {
   let latest: { messages: ChatMessage[]; result: Result } | undefined;
   return ({ messages }: OpenConversation): Result => {
@@ -57,7 +57,7 @@ function haveSameOutputs(message: ChatMessage, other: ChatMessage | undefined): 
 const NO_MOVES: FileMoves = new Map();
 const useFileMoves = create<FileMoves>(() => NO_MOVES);
 
-/** Lets deliverables follow the files that a person moves, until the answered function is called. */
+/** Updates the paths of deliverables when their files are moved. The returned function unsubscribes. */
 export function followFileMoves(): () => void {
   const unsubscribe = window.api.onVaultFileEvent((event) =>
     useFileMoves.setState((moves) => recordMove(moves, event), true),
@@ -68,12 +68,12 @@ export function followFileMoves(): () => void {
   };
 }
 
-/** Where each file is now, under every path that it has had. */
+/** Maps every former path of a file to its current path. */
 function recordMove(moves: FileMoves, { type, itemType, path, oldPath }: VaultFileEvent): FileMoves {
   if (itemType !== 'file') return moves;
   const target = path.replaceAll('\\', '/');
   const from = type === 'move' ? oldPath?.replaceAll('\\', '/') : undefined;
-  // A new file under an old path is the one that is meant from now on.
+  // A new file at a former path replaces the file that was moved away from there.
   if (from === undefined) return type === 'create' && moves.has(target) ? without(moves, target) : moves;
   const followed = [...moves].map(([old, latest]) => [old, latest === from ? target : latest] as const);
   return without(new Map([...followed, [from, target]]), target);

@@ -11,9 +11,9 @@ export interface PreviewTab {
 
 interface FilePreviewState {
   previewTabs: PreviewTab[];
-  /** The key of the tab in front. */
+  /** The key of the active tab. */
   activePreviewFile: string | null;
-  /** Another number asks the panel to read its file again. */
+  /** A counter: incrementing it makes the panel reload its file. */
   previewRefreshTrigger: number;
 }
 
@@ -23,7 +23,7 @@ const NOTHING_OPEN: FilePreviewState = {
   previewRefreshTrigger: 0,
 };
 
-/** The files and web pages beside the conversation. */
+/** The store of the preview tabs beside the conversation: files and web pages. */
 export const useFilePreviewState = create<FilePreviewState>(() => NOTHING_OPEN);
 
 export const openFilePreview = (filePath: string): void =>

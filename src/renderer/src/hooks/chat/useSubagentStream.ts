@@ -34,13 +34,13 @@ interface SubagentStream {
   subagents: ReadonlyMap<string, SubagentRun>;
   /** The one whose work is shown. */
   activeSubagentId: string | null;
-  /** The latest word of the sub-agents that a tool call has started, by the id of that call. */
+  /** The latest progress event of sub-agents, by the id of the tool call that started them. */
   progress: ReadonlyMap<string, SubagentProgressPayload>;
 }
 
 const NONE: SubagentStream = { subagents: new Map(), activeSubagentId: null, progress: new Map() };
 
-/** Grows with every piece of a sub-agent's text: for the components that show its work. */
+/** Changes with every chunk of a sub-agent's text, so use it only in components that show it. */
 export const useSubagentStream = create<SubagentStream>(() => NONE);
 
 export const openSubagent = (id: string): void => useSubagentStream.setState({ activeSubagentId: id });
@@ -49,8 +49,8 @@ export const getSubagent = (id: string): SubagentRun | undefined =>
   useSubagentStream.getState().subagents.get(id);
 
 /**
- * Keeps the records current until the answered function is called, and forgets them then. Not for the chat screen alone:
- * what a sub-agent asks while another view is shown would be lost.
+ * Subscribes to the events of sub-agents. The returned function unsubscribes and clears the records. Not for the chat
+ * screen alone: questions that a sub-agent asks while another view is shown would be lost.
  */
 export function followSubagents(): () => void {
   const { api } = window;
@@ -93,7 +93,7 @@ export function followSubagents(): () => void {
       }));
     }),
     api.onAIStreamToolResult(({ subagentId, callId, result, isError }) => {
-      // A sub-agent opens nothing on screen, whatever its tools did.
+      // Side effects are ignored: a sub-agent's tools open nothing on screen.
       change(subagentId, ({ parts }) => ({
         parts: applyToolResult(parts, { callId, result, isError }, '').parts,
       }));
@@ -109,7 +109,7 @@ function put(run: SubagentRun): void {
   useSubagentStream.setState(({ subagents }) => ({ subagents: new Map(subagents).set(run.id, run) }));
 }
 
-/** What opens by itself must not come between a person and the words on their way. */
+/** True while the composer or an editor with text in it has the focus: no panel may open by itself then. */
 const isWriting = (): boolean =>
   document.activeElement?.matches('[contenteditable]') === true && document.activeElement.textContent !== '';
 

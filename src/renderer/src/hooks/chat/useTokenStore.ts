@@ -31,7 +31,7 @@ export const useTokenStore = create<TokenStore>((set, get) => ({
   reset: () => set({ used: 0, lastUpdated: Date.now() }),
 }));
 
-/** What the window can say by itself when the engine says nothing. */
+/** The fallback estimate, for when the engine reports no token usage. */
 export const estimateMessagesTokens = (messages: ChatMessage[]): number =>
   messages
     .flatMap(({ parts }) => parts)
