@@ -4,7 +4,6 @@ import { startDesktop } from '../platform/desktop';
 import { claimSingleInstance, findBrowser, openExternal } from '../platform/desktop/system';
 import { IPC_CHANNELS } from '../shared/ipc-channels';
 import { APP_NAME, appFolders } from './app-folders';
-import { answerRequest } from './ipc/handle';
 import { sendToMainWindow } from './ipc/main-window';
 import { log } from './logging/logger';
 import { setDesktop } from './window/desktop';
@@ -38,7 +37,7 @@ const desktop = startDesktop({
   dataFolder: data,
   pageFolder: inDist('renderer'),
   bridgeScript: inDist('bridge/index.js'),
-  answer: (window, channel, args) => startedUp.then(() => answerRequest(window, channel, args)),
+  answer: async (...request) => (await startedUp).answer(...request),
   mayTouchDisk: (channel) => VAULT_CONTENT.test(channel),
   openLink(url, isEmbedded) {
     if (isEmbedded) sendToMainWindow(IPC_CHANNELS.WEBVIEW_OPEN_URL, url);
@@ -51,4 +50,7 @@ setDesktop(desktop);
 if (MARIGROVE_TELL_PAINT) void desktop.firstPaint.then((atMs) => console.log(`painted ${atMs}`));
 if (!desktop.isVisible) console.log('The window is invisible: there is no display, or none is wanted.');
 
-const startedUp = import('./start-up').then(({ startUp }) => startUp(desktop));
+const startedUp = import('./start-up').then((program) => {
+  program.startUp(desktop);
+  return program;
+});

@@ -1,44 +1,63 @@
-import type { Desktop } from '../platform/desktop';
+import type { Desktop, DesktopWindow } from '../platform/desktop';
 import { openExternal, openPath, showItemInFolder } from '../platform/desktop/system';
 import { registerAIHandlers } from './ai/ai-handlers';
 import { backgroundTaskManager } from './bash/background-tasks';
+import { disposeAllShellSessions } from './bash/bash-session';
+import { registerBashHandlers } from './bash/handlers';
 import { registerCanvasHandlers } from './canvas/handlers';
 import { registerCaptureHandlers } from './capture/handlers';
 import { registerGoalHandlers } from './goal/goal-service';
 import { registerImageGenHandlers } from './image-gen/handlers';
+import { answerRequest } from './ipc/handle';
 import { getMainWindow, setMainWindow } from './ipc/main-window';
+import { registerLangfuseHandlers } from './langfuse/handlers';
 import { logUncaughtFailures } from './logging/log-uncaught-failures';
 import { log } from './logging/logger';
 import { registerMcpHandlers } from './mcp/handlers';
-import { initMcpSystem, shutdownMcpSystem } from './mcp/mcp-system';
+import { startMcpServers } from './mcp/mcp-system';
 import { activeChatRuns } from './sessions/active-chat-runs';
 import { runAutoArchive } from './sessions/auto-archive';
 import { registerConversationHandlers } from './sessions/handlers';
 import { migrateToJSonlOnly } from './sessions/older-stores';
-import { sessionStore } from './sessions/session-store';
-import { initSessionSystem } from './sessions/session-system';
+import { registerSessionHandlers } from './sessions/session-handlers';
+import { startSessions } from './sessions/session-system';
 import { getStoredVaultPath } from './settings/config-store';
 import { registerCoreHandlers } from './settings/core-handlers';
 import { registerIncubationHandlers, registerSkillHandlers } from './skills/handlers';
-import { forceSyncPresetSkills, syncPresetSkills } from './skills/preset-skill-service';
+import { forceSyncPresetSkills, startPresetSkills } from './skills/preset-skill-service';
+import { registerSubagentHandlers } from './subagent/handlers';
+import { registerSystemPromptHandlers } from './system-prompt/handlers';
+import { registerSpeechHandlers } from './tts/handlers';
 import { migrateLegacyTTSConfig } from './tts/migration';
 import { registerAnalyticsHandlers } from './vault/analytics-scan';
 import { registerDbHandlers } from './vault/db-handlers';
 import { registerFileHandlers } from './vault/file-handlers';
-import { getVaultPath, setVaultPath } from './vault/file-service';
-import { startWatching } from './vault/inbox-watcher';
-import { closeVaultIndexer, getIndexer, initVaultIndexer } from './vault/note-index';
+import { getVaultPath } from './vault/file-service';
+import { followVault } from './vault/follow-vault';
+import { getIndexer, getIndexError } from './vault/note-index';
 import { registerSearchHandlers } from './vault/quick-open';
-import { startVaultWatching, stopVaultWatching, stopWatching } from './vault/vault-watcher';
+import { createVaultServices, type VaultService } from './vault/vault-services';
 import { registerWebSearchHandlers } from './web-search/handlers';
 import { chooseFolder, registerFolderDialogHandlers } from './window/choose-folder';
 import { beginQuitting, wireCloseToTray } from './window/close-to-tray';
 import { createWindow } from './window/create-window';
+import { registerDesktopHandlers } from './window/handlers';
 import { updateTitleBarOverlay } from './window/title-bar';
 import { createTray, openQuickCapture, showMainWindow } from './window/tray';
 
 const QUICK_CAPTURE = '--quick-capture';
 const ARCHIVED_AFTER_DAYS = 30;
+
+/** Everything that belongs to the open vault, in the order in which it starts; it stops in reverse order. */
+export const VAULT_SERVICES: readonly VaultService[] = [
+  startSessions,
+  startPresetSkills,
+  followVault,
+  startMcpServers,
+  runShellsAndAgents,
+];
+
+const vault = createVaultServices(VAULT_SERVICES);
 
 /** Wires every area together. Nothing here waits, and no step keeps the next from being taken. */
 export function startUp(desktop: Desktop): void {
@@ -56,37 +75,36 @@ export function startUp(desktop: Desktop): void {
   if (process.argv.includes(QUICK_CAPTURE)) wake([QUICK_CAPTURE]);
 }
 
-/** In this order. What a step answers is waited for at the very end, together. */
-function stopAtTheEnd({ onBeforeQuit, onWillQuit }: Desktop): void {
+/** In this order; all of it together gets a few seconds. */
+function stopAtTheEnd({ onBeforeQuit }: Desktop): void {
   onBeforeQuit(beginQuitting);
-  onBeforeQuit(stopWatching);
-  onBeforeQuit(closeVaultIndexer);
-  onBeforeQuit(() => void shutdownMcpSystem()); // the servers end by themselves, also after us
-
-  onWillQuit(() => activeChatRuns.abortAll());
-  onWillQuit(() => backgroundTaskManager.killAll());
+  onBeforeQuit(vault.close);
 }
 
 function registerHandlers(desktop: Desktop): void {
-  registerCoreHandlers({
+  registerCoreHandlers(openVault);
+  registerDesktopHandlers({
     selectFolder: chooseFolder,
     showItemInFolder,
     openExternal,
     prefersDark: desktop.prefersDark,
     onPrefersDarkChanged: desktop.onPrefersDarkChanged,
     updateTitleBarOverlay,
-    openVault,
-    startWatching,
-    stopWatching,
   });
   registerFolderDialogHandlers();
   registerFileHandlers({ openPath, getIndexer });
   registerSearchHandlers();
   registerWebSearchHandlers(forceSyncPresetSkills);
   registerImageGenHandlers();
+  registerSpeechHandlers();
   registerAnalyticsHandlers();
   registerDbHandlers();
   registerAIHandlers();
+  registerSystemPromptHandlers();
+  registerBashHandlers();
+  registerSubagentHandlers();
+  registerLangfuseHandlers();
+  registerSessionHandlers();
   registerConversationHandlers();
   registerCanvasHandlers();
   registerCaptureHandlers();
@@ -103,26 +121,24 @@ function openMainWindow(desktop: Desktop): void {
   wireCloseToTray(window);
 }
 
-/** Starts everything that belongs to a vault: the stored one at start-up, and each that a person chooses later. */
-async function openVault(path: string): Promise<void> {
-  if (path !== getVaultPath()) {
-    stopVaultWatching();
-    void activeChatRuns.abortAll(); // agents at work would write their next notes into the new vault
-    sessionStore.clear();
-  }
-  setVaultPath(path);
-  syncPresetSkills(path).catch((error) => log.scope('preset-skills').error('Sync failed:', error));
-  void indexVault();
-  await initSessionSystem();
-  initMcpSystem().catch((error) => log.scope('mcp').error('Init failed:', error));
+/** Vault service: whatever agents run. They start on request, and must not write into the next vault. */
+function runShellsAndAgents(): () => Promise<void> {
+  return async () => {
+    await activeChatRuns.abortAll();
+    backgroundTaskManager.killAll();
+    disposeAllShellSessions();
+  };
 }
 
-async function indexVault(): Promise<void> {
-  try {
-    if (await initVaultIndexer()) startVaultWatching();
-  } catch (error) {
-    log.scope('VaultIndexer').error('Auto-init failed:', error);
-  }
+/** Choosing the vault that is open already changes nothing, unless its folder or index was missing. */
+async function openVault(path: string): Promise<void> {
+  if (path !== getVaultPath() || getIndexError() !== null) await vault.open(path);
+}
+
+/** Answers a request of a page. During a change of vault it waits: its answer belongs to the new one. */
+export async function answer(window: DesktopWindow, channel: string, args: unknown[]): Promise<unknown> {
+  await vault.settled();
+  return answerRequest(window, channel, args);
 }
 
 /** Once at each start, for what older versions and long months have left behind. */

@@ -71,21 +71,20 @@ export interface ToolRun {
 }
 
 /** The available tools, in a stable order, so that endpoints can reuse their prompt cache. */
-export function getAgentTools(run: ToolRun): AgentTool[] {
+export const getAgentTools = (run: ToolRun): AgentTool[] => getFilteredAgentTools(run);
+
+/** `selected` limits the tools of the run and of its sub-agents; absent or empty means all. */
+export function getFilteredAgentTools(run: ToolRun, selected: readonly string[] = []): AgentTool[] {
   const disabled = getDisabledBuiltinTools();
+  const isSelected = ({ name }: AgentTool) => selected.length === 0 || selected.includes(name);
   const builtIn = builtInTools(run)
     .filter((tool) => tool !== undefined)
-    .filter(({ name }) => !disabled.includes(name));
+    .filter((tool) => !disabled.includes(tool.name) && isSelected(tool));
   const fromServers = getMcpAgentTools(mcpManager.getEnabledTools(), (name, args) =>
     mcpManager.callTool(name, args),
   );
-  return [...builtIn, ...fromServers, ...(getSubagentEnabled() ? [subagentTool(run, builtIn)] : [])];
-}
-
-/** `selected` are the tools that a person picked for a message; absent or empty means all. */
-export function getFilteredAgentTools(run: ToolRun, selected: readonly string[] = []): AgentTool[] {
-  const tools = getAgentTools(run);
-  return selected.length > 0 ? tools.filter(({ name }) => selected.includes(name)) : tools;
+  const forSubagents = getSubagentEnabled() ? [subagentTool(run, builtIn)] : [];
+  return [...builtIn, ...[...fromServers, ...forSubagents].filter(isSelected)];
 }
 
 function builtInTools(run: ToolRun): (AgentTool | undefined)[] {

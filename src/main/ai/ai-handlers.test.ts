@@ -11,13 +11,19 @@ import type { RequestChannel } from '../../shared/channel';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { createSetProjectTool } from '../ai-tools/set-project-tool';
 import { answerRequest } from '../ipc/handle';
+import { registerLangfuseHandlers } from '../langfuse/handlers';
+import { registerSessionHandlers } from '../sessions/session-handlers';
 import { getCurrentSession, initSessionSystem } from '../sessions/session-system';
-import { saveProviders, setConfig } from '../settings/config-store';
+import { saveProviders } from '../settings/config-store';
+import { registerSystemPromptHandlers } from '../system-prompt/handlers';
 import { setVaultPath } from '../vault/file-service';
 import { registerAIHandlers } from './ai-handlers';
 import { windowReplies } from './run/pending-replies';
 
 registerAIHandlers();
+registerSessionHandlers();
+registerSystemPromptHandlers();
+registerLangfuseHandlers();
 
 const events: unknown[] = [];
 const sink: Pick<DesktopWindow, 'send'> = { send: (_channel, ...payload) => void events.push(payload[0]) };
@@ -32,7 +38,6 @@ beforeEach(async () => {
   const vault = mkdtempSync(join(tmpdir(), 'vault-'));
   sessions = join(vault, '.marigrove', 'sessions');
   setVaultPath(vault);
-  setConfig('vaultPath', vault);
   await initSessionSystem();
 });
 

@@ -73,3 +73,6 @@ export function getShellSession(sessionKey: string | undefined, initialCwd: stri
 export function disposeShellSession(sessionKey: string | undefined): void {
   sessions.delete(keyOf(sessionKey));
 }
+
+/** Another vault gets shells that begin in its own folder. */
+export const disposeAllShellSessions = (): void => sessions.clear();

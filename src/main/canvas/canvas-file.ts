@@ -4,13 +4,14 @@ import { basename, isAbsolute, join } from 'node:path';
 import { isFileStem, writeFileAtomic } from '../../platform/files';
 import type { CanvasMeta, CanvasRecord } from '../../shared/types/canvas';
 import { textOr } from '../../shared/values';
-import { getConfig, getStoredVaultPath } from '../settings/config-store';
+import { getConfig } from '../settings/config-store';
+import { getVaultPath } from '../vault/file-service';
 import { type Frontmatter, parseFrontmatter, serializeFrontmatter } from '../vault/frontmatter';
 import { makeFolder } from '../vault/vault-folder';
 
 /** The folder of all canvases, created on first use. */
 export async function getCanvasDir(): Promise<string> {
-  const vault = getStoredVaultPath();
+  const vault = getVaultPath();
   if (!vault) throw new Error('Vault path not configured');
   const chosen = textOr(getConfig('canvasDir'), '') || join('.marigrove', 'canvas');
   const folder = isAbsolute(chosen) ? chosen : join(vault, chosen);

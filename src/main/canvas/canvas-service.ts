@@ -6,8 +6,8 @@ import { isFileStem, writeFileAtomic } from '../../platform/files';
 import { noteNameFor } from '../../shared/note-name';
 import { createTaskQueue } from '../../shared/task-queue';
 import type { CanvasCreateParams, CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
-import { getStoredVaultPath } from '../settings/config-store';
 import { changeFile } from '../vault/change-file';
+import { getVaultPath } from '../vault/file-service';
 import { serializeFrontmatter } from '../vault/frontmatter';
 import { backUpFile } from '../vault/path-validator';
 import { makeFolder } from '../vault/vault-folder';
@@ -68,7 +68,7 @@ export const publishCanvas = (
 ): Promise<{ publishedPath: string } | null> =>
   inTurn(async () => {
     const folder = await getCanvasDir();
-    const vault = getStoredVaultPath();
+    const vault = getVaultPath();
     const title = (await readCanvasFile(folder, identifier))?.meta.title;
     if (!title) return null;
     const note = notePathFor(title, vault, targetFolder);
@@ -115,7 +115,7 @@ async function keepOutsideChanges(folder: string, id: string): Promise<void> {
   const versions = await getCanvasVersions(id);
   const newest = await getVersionContent(id, versions.length - 1);
   const canvas = await readCanvasFile(folder, id);
-  if (!canvas || canvas.content !== newest?.trim()) await backUpFile(path, getStoredVaultPath());
+  if (!canvas || canvas.content !== newest?.trim()) await backUpFile(path, getVaultPath());
 }
 
 function freeIdentifier(folder: string): string {

@@ -16,6 +16,7 @@ import {
 import type { AgentTool } from '../ai-tools/define-tool';
 import { answerRequest } from '../ipc/handle';
 import { setConfig } from '../settings/config-store';
+import { setVaultPath } from '../vault/file-service';
 import { registerCanvasHandlers } from './handlers';
 
 registerCanvasHandlers();
@@ -33,7 +34,7 @@ const create = (params: Record<string, unknown>) => call(createCanvasTool, { con
 let vault = '';
 beforeEach(() => {
   vault = makeVault();
-  setConfig('vaultPath', vault);
+  setVaultPath(vault);
   setConfig('canvasDir', '');
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-06-03T12:00:00Z') });
 });
@@ -172,6 +173,6 @@ test('nothing is published outside the vault, or made without one', async () => 
   setConfig('canvasDir', 'Canvases');
   await create({ title: 'c', identifier: 'c' });
   expect(existsSync(join(vault, 'Canvases/c.md'))).toBe(true);
-  setConfig('vaultPath', '');
+  setVaultPath('');
   await expect(create({ title: 'd' })).rejects.toThrow('Vault path not configured');
 });

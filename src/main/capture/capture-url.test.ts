@@ -11,6 +11,7 @@ import { loadHiddenPage } from '../../platform/desktop/system';
 import { AddressRefused, validateUrl } from '../../platform/http';
 import { captureUrlTool } from '../ai-tools/capture-url-tool';
 import { setConfig } from '../settings/config-store';
+import { setVaultPath } from '../vault/file-service';
 import { parseFrontmatter } from '../vault/frontmatter';
 import { captureUrlToInbox } from './capture-url';
 import { fetchHtml } from './fetch-html';
@@ -34,7 +35,7 @@ beforeAll(async () => {
 afterAll(() => model.close());
 beforeEach(() => {
   vault = makeVault();
-  setConfig('vaultPath', vault);
+  setVaultPath(vault);
   setConfig('models', []);
   vi.mocked(loadHiddenPage).mockRejectedValue(new Error('The page did not load in time'));
 });
@@ -110,7 +111,7 @@ test('a failure is reported, and leaves no note', async () => {
     failed('Unsupported protocol: file:. Only http/https allowed.'),
   );
   expect(loadHiddenPage).toHaveBeenCalledOnce();
-  setConfig('vaultPath', '');
+  setVaultPath('');
   expect(await run((await playServer(page('A'))).address)).toEqual(failed('Vault path not configured'));
   expect(inbox()).toEqual(['old.md']);
 });

@@ -7,8 +7,9 @@ import { startOf } from '../../shared/cut-text';
 import { noteNameFor } from '../../shared/note-name';
 import type { CapturedNote, CaptureResult } from '../../shared/types/notes';
 import { textOr } from '../../shared/values';
-import { getConfig, getStoredVaultPath } from '../settings/config-store';
+import { getConfig } from '../settings/config-store';
 import { changeFile } from '../vault/change-file';
+import { getVaultPath } from '../vault/file-service';
 import { serializeFrontmatter } from '../vault/frontmatter';
 import { normalizeRelativePath } from '../vault/note-figures';
 import { makeFolder } from '../vault/vault-folder';
@@ -22,7 +23,7 @@ const LONGEST_NAME = 80;
 /** Saves the article of a web page as a new note in the inbox. */
 export async function captureUrlToInbox(url: string): Promise<CapturedNote> {
   const result = await captureFromUrl(url);
-  const vaultPath = getStoredVaultPath();
+  const vaultPath = getVaultPath();
   if (!vaultPath) throw new Error('Vault path not configured');
   const inboxPath = normalizeRelativePath(textOr(getConfig('inboxPath'), '')) || 'Inbox';
   const inbox = resolveVaultPath(vaultPath, inboxPath);

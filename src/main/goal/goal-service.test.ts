@@ -13,6 +13,7 @@ import { createGoalTool } from '../ai-tools/goal-tools';
 import { answerRequest } from '../ipc/handle';
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { setConfig } from '../settings/config-store';
+import { setVaultPath } from '../vault/file-service';
 import { buildGoalPromptSection, registerGoalHandlers } from './goal-service';
 import { createGoal } from './goal-state';
 
@@ -29,7 +30,7 @@ let id = '';
 
 beforeEach(async () => {
   const vault = mkdtempSync(join(tmpdir(), 'vault-'));
-  setConfig('vaultPath', vault);
+  setVaultPath(vault);
   setConfig('goal', { ...DEFAULT_GOAL_SETTINGS, defaultTurnBudget: 7 });
   session = await MarigroveSessionManager.create(vault);
   session.appendUserMessage('Hello');

@@ -4,16 +4,17 @@ import { handle } from '../ipc/handle';
 import { chooseProviderOf } from '../model/choose-model';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { sessionStore } from '../sessions/session-store';
-import { getGoalSettings, getStoredVaultPath, setConfig } from '../settings/config-store';
+import { getGoalSettings, setConfig } from '../settings/config-store';
 import { runSubAgentInternal } from '../subagent/executor';
 import { buildJudgePrompt, type GoalJudgeVerdict, type RecentTurn } from '../subagent/goal-judge';
 import { JUDGE_AGENT } from '../subagent/registry';
+import { getVaultPath } from '../vault/file-service';
 import { createGoal, transition } from './goal-state';
 
 const JUDGE_CONTEXT_WINDOW = 8000;
 
 export const getSm = (sessionId: string): Promise<MarigroveSessionManager> =>
-  sessionStore.getOrOpen(sessionId, getStoredVaultPath());
+  sessionStore.getOrOpen(sessionId, getVaultPath());
 
 /** Sets a new goal, which replaces any earlier one of the conversation. Returns null while goals are disabled. */
 export async function createGoalForSession(

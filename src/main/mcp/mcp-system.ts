@@ -13,4 +13,10 @@ export async function initMcpSystem(): Promise<void> {
   await mcpManager.start(config);
 }
 
+/** Vault service: the MCP servers, whose processes work in the vault. */
+export function startMcpServers(): () => Promise<void> {
+  initMcpSystem().catch((error) => logger.error('Init failed:', error));
+  return shutdownMcpSystem;
+}
+
 export const shutdownMcpSystem = (): Promise<void> => mcpManager.stop();

@@ -18,7 +18,13 @@ export class ActiveChatRun {
     });
   }
 
-  /** Fires when the person stops the run, even while it only waits or prepares. */
+  /** Stops this run alone, even while it only waits or prepares. */
+  abort(): void {
+    this.stop.abort();
+    this.agent?.abort();
+  }
+
+  /** Fires when the run is stopped. */
   get signal(): AbortSignal {
     return this.stop.signal;
   }
@@ -90,14 +96,11 @@ export class ActiveChatRuns {
   abort(sessionId: string): boolean {
     const runs = this.runsOf(sessionId);
     for (const aside of this.asides) if (aside.sessionId === sessionId) aside.stop.abort();
-    for (const run of runs) {
-      run.stop.abort();
-      run.agent?.abort();
-    }
+    for (const run of runs) run.abort();
     return runs.length > 0;
   }
 
-  /** For the end of the program. Resolves when every conversation has kept what it has of its answer. */
+  /** Resolves when every conversation has kept what it has of its answer. */
   async abortAll(): Promise<void> {
     const runs = [...this.runs.values()].flat();
     for (const { sessionId } of [...runs, ...this.asides]) this.abort(sessionId);

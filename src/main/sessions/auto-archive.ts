@@ -1,5 +1,5 @@
 import { log } from '../logging/logger';
-import { getStoredVaultPath } from '../settings/config-store';
+import { getVaultPath } from '../vault/file-service';
 import { summarizeSessions } from './conversation-list';
 import type { SessionMetaEntry } from './session-records';
 import { sessionStore } from './session-store';
@@ -9,7 +9,7 @@ const DAY_MS = 86_400_000;
 
 /** Archives the conversations that nobody has touched for so many days, unless they are pinned or in a folder. */
 export async function runAutoArchive(days: number): Promise<{ archived: number }> {
-  const vaultPath = getStoredVaultPath();
+  const vaultPath = getVaultPath();
   let archived = 0;
   if (!(days > 0) || !vaultPath) return { archived };
   const touchedBefore = Date.now() - days * DAY_MS;

@@ -6,7 +6,7 @@ import { setAside, writeFileAtomicSync } from '../../platform/files';
 import type { ConversationFolder } from '../../shared/types/conversations';
 import { isRecord, parseRecord } from '../../shared/values';
 import { log } from '../logging/logger';
-import { getStoredVaultPath } from '../settings/config-store';
+import { getVaultPath } from '../vault/file-service';
 import { summarizeSessions } from './conversation-list';
 import { getMarigroveDir } from './data-folders';
 import { sessionStore } from './session-store';
@@ -57,7 +57,7 @@ export async function deleteFolder(id: string): Promise<void> {
   for (const { path, summary } of await summarizeSessions()) {
     if (summary.meta?.folderId !== id) continue;
     try {
-      const session = await sessionStore.getOrOpen(summary.id, getStoredVaultPath());
+      const session = await sessionStore.getOrOpen(summary.id, getVaultPath());
       session.appendSessionMeta({ folderId: null });
     } catch (error) {
       log.scope('folder-delete').debug('Failed to reset folderId for session', path, error);

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 
-import { getStoredVaultPath } from '../settings/config-store';
+import { getVaultPath } from '../vault/file-service';
 import { makeFolder } from '../vault/vault-folder';
 
 /** Where a vault keeps what is not a note. */
@@ -12,7 +12,7 @@ export const getSessionsDir = (): string => made('.marigrove', 'sessions');
 export const sessionsDirOf = (vaultPath: string): string => join(vaultPath, '.marigrove', 'sessions');
 
 function made(...names: string[]): string {
-  const vaultPath = getStoredVaultPath();
+  const vaultPath = getVaultPath();
   if (!vaultPath) throw new Error('Vault path not configured');
   const folder = join(vaultPath, ...names);
   makeFolder(folder, vaultPath);

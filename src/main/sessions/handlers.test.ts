@@ -20,7 +20,7 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { Conversation } from '../../shared/types/conversations';
 import type { ChatMessage, MessagePart } from '../../shared/types/messages';
 import { answerRequest } from '../ipc/handle';
-import { setConfig } from '../settings/config-store';
+import { setVaultPath } from '../vault/file-service';
 import { activeChatRuns, runInSession } from './active-chat-runs';
 import { registerConversationHandlers } from './handlers';
 import { MarigroveSessionManager } from './session-manager';
@@ -40,7 +40,7 @@ let sessions = '';
 beforeEach(() => {
   vault = mkdtempSync(join(tmpdir(), 'vault-'));
   sessions = join(vault, '.marigrove', 'sessions');
-  setConfig('vaultPath', vault);
+  setVaultPath(vault);
 });
 
 async function newSession(name?: string, ...said: string[]): Promise<MarigroveSessionManager> {

@@ -3,7 +3,7 @@ import type { SessionMeta } from '../../shared/types/conversations';
 import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { projectService } from '../projects/project-service';
-import { getStoredVaultPath } from '../settings/config-store';
+import { getVaultPath } from '../vault/file-service';
 import { runAutoArchive } from './auto-archive';
 import {
   createFolder,
@@ -57,14 +57,14 @@ export function registerConversationHandlers(): void {
   handle(IPC_CHANNELS.TAG_LIST, listTags);
 
   handle(IPC_CHANNELS.PROJECT_LIST, () => {
-    const vaultPath = getStoredVaultPath();
+    const vaultPath = getVaultPath();
     return vaultPath ? projectService.listProjects(vaultPath) : [];
   });
   handle(IPC_CHANNELS.PROJECT_SET, (id, projectId = null) => changeMeta(id, { projectId }));
 }
 
 async function renameConversation(id: string, title: string): Promise<void> {
-  const vaultPath = getStoredVaultPath();
+  const vaultPath = getVaultPath();
   if (!vaultPath) return;
   const session = await sessionStore.getOrOpen(id, vaultPath).catch((error: unknown) => {
     log.scope('conversation-rename').debug('Session not found for rename', id, error);
@@ -80,6 +80,6 @@ const changeMeta = (id: string, meta: SessionMeta): Promise<void> =>
 
 /** Without a vault there is nothing to change. */
 async function change(id: string, apply: (session: MarigroveSessionManager) => void): Promise<void> {
-  const vaultPath = getStoredVaultPath();
+  const vaultPath = getVaultPath();
   if (vaultPath) apply(await sessionStore.getOrOpen(id, vaultPath));
 }

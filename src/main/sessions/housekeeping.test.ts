@@ -13,14 +13,14 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 
 import type { SessionMeta } from '../../shared/types/conversations';
-import { setConfig } from '../settings/config-store';
+import { setVaultPath } from '../vault/file-service';
 import { runAutoArchive } from './auto-archive';
 import { migrateToJSonlOnly } from './older-stores';
 import { MarigroveSessionManager } from './session-manager';
 
 function newVault(): string {
   const vault = mkdtempSync(join(tmpdir(), 'vault-'));
-  setConfig('vaultPath', vault);
+  setVaultPath(vault);
   return vault;
 }
 

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 
 import { fileTime } from '../../shared/file-time';
 import { log } from '../logging/logger';
-import { getStoredVaultPath } from '../settings/config-store';
+import { getVaultPath } from '../vault/file-service';
 
 const logger = log.scope('migration');
 
@@ -12,7 +12,7 @@ const OLDER_STORES = ['sessions.db', 'sessions.db-wal', 'sessions.db-shm', 'conv
 
 /** Moves older stores to the backups, so that the session files are the only conversations. */
 export function migrateToJSonlOnly(): void {
-  const vaultPath = getStoredVaultPath();
+  const vaultPath = getVaultPath();
   if (!vaultPath) return;
   const folder = join(vaultPath, '.marigrove');
   const backups = join(folder, 'backups');

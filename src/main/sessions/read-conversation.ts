@@ -2,7 +2,7 @@ import { isInMemory } from '../../platform/session-files';
 import type { Conversation } from '../../shared/types/conversations';
 import type { ChatMessage } from '../../shared/types/messages';
 import { log } from '../logging/logger';
-import { getStoredVaultPath } from '../settings/config-store';
+import { getVaultPath } from '../vault/file-service';
 import { activeChatRuns } from './active-chat-runs';
 import { readConversationEnd } from './read-conversation-end';
 import type { SessionMetaEntry } from './session-records';
@@ -13,7 +13,7 @@ import { sessionStore } from './session-store';
  * that wants to show the end at once asks for the newest messages alone.
  */
 export async function readConversation(id: string, newest = Infinity): Promise<Conversation | null> {
-  const vaultPath = getStoredVaultPath();
+  const vaultPath = getVaultPath();
   if (!vaultPath) return null;
   try {
     const { conversation, meta } =

@@ -2,7 +2,7 @@ import { isPlaceholderTitle } from '../../shared/placeholder-titles';
 import type { Conversation } from '../../shared/types/conversations';
 import type { ChatMessage, MessagePart } from '../../shared/types/messages';
 import { messageOf } from '../../shared/values';
-import { getStoredVaultPath } from '../settings/config-store';
+import { getVaultPath } from '../vault/file-service';
 import { activeChatRuns } from './active-chat-runs';
 import type { MarigroveSessionManager } from './session-manager';
 import { sessionStore } from './session-store';
@@ -21,7 +21,7 @@ export async function saveConversation({
   error?: string;
 }> {
   try {
-    const vaultPath = getStoredVaultPath();
+    const vaultPath = getVaultPath();
     if (!vaultPath) throw new Error('Vault path not configured');
     const session = await sessionStore.getOrOpen(id, vaultPath);
     // While a run is going on the window also holds the half of its answer that the run will store itself.

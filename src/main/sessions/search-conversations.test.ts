@@ -4,12 +4,12 @@ import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
 
-import { setConfig } from '../settings/config-store';
+import { setVaultPath } from '../vault/file-service';
 import { searchConversations } from './search-conversations';
 import { MarigroveSessionManager } from './session-manager';
 
 const vault = mkdtempSync(join(tmpdir(), 'vault-'));
-setConfig('vaultPath', vault);
+setVaultPath(vault);
 
 /** A conversation that was changed that many seconds after the first one. */
 async function talk(second: number, title: string, ...said: string[]): Promise<void> {

@@ -20,7 +20,6 @@ export class SessionStore {
     this.managers.delete(sessionId);
   }
 
-  /** For another vault: a copied one has conversations of the same ids. */
   clear(): void {
     this.managers.clear();
   }

@@ -1,7 +1,5 @@
-import { CompactService } from '../ai/compaction/compact-service';
-import { getMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
-import { getVaultPath } from '../vault/file-service';
+import { getVaultPath, requireVaultPath } from '../vault/file-service';
 import { makeFolder } from '../vault/vault-folder';
 import { sessionsDirOf } from './data-folders';
 import { MarigroveSessionManager } from './session-manager';
@@ -10,7 +8,6 @@ import { sessionStore } from './session-store';
 const logger = log.scope('session-system');
 
 let sessionManager: MarigroveSessionManager | undefined;
-let compactService: CompactService | undefined;
 
 /** The conversation on screen, as far as the window has told. */
 export const getCurrentSession = (): MarigroveSessionManager | undefined => sessionManager;
@@ -20,8 +17,23 @@ export function setCurrentSession(session: MarigroveSessionManager): void {
   sessionStore.register(session.getSessionId(), session);
 }
 
-/** Compacts the conversation on screen, when the person asks for it. */
-export const getCompactService = (): CompactService | undefined => compactService;
+/** Creates a conversation with a file of its own. The one on screen stays there. */
+export async function createConversation(name?: string): Promise<MarigroveSessionManager> {
+  const session = await MarigroveSessionManager.create(requireVaultPath());
+  if (name) session.setSessionName(name);
+  session.persist();
+  return session;
+}
+
+/** Vault service: the open conversations. */
+export function startSessions(): () => Promise<void> {
+  const started = initSessionSystem();
+  return async () => {
+    await started;
+    sessionManager = undefined;
+    sessionStore.clear(); // a copy of the vault has conversations with the same ids
+  };
+}
 
 /** Takes up the conversation that changed last in the vault, or a new one. */
 export async function initSessionSystem(): Promise<void> {
@@ -34,13 +46,11 @@ export async function initSessionSystem(): Promise<void> {
   }
   try {
     const session = await openNewest(vaultPath);
-    if (getVaultPath() !== vaultPath) return undefined; // another vault was chosen meanwhile
     setCurrentSession(session);
     logger.info('Initialized', session.getSessionId(), session.getSessionFile());
   } catch (error) {
     logger.error('Failed to create session manager:', error);
   }
-  compactService = new CompactService(getMainWindow, getCurrentSession);
   return undefined;
 }
 

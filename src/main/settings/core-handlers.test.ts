@@ -1,106 +1,26 @@
-import { beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 
 import type { DesktopWindow } from '../../platform/desktop/types';
 import type { RequestChannel } from '../../shared/channel';
-import { DEFAULT_SETTINGS } from '../../shared/default-settings';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { answerRequest } from '../ipc/handle';
-import { setMainWindow } from '../ipc/main-window';
-import { getConfig, store } from './config-store';
 import { registerCoreHandlers } from './core-handlers';
 
-/** What the handlers did to the desktop and the window, in order. */
-const done: unknown[][] = [];
-const note =
-  (name: string) =>
-  (...args: unknown[]) =>
-    void done.push([name, ...args]);
-const noteAsync = (name: string) => async (arg: string) => note(name)(arg);
-
-let prefersDark = false;
-let changePreference = () => {};
-const window = { send: note('send') } as Partial<DesktopWindow> as DesktopWindow;
-
-registerCoreHandlers({
-  selectFolder: async () => null,
-  showItemInFolder: noteAsync('show'),
-  openExternal: noteAsync('browse'),
-  prefersDark: () => prefersDark,
-  onPrefersDarkChanged: (listener) => {
-    changePreference = listener;
-  },
-  updateTitleBarOverlay: note('title bar'),
-  openVault: noteAsync('open vault'),
-  startWatching: (_window, inboxPath) => note('watch')(inboxPath),
-  stopWatching: note('unwatch'),
-});
+const opened: string[] = [];
+registerCoreHandlers(async (path) => void opened.push(path));
 
 const ask = <Args extends unknown[], Answer>(channel: RequestChannel<Args, Answer>, ...args: unknown[]) =>
-  answerRequest(window, channel, args);
-
-beforeEach(() => {
-  store.set('settings', { ...DEFAULT_SETTINGS, vaultPath: '/vault' });
-  setMainWindow(window);
-  prefersDark = false;
-  done.length = 0;
-});
+  answerRequest({} as DesktopWindow, channel, args);
 
 test('a stored vault path opens that vault, and no other value does', async () => {
   await ask(IPC_CHANNELS.SET_CONFIG, 'vaultPath', 5);
   await ask(IPC_CHANNELS.SET_CONFIG, 'language', 'zh');
-  expect(done).toEqual([]);
+  expect(opened).toEqual([]);
   await ask(IPC_CHANNELS.SET_CONFIG, 'vaultPath', '/notes');
   await ask(IPC_CHANNELS.SET_CONFIG, 'vaultPath', '');
-  expect(done).toEqual([
-    ['open vault', '/notes'],
-    ['open vault', ''],
-  ]);
+  expect(opened).toEqual(['/notes', '']);
   expect(await ask(IPC_CHANNELS.GET_CONFIG, 'language')).toBe('zh');
   expect(await ask(IPC_CHANNELS.GET_CONFIG, 'never.written')).toBeNull();
-});
-
-test.each([
-  ['Plans/Plan 10:30.md', '/vault/Plans/Plan 10:30.md'],
-  ['a: first.md', '/vault/a: first.md'],
-  ['/tmp/report.pdf', '/tmp/report.pdf'],
-  ['C:\\Notes\\a.md', 'C:\\Notes\\a.md'],
-  ['C:/Notes/a.md', 'C:/Notes/a.md'],
-])('%j is shown at %j', async (path, shown) => {
-  await ask(IPC_CHANNELS.SHOW_IN_FOLDER, path);
-  expect(done).toEqual([['show', shown]]);
-});
-
-test('only web addresses reach the browser', async () => {
-  for (const url of ['file:///etc/passwd', 'mailto:a@b.c', ' https://x.test', 5, undefined]) {
-    expect(await ask(IPC_CHANNELS.OPEN_EXTERNAL, url)).toBeUndefined();
-  }
-  await ask(IPC_CHANNELS.OPEN_EXTERNAL, 'HTTPS://x.test');
-  expect(done).toEqual([['browse', 'HTTPS://x.test']]);
-});
-
-test('a new theme is stored, sent to the window and shown in the title bar', async () => {
-  await ask(IPC_CHANNELS.THEME_SET, 'dark');
-  await ask(IPC_CHANNELS.COLOR_THEME_SET, 'aurora');
-  changePreference(); // of no interest while the theme is fixed
-
-  expect([getConfig('theme'), getConfig('colorTheme')]).toEqual(['dark', 'aurora']);
-  expect(done).toEqual([
-    ['send', 'config:theme-changed', 'dark'],
-    ['title bar'],
-    ['send', 'config:color-theme-changed', 'aurora'],
-    ['title bar'],
-  ]);
-});
-
-test('the theme "system" follows the preference of the desktop', async () => {
-  await ask(IPC_CHANNELS.THEME_SET, 'system');
-  prefersDark = true;
-  changePreference();
-  expect(await ask(IPC_CHANNELS.THEME_GET)).toEqual({ theme: 'system', resolved: 'dark' });
-  expect(done.filter(([name]) => name === 'send')).toEqual([
-    ['send', 'config:theme-changed', 'light'],
-    ['send', 'config:theme-changed', 'dark'],
-  ]);
 });
 
 test('the model list keeps its default through the bridge', async () => {

@@ -30,6 +30,12 @@ export const syncPresetSkills = (vaultPath: string, options?: Options): Promise<
 export const forceSyncPresetSkills = (vaultPath: string, options?: Options): Promise<PresetSyncResult> =>
   sync(vaultPath, true, options);
 
+/** Vault service: brings the preset skills once the vault is open. */
+export function startPresetSkills(vaultPath: string): () => Promise<unknown> {
+  const synced = syncPresetSkills(vaultPath).catch((error) => logger.error('Sync failed:', error));
+  return () => synced;
+}
+
 /** Queue: runs one sync at a time, because the one at start-up may still run when somebody resets the skills. */
 function sync(vaultPath: string, replace: boolean, { sourceDir = SHIPPED }: Options = {}) {
   const synced = lastSync.then(() => copyPresets(vaultPath, replace, sourceDir));

@@ -1,7 +1,9 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { handle } from '../ipc/handle';
+import { getMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
 import { getVaultPath, resolve } from './file-service';
+import { startWatching } from './inbox-watcher';
 import { loadInboxFiles, moveFile, readFileContent, writeVaultFile } from './note-files';
 import type { NoteLookup } from './note-index-types';
 import { buildNoteTree, buildNoteTreeFromRows } from './note-tree';
@@ -9,6 +11,7 @@ import { resolveObsidianImagePath } from './obsidian-image-resolver';
 import { updateFrontmatter } from './update-frontmatter';
 import { getAllTags, getFileTypeStats, getVaultStats } from './vault-stats';
 import { buildFolderTree, scanFolders } from './vault-walk';
+import { stopWatching } from './vault-watcher';
 
 /** What the file channels need from elsewhere. */
 export interface FileSystemParts {
@@ -39,6 +42,11 @@ export function registerFileHandlers(system: FileSystemParts): void {
   });
   handle(IPC_CHANNELS.WRITE_FILE, writeVaultFile);
   handle(IPC_CHANNELS.FS_READ_FILE_CONTENT, readFileContent);
+  handle(IPC_CHANNELS.WATCH_INBOX, (inboxPath) => {
+    const window = getMainWindow();
+    if (window) startWatching(window, inboxPath);
+  });
+  handle(IPC_CHANNELS.UNWATCH_INBOX, () => stopWatching());
   handle(IPC_CHANNELS.GET_VAULT_STATS, () => getVaultStats(getVaultPath()));
   handle(IPC_CHANNELS.GET_FILE_TYPE_STATS, () => getFileTypeStats(getVaultPath()));
   handle(

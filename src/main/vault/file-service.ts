@@ -9,5 +9,10 @@ export function setVaultPath(path: string): void {
   currentVault = path;
 }
 
+export function requireVaultPath(): string {
+  if (!currentVault) throw new Error('Vault path not set');
+  return currentVault;
+}
+
 /** The absolute path of something in the current vault; throws when there is no vault or the path leaves it. */
 export const resolve = (path: string): string => resolveVaultPath(currentVault, path);

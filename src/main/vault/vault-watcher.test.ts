@@ -3,15 +3,17 @@ import { renameSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 
 import { makeVault, putFiles } from '../../../tests/support/make-vault';
 import type { DesktopWindow } from '../../platform/desktop/types';
 import { setMainWindow } from '../ipc/main-window';
 import { setVaultPath } from './file-service';
+import { followVault } from './follow-vault';
 import { startWatching } from './inbox-watcher';
-import { closeVaultIndexer, getIndexer, initVaultIndexer } from './note-index';
-import { startVaultWatching, stopWatching } from './vault-watcher';
+import { getIndexer } from './note-index';
+import { createVaultServices } from './vault-services';
+import { stopWatching } from './vault-watcher';
 
 const sent: string[] = [];
 const window = {
@@ -21,15 +23,11 @@ const window = {
 setMainWindow(window);
 
 afterEach(async () => {
-  stopWatching();
-  await closeVaultIndexer();
+  await closeVault();
   sent.length = 0;
 });
 
-async function openVault(vault: string): Promise<void> {
-  setVaultPath(vault);
-  if (await initVaultIndexer()) startVaultWatching();
-}
+const { open: openVault, close: closeVault } = createVaultServices([followVault]);
 
 const indexed = async () =>
   ((await getIndexer()?.query('SELECT path FROM notes ORDER BY path')) ?? []).map(({ path }) => path);
@@ -72,9 +70,9 @@ test('from the moment another vault is chosen, the old one is heard no more', as
   await expect.poll(() => tellsOf(old, 'seen.md'), { interval: 1000 }).toBe(true);
 
   const chosen = makeVault();
-  setVaultPath(chosen);
+  const opened = openVault(chosen);
   putFiles(old, { 'late.md': '' });
-  await openVault(chosen);
+  await opened;
   await expect.poll(() => tellsOf(chosen, 'own.md'), { interval: 1000 }).toBe(true);
   expect(sent.join()).not.toContain('late.md');
   expect(await indexed()).toEqual(['own.md']);
@@ -102,6 +100,7 @@ test('the window hears of the inbox and of nothing else, even when the inbox is 
   setVaultPath(vault);
   expect(() => startWatching(window, '../elsewhere')).toThrow('Path outside vault');
   startWatching(window, 'Inbox');
+  onTestFinished(stopWatching);
   await expect
     .poll(() => {
       putFiles(vault, { 'Notes/b.md': '', [`Inbox/${sent.length}.md`]: '' });

@@ -15,10 +15,7 @@ const logger = log.scope('VaultWatcher');
 
 let stopVaultWatch = () => {};
 
-/** Ends at once, also for what is still held back: it would be told of the vault that is chosen next. */
-export const stopVaultWatching = (): void => stopVaultWatch();
-
-/** Keeps the note index and the main window up to date with the current vault, until another one is chosen. */
+/** Reports file changes of the open vault to the note index and the main window. */
 export function startVaultWatching(): void {
   stopVaultWatch();
   const vaultPath = getVaultPath();
@@ -26,13 +23,11 @@ export function startVaultWatching(): void {
 
   const events = createVaultEvents(broadcastVaultEvent);
   const stopFolderWatch = watchFolder({ folder: vaultPath, isShallow: false }, (event) => {
-    if (getVaultPath() !== vaultPath) return stopVaultWatch();
     if ('failure' in event) return logger.warn('Watching the vault failed:', event.failure);
     const indexer = getIndexer();
-    const ownIndexer = indexer?.vaultPath === vaultPath ? indexer : undefined;
-    if ('isReady' in event) return catchUp(ownIndexer);
+    if ('isReady' in event) return catchUp(indexer);
     const change = { ...event.change, path: relative(vaultPath, event.change.path).replaceAll('\\', '/') };
-    if (ownIndexer && change.path.endsWith('.md')) updateIndex(ownIndexer, change);
+    if (indexer && change.path.endsWith('.md')) updateIndex(indexer, change);
     events.take(change);
   });
   stopVaultWatch = () => {
@@ -41,7 +36,7 @@ export function startVaultWatching(): void {
   };
 }
 
-/** Ends both watchers. */
+/** Stops both watchers at once; events that are still debounced are dropped. */
 export function stopWatching(): void {
   stopInboxWatching();
   stopVaultWatch();

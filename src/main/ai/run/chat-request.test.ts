@@ -12,19 +12,13 @@ import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import type { StreamChatRequest } from '../../../shared/types/chat';
 import { isRecord } from '../../../shared/values';
 import { MarigroveSessionManager } from '../../sessions/session-manager';
-import {
-  saveModels,
-  saveProviders,
-  setAutoCompactTokenThreshold,
-  setConfig,
-} from '../../settings/config-store';
+import { saveModels, saveProviders, setAutoCompactTokenThreshold } from '../../settings/config-store';
 import { setVaultPath } from '../../vault/file-service';
 import { answerChatRequest } from './chat-request';
 
 async function openConversation() {
   const vault = mkdtempSync(join(tmpdir(), 'vault-'));
   setVaultPath(vault);
-  setConfig('vaultPath', vault);
   const model = await startModelEndpoint();
   onTestFinished(() => model.close());
   const { providers, models } = modelSettings(model);

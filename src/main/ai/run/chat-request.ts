@@ -2,8 +2,7 @@ import type { EventSink } from '../../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import type { ModelMessage, StreamChatRequest } from '../../../shared/types/chat';
 import type { ImageRef } from '../../../shared/types/messages';
-import { applyGoalResolutionToMessages, resolveGoalFromMessage } from '../../goal/goal-command';
-import { createGoalForSession } from '../../goal/goal-service';
+import { obeyGoalCommand } from '../../goal/obey-goal-command';
 import { log } from '../../logging/logger';
 import { filterExtractInput, notifyUserActive, pushExtractTurns } from '../../memory/absent-services';
 import { classifyFailure } from '../../model/error-classification';
@@ -15,6 +14,7 @@ import { processImageForLLM, type ProcessedImage } from '../context/images';
 import { buildPerTurnContext } from '../context/per-turn-context';
 import { buildRunPrompt } from '../context/run-prompt';
 import { runAgentChat } from './agent-chat';
+import { keepQuestion } from './keep-question';
 import { windowReplies } from './pending-replies';
 
 /** Answers a message that a person sent in a window. Its stream always ends with one final event. */
@@ -37,15 +37,7 @@ async function answer(sender: EventSink, request: StreamChatRequest, run: Active
   const { sessionId } = request;
   const vaultPath = getVaultPath();
   const session = sessionId && vaultPath ? await sessionStore.getOrOpen(sessionId, vaultPath) : undefined;
-  const known = session?.getMessageCount();
-  try {
-    await askAgent(sender, request, run, session);
-  } catch (error) {
-    // Also when the agent could not even begin, what the person typed is kept.
-    const typedText = lastQuestion(request.messages);
-    if (typedText && session?.getMessageCount() === known) session?.appendUserMessage(typedText);
-    throw error;
-  }
+  await keepQuestion(session, lastQuestion(request.messages), () => askAgent(sender, request, run, session));
 }
 
 async function askAgent(
@@ -93,21 +85,6 @@ async function askAgent(
 
 const lastQuestion = (messages: readonly ModelMessage[]): string =>
   messages.findLast(({ role }) => role === 'user')?.content ?? '';
-
-/** A message that begins with "/goal" sets the goal of its conversation; the model gets the rest. */
-async function obeyGoalCommand(
-  session: MarigroveSessionManager,
-  messages: ModelMessage[],
-): Promise<ModelMessage[]> {
-  const resolution = resolveGoalFromMessage(lastQuestion(messages));
-  const { shouldSetGoal, goalDescription } = resolution;
-  if (shouldSetGoal && goalDescription) {
-    await createGoalForSession(session.getSessionId(), goalDescription).catch((error: unknown) =>
-      log.scope('ai-service').warn('Failed to set goal from /goal command:', error),
-    );
-  }
-  return applyGoalResolutionToMessages(messages, resolution);
-}
 
 async function prepareImages(images: readonly ImageRef[]): Promise<ProcessedImage[]> {
   const logger = log.scope('ai-service');

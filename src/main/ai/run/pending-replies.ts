@@ -5,7 +5,7 @@ import type { PendingAnswers } from '../../ipc/wait-for-answer';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { sessionStore } from '../../sessions/session-store';
 import { getCurrentSession } from '../../sessions/session-system';
-import { getStoredVaultPath } from '../../settings/config-store';
+import { getVaultPath } from '../../vault/file-service';
 
 /** The tool calls of a run that wait for a person. Each takes its own entry away once it has its answer. */
 export interface PendingReplies {
@@ -50,6 +50,6 @@ export async function confirmProject({
 /** The one on screen when it is not known who asked. */
 async function findAskingSession(callId: string): Promise<MarigroveSessionManager | undefined> {
   const id = findAskingConversation(callId);
-  const vaultPath = getStoredVaultPath();
+  const vaultPath = getVaultPath();
   return id && vaultPath ? sessionStore.getOrOpen(id, vaultPath) : getCurrentSession();
 }

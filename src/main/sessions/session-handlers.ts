@@ -4,23 +4,21 @@ import type { EventSink } from '../../platform/desktop/types';
 import { readSessionInfo } from '../../platform/session-files';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { SteerRequest } from '../../shared/types/chat';
-import type { CompactResult } from '../../shared/types/compaction';
 import type { SessionFileInfo } from '../../shared/types/conversations';
 import { handle, handleFrom } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { estimateContextMessagesTokens } from '../model/token-estimation';
-import { activeChatRuns } from '../sessions/active-chat-runs';
-import { deleteConversation } from '../sessions/delete-conversation';
-import { MarigroveSessionManager } from '../sessions/session-manager';
-import { sessionStore } from '../sessions/session-store';
+import { getAutoCompactTokenThreshold } from '../settings/config-store';
+import { getVaultPath, requireVaultPath } from '../vault/file-service';
+import { deleteConversation } from './delete-conversation';
+import { MarigroveSessionManager } from './session-manager';
+import { sessionStore } from './session-store';
 import {
-  getCompactService,
+  createConversation,
   getCurrentSession,
   initSessionSystem,
   setCurrentSession,
-} from '../sessions/session-system';
-import { getAutoCompactTokenThreshold } from '../settings/config-store';
-import { getVaultPath } from '../vault/file-service';
+} from './session-system';
 
 const logger = log.scope('session-system');
 
@@ -33,21 +31,11 @@ export function registerSessionHandlers(): void {
   handleFrom(IPC_CHANNELS.AI_SESSION_LOAD, loadSession);
   handle(IPC_CHANNELS.AI_SESSION_DELETE, deleteSession);
   handle(IPC_CHANNELS.AI_SESSION_RENAME, renameSession);
-  handle(IPC_CHANNELS.AI_SESSION_COMPACT, compactSession);
-  handle(IPC_CHANNELS.AI_SESSION_GET_COMPACTION, () => getCurrentSession()?.getLatestCompaction() ?? null);
   handleFrom(IPC_CHANNELS.AI_STEER, steer);
 }
 
-export function requireVaultPath(): string {
-  const vaultPath = getVaultPath();
-  if (!vaultPath) throw new Error('Vault path not set');
-  return vaultPath;
-}
-
 async function createSession(name?: string): Promise<{ sessionId: string; sessionFile: string }> {
-  const session = await MarigroveSessionManager.create(requireVaultPath());
-  if (name) session.setSessionName(name);
-  session.persist();
+  const session = await createConversation(name);
   setCurrentSession(session);
   const [sessionId, sessionFile] = [session.getSessionId(), session.getSessionFile()];
   logger.info('Created', sessionId, sessionFile, name);
@@ -78,21 +66,6 @@ function reportSize(window: EventSink, session: MarigroveSessionManager): void {
   } catch (error) {
     logger.warn('Failed to estimate tokens on session load:', error);
   }
-}
-
-/** The summary may take the model for ever, so it can be stopped like an answer. */
-async function compactSession(instructions?: string): Promise<CompactResult | null> {
-  const service = getCompactService();
-  if (!service) throw new Error('Compact service not initialized');
-  const sessionId = getCurrentSession()?.getSessionId() ?? '';
-  return activeChatRuns.beside(sessionId, async (signal) => {
-    try {
-      return await service.compact(instructions, { force: true, signal });
-    } catch (error) {
-      if (signal.aborted) return null;
-      throw error;
-    }
-  });
 }
 
 async function deleteSession(id: string): Promise<boolean> {

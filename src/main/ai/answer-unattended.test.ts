@@ -1,0 +1,90 @@
+import { expect, onTestFinished, test } from 'vitest';
+
+import { makeVault } from '../../../tests/support/make-vault';
+import { startModelEndpoint } from '../../../tests/support/model-endpoint';
+import { modelSettings } from '../../../tests/support/model-settings';
+import type { DesktopWindow } from '../../platform/desktop/types';
+import { setMainWindow } from '../ipc/main-window';
+import { activeChatRuns } from '../sessions/active-chat-runs';
+import { createConversation } from '../sessions/session-system';
+import { saveModels, saveProviders, setConfig } from '../settings/config-store';
+import { setVaultPath } from '../vault/file-service';
+import { answerUnattended, type UnattendedRequest } from './answer-unattended';
+
+async function prepare() {
+  setVaultPath(makeVault());
+  const model = await startModelEndpoint();
+  onTestFinished(() => model.close());
+  const { providers, models } = modelSettings(model);
+  saveProviders(providers);
+  saveModels(models);
+  const sent: string[] = [];
+  const sink: Partial<DesktopWindow> = {
+    send: (channel, ..._payload) => void sent.push(channel),
+    sendGrowing: () => {},
+    isDestroyed: () => false,
+  };
+  setMainWindow(sink as DesktopWindow);
+  const session = await createConversation('Morning');
+  const answer = (more: Partial<UnattendedRequest> = {}) =>
+    answerUnattended({
+      session,
+      text: 'Hello',
+      config: { providerId: 'played', modelId: 'played-large' },
+      timeLimitMs: 60_000,
+      ...more,
+    });
+  return { model, session, sent, answer };
+}
+
+test('a run without a person has date, vault, title and what its caller adds, and is kept like any other', async () => {
+  const { model, session, answer } = await prepare();
+  model.reply({ toolCalls: [{ name: 'list_files', args: { path: '.' } }] }, 'Good morning.');
+  let text = '';
+  const outcome = await answer({ extraContext: '# outputChannel', onTextDelta: (delta) => (text += delta) });
+  expect([outcome, text]).toEqual(['answered', 'Good morning.']);
+  const asked = model.requests[0]?.messages.at(-1)?.text;
+  expect(asked).toMatch(/# vaultContext[^]*# currentDate[^]*title: Morning[^]*\n\n# outputChannel\n\nHello$/);
+  expect(session.getMessages().map(({ content }) => content)).toContain('Hello');
+});
+
+test('neither the run nor its sub-agents get a tool that was not selected, and no selection is not every tool', async () => {
+  const { model, answer } = await prepare();
+  setConfig('subagentEnabled', true);
+  onTestFinished(() => setConfig('subagentEnabled', false));
+  const task = { prompt: 'Look', description: 'Look' };
+  model.reply({ toolCalls: [{ name: 'spawn_subagent', args: task }] }, 'Looked.', 'Done.');
+  await answer({ tools: ['grep', 'spawn_subagent'] });
+  expect(model.requests.map(({ tools }) => tools)).toEqual([
+    ['grep', 'spawn_subagent'],
+    ['grep'],
+    ['grep', 'spawn_subagent'],
+  ]);
+  await expect(async () => answer({ tools: [] })).rejects.toThrow('No tool is available');
+});
+
+test('it ends at its time limit, by its signal or by the person, and never asks the window anything', async () => {
+  const { model, session, sent, answer } = await prepare();
+  model.reply({ toolCalls: [{ name: 'ask_user', args: { type: 'text_input', title: 'Which one?' } }] });
+  expect(await answer({ timeLimitMs: 300 })).toBe('timed-out');
+
+  const stop = new AbortController();
+  model.reply({ text: 'Half', ending: 'silence' }, { text: 'Half', ending: 'silence' });
+  const bySignal = answer({ signal: stop.signal });
+  await expect.poll(() => model.openRequests).toBe(1);
+  stop.abort();
+  expect(await bySignal).toBe('stopped');
+
+  const byPerson = answer();
+  await expect.poll(() => model.openRequests).toBe(1);
+  activeChatRuns.abort(session.getSessionId());
+  expect(await byPerson).toBe('stopped');
+  expect(sent.filter((channel) => channel.endsWith('request'))).toEqual([]);
+});
+
+test('a text whose run fails is kept in the conversation', async () => {
+  const { session, answer } = await prepare();
+  await expect(answer({ config: { providerId: 'gone', modelId: 'm' } })).rejects.toThrow('No API key');
+  const asked = session.getMessages().filter(({ role }) => role === 'user');
+  expect(asked.map(({ content }) => content)).toEqual(['Hello']);
+});

@@ -1,0 +1,110 @@
+import type { EventSink } from '../../platform/desktop/types';
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { obeyGoalCommand } from '../goal/obey-goal-command';
+import { getMainWindow } from '../ipc/main-window';
+import type { ModelSetting } from '../model/model-access';
+import { runInSession, type ActiveChatRun } from '../sessions/active-chat-runs';
+import type { MarigroveSessionManager } from '../sessions/session-manager';
+import { buildContextMessage, getCurrentDateString } from './context/prompt-assembly';
+import { buildRunPrompt } from './context/run-prompt';
+import { runAgentChat } from './run/agent-chat';
+import { keepQuestion } from './run/keep-question';
+import { createPendingReplies } from './run/pending-replies';
+
+export interface UnattendedRequest {
+  /** The conversation gets the text, the work and the answer. */
+  session: MarigroveSessionManager;
+  text: string;
+  config: ModelSetting;
+  /** Limits the skills that the system prompt offers. */
+  isSkillOffered?: (skillName: string) => boolean;
+  /** Whether a text that opens with "/goal" sets a goal, which the run then pursues. */
+  obeysGoalCommands?: boolean;
+  /** Follows date, vault and title in the context of this turn, which is never stored. */
+  extraContext?: string;
+  /** The only tools that the run and its sub-agents may use; absent means all. */
+  tools?: readonly string[];
+  /** Gets the answer piece by piece, the text of every turn. */
+  onTextDelta?: (delta: string) => void;
+  /** Counts from the moment at which the run begins to work, after earlier runs of the conversation. */
+  timeLimitMs: number;
+  signal?: AbortSignal;
+}
+
+/** "stopped": by the person in the window, through `signal`, or because the vault was closed. */
+export type UnattendedOutcome = 'answered' | 'stopped' | 'timed-out';
+
+/**
+ * The one way to run an agent without a person, for scheduled jobs and chat apps. Runs of one conversation wait for
+ * each other. The main window shows the run like any other, but is never asked anything. Fails when the model does.
+ */
+export function answerUnattended(request: UnattendedRequest): Promise<UnattendedOutcome> {
+  const { session, tools, timeLimitMs, signal } = request;
+  // An empty selection means every tool to the chat engine.
+  if (tools?.length === 0) throw new Error('No tool is available for this run');
+  const window = getMainWindow();
+  if (!window) throw new Error('No window is available for this run');
+
+  return runInSession(session.getSessionId(), async (run) => {
+    let isLate = false;
+    const stop = () => run.abort();
+    const timer = setTimeout(() => {
+      isLate = true;
+      stop();
+    }, timeLimitMs);
+    signal?.addEventListener('abort', stop);
+    if (signal?.aborted) stop();
+    try {
+      await keepQuestion(session, request.text, () => work(request, run, withoutQuestions(window)));
+    } finally {
+      clearTimeout(timer);
+      signal?.removeEventListener('abort', stop);
+    }
+    if (isLate) return 'timed-out';
+    return run.signal.aborted ? 'stopped' : 'answered';
+  });
+}
+
+async function work(request: UnattendedRequest, run: ActiveChatRun, sender: EventSink): Promise<void> {
+  const { session, text, config, isSkillOffered, obeysGoalCommands, extraContext } = request;
+  const vaultPath = session.getVaultPath();
+  const question = [{ role: 'user' as const, content: text }];
+  const messages = obeysGoalCommands ? await obeyGoalCommand(session, question) : question;
+  const goal = obeysGoalCommands ? session.getLastSessionMeta()?.goal : undefined;
+  const [context] = buildContextMessage({
+    currentDate: getCurrentDateString(),
+    vaultPath,
+    sessionTitle: session.getSessionName(),
+  })!.parts;
+  await runAgentChat({
+    run,
+    sender,
+    session,
+    messages,
+    typedText: text,
+    config,
+    systemPrompt: await buildRunPrompt(vaultPath, { goal, isOffered: isSkillOffered }),
+    perTurnContext: [context?.type === 'text' && context.text, extraContext].filter(Boolean).join('\n\n'),
+    replies: createPendingReplies(),
+    selectedTools: request.tools,
+    onTextDelta: request.onTextDelta,
+  });
+}
+
+const QUESTIONS: readonly string[] = [
+  IPC_CHANNELS.AI_HIL_REQUEST,
+  IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST,
+  IPC_CHANNELS.AI_PROJECT_CONFIRM_REQUEST,
+];
+
+/** No answer of the window could reach such a run, so its questions are not shown; their waits time out. */
+function withoutQuestions(window: EventSink): EventSink {
+  const send: EventSink['send'] = (channel, ...payload) => {
+    if (!QUESTIONS.includes(channel)) window.send(channel, ...payload);
+  };
+  return {
+    send,
+    sendGrowing: (...update) => window.sendGrowing(...update),
+    isDestroyed: () => window.isDestroyed(),
+  };
+}

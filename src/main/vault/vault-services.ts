@@ -1,0 +1,73 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+
+import { log } from '../logging/logger';
+import { setVaultPath } from './file-service';
+
+/** Starts something that belongs to the open vault and returns how to stop it, which must work at any moment. */
+export type VaultService = (vaultPath: string) => StopService;
+type StopService = () => unknown;
+
+/** A service that hangs must not keep the next vault from opening. */
+const STOP_TIMEOUT_MS = 10_000;
+
+const logger = log.scope('vault');
+
+/**
+ * The lifecycle of the open vault: its services start in the order of the list and stop in reverse order, each waiting
+ * for the one before. There is never more than one vault open.
+ */
+export function createVaultServices(services: readonly VaultService[], stopTimeoutMs = STOP_TIMEOUT_MS) {
+  let running: StopService[] = [];
+  let stopping: Promise<void> | undefined;
+  let newestRequest = 0;
+  let change: Promise<void> = Promise.resolve();
+
+  function start(service: VaultService, vaultPath: string): StopService {
+    try {
+      return service(vaultPath);
+    } catch (error) {
+      logger.error('A service of the vault did not start:', error);
+      return () => {};
+    }
+  }
+
+  async function stopAll(): Promise<void> {
+    for (const stop of running.toReversed()) {
+      const timeout = new AbortController();
+      const isLate = sleep(stopTimeoutMs, true, { signal: timeout.signal }).catch(() => false);
+      try {
+        const stopped = (async () => stop())();
+        if ((await Promise.race([stopped.then(() => false), isLate])) === true) {
+          logger.error('A service of the vault does not stop; going on without it:', stop.name);
+        }
+      } catch (error) {
+        logger.error('A service of the vault failed to stop:', error);
+      }
+      timeout.abort();
+    }
+    running = [];
+  }
+
+  async function replaceVault(vaultPath: string): Promise<void> {
+    const request = ++newestRequest;
+    if (running.length > 0) {
+      stopping ??= stopAll().finally(() => (stopping = undefined));
+      await stopping;
+      if (request !== newestRequest) return; // a vault that was chosen later takes its place
+    }
+    setVaultPath(vaultPath);
+    if (vaultPath) running = services.map((service) => start(service, vaultPath));
+  }
+
+  const open = (vaultPath: string): Promise<void> => (change = replaceVault(vaultPath));
+
+  return {
+    /** Closes the open vault first. Of two quick calls only the later vault is opened. */
+    open,
+    close: (): Promise<void> => open(''),
+    /** Resolves when no change of vault is under way. */
+    async settled(): Promise<void> {
+      for (let seen; seen !== change;) await (seen = change);
+    },
+  };
+}
