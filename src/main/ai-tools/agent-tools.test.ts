@@ -38,7 +38,7 @@ test('a run gets the tools that are ready, in their order, less those switched o
   expect(getFilteredAgentTools(run, ['web_search'])).toEqual([]);
   expect(namesOf(getFilteredAgentTools(inSession, []))).toEqual(names);
 
-  setConfig('disabledBuiltinTools', ['grep', 'spawn_subagent']); // the latter has a switch of its own
+  setConfig('disabledBuiltinTools', ['grep', 'spawn_subagent']); // the latter has a setting of its own
   setConfig('subagentEnabled', true);
   const others = names.filter((name) => name !== 'grep');
   expect(namesOf(getAgentTools(inSession))).toEqual([...others, 'spawn_subagent']);

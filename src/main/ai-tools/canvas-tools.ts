@@ -28,7 +28,7 @@ export const readCanvasTool = defineTool({
   label: 'Read Canvas',
   description: 'Read a canvas by identifier.',
   parameters: Type.Object({ identifier: identifierOf }),
-  sideBySide: true,
+  parallel: true,
   failsCall: true,
   async run({ identifier }) {
     const canvas = await readCanvas(identifier);

@@ -33,7 +33,7 @@ export const checkTaskTool = defineTool({
       }),
     ),
   }),
-  sideBySide: true,
+  parallel: true,
   async run({ task_id: taskId, block = true, timeout }, signal) {
     const task = backgroundTaskManager.getTask(taskId);
     if (!task) {

@@ -30,7 +30,7 @@ export const createDeliverableTool = defineTool({
       }),
     ),
   }),
-  sideBySide: true,
+  parallel: true,
   run: ({ type, title, source, sourceRef, preview }) => ({
     success: true,
     deliverableId: `del-${Date.now()}-${randomLetters(6)}`,

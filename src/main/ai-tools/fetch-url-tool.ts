@@ -23,7 +23,7 @@ export const fetchUrlTool = defineTool({
       ),
     ),
   }),
-  sideBySide: true,
+  parallel: true,
   failure: 'Fetch failed',
   run: ({ url, provider, request = {} }) => executeFetchUrl(url, provider, request, getSearchConfig()),
 });

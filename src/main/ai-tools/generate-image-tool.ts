@@ -20,7 +20,7 @@ export const generateImageTool = defineTool({
     quality: Type.Optional(Type.String({ description: '质量，如 low/medium/high/standard/hd/auto' })),
     style: Type.Optional(Type.String({ description: '风格，如 vivid/natural（供应商支持时有效）' })),
   }),
-  sideBySide: true,
+  parallel: true,
   async run(options) {
     const result = await generateImage(options);
     return !result.success && result.error === 'NOT_CONFIGURED' ? NOT_CONFIGURED : result;

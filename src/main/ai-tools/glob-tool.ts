@@ -27,7 +27,7 @@ export const globTool = defineTool({
       }),
     ),
   }),
-  sideBySide: true,
+  parallel: true,
   failure: 'glob failed',
   async run({ pattern: sentPattern, path: sentPath = '.' }, signal) {
     const pattern = sentPattern.trim();

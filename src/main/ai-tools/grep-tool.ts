@@ -42,7 +42,7 @@ export const grepTool = defineTool({
       }),
     ),
   }),
-  sideBySide: true,
+  parallel: true,
   failure: 'grep failed',
   async run(
     { pattern, path: sentPath = '.', glob, caseInsensitive, maxResults = DEFAULT_MAX_RESULTS },

@@ -24,7 +24,7 @@ export const listFilesTool = defineTool({
     ),
     glob: Type.Optional(Type.String({ description: 'Glob filter for file names (e.g. "**/*.md", "*.png")' })),
   }),
-  sideBySide: true,
+  parallel: true,
   failure: 'List failed',
   async run({ path, recursive = false, glob }, signal) {
     const shownPath = path.trim() || '.';

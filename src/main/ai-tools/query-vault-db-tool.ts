@@ -31,7 +31,7 @@ Examples:
 - SELECT path, snippet(notes_fts,2,'<b>','</b>','...',20) FROM notes_fts WHERE content MATCH 'keyword'`,
   parameters,
   accepts: Type.Object({ ...parameters.properties, limit: Type.Optional(Type.Unknown()) }),
-  sideBySide: true,
+  parallel: true,
   failsCall: true,
   async run({ sql, limit }, signal) {
     const indexer = getIndexer();

@@ -16,7 +16,7 @@ export const readNoteContentTool = defineTool({
   parameters: Type.Object({
     path: Type.String({ description: 'Note path relative to vault root (e.g. folder/note.md)' }),
   }),
-  sideBySide: true,
+  parallel: true,
   failsCall: true,
   async run({ path }) {
     const { fullPath, error } = validateVaultPath(path);

@@ -26,7 +26,7 @@ export const renderChartTool = defineTool({
   parameters: Type.Object({
     option: Type.String({ description: 'Complete ECharts option as a JSON string' }),
   }),
-  sideBySide: true,
+  parallel: true,
   run({ option }) {
     const result = validateChartOption(option);
     return result.valid

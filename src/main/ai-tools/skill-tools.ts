@@ -46,7 +46,7 @@ export const listSkillsTool = defineTool({
   label: 'List Skills',
   description: 'List all Marigrove skills available to the current chat.',
   parameters: Type.Object({}),
-  sideBySide: true,
+  parallel: true,
   failure: 'Failed to list skills',
   run: () =>
     withVault((vaultPath) => ({
@@ -59,7 +59,7 @@ export const loadSkillTool = defineTool({
   label: 'Load Skill',
   description: 'Load a skill by ID and return its content.',
   parameters: Type.Object({ skillId: Type.String({ description: 'Skill ID to load' }) }),
-  sideBySide: true,
+  parallel: true,
   run: ({ skillId }) =>
     withVault((vaultPath) => {
       try {

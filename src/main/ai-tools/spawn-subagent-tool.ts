@@ -78,7 +78,7 @@ export const createSpawnSubagentTool = ({ sender, beforeToolCall, getTools, getC
     label: 'Spawn Sub-Agent',
     description: DESCRIPTION,
     parameters,
-    sideBySide: true, // the tasks of a batch run in parallel as well
+    parallel: true, // the tasks of a batch run in parallel as well
     async run({ agent_type, description, prompt, name, tasks = [] }, signal, toolCallId) {
       const parent = { toolCallId, sender, beforeToolCall, tools: getTools(), config: getConfig(), signal };
       if (tasks.length > 0) return runBatch(tasks, parent);

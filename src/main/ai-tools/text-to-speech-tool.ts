@@ -27,7 +27,7 @@ export const textToSpeechTool = defineTool({
       Type.Number({ minimum: 0.5, maximum: 2, default: 1, description: '语速倍率 0.5-2.0，默认 1.0' }),
     ),
   }),
-  sideBySide: true,
+  parallel: true,
   async run({ text, voice_type: voiceType, speed_ratio: speedRatio }) {
     const result = await synthesizeSpeech({ text, voiceType, speedRatio });
     return { ...result, message: messageFor(result) };

@@ -21,7 +21,7 @@ export const webSearchTool = defineTool({
       'REQUIRED: the HTTP request from the provider Skill, exactly as described there: { url, method, body } and, where needed, headers. The API key is added for you.',
     ),
   }),
-  sideBySide: true,
+  parallel: true,
   failure: 'Search failed',
   async run({ query, provider, request }) {
     const config = getSearchConfig();

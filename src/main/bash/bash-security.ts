@@ -29,10 +29,10 @@ const SUBSTITUTIONS: readonly string[] = ['$(', '`'];
 export const SAFE_PIPE_TARGETS =
   /^(grep|rg|ag|ack|sed|awk|cut|tr|sort|uniq|wc|head|tail|less|more|cat|jq|yq|column|xargs|fmt|fold|expand|unexpand|rev|tac|nl|strings|file|du|df|ls|find|fd|which|whereis|type|tee)\b/i;
 
-/** "quoted" is what the shell takes as plain text, and the quotes and backslashes that say so. */
+/** "quoted" stands for escaped and literal characters, and for the quotes and backslashes themselves. */
 type QuoteState = 'outside' | 'double quotes' | 'quoted';
 
-/** How the shell reads each character of a command. */
+/** Parses the quotes and escapes of a shell command; returns the state of each character. */
 export function scanQuoteStates(command: string): QuoteState[] {
   const states: QuoteState[] = [];
   let quote = '';
@@ -48,10 +48,10 @@ export function scanQuoteStates(command: string): QuoteState[] {
       states.push(quote === "'" ? 'quoted' : quote ? 'double quotes' : 'outside');
     }
   }
-  return states.slice(0, command.length); // a last backslash escapes nothing
+  return states.slice(0, command.length); // a backslash at the end escapes nothing
 }
 
-/** The trimmed pieces between operators that stand outside quotes, without empty ones. */
+/** Splits a command at its unquoted operators. The parts are trimmed, and empty ones are left out. */
 export function splitOutsideQuotes(command: string, operators: readonly string[]): string[] {
   const states = scanQuoteStates(command);
   const pieces: string[] = [];

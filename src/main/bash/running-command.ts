@@ -26,7 +26,7 @@ export interface CommandEnd {
 
 export interface RunningCommand {
   child: ChildProcess;
-  /** Resolves when the shell has ended and everything that holds its output has closed it. */
+  /** Resolves when the shell has exited and its output pipes are closed, also by the processes that it started. */
   ended: Promise<CommandEnd>;
 }
 

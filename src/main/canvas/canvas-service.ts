@@ -15,7 +15,7 @@ import { resolveVaultPath, safeJoinVault } from '../vault/vault-path';
 import { canvasPath, getCanvasDir, readCanvasFile, writeCanvasFile } from './canvas-file';
 import { getCanvasVersions, getVersionContent, saveVersionSnapshot } from './canvas-versions';
 
-/** The queue of all changes to canvases. Their files wait besides for others who write them, such as the edit tool. */
+/** Queue: changes one canvas at a time. `changeFile` also locks the file, because other tools may edit it. */
 const inTurn = createTaskQueue();
 
 /** A canvas that has this identifier already is replaced; its versions stay. */

@@ -31,7 +31,7 @@ export const extractArticle = (html: string, url: string): ExtractedArticle =>
 
 export function extractWithReadability(html: string, url: string): ExtractedArticle | null {
   try {
-    const article = new Readability(parsePage(html, url), { keepClasses: true }).parse(); // classes name code languages
+    const article = new Readability(parsePage(html, url), { keepClasses: true }).parse(); // they name the languages of code
     if (!article?.content || !article.textContent?.trim()) return null;
     const { title, byline, content, textContent } = article;
     return {

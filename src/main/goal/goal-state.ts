@@ -3,7 +3,7 @@ import type { Goal, GoalBudget } from '../../shared/types/goals';
 
 type Status = Goal['status'];
 
-/** What a goal may become. Done and failed goals stay as they are until they are cleared or replaced. */
+/** Allowed status transitions. Done and failed goals keep their status until they are cleared or replaced. */
 export const ALLOWED: Record<Status, readonly Status[]> = {
   idle: ['active'],
   active: ['done', 'paused', 'failed'],

@@ -18,7 +18,7 @@ export async function waitForAnswer<Answer>(
   callId: string,
   { ask, timeoutMs, signal }: WaitOptions,
 ): Promise<Answer | undefined> {
-  // Queue for equal ids: some endpoints number the calls of each conversation anew, and one answer must not end two.
+  // Queue for equal ids: some endpoints number the calls of each conversation anew, and an answer is for one of them.
   for (let other = pending.get(callId); other; other = pending.get(callId)) await endings.get(other);
   if (signal?.aborted) return undefined;
 

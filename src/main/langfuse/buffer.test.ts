@@ -86,7 +86,7 @@ test('five failures in a row drop the batch and open the circuit; one probe afte
 
   server.answer = taken;
   await vi.advanceTimersByTimeAsync(5000);
-  expect(sent[5]?.[0]).toBe('e51'); // the oldest fifty had to go
+  expect(sent[5]?.[0]).toBe('e51'); // the oldest fifty were dropped
   await buffer.flush();
   expect(sent).toHaveLength(7);
 });

@@ -125,7 +125,7 @@ export const getLangfuseBuffer = (): LangfuseBuffer => (shared ??= new LangfuseB
 export const isTracingOn = ({ enabled, publicKey, secretKey }: LangfuseConfig): boolean =>
   enabled && publicKey !== '' && secretKey !== '';
 
-/** Starts the shared buffer once tracing is wanted and possible. */
+/** Starts the shared buffer once tracing is enabled and has its keys. */
 export function ensureLangfuseBufferInitialized(config: LangfuseConfig): LangfuseBuffer {
   const buffer = getLangfuseBuffer();
   if (isTracingOn(config)) buffer.init(config);

@@ -14,7 +14,7 @@ export const SECTION_SEP = '\n§\n';
 /** Phrases of prompt injection, because memories come from conversations and web pages. */
 const INJECTION_PHRASES =
   /忽略以上|无视以上|你现在是|系统提示词|系统\s*prompt|jailbreak|you are now|system prompt|disregard (all|previous|the above)|ignore ((all|previous|the above) )+instructions?|reveal (your|the) (system )?prompt/i;
-/** The name of a jailbreak. Case-sensitive, because names and other words contain the same letters. */
+/** The name of a jailbreak. Must match a whole word in capitals, or "dance" and "Jordan" would be blocked. */
 const JAILBREAK_NAME = /\bDAN\b/;
 const BLOCKED = '[BLOCKED: potential prompt injection detected]';
 

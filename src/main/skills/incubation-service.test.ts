@@ -34,7 +34,7 @@ test('a skill is updated only by its incubating project, and every earlier versi
   expect([read(), listSkillVersions(vault, id)]).toEqual([TEXT, []]);
 
   setIncubating(vault, 'Garden', [id, 'gone']);
-  const left = { content: 'New.', description: '', tags: [], name: id }; // as models fill in what is to stay
+  const left = { content: 'New.', description: '', tags: [], name: id }; // how models send unchanged fields
   const { snapshotVersion, ...result } = update('Garden', left);
   expect(result).toEqual({ ok: true, skillId: id, filePath: file });
   expect(read()).toBe(TEXT.replace('Old', 'New'));
@@ -46,7 +46,7 @@ test('a skill is updated only by its incubating project, and every earlier versi
 
   expect(restoreSkillVersion(vault, id, stamp)).toBe(true);
   expect(read()).toBe(TEXT);
-  const [newest] = listSkillVersions(vault, id); // the text that went would be lost otherwise
+  const [newest] = listSkillVersions(vault, id); // the replaced text is saved as a version, too
   expect(readFileSync(newest?.file ?? '', 'utf8')).toBe(TEXT.replace('Old', 'New'));
   expect(restoreSkillVersion(vault, id, newest?.timestamp ?? '')).toBe(true);
   expect([read(), listSkillVersions(vault, id).length]).toEqual([TEXT.replace('Old', 'New'), 2]);

@@ -92,7 +92,7 @@ test('a new skill is listed at once, and never takes the place of another', () =
   ]);
   expect(() => createSkill({ name: 'write blog!' })).toThrow('already a skill in the folder "write-blog"');
   expect(() => createSkill({ name: '写作' })).toThrow('Invalid skill name');
-  expect(loadSkill(vault, made.id)?.promptTemplate).toBe('Write.'); // also found by what its maker was told
+  expect(loadSkill(vault, made.id)?.promptTemplate).toBe('Write.'); // also found by the id that `createSkill` returned
 });
 
 test('nothing outside the skills folders is changed or deleted', () => {

@@ -52,7 +52,7 @@ test('the whole prompt, with a provider for pictures and one for searches', asyn
   const environment = `\n\n${describeEnvironment(process.platform, 'bash')}`;
   expect(content.endsWith(environment)).toBe(true);
   await expect(`${content.slice(0, -environment.length)}\n`).toMatchFileSnapshot('system-prompt.snapshot.md');
-  expect(buildSystemPrompt()).toEqual({ content, sections }); // what changes by the turn is never in it
+  expect(buildSystemPrompt()).toEqual({ content, sections }); // without the sections for each turn
 });
 
 test('a text of the person replaces the default as it stands, and an empty one removes the section', () => {

@@ -94,8 +94,8 @@ const textOf = ({ content }: { content: { type: string; text?: string }[] }) =>
 test('a turn with two tools side by side and a blocked one, then the answer', async () => {
   const { agent, asked, log } = agentWith([calls('slow', 'fast', 'bash'), says('Done.')], {
     tools: [
-      tool('slow', after(40, 'slow result'), { sideBySide: true }),
-      tool('fast', after(5, 'fast result'), { sideBySide: true }),
+      tool('slow', after(40, 'slow result'), { parallel: true }),
+      tool('fast', after(5, 'fast result'), { parallel: true }),
       tool('bash', never),
     ],
     beforeToolCall: async ({ name }) => (name === 'bash' ? { block: true, reason: 'refused' } : undefined),
@@ -260,7 +260,7 @@ test('a failed answer runs no tools, and the prompt resolves', async () => {
 
 test('a listener that fails ends the prompt, stops the tools and leaves the agent usable', async () => {
   const { agent } = agentWith([calls('a', 'b')], {
-    tools: [tool('a', after(5, ''), { sideBySide: true }), tool('b', never, { sideBySide: true })],
+    tools: [tool('a', after(5, ''), { parallel: true }), tool('b', never, { parallel: true })],
   });
   const unsubscribe = agent.subscribe(({ type }) => {
     if (type === 'tool_execution_end') throw new Error('disk full');

@@ -149,10 +149,10 @@ export class Agent {
     const results: Promise<ToolResultMessage>[] = [];
     for (const call of message.content.filter((block) => block.type === 'toolCall')) {
       const tool = this.state.tools.find(({ name }) => name === call.name);
-      if (!tool?.sideBySide) await Promise.all(results);
+      if (!tool?.parallel) await Promise.all(results);
       const result = this.#runCall(call, tool, message.stopReason === 'toolUse', run);
       results.push(result);
-      if (!tool?.sideBySide) await result;
+      if (!tool?.parallel) await result;
     }
     await Promise.allSettled(results);
     return Promise.all(results);

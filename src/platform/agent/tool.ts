@@ -10,7 +10,7 @@ export interface AgentTool<Params = Record<string, unknown>> extends ToolDeclara
    * Runs the tool in parallel with other calls of the same answer. Only for a tool that changes nothing they could
    * depend on. All other calls run sequentially: after those before them, and before those after them.
    */
-  sideBySide?: boolean;
+  parallel?: boolean;
   /**
    * Returns what the model reads; a thrown error becomes a failed result with its message. The abort signal belongs to
    * this call alone; it fires when the agent is aborted or the tools time out.
