@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react';
 
-/** For a column of buttons: the arrow keys move the focus from one to the next, as Tab does. */
+/** Keyboard navigation for a column of buttons: the arrow keys move the focus, as Tab does. */
 export function moveFocusWithArrows(event: KeyboardEvent<HTMLElement>): void {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
   const buttons = [...event.currentTarget.querySelectorAll('button')];

@@ -1,5 +1,5 @@
 import type { KeyboardEvent } from 'react';
 
-/** True while an input method still composes a word: its Enter and Escape are not meant for us. */
+/** True while an input method (IME) composes a word: its Enter and Escape must not submit or close anything. */
 export const isComposing = ({ nativeEvent }: KeyboardEvent): boolean =>
   nativeEvent.isComposing || nativeEvent.keyCode === 229;

@@ -1,4 +1,7 @@
-/** Undoes percent signs; an address that was written by hand may hold some that stand for nothing. */
+/**
+ * Decodes the percent-encoding of a URL. An invalid one stays as it is, because people write bare percent signs by
+ * hand.
+ */
 export function decodeAddress(address: string): string {
   try {
     return decodeURIComponent(address);

@@ -26,7 +26,7 @@ const write = (path: string) => call('write_file', { path }, { path, bytesWritte
 const declare = (id: string, fields: object = {}) =>
   call('create_deliverable', { type: 'image', ...fields }, { success: true, deliverableId: id, ...fields });
 
-/** Type, title, where it is, and the hint, of all that one answer brought forth. */
+/** Type, title, source and hint of all deliverables of one answer. */
 const found = (...calls: ToolCallPart[]) =>
   extractDeliverablesFromMessages([answer('m', ...calls)], 'c').map(
     ({ type, title, source, sourceRef, preview }) =>

@@ -3,10 +3,7 @@ import type { ChatMessage, MessagePart, ToolCallPart } from '../../../shared/typ
 import { isRecord, textOr } from '../../../shared/values';
 import { parseRecord, shownText } from './read-result';
 
-/**
- * Deliverables are stored nowhere: what a conversation has brought forth follows from the finished tool calls of its
- * messages.
- */
+/** Deliverables are stored nowhere: they are extracted from the finished tool calls of a conversation's messages. */
 
 /** A file with another ending is no deliverable. */
 export const EXT_DELIVERABLE_MAP: ReadonlyMap<string, Deliverable['type']> = new Map<
@@ -42,11 +39,11 @@ const OUTPUT_TOOLS = new Set([
   'generate_image',
 ]);
 
-/** Whether a part can make a deliverable. Nothing else of a message matters here. */
+/** Whether a part can hold a deliverable; all others are ignored. */
 export const isOutputCall = (part: MessagePart): part is ToolCallPart & { result: string } =>
   part.type === 'tool_call' && part.status === 'done' && Boolean(part.result) && OUTPUT_TOOLS.has(part.name);
 
-/** In the order in which they came to be; what several calls made or changed is one deliverable. */
+/** In the order of their creation. Several calls about the same file or canvas make one deliverable. */
 export function extractDeliverablesFromMessages(
   messages: readonly ChatMessage[],
   conversationId: string,
@@ -77,7 +74,9 @@ export function extractDeliverablesFromMessages(
   return found;
 }
 
-/** What each turn brought forth, by the id of the turn's last answer. A turn begins with a message of the person. */
+/**
+ * The deliverables of each turn, by the message id of the turn's last answer. A turn begins with a message of the user.
+ */
 export function extractMessageDeliverables(
   messages: readonly ChatMessage[],
   conversationId: string,
@@ -144,7 +143,7 @@ function readCanvas(result: Fields, messageId: string): Output | undefined {
   };
 }
 
-/** A sound or a picture. */
+/** A generated audio file or image. */
 function readMadeFile(tool: string, result: Fields, messageId: string): Output | undefined {
   const path = normalizePath(result.filePath);
   if (path === undefined) return undefined;
@@ -160,14 +159,14 @@ function readMadeFile(tool: string, result: Fields, messageId: string): Output |
   };
 }
 
-/** What the agent declared itself; the answer of the tool goes before what it was called with. */
+/** A deliverable that the agent declared itself; the tool's result takes precedence over its arguments. */
 function readDeclaration(result: Fields, args: Fields): Output | undefined {
   const id = shownText(result.deliverableId);
   if (!id) return undefined;
   const given = (field: string): string => shownText(result[field]) || shownText(args[field]);
   return {
     id,
-    // The tool lets no other words through.
+    // The tool has validated these values.
     type: (given('type') || 'document') as Deliverable['type'],
     title: given('title') || 'Untitled',
     source: (given('source') || 'inline') as Deliverable['source'],
@@ -178,7 +177,7 @@ function readDeclaration(result: Fields, args: Fields): Output | undefined {
   };
 }
 
-/** Where files are now that have been moved, by their old paths. */
+/** The current paths of moved files, by their former paths. */
 export type FileMoves = ReadonlyMap<string, string>;
 
 export function applyDeliverablePathOverrides(deliverables: Deliverable[], moves: FileMoves): Deliverable[] {

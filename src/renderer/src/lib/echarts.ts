@@ -46,7 +46,7 @@ import { use as register } from 'echarts/core';
 import { LabelLayout, LegacyGridContainLabel, UniversalTransition } from 'echarts/features';
 import { CanvasRenderer } from 'echarts/renderers';
 
-// The one set-up of the chart library. It is large: import this file when the first chart is drawn, as EChart does.
+// The only set-up of the chart library. It is large, so import this file lazily, when the first chart is rendered.
 register([
   BarChart,
   BoxplotChart,

@@ -1,8 +1,8 @@
 import { type ComponentType, type ReactNode, use } from 'react';
 
 /**
- * A view that is fetched when it is first shown. Unlike React's `lazy`, one that is there already is drawn at once: the
- * placeholder for it would stay for a third of a second. `fetch` gets it beforehand.
+ * Lazy loading of a view (code splitting). Unlike React's `lazy`, a view that has been loaded already renders at once,
+ * without a fallback that would stay for a third of a second. `fetch` preloads it.
  */
 export function fetchedView<Props extends object>(load: () => Promise<ComponentType<Props>>) {
   let Loaded: ComponentType<Props> | undefined;

@@ -1,8 +1,8 @@
 import type { MouseEvent } from 'react';
 
 /**
- * For buttons that come to stand where another one has just been pressed: the second half of a double click was meant for
- * that one. Keys press as often as they like.
+ * Ignores the second click of a double click. For buttons that appear where another one has just been clicked; key
+ * presses always count.
  */
 export const onFirstClick =
   (act: (event: MouseEvent) => void) =>

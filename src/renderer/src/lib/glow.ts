@@ -4,8 +4,8 @@ const STEP_MS = 1000;
 
 /**
  * Moves the lights behind the page, which only the theme "aurora" shows. A step changes no pixel by more than one
- * shade, so it looks like steady motion, while an animation of the browser's would draw sixty frames a second for as
- * long as the window is open.
+ * shade, so it looks like steady motion, while a CSS animation would render sixty frames a second for as long as the
+ * window is open.
  */
 export function startGlow(): void {
   const glow = document.createElement('div');

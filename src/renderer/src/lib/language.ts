@@ -20,7 +20,7 @@ export function setPageLanguage(language: Language): void {
 /** The window's language at this moment, for code that runs outside a component. */
 export const getLanguage = (): Language => current;
 
-/** The window's language, for pieces that nobody hands it as a property. */
+/** The window's language, for components that do not receive it as a property. */
 export function useLanguage(): Language {
   return useSyncExternalStore(
     (listener) => {

@@ -1,6 +1,6 @@
 /**
- * Where the page draws the list of a drop-down itself, Escape closes the list and still travels on to the dialog
- * around it, which would close as well. Stopped here, before anything else hears of it, it only closes the list.
+ * Stops the propagation of Escape from an open drop-down list. Where the page renders the list itself (customizable
+ * select), the key would close the list and also the dialog around it.
  */
 export function keepEscapeInLists(): void {
   if (!CSS.supports('selector(select:open)')) return;

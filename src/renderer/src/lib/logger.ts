@@ -1,6 +1,6 @@
 type Write = (text: string, ...values: unknown[]) => void;
 
-/** A page's log lines go to the browser's console, stamped with the area that wrote them. */
+/** Logs to the browser's console, with the name of the area that wrote the line. */
 export function createLogger(scope: string): Record<'error' | 'warn' | 'info' | 'debug', Write> {
   const write =
     (level: 'error' | 'warn' | 'info' | 'debug'): Write =>

@@ -8,7 +8,7 @@ interface CoverTarget {
   target: string;
 }
 
-/** Says what a note's cover points at. Pictures are not loaded over an open connection. */
+/** Classifies the cover of a note. Images over unencrypted HTTP are not loaded. */
 export function resolveUrlOrPath(text: string): CoverTarget {
   if (/^https:\/\//i.test(text)) {
     const id = YOUTUBE_RE.exec(text)?.[1];
@@ -19,10 +19,13 @@ export function resolveUrlOrPath(text: string): CoverTarget {
 
 export const youtubeThumbUrl = (id: string): string => `https://img.youtube.com/vi/${id}/hqdefault.jpg`;
 
-/** Cover pictures as data URLs, by the note's path, "::" and the cover it names; kept for as long as the window. */
+/**
+ * A cache of cover images as data URLs, never emptied. The key is the note's path, "::" and the cover as a link, which
+ * is resolved like an embed; the images in notes have a cache of their own, whose keys are file paths.
+ */
 export const imageDataCache = new Map<string, string>();
 
-/** Every note below a folder, each one before what lies below it. */
+/** All notes below a folder, in the order of the tree. */
 export function collectNotesRecursive(folder: NoteTreeNode): NoteTreeNode[] {
   return (folder.children ?? []).flatMap((node) => [
     ...(node.type === 'note' ? [node] : []),

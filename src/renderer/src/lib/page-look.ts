@@ -8,7 +8,10 @@ function followLook(listener: () => void): () => void {
   return () => observer.disconnect();
 }
 
-/** Another text for another colour theme or mode; for drawings that cannot use the style sheet's colours. */
+/**
+ * The classes of the current theme as a text. It renders the component again at a change of theme, for canvas drawings
+ * that cannot use CSS variables.
+ */
 export const usePageLook = (): string =>
   useSyncExternalStore(followLook, () =>
     [...root.classList].filter((name) => name === 'dark' || /^theme-(?!transition)/.test(name)).join(' '),

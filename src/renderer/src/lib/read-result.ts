@@ -1,8 +1,8 @@
 import { isRecord } from '../../../shared/values';
 
 /**
- * What a tool answers is normally a JSON record, but it can be any JSON at all, or a plain text. Nothing here throws, so
- * that a card can read while it is drawn.
+ * Parsers for tool results. A result is normally a JSON object, but it can be any JSON or plain text. Nothing here
+ * throws, so that components can parse while they render.
  */
 
 /** Undefined for a text that is no JSON. */
@@ -15,7 +15,7 @@ export function parseJson(text: string | undefined): unknown {
   }
 }
 
-/** Some answers arrive as JSON text within JSON text. */
+/** For double-encoded results: JSON text within JSON text. */
 export function parseNestedJson(text: string | undefined): unknown {
   const value = parseJson(text);
   return typeof value === 'string' ? parseJson(value) : value;
@@ -32,7 +32,7 @@ const recordOrNothing = (value: unknown) => (isRecord(value) ? value : undefined
 
 export const listOr = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
-/** A field as a text that can be drawn, whatever it holds; empty for none. */
+/** A field as text that can be rendered, whatever it holds; empty when it is missing. */
 export function shownText(value: unknown): string {
   if (value === null || value === undefined) return '';
   if (typeof value === 'string') return value;

@@ -5,7 +5,7 @@ import { createLogger } from './logger';
 
 const TEXT = { en: 'This could not be saved', zh: '未能保存' };
 
-/** For a change that the window shows already: `window.api.setTheme(theme).catch(reportUnsaved)`. */
+/** Shows an error for a failed optimistic update: `window.api.setTheme(theme).catch(reportUnsaved)`. */
 export function reportUnsaved(error: unknown): void {
   createLogger('settings').error('A change could not be saved:', error);
   toast.error(TEXT[getLanguage()], { description: error instanceof Error ? error.message : undefined });

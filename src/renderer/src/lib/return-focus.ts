@@ -1,11 +1,11 @@
 /**
- * Gives the focus back to what had it before a dialog or a menu opened. Not when the person has gone on to something else
- * while that faded away.
+ * Restores the focus to the element that had it before a dialog or a menu opened, unless the user has focused something
+ * else during the fade-out.
  */
 export function returnFocus(opener: Element | null): void {
   const isFree = !document.activeElement || document.activeElement === document.body;
   const isThere = opener?.isConnected && opener !== document.body;
-  // What led to another view took its opener away: then the person goes on writing in the new one.
+  // The opener is gone when the dialog led to another view: then the text editor of that view gets the focus.
   const next = isThere ? opener : document.querySelector('main [contenteditable="true"]');
   if (isFree && next instanceof HTMLElement) next.focus({ preventScroll: true });
 }

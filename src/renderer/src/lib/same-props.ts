@@ -1,4 +1,6 @@
-/** For `memo`, where a list is made anew each time: it counts as the same one while its items are the same. */
+/**
+ * A comparison for React's `memo` that compares arrays item by item, for lists that are created anew at every render.
+ */
 export function areSameProps<Props extends object>(before: Props, after: Props): boolean {
   const names = Object.keys(after) as (keyof Props)[];
   return (

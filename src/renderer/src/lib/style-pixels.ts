@@ -1,6 +1,6 @@
 /**
- * The mouse and the rectangles of elements are told in pixels of the window. A length in a style is magnified along with
- * the window, so it has to be shorter to reach as far.
+ * Converts window pixels into CSS pixels. The page's zoom enlarges lengths in a style, but not mouse positions and the
+ * rectangles of elements.
  */
 export const toStylePixels = (windowPixels: number): number =>
   windowPixels / (document.documentElement.currentCSSZoom || 1);

@@ -8,11 +8,14 @@ const COLOR_THEMES = ['reredorid', 'cupertino', 'gruvbox', 'aurora', 'linear'];
 const root = document.documentElement;
 let transition: ReturnType<typeof setTimeout> | undefined;
 
-/** Resolves when the page wears its colours and follows every later change; nothing should be drawn before that. */
+/**
+ * Applies the theme and follows its changes. Render only after this has resolved, or the window flashes in other
+ * colours.
+ */
 export async function initTheme(): Promise<void> {
   const bridge: Partial<Window['api']> | undefined = window.api; // a page opened in a plain browser has none
   if (!bridge?.getTheme) return;
-  // The page must open whatever the settings say: a question that fails leaves the look as it is.
+  // The page must open even when the settings cannot be read: the current theme stays then.
   await bridge.getTheme().then(({ resolved }) => applyTheme(resolved), ignore);
   bridge.onThemeChanged?.(applyTheme);
   if (!bridge.getColorTheme) return;
@@ -23,23 +26,23 @@ export async function initTheme(): Promise<void> {
 const ignore = () => {};
 
 export function applyTheme(resolved: ResolvedTheme): void {
-  const wear = () => {
+  const apply = () => {
     root.classList.toggle('dark', resolved === 'dark');
     loadHighlightTheme(resolved);
     root.dataset.themeReady = '1';
     rememberLook();
   };
-  if (!root.dataset.themeReady) return wear();
+  if (!root.dataset.themeReady) return apply();
   root.classList.add('theme-transition');
   clearTimeout(transition);
   transition = setTimeout(() => root.classList.remove('theme-transition'), TRANSITION_MS);
-  fadeTo(wear);
+  fadeTo(apply);
 }
 
-/** Fades from a picture of the page to the next one: one thing to animate, not every text and edge by itself. */
+/** Cross-fades with the View Transitions API: one animation of the page instead of one for every text and border. */
 function fadeTo(change: () => void): void {
   if (!document.startViewTransition) return change();
-  document.startViewTransition(change).ready.catch(ignore); // a hidden window changes without it
+  document.startViewTransition(change).ready.catch(ignore); // fails in a hidden window, which needs no animation
 }
 
 export function applyColorTheme(colorTheme: ColorTheme | ''): void {
@@ -48,7 +51,7 @@ export function applyColorTheme(colorTheme: ColorTheme | ''): void {
   rememberLook();
 }
 
-/** Swaps the colours of highlighted code. */
+/** Loads the syntax highlighting colours of the light or the dark mode. */
 export function loadHighlightTheme(resolved: string): void {
   document.getElementById('hljs-theme')?.remove();
   const link = document.createElement('link');
@@ -58,12 +61,12 @@ export function loadHighlightTheme(resolved: string): void {
   document.head.append(link);
 }
 
-/** For first-look.js, which dresses the next window before anyone can be asked. */
+/** Stores the theme classes for first-look.js, which applies them before the first paint of the next window. */
 function rememberLook(): void {
   const look = [...root.classList].filter((name) => name !== 'theme-transition').join(' ');
   try {
     localStorage.setItem('last_look', look);
   } catch {
-    // A full or forbidden storage costs one frame in the wrong colour, no more.
+    // Full or blocked storage costs one frame in the wrong colours, no more.
   }
 }

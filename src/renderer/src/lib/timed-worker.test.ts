@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 
 import { makeTimedWorker } from './timed-worker';
 
-/** Answers with what it is asked, says nothing to "hang", and fails at "fail" or when it cannot start. */
-class Thread extends EventTarget implements Worker {
+/** Echoes each request, never answers "hang", and fails at "fail" or when it cannot start. */
+class FakeWorker extends EventTarget implements Worker {
   onmessage: Worker['onmessage'] = null;
   onmessageerror = null;
   onerror: Worker['onerror'] = null;
@@ -22,9 +22,9 @@ class Thread extends EventTarget implements Worker {
   }
 }
 
-test('a thread that fails or takes too long is followed by a new one', async () => {
+test('a worker that fails or times out is followed by a new one', async () => {
   let started = 0;
-  const worker = makeTimedWorker<string>(() => new Thread(++started > 1), 20);
+  const worker = makeTimedWorker<string>(() => new FakeWorker(++started > 1), 20);
   const asked = ['a', 'b', 'hang', 'c', 'fail', 'd', 'e'].map((request) => worker.ask(request));
   const answers = await Promise.allSettled(asked);
   const told = answers.map((answer) => (answer.status === 'fulfilled' ? answer.value : 'failure'));

@@ -1,38 +1,39 @@
 const IDLE_MS = 30_000;
 
 interface TimedWorker<Answer> {
-  /** Resolves with the answer to this request, or with undefined when it would have taken too long. */
+  /** Resolves with the answer to this request, or with undefined after a timeout. */
   ask(request: unknown): Promise<Answer | undefined>;
 }
 
 /**
- * A thread for work on texts that others wrote, which may take it hours: it does one thing after another, and what takes
- * longer than `longestMs` is given up. The thread says anything once it is ready, and then answers each request.
+ * A web worker with a timeout, for untrusted texts that could keep it busy for hours. It queues its requests and is
+ * terminated when one takes longer than `longestMs`. The worker's script must post any message when it is ready, and
+ * then one answer to each request.
  */
-export function makeTimedWorker<Answer>(startThread: () => Worker, longestMs: number): TimedWorker<Answer> {
-  let thread: Worker | undefined;
+export function makeTimedWorker<Answer>(startWorker: () => Worker, longestMs: number): TimedWorker<Answer> {
+  let worker: Worker | undefined;
   let last: Promise<unknown> = Promise.resolve();
   let closing: ReturnType<typeof setTimeout> | undefined;
 
   const stop = () => {
-    thread?.terminate();
-    thread = undefined;
+    worker?.terminate();
+    worker = undefined;
   };
   const work = async (request: unknown) => {
     clearTimeout(closing);
-    let heard: { data: Answer } | undefined;
+    let answer: { data: Answer } | undefined;
     try {
-      if (!thread) {
-        thread = startThread();
-        await hearFrom(thread);
+      if (!worker) {
+        worker = startWorker();
+        await nextMessage(worker);
       }
-      thread.postMessage(request);
-      heard = await hearFrom<Answer>(thread, longestMs);
+      worker.postMessage(request);
+      answer = await nextMessage<Answer>(worker, longestMs);
     } finally {
-      if (heard) closing = setTimeout(stop, IDLE_MS);
-      else stop(); // the next request gets a new one
+      if (answer) closing = setTimeout(stop, IDLE_MS);
+      else stop(); // the next request starts a new worker
     }
-    return heard?.data;
+    return answer?.data;
   };
   return {
     ask(request) {
@@ -43,9 +44,9 @@ export function makeTimedWorker<Answer>(startThread: () => Worker, longestMs: nu
   };
 }
 
-const hearFrom = <Answer>(thread: Worker, withinMs?: number): Promise<{ data: Answer } | undefined> =>
+const nextMessage = <Answer>(worker: Worker, withinMs?: number): Promise<{ data: Answer } | undefined> =>
   new Promise((resolve, reject) => {
-    thread.onmessage = ({ data }: MessageEvent<Answer>) => resolve({ data });
-    thread.onerror = ({ message }) => reject(new Error(message));
+    worker.onmessage = ({ data }: MessageEvent<Answer>) => resolve({ data });
+    worker.onerror = ({ message }) => reject(new Error(message));
     if (withinMs) setTimeout(resolve, withinMs);
   });

@@ -1,14 +1,14 @@
 import { toStylePixels } from './style-pixels';
 
 const SHOW_AFTER_MS = 500;
-/** Whoever has just read one tooltip is looking for another and need not wait again. */
-const STAYS_AWAKE_MS = 300;
+/** For this long after a tooltip, the next one appears without a delay. */
+const NO_DELAY_FOR_MS = 300;
 const GAP = 6;
 const MARGIN = 8;
 
 /**
- * One tooltip for the whole window: any element says `data-tip="…"`, and `data-tip-side` when it should not appear
- * below. That costs a long list nothing, where a component for each button would.
+ * One tooltip for the whole window, by event delegation: any element sets `data-tip="…"`, and `data-tip-side` when it
+ * should not appear below. A component for each button would slow down long lists.
  */
 export function startTooltips(): void {
   const tip = document.createElement('div');
@@ -33,14 +33,14 @@ export function startTooltips(): void {
     tip.remove();
     owner = null;
   };
-  /** The button under the pointer may turn into another one. */
+  /** Hides the tooltip when its text changes: the button under the pointer has become another one. */
   const changes = new MutationObserver(hide);
   const watch = (target: EventTarget | null, waitMs: number) => {
     const next = target instanceof Element ? target.closest('[data-tip]') : null;
     if (next === owner) return;
     hide();
     owner = next;
-    if (next) timer = setTimeout(show, performance.now() - hiddenAt < STAYS_AWAKE_MS ? 0 : waitMs);
+    if (next) timer = setTimeout(show, performance.now() - hiddenAt < NO_DELAY_FOR_MS ? 0 : waitMs);
   };
 
   document.addEventListener('pointerover', (event) => {
