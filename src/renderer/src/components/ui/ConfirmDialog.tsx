@@ -36,7 +36,7 @@ function Question({
     // Escape is handled without preventDefault, so a sheet underneath closes together with the dialog.
     <DismissableLayer.Root disableOutsidePointerEvents onEscapeKeyDown={onCancel}>
       <div className="fixed inset-0 z-overlay grid place-items-center p-4">
-        <div className="ui-veil animate-fade-in" onClick={onCancel} aria-hidden />
+        <div className="ui-backdrop animate-fade-in" onClick={onCancel} aria-hidden />
         <FocusScope.Root asChild trapped loop>
           <div
             role="alertdialog"

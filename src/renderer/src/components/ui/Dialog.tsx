@@ -46,7 +46,7 @@ export function Dialog({
   return (
     <Radix.Root open={open} onOpenChange={(next) => next || onClose()}>
       <Radix.Portal>
-        <Radix.Overlay className="ui-veil grid place-items-center p-4 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in">
+        <Radix.Overlay className="ui-backdrop grid place-items-center p-4 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in">
           <Radix.Content
             className={classNames(
               'ui-dialog data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in',

@@ -35,7 +35,7 @@ export function Sheet({ open, onOpenChange, children, className, width = 480, la
   return createPortal(
     <>
       <div
-        className={classNames('ui-veil transition-opacity duration-slow', !visible && 'opacity-0')}
+        className={classNames('ui-backdrop transition-opacity duration-slow', !visible && 'opacity-0')}
         onClick={() => onOpenChange(false)}
         aria-hidden
       />

@@ -82,7 +82,7 @@ export function ProjectSettingsSheet({
   return (
     <Radix.Root open={open} onOpenChange={(next) => next || void close()}>
       <Radix.Portal>
-        <Radix.Overlay ref={attachFrame} className="ui-veil grid grid-cols-1 place-items-center p-4">
+        <Radix.Overlay ref={attachFrame} className="ui-backdrop grid grid-cols-1 place-items-center p-4">
           <Radix.Content
             className="ui-dialog h-140 max-w-215"
             aria-describedby={undefined}
