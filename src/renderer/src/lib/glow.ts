@@ -1,4 +1,4 @@
-import { prefersReducedMotion } from './motion';
+import { prefersReducedMotion } from './prefers-reduced-motion';
 
 const STEP_MS = 1000;
 

@@ -4,7 +4,7 @@ import { type FormEvent, useEffect, useRef, useState } from 'react';
 import type { ProviderPreset } from '../../../../shared/model-presets';
 import type { Language, ProviderTestResult } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
-import { prefersReducedMotion } from '../../lib/motion';
+import { prefersReducedMotion } from '../../lib/prefers-reduced-motion';
 import { Button } from '../ui/Button';
 import { Collapsible } from '../ui/Collapsible';
 import { Input } from '../ui/Input';

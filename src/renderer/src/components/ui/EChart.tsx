@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 
 import type { ECharts } from '../../lib/echarts';
-import { prefersReducedMotion } from '../../lib/motion';
 import { useDarkMode, usePageLook } from '../../lib/page-look';
+import { prefersReducedMotion } from '../../lib/prefers-reduced-motion';
 
 interface EChartProps {
   /** The ECharts option. Pass the same object until something changes, because a new one redraws the chart. */

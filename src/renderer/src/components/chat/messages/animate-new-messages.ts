@@ -1,4 +1,4 @@
-import { prefersReducedMotion } from '../../../lib/motion';
+import { prefersReducedMotion } from '../../../lib/prefers-reduced-motion';
 
 const ENTRANCE_MS = 350;
 const STAGGER_MS = 50;

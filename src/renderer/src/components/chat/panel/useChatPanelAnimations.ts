@@ -1,7 +1,7 @@
 import { type RefObject, useLayoutEffect } from 'react';
 
 import type { ChatStatus } from '../../../../../shared/types/chat';
-import { prefersReducedMotion } from '../../../lib/motion';
+import { prefersReducedMotion } from '../../../lib/prefers-reduced-motion';
 
 const PANE_ENTRANCE: Entrance = {
   from: { opacity: 0, transform: 'translateX(-4px)' },

@@ -3,7 +3,7 @@ import { type MouseEvent, useLayoutEffect, useRef } from 'react';
 
 import type { SkillListItem } from '../../../../../shared/types/skills';
 import { classNames } from '../../../lib/class-names';
-import { prefersReducedMotion } from '../../../lib/motion';
+import { prefersReducedMotion } from '../../../lib/prefers-reduced-motion';
 import { outBack } from './sheet-motion';
 
 const REDUCED = prefersReducedMotion();
