@@ -1,6 +1,7 @@
 import { on, once } from 'node:events';
 import { Worker } from 'node:worker_threads';
 
+import { createTaskQueue } from '../../shared/task-queue';
 import type { FoundFiles, FoundLine, SearchJobs, SearchPlace } from './search-worker';
 import { scriptUrl } from './search-worker?worker-file';
 
@@ -79,14 +80,14 @@ function terminateThreads(): void {
   threadPool = undefined;
 }
 
-let lastSearch: Promise<unknown> = Promise.resolve();
+const enqueue = createTaskQueue();
 
 /** Queue: runs one search at a time, on a pool of worker threads that is kept for a while for the next one. */
 function search<Found>(
   signal: AbortSignal,
   work: (threads: ReturnType<typeof startThreads>, stopped: AbortSignal) => Promise<Found>,
 ): Promise<Found> {
-  const result = lastSearch.then(async () => {
+  return enqueue(async () => {
     signal.throwIfAborted();
     const timeout = new AbortController();
     const reason = new Error(`The search took longer than ${TIMEOUT_MS / 1000} seconds`);
@@ -103,6 +104,4 @@ function search<Found>(
       idleTimer = setTimeout(terminateThreads, IDLE_TIMEOUT_MS).unref();
     }
   });
-  lastSearch = result.catch(() => {});
-  return result;
 }

@@ -16,11 +16,11 @@ import { canvasPath, getCanvasDir, readCanvasFile, writeCanvasFile } from './can
 import { getCanvasVersions, getVersionContent, saveVersionSnapshot } from './canvas-versions';
 
 /** Queue: changes one canvas at a time. `changeFile` also locks the file, because other tools may edit it. */
-const inTurn = createTaskQueue();
+const enqueue = createTaskQueue();
 
 /** A canvas that has this identifier already is replaced; its versions stay. */
 export const createCanvas = (params: Partial<CanvasCreateParams>): Promise<CanvasRecord> =>
-  inTurn(async () => {
+  enqueue(async () => {
     const folder = await getCanvasDir();
     const { content = '', conversationId } = params;
     const title = (params.title ?? '').replace(/[\r\n]+/g, ' ').trim();
@@ -50,7 +50,7 @@ export const updateCanvas = (
   content: string,
   source: CanvasVersionEntry['source'] = 'ai',
 ): Promise<CanvasRecord | null> =>
-  inTurn(async () => {
+  enqueue(async () => {
     const folder = await getCanvasDir();
     return changeFile(canvasPath(folder, identifier), async () => {
       const canvas = await readCanvasFile(folder, identifier);
@@ -66,7 +66,7 @@ export const publishCanvas = (
   identifier: string,
   targetFolder = '',
 ): Promise<{ publishedPath: string } | null> =>
-  inTurn(async () => {
+  enqueue(async () => {
     const folder = await getCanvasDir();
     const vault = getVaultPath();
     const title = (await readCanvasFile(folder, identifier))?.meta.title;

@@ -1,3 +1,4 @@
+import { createTaskQueue } from '../../shared/task-queue';
 import { McpClient } from './mcp-client';
 import { MCP_TOOL_PREFIX } from './mcp-naming';
 import type { McpConfig, McpServerConfig, McpServerInfo, McpToolAnswer, McpToolInfo } from './types';
@@ -13,7 +14,7 @@ export class McpManager {
   readonly #listeners = new Set<StatusListener>();
   #disabledTools = new Set<string>();
   #started = false;
-  #lastChange: Promise<unknown> = Promise.resolve();
+  readonly #enqueue = createTaskQueue();
 
   /** Starts every server anew. Resolves when each has connected or failed. */
   start({ servers, disabledTools }: McpConfig): Promise<void> {
@@ -31,7 +32,7 @@ export class McpManager {
 
   stop(): Promise<void> {
     this.#disabledTools.clear();
-    return this.#inTurn(() => this.#stopAll());
+    return this.#enqueue(() => this.#stopAll());
   }
 
   /** Takes the place of a server of the same name. */
@@ -110,14 +111,8 @@ export class McpManager {
 
   /** Makes a change in its turn and waits, outside of it, for the connections that it began. */
   async #change(work: () => Promise<Promise<void>[]>): Promise<void> {
-    await Promise.all(await this.#inTurn(work));
+    await Promise.all(await this.#enqueue(work));
     this.#notify();
-  }
-
-  #inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const turn = this.#lastChange.then(work);
-    this.#lastChange = turn.catch(() => {});
-    return turn;
   }
 
   async #stopAll(): Promise<void> {

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 import { readUtf8, writeFileAtomic } from '../../platform/files';
+import { createTaskQueue } from '../../shared/task-queue';
 import type { PresetSyncResult } from '../../shared/types/skills';
 import { messageOf } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -20,7 +21,7 @@ interface Options {
   sourceDir?: string;
 }
 
-let lastSync: Promise<unknown> = Promise.resolve();
+const enqueue = createTaskQueue();
 
 /** Installs the missing preset skills. Existing ones are not changed. */
 export const syncPresetSkills = (vaultPath: string, options?: Options): Promise<PresetSyncResult> =>
@@ -37,11 +38,8 @@ export function startPresetSkills(vaultPath: string): () => Promise<unknown> {
 }
 
 /** Queue: runs one sync at a time, because the one at start-up may still run when somebody resets the skills. */
-function sync(vaultPath: string, replace: boolean, { sourceDir = SHIPPED }: Options = {}) {
-  const synced = lastSync.then(() => copyPresets(vaultPath, replace, sourceDir));
-  lastSync = synced.catch(() => undefined);
-  return synced;
-}
+const sync = (vaultPath: string, replace: boolean, { sourceDir = SHIPPED }: Options = {}) =>
+  enqueue(() => copyPresets(vaultPath, replace, sourceDir));
 
 async function copyPresets(vaultPath: string, replace: boolean, source: string): Promise<PresetSyncResult> {
   const sourceDir = existsSync(source) ? source : null;

@@ -1,4 +1,5 @@
 import { EMBEDDED_PAGE_EVENT, type EmbeddedPageEvent } from '../../shared/embedded-page';
+import { createTaskQueue } from '../../shared/task-queue';
 import type { FreshPage } from './browser';
 import type { DevtoolsSession } from './devtools-pipe';
 import type { PausedRequest } from './page-files';
@@ -30,7 +31,7 @@ export function embedPages(
   openLink: (url: string) => void,
 ): (document: PausedDocument) => void {
   const embedded = new Set<string>();
-  let dispatchQueue = Promise.resolve();
+  const enqueue = createTaskQueue();
 
   const dispatch = async (frameId: string, detail: EmbeddedPageEvent) => {
     const { backendNodeId } = await page.send<{ backendNodeId: number }>('DOM.getFrameOwner', { frameId });
@@ -42,8 +43,7 @@ export function embedPages(
   };
   const tell = (frameId: string, detail: EmbeddedPageEvent) => {
     if (!embedded.has(frameId)) return;
-    const dispatched = dispatchQueue.then(() => dispatch(frameId, detail));
-    dispatchQueue = dispatched.catch(() => {}); // the element was removed meanwhile
+    enqueue(() => dispatch(frameId, detail)).catch(() => {}); // the element was removed meanwhile
   };
 
   const reportNavigation = (session: DevtoolsSession) => {

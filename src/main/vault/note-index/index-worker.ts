@@ -3,6 +3,7 @@ import { dirname } from 'node:path';
 import { parentPort, workerData } from 'node:worker_threads';
 
 import { setAside } from '../../../platform/files';
+import { createTaskQueue } from '../../../shared/task-queue';
 import { makeFolder, requireVaultFolder } from '../vault-folder';
 import { openNoteDatabase, type NoteDatabase } from './database';
 import { createNoteWriter, type NoteWriter } from './note-writer';
@@ -35,7 +36,7 @@ const { vaultPath, dbPath } = workerData as IndexPlace;
 let db: NoteDatabase;
 let writer: NoteWriter;
 let stopping = new AbortController();
-let syncing: Promise<unknown> = Promise.resolve();
+const enqueue = createTaskQueue();
 const changedMeanwhile = new Set<string>();
 
 const tasks = {
@@ -47,13 +48,11 @@ const tasks = {
 
   sync(): Promise<SyncReport> {
     const { signal } = stopping;
-    const sync = syncing.then(() => {
+    return enqueue(() => {
       signal.throwIfAborted();
       requireVaultFolder(vaultPath); // or every note would count as removed
       return syncNotes(db, writer, vaultPath, { signal, changedMeanwhile });
     });
-    syncing = sync.catch(() => undefined);
-    return sync;
   },
 
   upsert(path: string, force: boolean) {
@@ -93,7 +92,7 @@ const tasks = {
 /** A running sync ends after the notes that it has in hand; the file must stay open for it until then. */
 async function letGo(): Promise<void> {
   stopping.abort();
-  await syncing;
+  await enqueue(() => {}); // waits for a running sync
   db?.close();
 }
 

@@ -2,6 +2,7 @@ import { fork, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { fileURLToPath } from 'node:url';
 
+import { createTaskQueue } from '../../../shared/task-queue';
 import type { Row } from './outside-query';
 import type { OutsideQuery, QueryAnswer } from './query-process';
 import { scriptUrl } from './query-process?worker-file';
@@ -14,7 +15,7 @@ const IDLE_MS = 60_000;
 export function createQueryRunner(dbPath: string, timeLimitMs = TIME_LIMIT_MS) {
   let child: ChildProcess | undefined;
   let idle: NodeJS.Timeout | undefined;
-  let last: Promise<unknown> = Promise.resolve();
+  const enqueue = createTaskQueue();
   let closing = new AbortController();
 
   const endProcess = () => {
@@ -45,9 +46,7 @@ export function createQueryRunner(dbPath: string, timeLimitMs = TIME_LIMIT_MS) {
   return {
     run(sql: string, params: unknown[] = [], signal?: AbortSignal): Promise<Row[]> {
       const stop = AbortSignal.any([closing.signal, ...(signal ? [signal] : [])]);
-      const answer = last.then(() => ask({ sql, params }, stop));
-      last = answer.catch(() => undefined);
-      return answer;
+      return enqueue(() => ask({ sql, params }, stop));
     },
     /** Ends everything that is being asked, and lets go of the index file. A later question starts afresh. */
     async close(): Promise<void> {

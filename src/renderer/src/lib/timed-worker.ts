@@ -1,3 +1,5 @@
+import { createTaskQueue } from '../../../shared/task-queue';
+
 const IDLE_MS = 30_000;
 
 interface TimedWorker<Answer> {
@@ -12,7 +14,7 @@ interface TimedWorker<Answer> {
  */
 export function makeTimedWorker<Answer>(startWorker: () => Worker, longestMs: number): TimedWorker<Answer> {
   let worker: Worker | undefined;
-  let last: Promise<unknown> = Promise.resolve();
+  const enqueue = createTaskQueue();
   let closing: ReturnType<typeof setTimeout> | undefined;
 
   const stop = () => {
@@ -36,11 +38,7 @@ export function makeTimedWorker<Answer>(startWorker: () => Worker, longestMs: nu
     return answer?.data;
   };
   return {
-    ask(request) {
-      const answer = last.then(() => work(request));
-      last = answer.catch(() => {});
-      return answer;
-    },
+    ask: (request) => enqueue(() => work(request)),
   };
 }
 

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 
+import { createTaskQueue } from '../../../shared/task-queue';
 import type { ModelConfig, ProviderConfig } from '../../../shared/types/settings';
 
 export interface ModelLists {
@@ -25,7 +26,7 @@ export async function loadModelLists(): Promise<ModelLists> {
   return stored;
 }
 
-let lastChange: Promise<unknown> = Promise.resolve();
+const enqueue = createTaskQueue();
 
 /**
  * Queues a change (read, modify, write): it receives the lists as they are stored at that moment, and its result is
@@ -37,7 +38,7 @@ let lastChange: Promise<unknown> = Promise.resolve();
 export function changeModelLists(
   change: (stored: ModelLists) => Partial<ModelLists> | Promise<Partial<ModelLists>>,
 ): Promise<ModelLists> {
-  const changed = lastChange.then(async () => {
+  return enqueue(async () => {
     const stored = await readModelLists();
     const { providers, models, defaultModelId } = await change(stored);
     try {
@@ -50,8 +51,6 @@ export function changeModelLists(
     }
     return loadModelLists();
   });
-  lastChange = changed.catch(() => {});
-  return changed;
 }
 
 async function readModelLists(): Promise<ModelLists> {

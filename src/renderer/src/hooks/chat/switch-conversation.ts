@@ -1,3 +1,4 @@
+import { createTaskQueue } from '../../../../shared/task-queue';
 import type { CompactResult } from '../../../../shared/types/compaction';
 import type { Conversation } from '../../../../shared/types/conversations';
 import { reportUnsaved } from '../../lib/report-unsaved';
@@ -165,14 +166,8 @@ async function findDraftCanvas(conversationId: string): Promise<ActiveCanvas | n
   return { identifier: last.meta.identifier || last.id, conversationId };
 }
 
-let engineCall: Promise<unknown> = Promise.resolve();
-
 /**
  * A queue for calls about the engine's current session: it compacts and steers the session that was loaded last, so no
  * other load may come in between.
  */
-function enqueue<Answer>(call: () => Promise<Answer>): Promise<Answer> {
-  const answer = engineCall.then(call);
-  engineCall = answer.catch(() => {});
-  return answer;
-}
+const enqueue = createTaskQueue();

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand';
 
+import { createTaskQueue } from '../../../../../shared/task-queue';
 import type { IncubationProgress, SkillListItem } from '../../../../../shared/types/skills';
 
 export interface IncubationState {
@@ -28,12 +29,7 @@ export function openIncubation(project: string, kept?: Pick<IncubationState, 'sk
   }));
   /** False when the stored list could not be read: saving a new one would overwrite it. */
   let isKnown = false;
-  let queue: Promise<unknown> = Promise.resolve();
-  function enqueue<Answer>(step: () => Answer | Promise<Answer>): Promise<Answer> {
-    const turn = queue.then(step);
-    queue = turn;
-    return turn;
-  }
+  const enqueue = createTaskQueue();
 
   const load = () =>
     enqueue(async () => {
