@@ -4,8 +4,8 @@ import { defineConfig } from 'vitest/config';
 import { workerFiles } from './scripts/worker-files.ts';
 
 const freshHome = './tests/support/fresh-home.ts';
-// A busy or small machine may be slow; a test that hangs is still found.
-const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 20_000 } } };
+// Long timeouts, because a busy or small machine may be slow; a test that hangs is still found.
+const timeouts = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 20_000 } } };
 
 export default defineConfig({
   test: {
@@ -13,7 +13,7 @@ export default defineConfig({
       {
         plugins: [workerFiles()],
         test: {
-          ...patience,
+          ...timeouts,
           name: 'node',
           environment: 'node',
           include: ['src/{main,platform,shared,bridge}/**/*.test.ts'],
@@ -23,7 +23,7 @@ export default defineConfig({
       {
         plugins: [react()],
         test: {
-          ...patience,
+          ...timeouts,
           name: 'dom',
           environment: 'happy-dom',
           globals: true, // lets the testing library unmount after each test
@@ -34,15 +34,15 @@ export default defineConfig({
         },
       },
       {
-        // Whole stories through a real window; they need a build in dist/.
+        // End-to-end tests in a real window; they need a build in dist/.
         test: {
-          ...patience,
+          ...timeouts,
           name: 'stories',
           environment: 'node',
           include: ['tests/**/*.test.ts'],
-          sequence: { groupOrder: 1 }, // after the others, which would slow the windows down
+          sequence: { groupOrder: 1 }, // after the unit tests, which would slow the windows down
           maxWorkers: 4, // each drives a browser of its own
-          retry: 1, // a busy browser now and then misses a click; a fault does not go away by itself
+          retry: 1, // a busy browser now and then misses a click; a real fault fails again
         },
       },
     ],

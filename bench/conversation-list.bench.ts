@@ -10,7 +10,7 @@ import { removeFolder } from '../tests/support/remove-folder';
 import { writeConversations } from '../tests/support/sample-conversations';
 import { compare, type Measurement } from './support/measurement';
 
-/** What the page works for a thousand conversations in the list, beside a hundred. */
+/** Processor time of the page with 1,000 conversations in the list, compared with 100. */
 export default async function measure(): Promise<Measurement[]> {
   const few = await openList(100);
   const many = await openList(1000);
@@ -37,8 +37,8 @@ export default async function measure(): Promise<Measurement[]> {
   }
 }
 
-/** Nothing is asked here; without a model the window would begin with its first steps. */
-const NOBODY = { url: 'http://127.0.0.1:9', apiKey: '' };
+/** A model endpoint that does not exist: without any, the window would show its first-run steps. */
+const NO_ENDPOINT = { url: 'http://127.0.0.1:9', apiKey: '' };
 
 interface OpenList {
   app: App;
@@ -52,12 +52,12 @@ async function openList(count: number): Promise<OpenList> {
     vault,
     titles.map((title, hoursAgo) => ({ title, hoursAgo, question: 'Where does it begin?' })),
   );
-  const app = await openApp({ vault, settings: modelSettings(NOBODY) });
+  const app = await openApp({ vault, settings: modelSettings(NO_ENDPOINT) });
   await app.page.waitForSelector('::-p-text(About the river 0)');
   return { app, vault };
 }
 
-/** How long the page was at work, whoever else had the processor meanwhile. */
+/** Processor time that the page needed, which does not depend on other processes. */
 async function workOf({ app: { page } }: OpenList, work: (page: Page) => Promise<unknown>): Promise<number> {
   const { TaskDuration: before = 0 } = await page.metrics();
   await work(page);
@@ -65,7 +65,7 @@ async function workOf({ app: { page } }: OpenList, work: (page: Page) => Promise
   return (after - before) * 1000;
 }
 
-/** There and back, over as many rows as the short list has. */
+/** Scrolls down and up again, over as many rows as the short list has. */
 const scroll = (page: Page) =>
   page.evaluate(`(async () => {
     for (let step = 0; step < 80; step++) {

@@ -33,7 +33,7 @@ const ANSWER_CHARS = 60_000;
 const STEPS = 2000;
 const ROUNDS = 7;
 
-/** How soon a long conversation is on screen, and how the window feels while an answer grows quickly. */
+/** Time to open a long conversation, and the longest task of the page while an answer streams quickly. */
 export default async function measure(): Promise<Measurement[]> {
   const vault = mkdtempSync(join(tmpdir(), 'conversation-screen-'));
   for (let round = 1; round <= ROUNDS; round++) {
@@ -51,7 +51,7 @@ export default async function measure(): Promise<Measurement[]> {
         goal: 1.2,
         rounds: ROUNDS,
       }),
-      atMost('Busiest moment of the page while 60 KB are written', await busiestMoment(app.page, model), 50),
+      atMost('Busiest moment of the page while 60 KB are written', await longestTask(app.page, model), 50),
     ];
   } finally {
     await app.close();
@@ -75,9 +75,9 @@ function writeConversation(vault: string, title: string, messages: number): void
   ]);
 }
 
-/** From the click to the picture. */
+/** Time from the click to the first paint of the conversation. */
 async function open(page: Page, title: string): Promise<number> {
-  await sleep(3000); // what the last conversation has left to do is not meant
+  await sleep(3000); // lets the last conversation finish its work, which is not measured
   return page.evaluate(`(async () => {
     const row = [...document.querySelectorAll('*')].findLast(({ textContent }) => textContent === '${title}');
     const last = document.querySelector('[data-message-id]');
@@ -89,8 +89,8 @@ async function open(page: Page, title: string): Promise<number> {
   })()`) as Promise<number>;
 }
 
-/** Processor time, whoever else had the processor meanwhile. Somebody types all the while. */
-async function busiestMoment(page: Page, model: ModelEndpoint): Promise<number> {
+/** Processor time of the longest task on the page's main thread, while an answer streams and somebody types. */
+async function longestTask(page: Page, model: ModelEndpoint): Promise<number> {
   const text = TEXT.repeat(Math.ceil(ANSWER_CHARS / TEXT.length)).slice(0, ANSWER_CHARS);
   const size = ANSWER_CHARS / STEPS;
   model.reply({

@@ -77,7 +77,7 @@ async function compareAll(): Promise<Measurement[]> {
   ];
 }
 
-/** The limit has the text ready, and the page does nothing but to read and parse it. */
+/** For the limit, the JSON text is ready, and the page only reads and parses it. */
 async function compareWaysIntoPage(): Promise<Measurement> {
   const { page, conversation, ...shell } = await openWindowOn(long);
   const json = JSON.stringify(conversation);
@@ -99,7 +99,7 @@ async function compareWaysIntoPage(): Promise<Measurement> {
   return measurement;
 }
 
-/** As if each had been written to, at different times. */
+/** Changes the modification times, as if each file had been written to: cached summaries become invalid. */
 function touch(paths: string[]): void {
   for (const path of paths) utimesSync(path, Date.now() / 1000, Math.random() * 1e9);
 }
@@ -154,7 +154,7 @@ const meanTime = async (work: () => unknown): Promise<number> =>
   })) / APPENDS;
 
 async function longestStall(work: () => unknown): Promise<number> {
-  globalThis.gc?.(); // what was measured before leaves much behind
+  globalThis.gc?.(); // garbage collection during the measurement would count as a stall
   const delay = monitorEventLoopDelay({ resolution: 1 });
   delay.enable();
   await setTimeout(20);

@@ -18,12 +18,12 @@ export default async (): Promise<Measurement[]> => [
 
 async function searchVault(notes: number, goal: number): Promise<Measurement[]> {
   const vault = makeLargeVault(notes);
-  /** Uses every core, and nothing searches files faster. */
+  /** The limit: ripgrep uses every core, and nothing searches files faster. */
   const ripgrep = () =>
     spawnSync('rg', ['-n', '--no-ignore', '-i', '-e', PATTERN, vault], { maxBuffer: 1e9 });
   try {
     if (ripgrep().error) throw new Error('This is measured against ripgrep, which is not installed');
-    await grep(vault, PATTERN, 'i'); // the threads have started before the clock runs
+    await grep(vault, PATTERN, 'i'); // warm-up: starts the threads
     const search = () => grep(vault, PATTERN, 'i');
     const what = `Search ${notes.toLocaleString('en')} notes by an expression`;
     const speed = await compare(what, { limit: ripgrep, program: search, goal, rounds: 11 });

@@ -17,7 +17,7 @@ import { openScreen } from './support/screen';
 const PAGES = fileURLToPath(new URL('../dist/renderer', import.meta.url));
 const TYPES: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' };
 
-/** What makes the program's browser quicker makes this one quicker, too. */
+/** Arguments that make the program's browser faster, used here as well for a fair comparison. */
 const BARE = [
   '--no-first-run',
   '--disable-background-networking',
@@ -48,7 +48,7 @@ export default async () => {
     return Number(await app.page.evaluate(FIRST_PAINT)) - app.startedAt;
   };
   try {
-    await bare.start(); // both have made their profiles before the clock runs
+    await bare.start(); // warm-up: now both browsers have created their profiles
     return [
       await compare('from start to first paint', {
         limit: () => bare.start(),
@@ -65,7 +65,7 @@ export default async () => {
   }
 };
 
-/** The browser alone, with the same page from a web server. */
+/** The limit: the browser alone, with the same page from a web server. */
 async function openBareBrowser(env: NodeJS.ProcessEnv) {
   const browser = findBrowser();
   if (!browser) throw new Error('No browser is installed');
@@ -77,7 +77,7 @@ async function openBareBrowser(env: NodeJS.ProcessEnv) {
     const file = join(PAGES, pathname === '/' ? 'index.html' : pathname);
     response.setHeader('content-type', TYPES[extname(file)] ?? 'application/octet-stream');
     if (existsSync(file)) response.write(readFileSync(file));
-    // The page's policy allows no script but those in its files.
+    // The page's Content Security Policy forbids inline scripts.
     response.end(
       pathname === '/first-look.js' ? `;${FIRST_PAINT}.then((at) => fetch('/painted?at=' + at))` : '',
     );
@@ -94,7 +94,7 @@ async function openBareBrowser(env: NodeJS.ProcessEnv) {
       const ended = once(window, 'exit');
       const paint = new Promise<number>((resolve) => (painted = resolve));
       const at = await Promise.race([paint, ended.then(() => undefined)]);
-      if (at === undefined) return this.start(); // the last one was still ending and took this window with it
+      if (at === undefined) return this.start(); // retry: the last browser, still exiting, closed this window
       window.kill();
       await ended;
       return at - startedAt;

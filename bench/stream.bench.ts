@@ -14,7 +14,7 @@ const DELTAS = 5_000;
 const PER_SECOND = 1_000;
 const DELTA = 'a few words more, 多几个字 and on… '; // 200 KB in the end
 
-/** A window that is told each delta of an answer, and after it the whole message so far. */
+/** A window that receives each delta of an answer, followed by the whole message so far. */
 interface Listener {
   tell(delta: StreamChunkPayload & { sent: number }, text: string): void;
   evaluate(expression: string): Promise<unknown>;
@@ -99,7 +99,7 @@ async function stream(listener: Listener): Promise<Figures> {
   };
 }
 
-/** What the process holds of the system would tell most about whoever ran first. */
+/** Not the resident set size (RSS), which mostly depends on what ran before. */
 function memoryInUse(): number {
   const { heapUsed, external } = process.memoryUsage();
   return heapUsed + external;
@@ -112,7 +112,7 @@ const snapshotOf = (text: string) => ({
   message: { id: 'm', role: 'assistant' as const, createdAt: 1, parts: [{ type: 'text' as const, text }] },
 });
 
-/** In the page. */
+/** Runs in the page. */
 const HEAR = `
   seen = { late: 0, snapshots: 0, text: '' };
   hearDelta = ({ sent }) => { seen.late = Math.max(seen.late, performance.timeOrigin + performance.now() - sent); };
@@ -137,7 +137,7 @@ async function openProgram(): Promise<Listener> {
   };
 }
 
-/** Nothing but calls into a page, which carry just what was added. */
+/** The limit: plain DevTools calls into a page, which transfer only the added text. */
 async function openLimit(): Promise<Listener> {
   const browser = await puppeteer.launch({
     executablePath: findBrowser(),

@@ -6,7 +6,7 @@ import { json } from 'node:stream/consumers';
 import { prepare } from './prepare.mjs';
 import { root } from './project.mjs';
 
-/** `npm run bench -- start` measures only what stands in files with that word in their name. */
+/** `npm run bench -- start` runs only the benchmarks with that word in their file name. */
 const [word = ''] = process.argv.slice(2);
 const folder = join(root, 'bench');
 
@@ -18,13 +18,13 @@ for (const file of readdirSync(folder).filter(
   print(await measure(join(folder, file)));
 }
 
-/** Every file gets a process of its own, so that none pays for the memory of the one before. */
+/** Runs each benchmark in its own process, so that the memory used by one does not slow down the next. */
 function measure(file) {
   const child = spawn(process.execPath, ['--expose-gc', join(root, 'scripts/bench/measure.mjs'), file], {
     cwd: root,
     stdio: ['inherit', 'inherit', 'inherit', 'pipe'],
   });
-  return json(child.stdio[3]).catch(() => []); // it has said itself what went wrong
+  return json(child.stdio[3]).catch(() => []); // the child process has already printed its error
 }
 
 function print(measurements) {

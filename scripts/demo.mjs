@@ -7,7 +7,7 @@ import { root } from './project.mjs';
 
 const values = readOptions();
 await prepare();
-// Only now: the first preparation installs what this import needs.
+// Dynamic import: it needs the libraries that `prepare` installs.
 const { importTypeScript } = await import('./import-typescript.mjs');
 const { openDemo, shootDemo } = await importTypeScript(`${root}tests/support/demo.ts`);
 

@@ -4,7 +4,7 @@ import { runnerImport } from 'vite';
 
 import { root } from './project.mjs';
 
-/** Loads a module of ours that is written in TypeScript, without a build. */
+/** Imports a TypeScript module of this project without a build. */
 export async function importTypeScript(path) {
   const load = (file, plugins) => runnerImport(file, { configFile: false, logLevel: 'error', plugins });
   const { workerFiles } = (await load(join(root, 'scripts/worker-files.ts'))).module;

@@ -3,7 +3,7 @@ import { buildWhenChanged } from './prepare/build.mjs';
 import { installLibraries } from './prepare/libraries.mjs';
 import { oneAtATime } from './prepare/one-at-a-time.mjs';
 
-/** Brings a fresh clone, or one that has changed, to where the program can start. Does nothing twice. */
+/** Installs the libraries, builds the program and finds a browser. Skips every step that is up to date. */
 export async function prepare() {
   await oneAtATime(async () => {
     await installLibraries();

@@ -9,7 +9,7 @@ await prepare();
 const program = spawn(process.execPath, [join(root, 'dist/main/index.js'), ...process.argv.slice(2)], {
   stdio: 'inherit',
 });
-// The program tidies up before it ends; this command must not end before it.
+// Forwards signals to the program, whose cleanup takes a moment: this command must not exit before it.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => program.kill(signal));
 program.on('exit', (code, signal) => {
   if (!signal) process.exit(code);

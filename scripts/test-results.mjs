@@ -1,6 +1,6 @@
 import { writeSync } from 'node:fs';
 
-/** Sums up vitest's results for test.mjs, which listens at this descriptor and says them last. */
+/** File descriptor to which this reporter writes a summary of the test results; test.mjs prints it at the end. */
 export const RESULTS_DESCRIPTOR = 3;
 
 export default class ResultsReporter {

@@ -18,7 +18,7 @@ if (!checked) console.log('The check of types, code or format failed; what it fo
 console.log(summary || 'The tests did not come to an end.');
 process.exitCode = checked && passed ? 0 : 1;
 
-/** A failed check does not keep the tests from running: one run tells everything that is wrong. */
+/** The tests run even when a check has failed, so that one run reports everything that is wrong. */
 async function check() {
   const failures = [
     await failureOf('Checking the types', tool('typescript', '-b')),

@@ -11,12 +11,12 @@ const SUFFIX = '?worker-file';
 const TEMPORARY = fileURLToPath(new URL('../node_modules/.cache/worker-files', import.meta.url));
 
 /**
- * Lets the main process start a thread from TypeScript:
+ * Vite plugin that lets the main process start a worker thread from a TypeScript file:
  *
  *   import { scriptUrl } from './search-worker?worker-file';
  *   const thread = new Worker(scriptUrl);
  *
- * A build puts the worker beside the program as a script of its own; tests run a temporary one.
+ * A build writes the worker as a separate script beside the program; tests run a temporary one.
  */
 export function workerFiles(): Plugin {
   return {

@@ -14,15 +14,15 @@ beforeEach(async () => {
   await chat.press('Control+a', 'Backspace');
 });
 
-/** Takes some seconds, a word at a time. */
+/** Streams a text word by word, which takes some seconds. */
 const slowly = (text: string) => ({ text: text.split(/(?<= )/), delayMs: 250 });
-/** Ends when somebody stops it. */
+/** An answer that never ends by itself. */
 const endless: Reply = { text: 'Assam', ending: 'silence' };
 const TEA = 'Assam comes from the valley of a river and is drunk with milk.';
 const BEES = 'Bees dance to tell one another where the flowers are this week.';
 const BEGUN = /^(Assam|Bees) \w+/;
 
-test('what is typed while the chat changes its shape stays, and is sent after a stop', async () => {
+test('text typed while the first message changes the layout stays in the composer, and is sent after a stop', async () => {
   chat.model.reply(slowly(TEA), BEES);
   await chat.send('Tell me of tea');
   await chat.type('And of b');
@@ -30,13 +30,13 @@ test('what is typed while the chat changes its shape stays, and is sent after a 
   await chat.press('Control+a', 'Control+x');
   await chat.click('Stop generation');
   await chat.press('Control+v');
-  await chat.page.keyboard.type('ees'); // the editor still has the keys
+  await chat.page.keyboard.type('ees'); // the editor still has the focus
   await chat.press('Enter');
   await chat.shows('Tell me of tea', BEGUN, 'And of bees', BEES);
   expect((await chat.read())[1]).not.toBe(TEA);
 });
 
-test('a word that is composed right after the first message is not broken off', async () => {
+test('an IME composition that begins right after the first message is not interrupted', async () => {
   const devTools = await chat.page.createCDPSession();
   await chat.send('Hello');
   for (const text of ['n', 'ni']) {
@@ -60,7 +60,7 @@ test('an impatient double click sends, and does not stop the answer', async () =
   await chat.shows('Tell me of tea', TEA, 'And of bees', BEES);
 });
 
-test('messages that are written meanwhile wait in a row, and one may go first', async () => {
+test('messages sent during an answer are queued, and one of them can be sent first', async () => {
   chat.model.reply(endless);
   chat.model.replyTo(/^(one|two|three)$/, ({ question }) => `You said ${question}.`);
   await chat.send('Tell me of tea');
@@ -81,13 +81,13 @@ test('two conversations are answered side by side; one is renamed and one delete
   await chat.choose('On Assam', 'Rename');
   await chat.page.keyboard.type('Mine');
   await chat.press('Enter');
-  await chat.page.waitForSelector('[role=dialog]', { hidden: true }); // while it fades it still takes clicks
+  await chat.page.waitForSelector('[role=dialog]', { hidden: true }); // while it fades out it still catches clicks
   await chat.click('Mine');
-  await chat.page.waitForSelector('[role=textbox]:focus'); // one writes on at once
+  await chat.page.waitForSelector('[role=textbox]:focus'); // the composer has the focus again
   await chat.shows('Tell me of Assam', TEA);
 
   await chat.choose('On hives', 'Delete');
-  await chat.press('Enter'); // the question suggests "Cancel", and the menu is still there
+  await chat.press('Enter'); // the dialog has focused "Cancel", and the menu is still open
   await chat.click('Delete');
   await chat.press('Tab', 'Enter');
   await expect.poll(() => chat.model.openRequests).toBe(0);
@@ -109,8 +109,8 @@ test('the agent gets its answers: to a question, and to a dangerous command', as
   await chat.click('提交');
   await chat.sees('rm -rf old');
   await chat.click('Notes');
-  await chat.click('Chat'); // the question has waited here
-  await chat.click('New conversation'); // and comes along
+  await chat.click('Chat'); // the request for permission is still shown
+  await chat.click('New conversation'); // also in another conversation
   await chat.click('Allow execution');
   await chat.click('On attic');
   await chat.sees('Heard 2');
@@ -171,7 +171,7 @@ const mention = async (name: string) => {
   await chat.page.locator('[role=option]').click();
 };
 
-test('a file goes along with its message only, and what is attached meanwhile waits for the next', async () => {
+test('an attachment is sent with its own message only, and one added meanwhile stays for the next', async () => {
   chat.writeNote('Kettle.md', 'Boil it for three minutes.');
   chat.writeNote('Cups.md', 'There are four.');
   for (const name of ['Kettle', 'Cups']) {
@@ -189,7 +189,7 @@ test('a file goes along with its message only, and what is attached meanwhile wa
   await expect.poll(attached).toEqual(['Cups.md']);
 });
 
-test('a file that has been sent does not follow into another conversation', async () => {
+test('an attachment that has been sent does not appear in another conversation', async () => {
   chat.model.reply(endless);
   await mention('Kettle');
   await chat.press('Enter');
@@ -199,7 +199,7 @@ test('a file that has been sent does not follow into another conversation', asyn
   await expect.poll(attached).not.toContain('Kettle.md');
 });
 
-test('what waits to be sent outlasts a look at another view', async () => {
+test('queued messages are kept while another view is open', async () => {
   chat.model.reply(endless, 'With milk.');
   await chat.send('Tell me of tea');
   await chat.sees('Assam');
@@ -213,7 +213,7 @@ test('what waits to be sent outlasts a look at another view', async () => {
   await chat.shows('Tell me of tea', 'Assam', 'How is it drunk?', 'With milk.');
 });
 
-test('what is being written waits while the person looks at another view', async () => {
+test('the draft is kept while another view is open', async () => {
   const [chatTab, nextTab] = await chat.page.$$('nav button');
   await mention('Cups');
   await chat.page.keyboard.type('are there enough?');
@@ -238,13 +238,13 @@ test('a conversation has a goal once it has begun, and the person may pause it',
   await chat.sees('进行中');
   await chat.click('暂停');
   await chat.sees('已暂停');
-  await chat.page.keyboard.type('The pile'); // one goes on writing
+  await chat.page.keyboard.type('The pile'); // the composer has the focus again
   expect(await chat.draft()).toBe('The pile');
   await chat.click('New conversation');
   expect(await canSetGoal()).toBe(false);
 });
 
-test('a compaction by hand can be stopped; the next folds what it has summed up and says so once', async () => {
+test('a manual compaction can be stopped; the next one collapses the summarised messages and reports it once', async () => {
   chat.model.replyTo(/^Go on$/, TEA.repeat(300));
   chat.model.replyTo(/keep the lake/, endless);
   for (const round of [1, 2, 3]) {

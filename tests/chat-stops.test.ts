@@ -47,7 +47,7 @@ test.each<[phase: string, reply: Reply, hasBegun: () => unknown, kept: string[]]
   ['it is being prepared', 'Here I am.', () => model.openRequests, []],
 ])('a request that is stopped while %s ends at once, and the next is answered', async (phase, ...given) => {
   const [reply, hasBegun, kept] = given;
-  await app.page.reload(); // and with it the events of the case before
+  await app.page.reload(); // clears the recorded events of the previous case
   const talk = await startConversation(app);
   model.reply(reply);
   const isPrepared = phase === 'it is being prepared'; // the picture has to be described first

@@ -36,7 +36,7 @@ test('a message is answered with tools, shown as it grows, kept, and known to th
   expect(await talk.say('Which tea?')).toBeUndefined();
   const asked = model.requests.at(-1)?.messages ?? [];
   expect(asked.map(({ role }) => role)).toEqual(['system', 'user', 'assistant', 'tool', 'assistant', 'user']);
-  expect(asked[1]?.text).toBe('What is in my vault?'); // what the program adds to a question is gone afterwards
+  expect(asked[1]?.text).toBe('What is in my vault?'); // the context added to a question is not kept in the history
   expect(asked[5]?.text).toMatch(/^<system-reminder>[^]*Which tea\?$/);
 });
 
@@ -72,7 +72,7 @@ test('two messages to one conversation are answered one after the other', async 
   expect(await talk.read()).toEqual(['user: A', 'assistant: First.', 'user: B', 'assistant: Second.']);
 });
 
-test('a wrong key is told of, and the right one helps', async () => {
+test('a wrong API key is reported, and the right one works', async () => {
   const talk = await startConversation(app);
   const { providers } = modelSettings(model);
   const keep = (apiKey: string) =>
@@ -106,13 +106,13 @@ test('a conversation that has grown too long goes on with a summary of its begin
   const written = await talk.read();
 
   const refusal = { status: 400, body: 'This model has a maximum context length of 100 tokens' };
-  model.reply(refusal, refusal, 'The end.'); // asked again without a limit for the answer, it refuses again
+  model.reply(refusal, refusal, 'The end.'); // the retry without a limit for the answer is rejected, too
   expect((await talk.say('Write the last chapter.'))?.category).toBe('context_overflow');
   expect(contextOf('Write the last chapter.')).toHaveLength(4);
   expect(contextOf('Write the last chapter.')[1]).toMatch(/^\[Previous conversation summary/);
 
   expect(await talk.say('Please.')).toBeUndefined();
-  expect(contextOf('Please.').join('')).not.toContain(longAnswer); // the model had refused even this much
+  expect(contextOf('Please.').join('')).not.toContain(longAnswer); // the model had rejected even this much
   const more = ['user: Write the last chapter.', 'user: Please.', 'assistant: The end.'];
-  expect(await talk.read()).toEqual([...written, ...more]); // to the person everything is still there
+  expect(await talk.read()).toEqual([...written, ...more]); // the person still sees everything
 });

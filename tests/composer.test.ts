@@ -32,7 +32,7 @@ beforeEach(async () => {
 
 const listIsOpen = () => composer.page.waitForSelector('[role=option]');
 
-/** Copies a piece of a page, and comes back to the text. */
+/** Copies HTML to the clipboard, then puts the focus back into the composer. */
 async function copy(tag: string, html: string): Promise<void> {
   await composer.page.evaluate(`
     document.activeElement.blur();
@@ -44,7 +44,7 @@ async function copy(tag: string, html: string): Promise<void> {
   await composer.page.click('[role=textbox]');
 }
 
-test('an input method keeps its Enter, in the text and while a list is open', async () => {
+test('Enter during an IME composition neither sends the text nor chooses from a list', async () => {
   const { press, calls, read } = composer;
   const compose = (text: string) =>
     devTools.send('Input.imeSetComposition', {
@@ -53,7 +53,7 @@ test('an input method keeps its Enter, in the text and while a list is open', as
       selectionEnd: text.length,
     });
   const commit = (text: string) => devTools.send('Input.insertText', { text });
-  // As it comes from a keyboard whose keys go to the input method first.
+  // Key code 229: the input method (IME) has already processed the key.
   const pressEnter = () =>
     devTools.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', windowsVirtualKeyCode: 229 });
 
@@ -87,7 +87,7 @@ test('what is pasted arrives as plain text, and Enter sends it', async () => {
   expect(await read()).toBe('');
 });
 
-test('a text that was copied with a picture of it is there before the next key', async () => {
+test('a text that was copied together with an image is pasted before the next key is typed', async () => {
   const { page, press, read } = composer;
   await page
     .browserContext()
@@ -105,7 +105,7 @@ test('a text that was copied with a picture of it is there before the next key',
   expect(await read()).toBe('one two three');
 });
 
-test('one writes on after pressing a button of a message, or nothing at all', async () => {
+test('the composer keeps focus and caret after a click on a button or a text of a message', async () => {
   const { page, press, read } = composer;
   await page.evaluate(
     `document.body.insertAdjacentHTML('beforeend', '<div role=log><button>Copy</button><p>Hi')`,
@@ -113,14 +113,14 @@ test('one writes on after pressing a button of a message, or nothing at all', as
   await typeIn('Hello wrld');
   await press('ArrowLeft', 'ArrowLeft', 'ArrowLeft');
   await page.click('[role=log] button');
-  expect(await page.$('[role=textbox]:focus')).not.toBeNull(); // an input method needs it before its first letter
+  expect(await page.$('[role=textbox]:focus')).not.toBeNull(); // an IME needs the focus before its first letter
   await page.click('[role=log] p');
   await typeIn('o');
   expect(await read()).toBe('Hello world');
   await page.evaluate('document.querySelector("[role=log]").remove()');
 });
 
-test('undo and redo lead through chips, deletions and a message that was sent', async () => {
+test('undo and redo restore chips, deleted text and a message that was sent', async () => {
   const { press, read } = composer;
   await typeIn('ask /wr');
   await listIsOpen();
@@ -158,12 +158,12 @@ test('a list opens just above the caret, in a magnified window too', async () =>
     getSelection().getRangeAt(0).getBoundingClientRect().top -
     document.querySelector('[role=listbox]').getBoundingClientRect().bottom
   `);
-  expect(Math.abs(Number(gap) - 1.5 * 6)).toBeLessThan(5); // it may still be growing
+  expect(Math.abs(Number(gap) - 1.5 * 6)).toBeLessThan(5); // the list may still be growing
   await magnify(1);
   await press('Escape');
 });
 
-test('the caret finds its place again after a look at a list of the toolbar', async () => {
+test('the caret position is restored after a list of the toolbar was open', async () => {
   const { page, press, read } = composer;
   await typeIn('Hello world');
   await press('ArrowLeft', 'ArrowLeft', 'ArrowLeft', 'ArrowLeft', 'ArrowLeft');

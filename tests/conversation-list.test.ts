@@ -5,7 +5,7 @@ import { writeConversations } from './support/sample-conversations';
 
 type Chat = Awaited<ReturnType<typeof openChatScreen>>;
 
-/** The chat with a past, told from the newest to the oldest. */
+/** Opens the chat with stored conversations, given from the newest to the oldest. */
 async function openWith(conversations: { title: string; meta?: object }[]) {
   const chat = await openChatScreen();
   writeConversations(
@@ -19,10 +19,10 @@ async function openWith(conversations: { title: string; meta?: object }[]) {
 
 const find = async ({ page }: Chat, name: string) => (await page.waitForSelector(`::-p-aria(${name})`))!;
 
-/** Lets go when the list has had time to answer. */
+/** Drags a row to another one, and drops it once the list has reacted. */
 async function drag(chat: Chat, name: string, target: string): Promise<void> {
   const { mouse } = chat.page;
-  await chat.page.locator(`::-p-aria(${name})`).hover(); // waits until the row stands still
+  await chat.page.locator(`::-p-aria(${name})`).hover(); // waits until the row no longer moves
   const to = await (await find(chat, target)).clickablePoint();
   await mouse.down();
   await mouse.move(to.x, to.y, { steps: 8 });
@@ -30,7 +30,7 @@ async function drag(chat: Chat, name: string, target: string): Promise<void> {
   await mouse.up();
 }
 
-/** What the list reads from top to bottom. */
+/** The labels of the rows from top to bottom. */
 const read = ({ page }: Chat) =>
   page.$$eval('[data-row] > button', (rows) => rows.map((row) => row.ariaLabel ?? ''));
 
@@ -64,7 +64,7 @@ test('conversations are put into folders and in order, with the mouse and with t
   expect(await chat.page.$eval('[aria-current=true]', (row) => row.ariaLabel)).toBe('Trains');
 });
 
-test('among a thousand conversations the view stays where it is while others come and go', async () => {
+test('the scroll position among a thousand conversations stays while others come and go', async () => {
   const titles = Array.from({ length: 1000 }, (_, number) => `Talk ${number}`);
   const chat = await openWith(titles.map((title) => ({ title })));
   await chat.page.$eval('.list-scroller', (list) => list.scrollTo(0, 15_000));
@@ -82,7 +82,7 @@ test('among a thousand conversations the view stays where it is while others com
   await expect.poll(() => read(chat)).toEqual(['New Folder', 'Talk 99', ...titles.slice(990)]);
 });
 
-test('whoever works through the list with the keys keeps the place when a conversation is renamed, deleted or chosen', async () => {
+test('focus and scroll position in the list are kept when a conversation is renamed, deleted or chosen with the keys', async () => {
   const titles = Array.from({ length: 60 }, (_, number) => `Talk ${number}`);
   const chat = await openWith(titles.map((title) => ({ title })));
   const hasFocus = (name: string) =>
@@ -93,7 +93,7 @@ test('whoever works through the list with the keys keeps the place when a conver
   await chat.press('Tab', 'Tab', 'Enter');
   await chat.page.keyboard.type('The newest now');
   await chat.press('Enter');
-  await hasFocus('The newest now'); // although it has gone far up
+  await hasFocus('The newest now'); // although its row has moved far up
 
   await (await find(chat, 'Talk 39')).focus();
   await chat.press('Tab', 'Tab', 'Tab', 'Enter');

@@ -25,7 +25,7 @@ beforeAll(async () => {
 
 beforeEach(() => chat.call('newConversation'));
 
-/** Takes some seconds, a word at a time. */
+/** Streams a text word by word, which takes some seconds. */
 const slowly = (text: string) => ({ text: text.split(/(?<= )/), delayMs: 250 });
 const eventually = <Value>(look: () => Value) => expect.poll(look, { timeout: 15_000 });
 const stored = async (id: string) => {
@@ -120,7 +120,7 @@ test('a page that is loaded anew in mid-answer shows it go on, and takes the nex
   await app.page.reload();
   chat = await openChatInPage(app);
   await chat.call('openLastConversation');
-  expect(await look()).toEqual({ status: 'streaming', texts: ['Tell me of tea', 'bash'] }); // in mid-command
+  expect(await look()).toEqual({ status: 'streaming', texts: ['Tell me of tea', 'bash'] }); // the command still runs
 
   model.replyTo(/^(Tell me|More) of tea/, TEA);
   await chat.send('And now of bees');

@@ -18,7 +18,7 @@ beforeAll(async () => {
 });
 afterAll(() => app.close());
 
-test('values keep their kind on the way, and a failure its message', async () => {
+test('values keep their types across the bridge, and an error its message', async () => {
   const sent = {
     list: [undefined, null, NaN],
     missing: undefined,
@@ -29,7 +29,7 @@ test('values keep their kind on the way, and a failure its message', async () =>
     if (key === 'fail') throw Object.assign(new TypeError('Vault not configured'), { code: 'E_VAULT' });
     return sent;
   });
-  // The page hands back what it got: both ways are taken.
+  // The page sends the value back, which tests both directions.
   await app.page.evaluate(`api.getConfig('key').then((got) => api.setConfig('key', got))`);
   expect(answer.mock.lastCall).toStrictEqual([app.window, IPC_CHANNELS.SET_CONFIG, ['key', sent]]);
 
@@ -37,7 +37,7 @@ test('values keep their kind on the way, and a failure its message', async () =>
   expect(await app.page.evaluate(failure)).toEqual([true, 'TypeError', 'Vault not configured', 'E_VAULT']);
 });
 
-test('a growing record arrives whole each time, in line with the other events, also after a reload', async () => {
+test('a growing record arrives whole each time, in order with the other events, also after a reload', async () => {
   const record = `
     seen = [];
     api.onAIStreamChunk(({ chunk }) => seen.push(chunk));
@@ -54,7 +54,7 @@ test('a growing record arrives whole each time, in line with the other events, a
     app.window.sendGrowing(IPC_CHANNELS.CONVERSATION_SNAPSHOT_UPDATE, 's', snapshot, growth);
   };
 
-  const large = 'x'.repeat(50_000); // travels as a file, while the next ones wait their turn
+  const large = 'x'.repeat(50_000); // is transferred as a file, while the next ones are queued
   await app.page.evaluate(record);
   say(['a']);
   say(['a\ud83c'], '\ud83c'); // a delta may end inside a character
@@ -71,7 +71,7 @@ test('a growing record arrives whole each time, in line with the other events, a
   await expect.poll(() => app.page.evaluate('seen')).toEqual(['c', 'abc']);
 });
 
-test('a dropped file tells where it lies', async () => {
+test('a page can ask for the path of a dropped file', async () => {
   const file = join(app.folder, 'Plan 10.md');
   writeFileSync(file, 'plan');
   await app.page.evaluate(

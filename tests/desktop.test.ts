@@ -9,7 +9,7 @@ import { connectToPage, portFile } from './support/connect-to-page';
 import { homeEnvironment } from './support/home-environment';
 import { PROGRAM } from './support/open-app';
 
-test('a page asks, is answered, refused and told, also after a restart', async () => {
+test('requests, errors and events pass between page and main process, also after a restart', async () => {
   const app = await startApp();
 
   await app.api('setTheme', 'dark');
@@ -32,7 +32,7 @@ test.skipIf(process.platform === 'win32')(
     expect(left()).not.toEqual([]);
 
     await app.kill();
-    await app.restart(); // at once, while the old browser is still ending
+    await app.restart(); // at once, while the old browser is still exiting
     await app.kill();
     await expect.poll(left, { timeout: 10_000 }).toEqual([]);
 

@@ -49,6 +49,6 @@ test('a new person gets from the first window to an answer in the chat', async (
   expect(await app.api('aiTestConnection', stored!)).toMatchObject({ success: true });
 
   await app.restart();
-  await app.page.locator('aria/对话[role="button"]').wait(); // nobody asks again
+  await app.page.locator('aria/对话[role="button"]').wait(); // the first-run steps are not shown again
   await model.close();
 });

@@ -9,7 +9,7 @@ beforeAll(async () => {
   await chat.page.setViewport({ width: 1200, height: 700 });
 });
 
-/** Where the list stands, and how far its end is away, in whole pixels. */
+/** Scroll position of the message list, and its distance from the end, in whole pixels. */
 const look = () =>
   chat.page.$eval('[role=log]', ({ scrollTop, scrollHeight, clientHeight }) => ({
     top: Math.round(scrollTop),
@@ -21,7 +21,7 @@ const countsBubbles = (count: number) =>
 const placeOf = (text: string) =>
   chat.page.$eval(`::-p-text(${text})`, (element) => Math.round(element.getBoundingClientRect().top));
 
-test('the end of an answer stays in view until the person looks up, and is back with the next question', async () => {
+test('auto-scroll follows an answer until the person scrolls up, and starts again with the next question', async () => {
   const story = Array.from({ length: 80 }, (_, line) => `Line ${line} of the story.\n\n`);
   chat.model.reply({ text: story, delayMs: 10 }, { text: story, delayMs: 30 }, 'The end.');
   await chat.send('Tell me a story');
@@ -34,7 +34,7 @@ test('the end of an answer stays in view until the person looks up, and is back 
   await hasWritten(30);
   await chat.page.mouse.move(700, 300);
   await chat.page.mouse.wheel({ deltaY: -900 });
-  await hasWritten(50); // the wheel has come to rest
+  await hasWritten(50); // smooth scrolling has ended by now
   const { top, toEnd } = await look();
   expect(toEnd).toBeGreaterThan(800);
   await chat.shows('Tell me a story', /Line 79/, 'Again', /Line 79/);
@@ -45,7 +45,7 @@ test('the end of an answer stays in view until the person looks up, and is back 
   await atEnd();
 });
 
-test('a long conversation opens at its end, and what is older comes without moving what is being read', async () => {
+test('a long conversation opens at its end, and loading older messages keeps the scroll position', async () => {
   const more = Array.from({ length: 80 }, (_, line) =>
     `Message ${line} of many.\n\n`.repeat(line % 2 ? 9 : 1),
   );

@@ -11,7 +11,7 @@ const KEY = 'geheim-0123456789';
 let chatting: Awaited<ReturnType<typeof startChatting>>;
 beforeAll(async () => void (chatting = await startChatting()));
 
-test('what a person sets up, the agent can make: an image, speech and a canvas, and no key lies open', async () => {
+test('what a person sets up, the agent can make: an image, speech and a canvas, and no API key is stored in plain text', async () => {
   const { vault, model, app } = chatting;
   const picture = Buffer.from('pixels').toString('base64');
   const server = await playServer(({ url }) => ({
@@ -70,6 +70,6 @@ function holds(file: string, text: string): boolean {
   try {
     return readFileSync(file).includes(text);
   } catch {
-    return false; // the browser tidies up its own files at any time
+    return false; // the browser may delete its own files at any time
   }
 }

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 
 import { startChatting } from './support/conversation';
 
-test('a vault that is missing is missed, never made anew, and all there once it is back', async () => {
+test('a missing vault folder is reported, never created again, and complete once it is back', async () => {
   const { app, vault, model } = await startChatting({ language: 'en' });
   const elsewhere = `${vault}-elsewhere`;
   const sees = (text: string) => app.page.locator(`::-p-text(${text})`).wait();

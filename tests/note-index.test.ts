@@ -21,7 +21,7 @@ test('a window finds notes, hears of changes on disk and captures a page', async
   const search = "SELECT path FROM notes_fts WHERE notes_fts MATCH '花园'";
   expect((await app.api('dbQuery', search)).rows).toEqual([{ path: 'Garden/plan.md' }]);
 
-  // The watcher begins a moment after the first sync.
+  // The file watcher starts a moment after the first sync.
   await expect
     .poll(
       () => {

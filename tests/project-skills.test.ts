@@ -22,7 +22,7 @@ test('a skill is given to a project to grow, and the list of conversations marks
   await chat.sees('Project Skills Hatchery');
   await chat.page.keyboard.type('tomato');
   await chat.sees('When tomatoes need help');
-  await chat.press('Control+k', 'Tab', 'Enter'); // the search of the window stays closed
+  await chat.press('Control+k', 'Tab', 'Enter'); // Control+k does not open the global search here
   await chat.sees('(1)');
   const read = () => JSON.parse(readFileSync(join(folder, '.marigrove/incubating.json'), 'utf8'));
   await expect.poll(read).toMatchObject({ incubating: ['tomato-care'] });

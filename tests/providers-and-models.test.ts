@@ -56,7 +56,7 @@ test('a person adds a provider with two models, changes them and removes everyth
     { providerId: provider!.id, modelId: 'played-large', contextWindow: 128_000, supportsVision: true },
   ]);
 
-  // The cloud account and the memory write the lists, too, and the window does not hear of it.
+  // The cloud account and the memory change these lists, too, without an event to the window.
   const managed: ModelConfig = { ...first!, id: 'cloud-m', name: 'Managed', isCloud: true };
   await app.api('saveModels', [...(await storedModels()), managed]);
 
@@ -89,10 +89,11 @@ test('a test that ends after its dialog was closed says nothing to the next prov
   await expect.poll(() => model.openRequests).toBe(1);
   await leaveDialog('Cancel');
   const focused = () => app.page.evaluate('document.activeElement.ariaLabel');
-  await expect.poll(focused).toBe('Edit'); // where the person came from
+  await expect.poll(focused).toBe('Edit'); // focus returns to the button that opened the dialog
   await press('Add Provider');
   answer();
-  await expect.poll(() => model.requests.at(-1)?.path).toBe('/models'); // the window has heard and asked on
+  // The window has received the answer once it sends its next request.
+  await expect.poll(() => model.requests.at(-1)?.path).toBe('/models');
   await type('input[type=password]', 'sk');
   expect(await app.page.$('::-p-text(Connected \\()')).toBeNull();
   expect(await app.page.$('[role=dialog] [role=checkbox]')).toBeNull();

@@ -10,11 +10,11 @@ import { openChatInPage } from './support/chat-in-page';
 import { startModelEndpoint } from './support/model-endpoint';
 import { modelSettings } from './support/model-settings';
 
-/** Another number plays another story; more steps play a longer one. */
+/** Another seed gives another sequence of random actions, more steps a longer one. */
 const SEED = Number(process.env.SEED ?? 1);
 const STEPS = Number(process.env.STEPS ?? 30);
 
-/** Numbers from 0 up to 1, the same ones for the same seed. */
+/** Pseudo-random numbers from 0 up to 1, the same ones for the same seed. */
 function seededRandom(seed: number): () => number {
   let state = seed;
   return () => {
@@ -95,7 +95,7 @@ test(`whatever an impatient person does, no conversation takes from another (see
 const textsOf = ({ messages }: Conversation) =>
   messages.map(({ parts }) => parts.map((part) => ('text' in part ? part.text : part.type)).join());
 
-/** Each question with its whole answer. Of a stopped one, whatever was kept of it will do. */
+/** Each question with its whole answer. Of a stopped answer, any beginning is accepted. */
 function expectedTexts({ questions, stoppedAt }: Played, texts: string[]): string[] {
   return questions.flatMap((question, place) => {
     const answer = wordsFor(question).join('');

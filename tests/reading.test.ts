@@ -24,7 +24,7 @@ beforeAll(async () => {
   await new Promise<void>((resolve) => web.listen(0, '127.0.0.1', resolve));
   site = `http://127.0.0.1:${(web.address() as AddressInfo).port}`;
   chat = await openChatScreen();
-  // The played web is on this computer, where a page may otherwise take no pictures from.
+  // Without this permission a page may not load images from localhost, where the fake web server runs.
   const devTools = await chat.page.createCDPSession();
   await devTools.send('Browser.setPermission', {
     permission: { name: 'loopback-network' },
@@ -34,7 +34,7 @@ beforeAll(async () => {
 });
 afterAll(() => void web.close());
 
-/** Every way in which a text might get hold of the window. */
+/** A text with every known attempt to run a script in the window (XSS) or to navigate it away. */
 const hostile = () => {
   const attack = "api.setTheme('dark'); window.ran = true";
   const tag = `<img src=x onerror="${attack}">`;
@@ -74,7 +74,7 @@ ${JSON.stringify(endless)}
 The end.`;
 };
 
-test('nothing that an answer or a note says runs or leads away, and pictures from the web show', async () => {
+test('no script or link in an answer or a note can take over the window (XSS), and images from the web are shown', async () => {
   const { page, app, model } = chat;
   const note = { name: 'write_file', args: { path: 'Inbox/Odd.md', content: hostile() } };
   model.reply({ toolCalls: [note] }, hostile());

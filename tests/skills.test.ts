@@ -15,7 +15,7 @@ let model: ModelEndpoint;
 let app: App;
 beforeAll(async () => {
   ({ vault, model, app } = await startChatting());
-  // The last of the preset skills, which are brought in the order of their names.
+  // Waits for the last preset skill: they are installed in alphabetical order.
   await vi.waitFor(async () => expect(await listed()).toContain('write-from-notes'), 20_000);
 });
 

@@ -3,7 +3,7 @@ export interface Measurement {
   what: string;
   figure: number;
   unit: string;
-  /** What a program reaches that does this and nothing else, in the same rounds. */
+  /** Baseline: what a minimal program for the same task achieves, measured in the same rounds. */
   limit?: number;
   /** How much longer ours takes: the median over the rounds. */
   ratio?: number;
@@ -11,10 +11,10 @@ export interface Measurement {
   isMet: boolean;
 }
 
-/** A candidate is timed from call to answer, unless it answers its own time. */
+/** Measured from call to return, unless it returns a time of its own. */
 type Candidate = () => unknown;
 
-/** Lets the limit and the program run in turn, round after round, so that noise hits them alike. */
+/** Runs the limit (baseline) and the program alternately, so that noise affects both equally. */
 export async function compare(
   what: string,
   {

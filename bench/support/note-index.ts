@@ -4,7 +4,7 @@ import { CANDIDATES, findNotes } from '../../src/main/vault/quick-open';
 
 let newest: ProgramIndexer | undefined;
 
-/** The program's index, with a way to query it at once: what its query process does, without the way there and back. */
+/** The program's index with a synchronous query: what its query process does, without the inter-process messages. */
 export class VaultIndexer {
   readonly #indexer: ProgramIndexer;
   #queries: ReturnType<typeof openForOutsiders> | undefined;
@@ -18,7 +18,7 @@ export class VaultIndexer {
   fullSync = () => this.#indexer.fullSync();
   upsertNote = (path: string, force: boolean) => this.#indexer.upsertNote(path, force);
 
-  /** As a window or a model asks. */
+  /** Queries through the query process, as a window or a model does. */
   ask = (sql: string, signal?: AbortSignal) => this.#indexer.query(sql, [], signal);
 
   query(sql: string, params: unknown[] = []): Row[] {

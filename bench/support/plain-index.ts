@@ -11,7 +11,7 @@ const SCHEMA = `
   CREATE INDEX by_folder ON notes(folder); CREATE INDEX by_time ON notes(mtime_ms);
   CREATE INDEX by_tag ON note_tags(tag); CREATE INDEX by_target ON note_links(target);`;
 
-/** An index that does nothing but to hold the notes: all read at once, by the thread that waits for it. */
+/** A minimal index as the baseline: synchronous, and on the calling thread. */
 export interface PlainIndex {
   db: Database.Database;
   put(path: string): void;

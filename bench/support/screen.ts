@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 
-/** A screen that nobody sees, for measurements that need windows to be drawn. Needs Xvfb. */
+/** Starts a virtual display (Xvfb), for measurements that need windows to be drawn. */
 export async function openScreen() {
   const server = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1400x900x24'], {
     stdio: ['ignore', 'pipe', 'ignore'],

@@ -5,4 +5,4 @@ import { importTypeScript } from '../import-typescript.mjs';
 const [file] = process.argv.slice(2);
 const { default: measure } = await importTypeScript(file);
 writeSync(3, JSON.stringify(await measure()));
-process.exit(); // a browser or a worker that lingers must not hold up the next measurement
+process.exit(); // an open browser or worker must not keep this process alive

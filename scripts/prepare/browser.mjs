@@ -1,7 +1,7 @@
 import { canInstallPackages, installPackages } from './debian.mjs';
 import { stop } from './step.mjs';
 
-/** The window is drawn by a browser of the system. */
+/** Checks that a browser for the program's windows is installed; installs Chromium where that is allowed. */
 export async function requireBrowser() {
   // Built from the program's own sources, so that both look in the same places.
   const { findBrowser } = await import('../../dist/main/find-browser.js');

@@ -15,7 +15,7 @@ const SOURCES = [
 ];
 const builtFrom = join(root, 'dist/.built-from');
 
-/** Builds into dist/ unless it holds these very sources already. */
+/** Builds into dist/ unless the sources have not changed since the last build. */
 export async function buildWhenChanged() {
   const sources = fingerprint(); // taken first: what changes during the build belongs to the next one
   if (existsSync(builtFrom) && readFileSync(builtFrom, 'utf8') === sources) return;
@@ -25,7 +25,7 @@ export async function buildWhenChanged() {
   writeFileSync(builtFrom, sources);
 }
 
-/** Names, sizes and times are enough to tell, and reading them takes a few milliseconds. */
+/** A hash of names, sizes and modification times, which is much faster than a hash of the files' contents. */
 function fingerprint() {
   const hash = createHash('sha256');
   for (const path of SOURCES.flatMap(filesIn)) {

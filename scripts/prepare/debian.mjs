@@ -4,7 +4,7 @@ import { step } from './step.mjs';
 
 let listsAreFresh = false;
 
-/** Only there, and only as root, may the preparation install packages of the system by itself. */
+/** Whether system packages may be installed automatically: only on Debian, and only as root. */
 export function canInstallPackages() {
   try {
     return process.getuid?.() === 0 && /^ID="?debian"?$/m.test(readFileSync('/etc/os-release', 'utf8'));

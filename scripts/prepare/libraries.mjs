@@ -8,10 +8,10 @@ import { failureOf, step, stop } from './step.mjs';
 
 const COMPILERS = ['python3', 'make', 'g++'];
 
-/** Installs what package-lock.json names, when something else or nothing is installed. */
+/** Runs `npm ci` when the installed packages do not match package-lock.json. */
 export async function installLibraries() {
   if (!librariesAreCurrent()) {
-    // Install scripts wait for the next step, so that a missing compiler costs no second download.
+    // Install scripts run in the next step, so that a missing compiler does not cause a second download.
     await step('Installing the libraries', npm('ci', '--include=dev', '--ignore-scripts'));
   }
   if (!databaseLoads()) await installDatabase();
@@ -29,7 +29,7 @@ function librariesAreCurrent() {
   });
 }
 
-/** The database is machine code: missing after a broken installation, useless after a change of Node's version. */
+/** The native addon is missing after an interrupted installation and cannot be loaded by another version of Node. */
 function databaseLoads() {
   const addon = join(root, 'node_modules/better-sqlite3/build/Release/better_sqlite3.node');
   if (!existsSync(addon)) return false;
@@ -42,7 +42,7 @@ function databaseLoads() {
 }
 
 async function installDatabase() {
-  // Takes a ready build where one can be fetched, and compiles otherwise.
+  // Downloads a prebuilt binary if there is one, and compiles otherwise.
   const install = [
     'Installing the database (up to two minutes)',
     npm('rebuild', 'better-sqlite3'),
@@ -58,7 +58,7 @@ async function installDatabase() {
   await step(...install);
 }
 
-/** Node's own headers, where they came with it, spare the compiler a download. */
+/** Compiles with the header files of the installed Node if it has them, which saves a download. */
 function compilerSettings() {
   const prefix = dirname(dirname(process.execPath));
   const found = existsSync(join(prefix, 'include/node/node.h'));
@@ -68,6 +68,6 @@ function compilerSettings() {
 const isOnPath = (name) =>
   (process.env.PATH ?? '').split(delimiter).some((folder) => existsSync(join(folder, name)));
 
-/** npm tells its own place to the scripts that it runs. */
+/** npm passes its own path to the scripts that it runs. */
 const npm = (...args) =>
   process.env.npm_execpath ? [process.execPath, process.env.npm_execpath, ...args] : ['npm', ...args];

@@ -12,38 +12,38 @@ const address =
   { linux: `\0${name}`, win32: `\\\\.\\pipe\\${name}` }[process.platform] ?? join(tmpdir(), name);
 
 /**
- * Runs `work` while no other process does so for this project. Whoever listens at the address has the turn; the
- * system frees it when that process ends, however it ends, so no lock file can stay behind.
+ * A lock (mutex) between processes: runs `work` while no other process does so for this project. The process that
+ * listens on the socket holds the lock. The system releases it when that process ends, even when it crashes.
  */
 export async function oneAtATime(work) {
   for (;;) {
     const waiting = new Set();
-    const turn = createServer((socket) => waiting.add(socket.on('error', () => {}).unref()));
+    const lock = createServer((socket) => waiting.add(socket.on('error', () => {}).unref()));
     try {
-      await once(turn.listen(address), 'listening');
+      await once(lock.listen(address), 'listening');
     } catch (error) {
       if (error.code !== 'EADDRINUSE') throw error;
-      await endOfOtherTurn();
+      await waitForOtherProcess();
       continue;
     }
     try {
       return await work();
     } finally {
-      turn.close();
+      lock.close();
       for (const socket of waiting) socket.destroy();
     }
   }
 }
 
-/** The one whose turn it is closes this connection when it is done. */
-async function endOfOtherTurn() {
+/** Waits for the process that holds the lock: it closes this connection when it is done. */
+async function waitForOtherProcess() {
   const socket = connect(address);
   try {
     await once(socket, 'connect');
     console.log('Another command is preparing Marigrove; waiting for it…');
     await once(socket.resume(), 'close');
   } catch (error) {
-    // Where the address is a file, it outlives a process that was killed.
+    // On macOS the socket is a file, which is left behind when its process is killed.
     if (error.code === 'ECONNREFUSED' && process.platform === 'darwin') rmSync(address, { force: true });
   }
 }

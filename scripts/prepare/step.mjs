@@ -4,7 +4,7 @@ import { root } from '../project.mjs';
 
 const STILL_WORKING_EVERY_MS = 15_000;
 
-/** Runs one command of the preparation and says so while it takes long. Answers what it said if it failed. */
+/** Runs a command and prints its progress while it takes long. Returns its output if it failed, otherwise undefined. */
 export async function failureOf(what, [command, ...args], env = {}) {
   console.log(`${what}…`);
   const started = Date.now();
@@ -15,13 +15,13 @@ export async function failureOf(what, [command, ...args], env = {}) {
   return code === 0 ? undefined : output.trim() || `${command} ended with code ${code}`;
 }
 
-/** Runs a command without which there is no going on. */
+/** Runs a required command: exits when it fails. */
 export async function step(what, command, env) {
   const failure = await failureOf(what, command, env);
   if (failure) stop(`${failure}\n\n${what} failed; the reason stands above.`);
 }
 
-/** Ends the whole command. */
+/** Prints the reason and exits. */
 export function stop(reason) {
   console.error(reason);
   process.exit(1);

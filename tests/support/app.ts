@@ -8,7 +8,8 @@ const open = new Set<App>();
 afterAll(() => Promise.all([...open].map((app) => app.close())));
 
 /**
- * The real program, from the build in dist/, with a window that nobody sees. Ended with the test file at the latest.
+ * Starts the real program from the build in dist/ with an invisible window. It is closed after the test file at the
+ * latest.
  *
  *   const app = await startApp({ vault: folder, settings: { language: 'zh' } });
  *   await app.api('setTheme', 'dark'); // as a page would call it

@@ -14,7 +14,7 @@ const bundles = fileURLToPath(
 );
 afterAll(() => rmSync(bundles, { recursive: true, force: true }));
 
-/** Makes one script of a TypeScript file, for tests that need a second process of ours; answers its path. */
+/** Bundles a TypeScript file into one script, for tests that run it in another process. Returns the script's path. */
 export async function bundleForNode(entry: string): Promise<string> {
   const outDir = join(bundles, randomUUID());
   await build({

@@ -38,7 +38,7 @@ export interface Look {
 }
 
 /**
- * What stands behind the chat screen, at work in the real page without the screen itself.
+ * Runs the logic behind the chat screen in the real page, without its user interface.
  *
  *   const chat = await openChatInPage(app);
  *   await chat.send('Hello');

@@ -13,7 +13,7 @@ import { pressKeys } from './press-keys';
  *   const chat = await openChatScreen();
  *   await chat.send('Hello');
  *   await chat.shows('Hello', 'Good morning!'); // all messages, once the agent has answered
- *   await chat.click('Pin'); // whatever bears this name
+ *   await chat.click('Pin'); // any element with this accessible name
  */
 export async function openChatScreen(settings: Partial<AppSettings> = {}) {
   const { vault, model, app } = await startChatting({ language: 'en', ...settings });
@@ -26,7 +26,7 @@ export async function openChatScreen(settings: Partial<AppSettings> = {}) {
     await page.focus('[role=textbox]');
     await page.keyboard.type(text);
   };
-  /** What is read of each message, without its folds. */
+  /** The visible text of each message, without collapsed parts. */
   const read = (): Promise<string[]> =>
     page.$$eval('[data-message-id]', (messages) =>
       messages.map((message) => message.innerText.replace(/\s+/g, ' ').trim()),
@@ -43,10 +43,10 @@ export async function openChatScreen(settings: Partial<AppSettings> = {}) {
       await type(text);
       await press('Enter');
     },
-    /** What stands in the composer. */
+    /** The text in the composer. */
     draft: () => page.$eval('[role=textbox]', (editor) => editor.textContent),
     click: (name: string) => named(name).click(),
-    /** Waits for something that can be read anywhere in the window. */
+    /** Waits until this text is visible anywhere in the window. */
     sees: (text: string) => page.locator(`::-p-text(${text})`).wait(),
     async shows(...messages: (string | RegExp)[]) {
       await expect.poll(read).toEqual(messages.map((text) => expect.stringMatching(text)));

@@ -10,7 +10,7 @@ import { pressKeys } from './press-keys';
 const at = (path: string) => fileURLToPath(new URL(`../../src/renderer/${path}`, import.meta.url));
 
 const ENTRY = 'composer-in-page';
-/** Every call of the composer is kept as its name and its arguments. */
+/** Records every callback of the composer with its name and arguments. */
 const SCRIPT = `
   import ${JSON.stringify(at('src/styles/index.css'))};
   import { createElement } from 'react';
@@ -37,7 +37,7 @@ const SCRIPT = `
  *   const { page, press, calls, read } = await openComposer((channel) => ANSWERS[channel]);
  *   await page.keyboard.type('Hello');
  *   await press('Enter');
- *   await calls(); // [['onSend', 'Hello', [], []]]; each call is told once
+ *   await calls(); // [['onSend', 'Hello', [], []]]; each call is returned only once
  */
 export async function openComposer(answer: (channel: string) => unknown) {
   const { output } = (await build({
@@ -68,7 +68,7 @@ export async function openComposer(answer: (channel: string) => unknown) {
     close: () => window.close(),
     press: (...keys: string[]) => pressKeys(page, keys),
     calls: () => page.evaluate('calls.splice(0)') as Promise<unknown[][]>,
-    /** What the editor shows; a chip stands in brackets. */
+    /** The text in the editor, with chips in brackets. */
     read: () => page.evaluate('read()') as Promise<string>,
   };
 }

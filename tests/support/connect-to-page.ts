@@ -6,10 +6,10 @@ import puppeteer, { type Page } from 'puppeteer-core';
 
 const TIMEOUT_MS = 30_000;
 
-/** Where a browser that was started with a port for debugging says which port it is. */
+/** The file to which a browser writes its remote debugging port. */
 export const portFile = (dataFolder: string) => join(dataFolder, 'profile', 'DevToolsActivePort');
 
-/** Takes hold of the first page of a window that is just opening, as soon as the bridge object is there. */
+/** Connects Puppeteer to the first page of a window that is just opening, once its bridge object exists. */
 export async function connectToPage(dataFolder: string, hasFailed = () => false): Promise<Page> {
   const giveUpAt = Date.now() + TIMEOUT_MS;
   const until = async <Value>(look: () => Value | undefined | Promise<Value | undefined>) => {
@@ -24,7 +24,7 @@ export async function connectToPage(dataFolder: string, hasFailed = () => false)
   const browser = await puppeteer.connect({ browserWSEndpoint, defaultViewport: null });
   return until(async () => {
     const page = (await browser.pages()).find((open) => open.url().startsWith('http://app.localhost/'));
-    // The page may still be on its way from one document to the next.
+    // Fails while the page navigates from one document to the next.
     const hasBridge = await page?.evaluate(() => 'api' in globalThis).catch(() => false);
     return hasBridge ? page : undefined;
   });

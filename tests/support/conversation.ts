@@ -16,7 +16,7 @@ export type Conversation = Awaited<ReturnType<typeof startConversation>>;
 
 const CONFIG = { providerId: 'played', modelId: 'played-large', contextWindow: 128_000 };
 
-/** The program with an empty vault and a played model. */
+/** Starts the program with an empty vault and a fake model. */
 export async function startChatting(settings: Partial<AppSettings> = {}) {
   const vault = mkdtempSync(join(tmpdir(), 'vault-'));
   const model = await startModelEndpoint();
@@ -25,7 +25,7 @@ export async function startChatting(settings: Partial<AppSettings> = {}) {
   return { vault, model, app };
 }
 
-/** A conversation with the agent, held over the bridge as the window holds it. */
+/** Starts a conversation with the agent through the bridge, as the window does. */
 export async function startConversation(app: App) {
   const { sessionId } = await app.api('sessionCreate');
   const isOurs = (event: { sessionId?: string }) => event.sessionId === sessionId;
@@ -55,7 +55,7 @@ export async function startConversation(app: App) {
       return newErrors[0];
     },
     stop: () => app.api('aiAbort', sessionId),
-    /** What is kept of it, one short line for each message. */
+    /** The stored messages, one short line for each. */
     async read(): Promise<string[]> {
       const stored = await app.api('conversationGet', sessionId);
       return (stored?.messages ?? []).map(({ role, parts }) => `${role}: ${parts.map(describe).join(' | ')}`);

@@ -17,7 +17,7 @@ import { copySampleVault } from './sample-vault';
 
 const WORD_EVERY_MS = 12;
 
-/** The window on a throw-away vault with a played model, until the person closes the program. */
+/** Runs the program with a temporary sample vault and a fake model until the person closes it. */
 export async function openDemo(settings: Partial<AppSettings>): Promise<void> {
   await withSampleWorld(settings, async (world) => {
     const { home, env } = furnishHome(world);
@@ -36,14 +36,14 @@ export interface Shot {
   height: number;
 }
 
-/** A picture of that window. */
+/** Takes a screenshot of that window. */
 export async function shootDemo(settings: Partial<AppSettings>, shot: Shot): Promise<void> {
   await withSampleWorld(settings, async (world) => {
     const app = await openApp(world);
     try {
       await app.page.setViewport({ width: shot.width, height: shot.height });
       if (shot.view) await app.page.goto(`http://app.localhost/?view=${shot.view}`);
-      await becomesStill(app.page);
+      await waitUntilStable(app.page);
       await app.page.screenshot({ path: shot.file as `${string}.png` });
     } finally {
       await app.close();
@@ -67,8 +67,8 @@ async function withSampleWorld(
   }
 }
 
-/** Resolves when nothing has been added to the page for a moment. */
-async function becomesStill(page: Page): Promise<void> {
+/** Waits until the number of elements on the page has been stable for a second. */
+async function waitUntilStable(page: Page): Promise<void> {
   const countNodes = () => page.evaluate('document.querySelectorAll("*").length');
   for (let last = await countNodes(), still = 0, tries = 0; still < 10 && tries < 100; tries++) {
     await wait(100);

@@ -9,15 +9,15 @@ import type { AppSettings } from '../../src/shared/types/settings';
 import { homeEnvironment } from './home-environment';
 
 export interface HomeOptions {
-  /** The home folder of the played person. Unless given, a fresh one is made. */
+  /** The user's home folder. By default, a temporary one is created. */
   home?: string;
   /** The folder of notes that is open from the start. */
   vault?: string;
-  /** Laid over what is stored, before the program starts. */
+  /** Merged into the stored settings before the program starts. */
   settings?: Partial<AppSettings>;
 }
 
-/** Gives a played person a home with stored settings, and the environment in which the program lives there. */
+/** Prepares a home folder with stored settings, and the environment variables with which the program uses it. */
 export function furnishHome({
   home = mkdtempSync(join(tmpdir(), 'marigrove-app-')),
   vault,

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 
-/** Makes a program, whatever the system, keep all its files for the user below this folder. */
+/** Environment variables with which a program on any system keeps its user files below this folder. */
 export const homeEnvironment = (home: string) => ({
   HOME: home,
   USERPROFILE: home,

@@ -6,10 +6,11 @@ import { afterAll } from 'vitest';
 
 const vaults: string[] = [];
 afterAll(() => {
-  for (const vault of vaults) rmSync(vault, { recursive: true, force: true, maxRetries: 10 }); // a watcher may still end
+  // With retries, because a file watcher may still be closing.
+  for (const vault of vaults) rmSync(vault, { recursive: true, force: true, maxRetries: 10 });
 });
 
-/** Writes files into a fresh vault, which goes at the end of the test file; answers its path. */
+/** Creates a temporary vault with these files and returns its path. It is deleted after the test file. */
 export function makeVault(files: Record<string, string> = {}): string {
   const vault = mkdtempSync(join(tmpdir(), 'vault-'));
   vaults.push(vault);

@@ -1,6 +1,6 @@
 /**
- * A real MCP server for tests, in a process of its own: `node mcp-server.mjs TRANSPORT [stubborn]`. Over HTTP it prints its
- * address first. A stubborn one ends neither when its input closes nor when it is asked to.
+ * A real MCP server for tests, in a process of its own: `node mcp-server.mjs TRANSPORT [stubborn]`. Over HTTP it prints
+ * its address first. A stubborn one keeps running when its stdin closes and ignores SIGTERM.
  */
 import { createServer } from 'node:http';
 
@@ -76,8 +76,8 @@ async function answer(request, response) {
 }
 
 if (transport === 'stdio') {
-  process.stdout.write('Welcome to the sample server!\n'); // many do this, although it is no message
-  process.stderr.write('x'.repeat(1_000_000)); // more than any pipe holds
+  process.stdout.write('Welcome to the sample server!\n'); // many servers do this, although it is not JSON
+  process.stderr.write('x'.repeat(1_000_000)); // more than the buffer of a pipe holds
   await serve(new StdioServerTransport());
 } else {
   http.listen(0, '127.0.0.1', () => console.log(`http://127.0.0.1:${http.address().port}/mcp`));

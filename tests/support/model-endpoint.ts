@@ -7,7 +7,7 @@ import { isRecord } from '../../src/shared/values';
 import { refuse, sendAnswer, type Answer } from './model/answer';
 import { embed } from './model/embeddings';
 import { ownAnswer } from './model/own-answers';
-import { complainAbout } from './model/refuse-history';
+import { findHistoryError } from './model/refuse-history';
 import { readRequest, type ModelRequest } from './model/request';
 
 /**
@@ -22,9 +22,9 @@ import { readRequest, type ModelRequest } from './model/request';
  *   model.replyTo(/^你是对话标题生成器/, 'Garden plans'); // every request with such a system prompt or question
  *   await model.close();
  *
- * `reply` is for what a person asks. What the program asks on the side (a title, a summary, a verdict) takes none of
- * these replies away: it gets a fitting answer by itself, or the one that `replyTo` names. With nothing scripted,
- * questions get a sensible answer, too.
+ * `reply` is for a person's questions. Background requests of the program (a title, a summary, a verdict) do not use up
+ * these replies: they get a fitting default answer, or the one given to `replyTo`. Questions without a scripted reply
+ * get a default answer, too.
  */
 export interface ModelEndpoint {
   /** The base URL of a provider. */
@@ -58,10 +58,10 @@ export async function startModelEndpoint({ delayMs = 0 } = {}): Promise<ModelEnd
   const apiKey = 'sk-played-0123456789abcdef';
   const requests: ModelRequest[] = [];
   const scripted: Reply[] = [];
-  const standing: { texts: RegExp; reply: Reply }[] = [];
+  const rules: { texts: RegExp; reply: Reply }[] = [];
 
   const chooseReply = (request: ModelRequest): Reply => {
-    const rule = standing.findLast(({ texts }) => texts.test(request.system) || texts.test(request.question));
+    const rule = rules.findLast(({ texts }) => texts.test(request.system) || texts.test(request.question));
     if (rule) return rule.reply;
     const own = ownAnswer(request);
     return (own.onTheSide ? undefined : scripted.shift()) ?? { delayMs, ...own.answer };
@@ -82,14 +82,14 @@ export async function startModelEndpoint({ delayMs = 0 } = {}): Promise<ModelEnd
     if (path === '/models') return refuse(response, { status: 200, body: { data: MODELS } });
     if (path === '/embeddings') return refuse(response, { status: 200, body: embed(request.body) });
     if (path !== '/chat/completions') return refuse(response, { status: 404 });
-    const complaint = complainAbout(request.body.messages);
-    if (complaint) return refuse(response, { status: 400, body: { error: { message: complaint } } });
+    const historyError = findHistoryError(request.body.messages);
+    if (historyError) return refuse(response, { status: 400, body: { error: { message: historyError } } });
     const reply = chooseReply(request);
     return sendAnswer(response, request, typeof reply === 'function' ? await reply(request) : reply);
   };
 
   const server = createServer((incoming, response) => {
-    response.on('error', () => {}); // the client may leave at any moment
+    response.on('error', () => {}); // the client may disconnect at any moment
     answer(incoming, response).catch((error: Error) => {
       if (response.headersSent) response.destroy();
       else refuse(response, { status: 500, body: { error: { message: error.message } } });
@@ -106,7 +106,7 @@ export async function startModelEndpoint({ delayMs = 0 } = {}): Promise<ModelEnd
       return requests.filter((request) => request.open).length;
     },
     reply: (...replies) => void scripted.push(...replies),
-    replyTo: (texts, reply) => void standing.push({ texts, reply }),
+    replyTo: (texts, reply) => void rules.push({ texts, reply }),
     async close() {
       server.closeAllConnections();
       await new Promise((resolve) => server.close(resolve));

@@ -13,7 +13,7 @@ const MODELS: ModelConfig[] = [
     supportsVision: true,
   },
   {
-    id: 'small', // names the conversations
+    id: 'small', // writes the titles of conversations
     providerId: 'played',
     modelId: 'played-small',
     name: 'Played Small',
@@ -32,7 +32,7 @@ const MODELS: ModelConfig[] = [
   },
 ];
 
-/** Makes the played model the person's provider: `startApp({ settings: modelSettings(model) })`. */
+/** Settings with the fake model as the only provider: `startApp({ settings: modelSettings(model) })`. */
 export function modelSettings({ url, apiKey }: Pick<ModelEndpoint, 'url' | 'apiKey'>) {
   const provider: ProviderConfig = {
     id: 'played',

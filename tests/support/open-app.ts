@@ -23,7 +23,7 @@ export type App = Awaited<ReturnType<typeof openApp>>;
 
 export const PROGRAM = fileURLToPath(new URL('../../dist/main/index.js', import.meta.url));
 
-/** The program behind `startApp` of app.ts, for callers that are no tests: they close it themselves. */
+/** Like `startApp` of app.ts, for callers other than tests, which have to close the program themselves. */
 export async function openApp(options: AppOptions = {}) {
   const { home, env, dataFolder } = furnishHome(options);
 
@@ -86,14 +86,14 @@ export async function openApp(options: AppOptions = {}) {
       ...args: Parameters<Members[Member]>
     ): Promise<Awaited<ReturnType<Members[Member]>>> =>
       page.evaluate(`api.${member}(...${uneval(args)})`) as Promise<Awaited<ReturnType<Members[Member]>>>,
-    /** What this event has brought to the page so far, in order. */
+    /** The recorded payloads of this event since the page was loaded, in order. */
     events: <Member extends EventMember>(member: Member): Promise<Payload<Member>[]> =>
       page.evaluate(`recordedEvents.${member}`) as Promise<Payload<Member>[]>,
     async restart(): Promise<void> {
       await end('SIGTERM');
       await start();
     },
-    /** As when the power fails: nothing is tidied up. `restart` starts it again. */
+    /** Kills the process without any cleanup, as in a power cut. `restart` starts it again. */
     kill: () => end('SIGKILL'),
     close,
   };

@@ -10,7 +10,7 @@ import { removeFolder } from './remove-folder';
 
 const BRIDGE_SCRIPT = fileURLToPath(new URL('../../dist/bridge/index.js', import.meta.url));
 
-/** A window of the desktop shell alone, driven from this very process, with a page of its own. */
+/** Opens a window of the desktop shell without the program: the test's process takes the place of the main process. */
 export async function openWindow({
   html = '<p>Hello',
   ...options

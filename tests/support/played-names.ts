@@ -2,8 +2,8 @@ import { Agent, getGlobalDispatcher, setGlobalDispatcher } from 'undici';
 import { onTestFinished } from 'vitest';
 
 /**
- * Lets every host name lead to this machine for one test, so that a played server can stand for any site. Answers the
- * address under which a site is reached.
+ * Fakes DNS for one test: every host name resolves to this machine, so that a fake server can act as any site. Returns
+ * a function that gives the URL of a site.
  */
 export function playNames(server: { address: string }): (hostname: string) => string {
   const real = getGlobalDispatcher();

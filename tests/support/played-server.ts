@@ -17,7 +17,7 @@ export interface SeenRequest {
   body: string;
 }
 
-/** An HTTP server for one test: gives every request the same answer, or one of its own, and remembers what it was asked. */
+/** A fake HTTP server for one test. Gives every request the same answer or one of its own, and records the requests. */
 export async function playServer(answer: PlayedAnswer | ((request: SeenRequest) => PlayedAnswer) = {}) {
   const requests: SeenRequest[] = [];
   const server = createServer((request, response) => {

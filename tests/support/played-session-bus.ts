@@ -14,7 +14,7 @@ import { onTestFinished } from 'vitest';
 
 import { findProgram } from '../../src/platform/desktop/system/find-program';
 
-/** For tests: a D-Bus session of their own, on which they play the desktop's side. It ends with the test. */
+/** Starts a private D-Bus session bus for one test, on which it can fake the services of a desktop. */
 export async function startSessionBus() {
   const { address, stop } = findProgram('dbus-daemon') ? await startDaemon() : await startBroker();
   const connections: MessageBus[] = [];
@@ -46,7 +46,7 @@ async function startDaemon() {
   return { address: String(line).trim(), stop: () => void daemon.kill() };
 }
 
-/** Not every machine has the daemon; the library's own one knows enough for these tests. */
+/** Fallback for machines without the daemon: the library's own broker is sufficient for these tests. */
 async function startBroker() {
   const broker = createBroker();
   const socket = join(tmpdir(), `played-bus-${process.pid}-${Date.now()}`);

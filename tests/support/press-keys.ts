@@ -1,6 +1,6 @@
 import type { KeyInput, Page } from 'puppeteer-core';
 
-/** Keys one after the other; "Control+z" holds the first one down. */
+/** Presses keys one after the other; "Control+z" is a key with a modifier. */
 export async function pressKeys({ keyboard }: Page, keys: string[]): Promise<void> {
   for (const key of keys) {
     const [last, ...held] = key.split('+').reverse() as KeyInput[];

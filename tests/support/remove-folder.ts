@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 
 const ATTEMPTS = 50;
 
-/** Deletes a folder into which a browser that is just ending may still write for a moment. */
+/** Deletes a folder, with retries, because a browser that is still exiting may write into it for a moment. */
 export async function removeFolder(path: string): Promise<void> {
   for (let attempt = 1; ; attempt++) {
     try {

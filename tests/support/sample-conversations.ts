@@ -10,7 +10,7 @@ interface SampleConversation {
   hoursAgo: number;
   meta?: SessionMeta;
   question: string;
-  /** Unless given, what the played model answers. */
+  /** By default, the answer of the fake model. */
   answer?: string;
   /** Further questions and answers, in turn. */
   more?: string[];
@@ -62,7 +62,7 @@ const CONVERSATIONS: SampleConversation[] = [
   },
 ];
 
-/** Gives a vault a past: conversations of today, of this week and of long ago. */
+/** Adds sample conversations to a vault: from today, from this week and from long ago. */
 export const writeSampleConversations = (vault: string): void => writeConversations(vault, CONVERSATIONS);
 
 export function writeConversations(vault: string, conversations: SampleConversation[]): void {

@@ -137,7 +137,7 @@ const brokenEndpoints: [name: string, told: RegExp, text: string, act: (reply: S
   ],
 ];
 
-test.each(brokenEndpoints)('an endpoint that %s is told rightly', async (_name, told, text, act) => {
+test.each(brokenEndpoints)('an endpoint that %s is reported correctly', async (_name, told, text, act) => {
   const model = await modelAt((reply) => {
     stream(reply, piece({ content: 'Hel' }), piece({ content: 'lo' }));
     act(reply);

@@ -7,10 +7,10 @@ import type { ModelRequest } from './request';
 export type Answer = string | Script | Refusal;
 
 export interface Script {
-  /** Streamed piece by piece; a plain text is cut into small pieces. */
+  /** Streamed piece by piece; a string is cut into small pieces. */
   text?: string | string[];
   reasoning?: string | string[];
-  /** Arguments given as text are sent as they stand, so that they can be broken. */
+  /** Arguments given as text are sent unchanged, so that they can be invalid JSON. */
   toolCalls?: { name: string; args: Record<string, unknown> | string; id?: string }[];
   usage?: { prompt_tokens: number; completion_tokens: number };
   finishReason?: string;
@@ -36,7 +36,7 @@ const BROKEN_ENDINGS = {
     response.on('close', () => clearInterval(timer));
   },
   reset: async (response: ServerResponse) => {
-    await wait(50); // a reset overtakes what the client has not read yet
+    await wait(50); // a reset discards what the client has not read yet
     response.socket?.resetAndDestroy();
   },
   'too early': (response: ServerResponse) => void response.end(),
@@ -60,7 +60,7 @@ export async function sendAnswer(
   if (typeof answer === 'object' && 'status' in answer) return refuse(response, answer);
   const script = typeof answer === 'string' ? { text: answer } : answer;
   if (request.body.stream === true) return stream(response, request, script);
-  return tellAtOnce(response, request, script);
+  return sendWhole(response, request, script);
 }
 
 export function refuse(response: ServerResponse, { status, body = '', headers }: Refusal): void {
@@ -102,7 +102,7 @@ function* deltas({ reasoning = [], text = [], toolCalls = [] }: Script): Generat
   }
 }
 
-async function tellAtOnce(response: ServerResponse, request: ModelRequest, script: Script): Promise<void> {
+async function sendWhole(response: ServerResponse, request: ModelRequest, script: Script): Promise<void> {
   const { text = '', reasoning = '', toolCalls = [], delayMs = 0, ending = 'whole' } = script;
   await wait(delayMs);
   const message = {

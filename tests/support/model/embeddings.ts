@@ -4,7 +4,7 @@ import { numberOr, textList } from '../../../src/shared/values';
 
 const DIMENSIONS = 256;
 
-/** Texts that share words lie close together, and the same text always lies in the same place. */
+/** Deterministic embeddings: texts that share words have similar vectors. */
 export function embed(body: Record<string, unknown>): object {
   const dimensions = numberOr(body.dimensions, DIMENSIONS);
   const texts = typeof body.input === 'string' ? [body.input] : textList(body.input);

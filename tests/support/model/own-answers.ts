@@ -4,7 +4,8 @@ import { answerOnTheSide } from './side-answers';
 import { chooseTopic } from './topics';
 
 /**
- * What the played model says when no test has scripted it. `onTheSide` tells that the program asked, not a person.
+ * The default answers of the fake model, when a test has scripted none. `onTheSide` marks background requests of the
+ * program, which no person has asked.
  */
 export function ownAnswer(request: ModelRequest): { onTheSide: boolean; answer: Script } {
   const text = answerOnTheSide(request);
@@ -13,7 +14,7 @@ export function ownAnswer(request: ModelRequest): { onTheSide: boolean; answer: 
     : { onTheSide: true, answer: { text } };
 }
 
-/** Looks around in the vault first, where it may, as a good model would. */
+/** Calls tools to read the vault first, if the request offers them. */
 function answerQuestion({ question, tools, toolResults }: ModelRequest): Script {
   const topic = chooseTopic(question);
   const steps = topic.steps.filter(({ toolCalls }) => toolCalls.every(({ name }) => tools.includes(name)));

@@ -1,10 +1,10 @@
 import { isRecord } from '../../../src/shared/values';
 
 /**
- * What an endpoint has against a history, if anything. Real ones refuse the whole request for it, and with that every
- * later message of the conversation.
+ * Validates a history like a real endpoint and returns the error, if there is one. Real endpoints reject the whole
+ * request for it, and with that every later message of the conversation.
  */
-export function complainAbout(messages: unknown): string | undefined {
+export function findHistoryError(messages: unknown): string | undefined {
   if (!Array.isArray(messages) || messages.length === 0) return 'messages must not be empty';
   const awaited = new Set<unknown>();
   for (const message of messages.filter(isRecord)) {

@@ -1,6 +1,6 @@
 import type { ModelRequest } from './request';
 
-/** What the program asks by itself, told by its prompts. Nothing, for the question of a person. */
+/** Answers background requests of the program, recognised by their prompts; undefined for a person's question. */
 export function answerOnTheSide({ system, question }: ModelRequest): string | undefined {
   return SIDE_REQUESTS.find(({ asked }) => asked.test(system) || asked.test(question))?.answer(question);
 }

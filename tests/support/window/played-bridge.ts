@@ -8,24 +8,24 @@ import type { StreamSource } from '../../../src/shared/types/stream-events';
 type EventMember = Extract<keyof BridgeApi, `on${Capitalize<string>}`>;
 type Payload<Member extends EventMember> = Parameters<Parameters<BridgeApi[Member]>[0]>[0];
 
-/** One answer of the played agent. */
+/** One run of the fake agent. */
 interface PlayedRun {
   request: StreamChatRequest;
   isStopped: boolean;
   text: string;
   say(chunk: string): void;
-  /** What an event of this run begins with. */
+  /** The fields that every event of this run has. */
   next(): Extract<StreamSource, { sessionId: string }>;
-  /** Stores what was said and tells the window. */
+  /** Stores the answer and sends the final event. */
   end(): void;
   fail(error: ClassifiedAIError): void;
 }
 
 /**
- * For tests: puts a small main process behind `window.api`. It stores conversations as the real one does, and its agent
- * answers when and what the test wants.
+ * For tests: replaces `window.api` with a fake main process. It stores conversations as the real one does, and its
+ * agent answers when and what the test wants.
  *
- *   const bridge = playBridge({ getModels: async () => [model] }); // takes the place of its own member
+ *   const bridge = playBridge({ getModels: async () => [model] }); // replaces the fake's own member
  *   bridge.store('a', 'Hi', 'Hello'); // a question and its answer
  *   bridge.runOf('a').say('Good morning');
  *   bridge.runOf('a').end();
@@ -35,7 +35,7 @@ export function playBridge(members: Partial<BridgeApi> = {}) {
   const listeners = new Map<string, Set<(payload: never) => void>>();
   const calls: unknown[][] = [];
   const conversations = new Map<string, Conversation>();
-  /** In each conversation the first is at work, the others wait for it. */
+  /** The queue of runs of each conversation: the first one is active, the others wait. */
   const runs = new Map<string, PlayedRun[]>();
   const runsOf = (id: string): PlayedRun[] => runs.get(id) ?? [];
 
@@ -85,7 +85,7 @@ export function playBridge(members: Partial<BridgeApi> = {}) {
     });
   }
 
-  /** A question is stored when its turn comes. */
+  /** Stores the question of a queued run once the run begins. */
   function begin(run: PlayedRun | undefined): void {
     if (!run) return;
     const { sessionId = '', assistantMessageId, messages } = run.request;
@@ -153,9 +153,9 @@ export function playBridge(members: Partial<BridgeApi> = {}) {
   return {
     fire,
     store,
-    /** Takes the place of members from now on. */
+    /** Replaces members from now on. */
     play: (changed: Partial<BridgeApi>) => void Object.assign(own, changed),
-    /** What the agent is asked in a conversation; fails when it is asked nothing. */
+    /** The active run of a conversation; throws when there is none. */
     runOf(id: string): PlayedRun {
       const [run] = runsOf(id);
       if (!run) throw new Error(`Nothing is asked in ${id}`);
@@ -180,7 +180,7 @@ const message = (id: string, role: ChatMessage['role'], text: string): ChatMessa
   createdAt: 0,
 });
 
-/** An answer that comes when the test says so. */
+/** A deferred promise, which the test resolves when it wants. */
 export function later<Value>() {
   let resolve!: (value: Value) => void;
   const promise = new Promise<Value>((settle) => (resolve = settle));

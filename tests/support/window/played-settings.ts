@@ -1,9 +1,9 @@
 import type { ModelConfig, ProviderConfig } from '../../../src/shared/types/settings';
 
-/** What lies in the played store, by the keys of the settings. */
+/** The content of the fake settings store, by settings key. */
 export type PlayedSettings = Record<string, unknown>;
 
-/** For tests: gives the page a bridge to settings in memory. Each call takes a moment, as it does in the program. */
+/** For tests: replaces `window.api` with settings in memory. Each call is asynchronous, as in the program. */
 export function playSettings(store: PlayedSettings): PlayedSettings {
   const read = async (key: string) => structuredClone(store[key]);
   const write = async (key: string, value: unknown) => void (store[key] = structuredClone(value));
