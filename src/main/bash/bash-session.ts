@@ -74,5 +74,5 @@ export function disposeShellSession(sessionKey: string | undefined): void {
   sessions.delete(keyOf(sessionKey));
 }
 
-/** Another vault gets shells that begin in its own folder. */
+/** For a change of the vault, whose new shell sessions must start in its own folder. */
 export const disposeAllShellSessions = (): void => sessions.clear();

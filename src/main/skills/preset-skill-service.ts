@@ -31,7 +31,7 @@ export const syncPresetSkills = (vaultPath: string, options?: Options): Promise<
 export const forceSyncPresetSkills = (vaultPath: string, options?: Options): Promise<PresetSyncResult> =>
   sync(vaultPath, true, options);
 
-/** Vault service: brings the preset skills once the vault is open. */
+/** Vault service: installs the missing preset skills when a vault is opened. */
 export function startPresetSkills(vaultPath: string): () => Promise<unknown> {
   const synced = syncPresetSkills(vaultPath).catch((error) => logger.error('Sync failed:', error));
   return () => synced;
