@@ -1,7 +1,4 @@
-/**
- * Decodes the percent-encoding of a URL. An invalid one stays as it is, because people write bare percent signs by
- * hand.
- */
+/** Decodes the percent-encoding of a URL. An invalid one, such as a hand-written "100%", stays as it is. */
 export function decodeAddress(address: string): string {
   try {
     return decodeURIComponent(address);

@@ -74,9 +74,7 @@ export function extractDeliverablesFromMessages(
   return found;
 }
 
-/**
- * The deliverables of each turn, by the message id of the turn's last answer. A turn begins with a message of the user.
- */
+/** The deliverables of each turn, by the message id of its last answer. A turn begins with a message of the user. */
 export function extractMessageDeliverables(
   messages: readonly ChatMessage[],
   conversationId: string,

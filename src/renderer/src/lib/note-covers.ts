@@ -20,8 +20,8 @@ export function resolveUrlOrPath(text: string): CoverTarget {
 export const youtubeThumbUrl = (id: string): string => `https://img.youtube.com/vi/${id}/hqdefault.jpg`;
 
 /**
- * A cache of cover images as data URLs, never emptied. The key is the note's path, "::" and the cover as a link, which
- * is resolved like an embed; the images in notes have a cache of their own, whose keys are file paths.
+ * A cache of cover images as data URLs, never emptied, by the note's path, "::" and the cover's link, which is resolved
+ * in the vault. Not shared with the cache of the images within notes, where the same key can name another file.
  */
 export const imageDataCache = new Map<string, string>();
 

@@ -8,10 +8,7 @@ function followLook(listener: () => void): () => void {
   return () => observer.disconnect();
 }
 
-/**
- * The classes of the current theme as a text. It renders the component again at a change of theme, for canvas drawings
- * that cannot use CSS variables.
- */
+/** The current theme classes as a text, which changes with the theme: for drawings that cannot use CSS variables. */
 export const usePageLook = (): string =>
   useSyncExternalStore(followLook, () =>
     [...root.classList].filter((name) => name === 'dark' || /^theme-(?!transition)/.test(name)).join(' '),

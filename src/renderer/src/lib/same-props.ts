@@ -1,6 +1,4 @@
-/**
- * A comparison for React's `memo` that compares arrays item by item, for lists that are created anew at every render.
- */
+/** Compares props for React's `memo`, arrays item by item, because some lists are created anew at every render. */
 export function areSameProps<Props extends object>(before: Props, after: Props): boolean {
   const names = Object.keys(after) as (keyof Props)[];
   return (

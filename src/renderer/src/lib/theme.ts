@@ -8,10 +8,7 @@ const COLOR_THEMES = ['reredorid', 'cupertino', 'gruvbox', 'aurora', 'linear'];
 const root = document.documentElement;
 let transition: ReturnType<typeof setTimeout> | undefined;
 
-/**
- * Applies the theme and follows its changes. Render only after this has resolved, or the window flashes in other
- * colours.
- */
+/** Applies the theme and follows its changes. Render only after it resolves, or the window flashes in other colours. */
 export async function initTheme(): Promise<void> {
   const bridge: Partial<Window['api']> | undefined = window.api; // a page opened in a plain browser has none
   if (!bridge?.getTheme) return;
