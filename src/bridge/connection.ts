@@ -1,11 +1,4 @@
-import {
-  GrowingStreams,
-  type FromPage,
-  type PageLook,
-  type ToPage,
-  pack,
-  unpackPieces,
-} from '../shared/wire';
+import { SnapshotCache, type FromPage, type PageLook, type ToPage, pack, unpackPieces } from '../shared/wire';
 import type { Transport } from './transport';
 
 type Listener = (...payload: unknown[]) => void;
@@ -15,7 +8,7 @@ export function connect(send: (text: string) => void, applyLook: (look: PageLook
   const pending = new Map<number, { resolve: (answer: unknown) => void; reject: (error: unknown) => void }>();
   const listeners = new Map<string, Set<Listener>>();
   const kept = new Map<string, unknown[][]>();
-  const snapshots = new GrowingStreams<{ channel: string; payload: unknown }>();
+  const snapshots = new SnapshotCache<{ channel: string; payload: unknown }>();
   let lastId = 0;
 
   const tell = (message: FromPage) => send(pack(message));

@@ -55,7 +55,7 @@ export type ToPage =
   | [kind: 'answer', id: number, answer: unknown]
   | [kind: 'failure', id: number, error: unknown]
   | [kind: 'event', channel: string, payload: unknown[]]
-  /** Like an event, but kept until the page listens to the channel. */
+  /** Like an event, but queued until the page subscribes to the channel. */
   | [kind: 'kept event', channel: string, payload: unknown[]]
   | [kind: 'snapshot', stream: string, channel: string, payload: unknown]
   /** A delta: the stream's last snapshot with `added` appended to the text at `path`. */
@@ -96,13 +96,13 @@ function makeError({ message, ...rest }: ReturnType<typeof takeError> & object):
   return error;
 }
 
-const STREAMS_REMEMBERED = 16;
+const MAX_STREAMS = 16;
 
 /**
  * LRU cache of the last snapshot of each stream, to which deltas are applied. Both ends keep one and evict the same
  * stream at the same moment, so the main process always knows which snapshots the page still has.
  */
-export class GrowingStreams<Value> {
+export class SnapshotCache<Value> {
   #latest = new Map<string, Value>();
 
   get(stream: string): Value | undefined {
@@ -113,6 +113,6 @@ export class GrowingStreams<Value> {
     this.#latest.delete(stream); // re-inserted at the end, as the most recently used
     this.#latest.set(stream, value);
     const [oldest] = this.#latest.keys();
-    if (this.#latest.size > STREAMS_REMEMBERED && oldest !== undefined) this.#latest.delete(oldest);
+    if (this.#latest.size > MAX_STREAMS && oldest !== undefined) this.#latest.delete(oldest);
   }
 }

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, open, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
-import { GrowingStreams, PAGE_GLOBALS, type ToPage, packPieces } from '../../shared/wire';
+import { SnapshotCache, PAGE_GLOBALS, type ToPage, packPieces } from '../../shared/wire';
 import type { DevtoolsSession } from './devtools-pipe';
 import type { Growth } from './types';
 
@@ -36,7 +36,7 @@ type RemoteObject = { result: { objectId: string } };
  */
 export function linkToPage(session: DevtoolsSession, contextId: number, options: ParcelOptions) {
   const queue: Parcel[] = [];
-  const growing = new GrowingStreams<boolean>(); // true where the page has the latest snapshot
+  const growing = new SnapshotCache<boolean>(); // true where the page has the latest snapshot
   let queuedSize = 0;
   let state: 'idle' | 'delivering' | 'gone' = 'idle';
   let input: string | undefined; // object id of the page's file input

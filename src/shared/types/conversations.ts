@@ -43,7 +43,7 @@ export interface Conversation {
   messages: ChatMessage[];
   createdAt: number;
   updatedAt: number;
-  /** An agent is at work on its next message. */
+  /** True while a run is writing its next message. */
   isBeingAnswered?: boolean;
   /** The fields up to `channelInfo` come together, once the session has metadata. */
   isPinned?: boolean;

@@ -1,4 +1,4 @@
-/** A failed model call, with a message and a hint that the user can act on. */
+/** A failed model call, with a message and a hint that the person can act on. */
 export interface ClassifiedAIError {
   category: 'auth' | 'rate_limit' | 'context_overflow' | 'network' | 'config' | 'unknown';
   message: string;

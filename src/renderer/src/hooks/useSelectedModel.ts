@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { AIService } from '../services/AIService';
 import { type ModelLists, useModelLists } from '../services/model-lists';
 
-/** The model that answers in the chat, for as long as the window is open, and the one client that asks it. */
+/** The model selected for the chat, kept until the window is closed, and the window's only chat client. */
 export function useSelectedModel() {
   const lists = useModelLists();
   const [aiService] = useState(() => new AIService({ providerId: '', modelId: '' }));

@@ -28,7 +28,7 @@ const INITIAL: WindowSettings = {
   conversationPreviewLines: 0,
 };
 
-/** The settings that several views share: read once, shown at once when they change, then written. */
+/** The settings that several views share. A change is an optimistic update: shown at once, then saved. */
 export function useWindowSettings() {
   const [settings, setSettings] = useState(INITIAL);
   const show = useCallback(

@@ -5,7 +5,7 @@ import { parseRecord, shownText } from './read-result';
 
 /** Deliverables are stored nowhere: they are extracted from the finished tool calls of a conversation's messages. */
 
-/** A file with another ending is no deliverable. */
+/** The types of deliverables by file extension. A file with another extension is no deliverable. */
 export const EXT_DELIVERABLE_MAP: ReadonlyMap<string, Deliverable['type']> = new Map<
   string,
   Deliverable['type']
@@ -74,7 +74,7 @@ export function extractDeliverablesFromMessages(
   return found;
 }
 
-/** The deliverables of each turn, by the message id of its last answer. A turn begins with a message of the user. */
+/** The deliverables of each turn, by the message id of its last answer. A turn begins with a user message. */
 export function extractMessageDeliverables(
   messages: readonly ChatMessage[],
   conversationId: string,

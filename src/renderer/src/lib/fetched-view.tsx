@@ -13,7 +13,7 @@ export function fetchedView<Props extends object>(load: () => Promise<ComponentT
         Loaded = view;
       },
       (error) => {
-        loading = undefined; // the next attempt may do better
+        loading = undefined; // allows a retry
         throw error;
       },
     ));

@@ -1,6 +1,6 @@
 import type { NoteTreeNode } from '../../../shared/types/notes';
 
-/** Finds the id of a video in any of the forms in which links to it are shared. */
+/** Captures the id of a video from every usual form of a link to it. */
 export const YOUTUBE_RE = /(?:youtube\.com\/(?:watch\?v=|embed\/|shorts\/)|youtu\.be\/)([A-Za-z0-9_-]{11})/;
 
 interface CoverTarget {

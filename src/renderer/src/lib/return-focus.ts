@@ -1,6 +1,6 @@
 /**
- * Restores the focus to the element that had it before a dialog or a menu opened, unless the user has focused something
- * else during the fade-out.
+ * Restores the focus to the element that had it before a dialog or a menu opened, unless something else has received it
+ * during the fade-out.
  */
 export function returnFocus(opener: Element | null): void {
   const isFree = !document.activeElement || document.activeElement === document.body;

@@ -38,7 +38,7 @@ interface ChatTurnListener {
   onTaskCompleted: (payload: TaskCompletedPayload) => void;
 }
 
-/** "stopped": aborted by the user, even if part of the answer had arrived. */
+/** "stopped": aborted by the person, even if part of the answer had arrived. */
 type ChatTurnOutcome = 'done' | 'stopped' | 'failed';
 
 interface ChatRun {

@@ -38,7 +38,7 @@ export function buildCloudConfigs(
   };
 }
 
-/** Updates the managed provider and models. Returns false when the user signed out meanwhile. */
+/** Updates the managed provider and models. Returns false when the person signed out meanwhile. */
 export async function pullCloudAIConfig(baseUrl: string, accessToken: string): Promise<boolean> {
   const answer = await window.api.cloudFetch({
     url: `${baseUrl.replace(/\/$/, '')}/api/ai-configs`,

@@ -7,7 +7,7 @@ export type SelectedModelInfo = Pick<
   'modelId' | 'name' | 'contextWindow' | 'supportsVision' | 'kind'
 >;
 
-/** What the model dialog can change. A key that is there without a value empties the field. */
+/** What the model dialog can change. A key whose value is undefined clears the field. */
 export type ModelEdits = Pick<ModelConfig, 'name' | 'role'> &
   Partial<Pick<ModelConfig, 'contextWindow' | 'supportsVision' | 'kind' | 'embeddingDims'>>;
 

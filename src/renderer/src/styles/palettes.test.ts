@@ -30,7 +30,7 @@ function codePalette(name: string): Palette {
 
 const channels = (hex: string) => (hex.match(/[\da-f]{2}/g) ?? []).map((pair) => parseInt(pair, 16));
 
-/** Lays a colour that may carry an alpha over an opaque one; `strength` fades it further. */
+/** Alpha compositing: blends a translucent colour over an opaque one; `strength` fades it further. */
 function over(top: string, below: number[], strength = 1): number[] {
   const [red = 0, green = 0, blue = 0, alpha = 255] = channels(top);
   const share = (alpha / 255) * strength;
@@ -52,7 +52,7 @@ function contrast(a: number[], b: number[]): number {
 
 const HUES = ['destructive', 'success', 'warning', 'info', 'indigo', 'purple', 'pink', 'cyan'];
 
-/** Names every text that the palette draws too faintly on some ground. */
+/** Lists every text colour of a palette without enough contrast on some background. */
 function unreadable(palette: Palette): string[] {
   const found: string[] = [];
   const value = (token: string) => palette[`--color-${token}`] ?? '#ff00ff00';

@@ -49,7 +49,7 @@ const VIEWS = {
   settings: fetchedView(async () => (await import('./SettingsView')).SettingsView),
 };
 
-/** The chat, unless the address names another view, as in "?view=settings": pictures and tests begin there. */
+/** The chat, unless the address names another view, as in "?view=settings", for screenshots and tests. */
 const FIRST_TAB: TabId = getTabs([new URLSearchParams(location.search).get('view') ?? ''])[0]?.id ?? 'chat';
 const fetchFirstView = () => VIEWS[FIRST_TAB].fetch().catch(() => {}); // rendering loads it again and reports the error
 void fetchFirstView();

@@ -8,7 +8,7 @@ const TEXT = {
   zh: { title: '选择语言', subtitle: '你可以在稍后的设置中更改语言。' },
 };
 
-/** Each language is described in itself, because the window may show one that the user cannot read. */
+/** Each language is described in itself, because the window may show one that the person cannot read. */
 const LANGUAGES: { id: Language; label: string; description: string }[] = [
   { id: 'en', label: 'English', description: 'Use Marigrove AI in English' },
   { id: 'zh', label: '简体中文', description: '使用简体中文体验 Marigrove AI' },

@@ -16,7 +16,7 @@ import { useSaving } from './useSaving';
 interface ModelEditDialogProps {
   open: boolean;
   model: ModelConfig | null;
-  /** Resolves when the model is saved, or when the user has been told of the failure. */
+  /** Resolves when the model is saved, or when the person has been told of the failure. */
   onSave: (edits: ModelEdits) => Promise<void>;
   onClose: () => void;
   language: Language;

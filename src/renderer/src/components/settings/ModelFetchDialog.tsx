@@ -20,7 +20,7 @@ interface ModelFetchDialogProps {
   open: boolean;
   /** A new array resets the dialog, so pass the same object while the providers are equal. */
   providers: ProviderConfig[];
-  /** Resolves when the models are saved, or when the user has been told of the failure. */
+  /** Resolves when the models are saved, or when the person has been told of the failure. */
   onAdd: (providerId: string, models: SelectedModelInfo[]) => Promise<void>;
   onClose: () => void;
   language: Language;

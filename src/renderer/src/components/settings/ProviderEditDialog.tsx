@@ -24,13 +24,13 @@ interface ProviderEditDialogProps {
   open: boolean;
   /** Null for a new provider. */
   provider: ProviderConfig | null;
-  /** Resolves when the provider is saved, or when the user has been told of the failure. */
+  /** Resolves when the provider is saved, or when the person has been told of the failure. */
   onSave: (provider: ProviderConfig, models: SelectedModelInfo[]) => Promise<void>;
   onClose: () => void;
   language: Language;
 }
 
-/** Adds or edits a provider: tests its endpoint and lets the user choose among its models. */
+/** Adds or edits a provider: tests its endpoint and lets the person choose among its models. */
 export function ProviderEditDialog({ open, provider, ...rest }: ProviderEditDialogProps) {
   const opening = useOpening(open, provider);
   return <OpenDialog key={opening.key} open={open} provider={opening.subject} {...rest} />;

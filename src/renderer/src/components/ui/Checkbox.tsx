@@ -4,7 +4,7 @@ import { classNames } from '../../lib/class-names';
 
 interface CheckboxProps extends Omit<ComponentProps<'input'>, 'type' | 'onChange'> {
   onCheckedChange: (checked: boolean) => void;
-  /** Some of several things are ticked. */
+  /** The mixed state: some of several items are checked. */
   indeterminate?: boolean;
   /** The text beside the box; without one, give an `aria-label`. */
   children?: ReactNode;

@@ -8,7 +8,7 @@ interface CollapsibleProps extends Pick<
   ComponentProps<typeof Radix.Root>,
   'open' | 'defaultOpen' | 'onOpenChange' | 'disabled' | 'className'
 > {
-  /** The head line; a click anywhere on it folds and unfolds. */
+  /** The header; a click anywhere on it expands and collapses. */
   title: ReactNode;
   /** Mounted only while it is expanded. */
   children: ReactNode;

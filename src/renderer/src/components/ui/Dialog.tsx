@@ -59,7 +59,7 @@ export function Dialog({
               focusFirstField(event);
             }}
             onCloseAutoFocus={(event) => {
-              event.preventDefault(); // the library would look for a trigger, which is not part of this dialog
+              event.preventDefault(); // the library would focus its trigger, which this dialog does not have
               returnFocus(opener.current);
             }}
             onEscapeKeyDown={dismissable ? undefined : keepOpen}

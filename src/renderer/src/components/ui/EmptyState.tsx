@@ -7,7 +7,7 @@ interface EmptyStateProps {
   icon?: ReactNode;
   title: string;
   description?: ReactNode;
-  /** What can be done about it. */
+  /** A button that helps to fill it. */
   action?: ReactNode;
   className?: string;
 }

@@ -1,7 +1,7 @@
 import { type ComponentProps, type UIEvent, useMemo, useState } from 'react';
 
 /** Chunks of a text that split no surrogate pair (emoji). */
-const PIECES = /[^]{1,8000}(?![\uDC00-\uDFFF])/g;
+const CHUNKS = /[^]{1,8000}(?![\uDC00-\uDFFF])/g;
 /** How far below the visible part text is rendered in advance. */
 const AHEAD_PX = 1000;
 
@@ -9,9 +9,9 @@ interface LongTextProps extends Omit<ComponentProps<'pre'>, 'children' | 'onScro
   children: string;
 }
 
-/** A scrollable text with lazy rendering: more chunks are laid out only as the user scrolls towards them. */
+/** A scrollable text with lazy rendering: more chunks are laid out only as the person scrolls towards them. */
 export function LongText({ children: text, ...rest }: LongTextProps) {
-  const pieces = useMemo(() => text.match(PIECES) ?? [], [text]);
+  const pieces = useMemo(() => text.match(CHUNKS) ?? [], [text]);
   const [count, setCount] = useState(1);
   const drawMore = ({ currentTarget: box }: UIEvent<HTMLPreElement>) => {
     const isNearEnd =

@@ -5,7 +5,7 @@ import { changeQuestion } from './session-events';
 const logger = createLogger('useChatSession');
 
 /**
- * Sends the user's answer to the agent that waits for it. If no run waits any more, the question stays unanswered.
+ * Sends the person's answer to the agent that waits for it. If no run waits any more, the question stays unanswered.
  * Calls `onSkillChosen` when the answer names a skill.
  */
 export async function answerQuestion(

@@ -47,7 +47,7 @@ async function generateTitle(userMessage: string): Promise<string | undefined> {
   return normalizeGeneratedConversationTitle(answer) || undefined;
 }
 
-/** Generates the title of a new conversation while its first answer streams, unless the user sets one meanwhile. */
+/** Generates the title of a new conversation while its first answer streams, unless the person sets one meanwhile. */
 export async function startConversationTitleGeneration(id: string, firstUserMessage: string): Promise<void> {
   try {
     const title = await generateTitle(firstUserMessage);

@@ -140,7 +140,7 @@ test('a stop is no failure, even before the first word, and it reaches what stil
 });
 
 test('what somebody else is answered meanwhile is neither taken for the own answer nor lost', async () => {
-  await chat.switchConversation('a'); // which a chat app goes on with, at the same moment
+  await chat.switchConversation('a'); // a chat app continues the same conversation at this moment
   void chat.sendMessage('Mine');
   const theirs = { sessionId: 'a', assistantMessageId: 'theirs' };
   const message = { id: 'theirs', role: 'assistant' as const, parts: [], createdAt: 0 };

@@ -24,7 +24,7 @@ const logger = createLogger('useChatSession');
 /** How many earlier messages are sent along. The engine needs them only where it has no session. */
 const CONTEXT_MESSAGES = 15;
 
-/** The settings of a message, as they were when the user sent it. */
+/** The settings of a message, as they were when the person sent it. */
 export interface SendingOptions {
   aiService: AIService;
   /** The id of the model's settings; empty when none is selected. */

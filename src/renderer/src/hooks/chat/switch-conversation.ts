@@ -26,7 +26,7 @@ interface Draft {
 
 interface NewSession {
   id: string;
-  /** The folder in which the user began the conversation. */
+  /** The folder in which the person began the conversation. */
   folderId: string | null;
 }
 

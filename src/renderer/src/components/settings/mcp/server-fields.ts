@@ -25,7 +25,7 @@ export function toFields(config: McpServerConfig | undefined): ServerFields {
   };
 }
 
-/** Keeps the fields of the other transports too, because the user may be trying which transport works. */
+/** Keeps the fields of the other transports too, because the person may be trying which transport works. */
 export function toConfig(fields: ServerFields): McpServerConfig {
   const { transport, enabled } = fields;
   const name = fields.name.trim();

@@ -29,7 +29,7 @@ export function CompactThreshold({ language }: { language: Language }) {
     window.api.getCompactThreshold().then(
       (stored) => {
         const isCustom = stored > 0 && !isCompactThresholdPreset(stored);
-        // Race condition: a value that the user chose before the stored one arrived is newer.
+        // Race condition: a value that the person chose before the stored one arrived is newer.
         setThreshold((chosen) => chosen ?? { tokens: stored, custom: isCustom ? String(stored) : null });
       },
       () => {}, // the default stays in sight

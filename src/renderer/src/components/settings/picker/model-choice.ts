@@ -3,7 +3,7 @@ import type { SelectedModelInfo } from '../../../services/model-list-changes';
 
 export type ModelKind = NonNullable<ModelConfig['kind']>;
 
-/** A model that the user entered by hand. */
+/** A model that the person entered by hand. */
 interface ManualModel {
   id: string;
   name: string;

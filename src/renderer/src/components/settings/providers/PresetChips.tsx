@@ -14,7 +14,7 @@ const INTERNATIONAL = ALL_PROVIDER_PRESETS.filter(({ region }) => region !== 'cn
 
 interface PresetChipsProps {
   label: string;
-  /** Says which chip is the chosen one. */
+  /** The entered base URL: the preset with the same one is shown as selected. */
   baseURL: string;
   language: Language;
   onSelect: (preset: ProviderPreset) => void;

@@ -30,7 +30,7 @@ export function DiagramViewer({ svg, onClose }: { svg: string; onClose: () => vo
   return (
     <Dialog.Root open onOpenChange={onClose}>
       <Dialog.Portal>
-        <Dialog.Overlay className="diagram-veil" />
+        <Dialog.Overlay className="diagram-backdrop" />
         <Dialog.Content className="diagram-viewer" aria-describedby={undefined}>
           <Dialog.Title className="sr-only">Mermaid</Dialog.Title>
           <IconButton
