@@ -1,3 +1,6 @@
-/** A late picture of the message can make a finished thought its last part again: what has ended stays ended. */
+/**
+ * A late snapshot of the message can make a finished reasoning part the last one again: once completed, it stays
+ * completed.
+ */
 export const isThinkingPartActivelyStreaming = (isStreaming: boolean, hasCompleted: boolean): boolean =>
   isStreaming && !hasCompleted;

@@ -2,7 +2,7 @@ import { Brain, ChevronDown } from 'lucide-react';
 import { memo, useLayoutEffect, useState } from 'react';
 
 import { classNames } from '../../../lib/class-names';
-import { useSteadyText } from '../../reading/markdown/use-steady-text';
+import { useThrottledText } from '../../reading/markdown/use-throttled-text';
 import { isThinkingPartActivelyStreaming } from '../thinking-block-state';
 import { FoldingBody } from './FoldingBody';
 
@@ -61,7 +61,7 @@ export const ThinkingBlock = memo(function ThinkingBlock({
 
 /** One element per line, for performance: the browser recomputes the layout of a growing paragraph with every word. */
 function ThoughtText({ text, isStreaming }: { text: string; isStreaming: boolean }) {
-  const lines = useSteadyText(text, isStreaming).split('\n');
+  const lines = useThrottledText(text, isStreaming).split('\n');
   return (
     <div className="thought">
       {lines.map((line, index) => (

@@ -10,18 +10,18 @@ import {
 import { flushSync } from 'react-dom';
 
 import { enterRows, focusRowByKey, moveThroughRows, rowKeyOf } from './row-focus';
-import { type ListRow, useRowsInView } from './useRowsInView';
+import { type ListRow, useVirtualRows } from './useVirtualRows';
 
 interface SidebarListProps {
   label: string;
   rows: ListRow[];
-  /** The key of a row that stays although it is out of view: it is being dragged, or its name is being edited. */
+  /** Key of a row that stays rendered when it is out of view, because it is being dragged or renamed. */
   heldKey: string | null;
-  /** What the rows were found by. */
+  /** The search and the tag by which the rows are filtered; the list scrolls to the top when it changes. */
   filter: string;
-  /** The person wants a row one step further down, or up when the step is negative. */
+  /** Moves a row one step down, or up when the step is negative. */
   onMoveRow: (rowKey: string, step: number) => void;
-  /** What can be done with the chosen rows. It stays in view above the others. */
+  /** Toolbar for the selected rows; stays in view above the others. */
   batchBar: ReactNode;
 }
 
@@ -29,21 +29,21 @@ export function SidebarList({ label, rows, heldKey, filter, onMoveRow, batchBar 
   const [hasFocus, setHasFocus] = useState(false);
   const [focusedKey, setFocusedKey] = useState<string | null>(null);
   const heldKeys = [heldKey, focusedKey];
-  const { scroller, look, height, rows: rowsInView } = useRowsInView(rows, heldKeys, filter);
-  useLastingFocus(scroller, rows, focusedKey);
-  const batchPlace = useQuietPlace();
+  const { scroller, updateView, height, rows: rowsInView } = useVirtualRows(rows, heldKeys, filter);
+  useFocusRestore(scroller, rows, focusedKey);
+  const batchPlace = useScrollCompensation();
 
-  const takeFocus = ({ target, currentTarget }: FocusEvent<HTMLElement>) => {
+  const handleFocus = ({ target, currentTarget }: FocusEvent<HTMLElement>) => {
     setFocusedKey(rowKeyOf(target) ?? null);
     setHasFocus(true);
     if (target === currentTarget && target.matches(':focus-visible')) enterRows(currentTarget);
   };
-  const loseFocus = ({ relatedTarget, currentTarget }: FocusEvent<HTMLElement>) => {
+  const handleBlur = ({ relatedTarget, currentTarget }: FocusEvent<HTMLElement>) => {
     if (currentTarget.contains(relatedTarget)) return;
     setFocusedKey(null);
     setHasFocus(false);
   };
-  const takeKey = (event: KeyboardEvent<HTMLElement>) => {
+  const handleKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     if (!event.altKey) return moveThroughRows(event);
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (!step || !focusedKey) return;
@@ -57,11 +57,11 @@ export function SidebarList({ label, rows, heldKey, filter, onMoveRow, batchBar 
       className="list-scroller"
       role="navigation"
       aria-label={label}
-      tabIndex={hasFocus ? -1 : 0} // one stop on the way of the Tab key, not one for each row
-      onScroll={() => flushSync(look)} // later would show a gap where the rows are still missing
-      onFocus={takeFocus}
-      onBlur={loseFocus}
-      onKeyDown={takeKey}
+      tabIndex={hasFocus ? -1 : 0} // one tab stop for the whole list, not one for each row
+      onScroll={() => flushSync(updateView)} // synchronously, else blank gaps would show while scrolling
+      onFocus={handleFocus}
+      onBlur={handleBlur}
+      onKeyDown={handleKeyDown}
     >
       <div ref={batchPlace} className="list-batch-place">
         {batchBar}
@@ -78,10 +78,10 @@ export function SidebarList({ label, rows, heldKey, filter, onMoveRow, batchBar 
 }
 
 /**
- * The page forgets the focus of an element that it moves, and that of a field that goes with its last key. Where the row
- * itself has gone, the next one takes over.
+ * Restores the focus of a row: the browser drops it when the focused element is moved in the DOM or removed, such as
+ * a name field after its last key. When the row itself is gone, the next one gets the focus.
  */
-function useLastingFocus(
+function useFocusRestore(
   scroller: RefObject<HTMLElement | null>,
   rows: ListRow[],
   focusedKey: string | null,
@@ -98,19 +98,22 @@ function useLastingFocus(
   }, [scroller, rows, focusedKey]);
 }
 
-/** The place above the rows, where something comes and goes without moving them under the pointer. */
-function useQuietPlace() {
+/**
+ * Scroll compensation for the toolbar above the rows: when it appears or disappears, the rows do not move under the
+ * pointer.
+ */
+function useScrollCompensation() {
   const place = useRef<HTMLDivElement>(null);
   const lastHeight = useRef(0);
   useLayoutEffect(() => {
     const list = place.current?.parentElement;
-    // To measure it would lay out the whole window, so an empty place is not asked.
+    // Measuring forces a layout (reflow) of the whole window, so an empty element is not measured.
     const height = place.current?.hasChildNodes() ? place.current.offsetHeight : 0;
     if (!list || height === lastHeight.current) return;
     list.scrollBy(0, height - lastHeight.current);
     list.style.scrollPaddingTop = `${height}px`;
     lastHeight.current = height;
-    // It may lie over the very row that brought it.
+    // The toolbar may cover the row that has just been selected.
     if (height > 0) list.querySelector(':focus')?.scrollIntoView({ block: 'nearest' });
   });
   return place;

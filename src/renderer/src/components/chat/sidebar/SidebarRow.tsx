@@ -4,7 +4,7 @@ import { classNames } from '../../../lib/class-names';
 import { IconButton, type IconButtonProps } from '../../ui/Button';
 
 interface SidebarRowProps extends Omit<ComponentProps<'div'>, 'onClick'> {
-  /** By this the list finds the row again when it has moved. */
+  /** Identifies the row in the DOM, e.g. to restore its focus. */
   rowKey: string;
   label: string;
   onClick: (event: MouseEvent) => void;
@@ -13,13 +13,16 @@ interface SidebarRowProps extends Omit<ComponentProps<'div'>, 'onClick'> {
   /** For the header of a group. */
   isExpanded?: boolean;
   isCurrent?: boolean;
-  /** Buttons that are there while the pointer or the keyboard is on the row; most rows never need them. */
+  /**
+   * Buttons that are only rendered while the pointer or the keyboard focus is on the row, because most rows never
+   * need them.
+   */
   actions?: () => ReactNode;
 }
 
 /**
- * A row that can be pressed as a whole. The button lies behind what it shows, so that other buttons and fields can stand
- * on the row.
+ * A row that is clickable as a whole. Its button lies behind the content, so that the row can hold other buttons and
+ * fields.
  */
 export function SidebarRow({
   rowKey,
@@ -35,8 +38,11 @@ export function SidebarRow({
 }: SidebarRowProps) {
   const [isPointed, setIsPointed] = useState(false);
   const [hasFocus, setHasFocus] = useState(false);
-  /** The row hears it itself: a press may begin on its button and end on one that has only just appeared. */
-  const takeClick = (event: MouseEvent) => {
+  /**
+   * The click handler is on the row, not on its button: a press may begin on the button and end on an action that has
+   * just appeared.
+   */
+  const handleClick = (event: MouseEvent) => {
     const isOnRow = event.target instanceof Element && !event.target.closest('input, .list-row-actions');
     if (isOnRow) onClick(event);
   };
@@ -45,8 +51,8 @@ export function SidebarRow({
       className={classNames('list-row', className)}
       data-row={rowKey}
       data-nested={isNested || undefined}
-      onClick={takeClick}
-      onPointerMove={() => setIsPointed(true)} // rows that scroll by beneath a resting pointer need no buttons
+      onClick={handleClick}
+      onPointerMove={() => setIsPointed(true)} // not on enter: rows that scroll past a resting pointer need no buttons
       onPointerLeave={() => setIsPointed(false)}
       onFocus={({ target }) => setHasFocus(target.matches(':focus-visible'))}
       onBlur={({ relatedTarget, currentTarget }) => setHasFocus(currentTarget.contains(relatedTarget))}

@@ -4,7 +4,7 @@ interface TagFilterChipsProps {
   onActiveTagFilterChange: (tag: string | null) => void;
 }
 
-/** Shows only the conversations with one tag. */
+/** Chips that filter the conversations by one tag. */
 export function TagFilterChips({ allTags, activeTagFilter, onActiveTagFilterChange }: TagFilterChipsProps) {
   if (allTags.length === 0 && activeTagFilter === null) return null;
   return (

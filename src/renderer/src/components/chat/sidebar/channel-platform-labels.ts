@@ -1,6 +1,6 @@
 import type { Language } from '../../../../../shared/types/settings';
 
-/** The IM platforms by the names that people know them by. */
+/** Display names of the chat platforms. */
 export const CHANNEL_PLATFORM_LABELS: Record<string, Record<Language, string> | undefined> = {
   feishu: { zh: '飞书', en: 'Feishu' },
   telegram: { zh: 'Telegram', en: 'Telegram' },

@@ -6,7 +6,7 @@ const DAY_MS = 24 * HOUR_MS;
 
 export type ActivityLevel = 'active' | 'recent' | 'cooling' | 'cold';
 
-/** The longer a conversation rests, the fainter it is drawn. */
+/** Activity by the time of the last change: the older a conversation, the fainter its row. */
 export function getActivityLevel(updatedAt: number, now = Date.now()): ActivityLevel {
   const age = now - updatedAt;
   if (age < HOUR_MS) return 'active';
@@ -19,7 +19,7 @@ const TEXT = {
   zh: { now: '刚刚', minutes: '分', hours: '时', yesterday: '昨天', days: '天' },
 };
 
-/** How long ago, in as few letters as a narrow column has room for. */
+/** Short relative time for a narrow column, such as "5m". */
 export function formatRelativeTime(updatedAt: number, language: Language, now = Date.now()): string {
   const text = TEXT[language];
   const age = now - updatedAt;

@@ -2,10 +2,10 @@ import { arrayMove } from '@dnd-kit/sortable';
 
 import type { ConversationSummary } from '../../../../../shared/types/conversations';
 
-/** Before the id of a folder where conversations can be dropped. */
+/** Prefix that marks a folder as a drop target. */
 export const FOLDER_DROP = 'folder:';
 
-/** What letting go of a conversation does. */
+/** Result of a drop: another folder for the conversation, or another order of the pinned ones. */
 export type Drop = { folderId: string } | { pinnedIds: string[] };
 
 /** Undefined when it changes nothing: only folders take conversations, and only pinned ones can be put in order. */
@@ -20,7 +20,7 @@ export function decideDrop(
   return { pinnedIds: arrayMove(pinnedIds, from, to) };
 }
 
-/** What the list looks like once the drop has been stored. */
+/** Applies a drop to the list, for the optimistic update. */
 export const applyDrop = (
   conversations: ConversationSummary[],
   { drop, id }: { drop: Drop; id: string },

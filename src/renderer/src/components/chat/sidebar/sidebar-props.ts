@@ -4,7 +4,7 @@ import type { ConversationFolder, ConversationSummary } from '../../../../../sha
 import type { ScheduleJob } from '../../../../../shared/types/schedule';
 import type { Language, ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
 
-/** What can be done to the list. The sidebar tells the person when one of these fails. */
+/** Actions of the conversation list. The sidebar reports to the person when one of them fails. */
 export interface ConversationActions {
   onNew: () => void;
   onNewInFolder: (folderId: string) => void;
@@ -19,7 +19,7 @@ export interface ConversationActions {
   onCreateFolder: (name: string) => Promise<void>;
   onRenameFolder: (folderId: string, name: string) => Promise<void>;
   onDeleteFolder: (folderId: string) => Promise<void>;
-  /** Also comes from the keyboard; the event has the place of the row then. */
+  /** Also fired by the keyboard; the event then has the position of the row. */
   onContextMenu?: (event: MouseEvent, conversation: ConversationSummary) => void;
 }
 

@@ -16,10 +16,10 @@ import { focusRowOf } from './row-focus';
 import type { SidebarState } from './sidebar-state';
 import { RowAction } from './SidebarRow';
 import type { useConversationSidebarData } from './useConversationSidebarData';
-import type { ListRow } from './useRowsInView';
+import type { ListRow } from './useVirtualRows';
 
 const ROW_HEIGHT = 32;
-/** Air above a group that has no title of its own. */
+/** Space above a group that has no title of its own. */
 const GAP = 12;
 
 /** The whole list from top to bottom. A section without anything to show has no rows. */
@@ -139,7 +139,7 @@ interface Group {
   name: string;
   Icon: typeof Clock;
   conversations: ConversationSummary[];
-  /** Stands at the end of the header. */
+  /** Shown at the end of the header, such as a count. */
   mark: ReactNode;
   actions?: () => ReactNode;
 }
@@ -157,7 +157,8 @@ function groupSections(sidebar: SidebarState, name: string, groups: Group[]): Li
     );
     return [
       { key, height: ROW_HEIGHT, element: header },
-      // A conversation can belong to a job and to a chat app: it stands in both groups.
+      // The group is part of the row key, because a conversation can be in two groups: that of a job and of a chat
+      // app.
       ...(isOpen ? nestedRows(sidebar, conversations, `${key}/`) : []),
     ];
   });

@@ -2,7 +2,7 @@ import type { Language } from '../../../../../shared/types/settings';
 import type { ConversationActions } from './sidebar-props';
 import type { SidebarText } from './sidebar-texts';
 
-/** What every row of the sidebar may need. */
+/** State and actions that the rows of the sidebar share. */
 export interface SidebarState extends ConversationActions {
   text: SidebarText;
   language: Language;

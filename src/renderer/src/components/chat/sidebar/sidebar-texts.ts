@@ -77,6 +77,6 @@ const zh: typeof en = {
 export const TEXT = { en, zh };
 export type SidebarText = typeof en;
 
-/** What stands in the place of a title that is still to come is kept in one language, and read in both. */
+/** The placeholder of a pending title is stored in one language and translated here. */
 export const titleToShow = (title: string, text: SidebarText): string =>
   title === PENDING_CONVERSATION_TITLE ? text.naming : title;

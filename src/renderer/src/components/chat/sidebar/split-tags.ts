@@ -1,4 +1,4 @@
-/** The tags of one line, parted by commas of either width. */
+/** Splits a line of tags at commas, also at full-width ones. */
 export const splitTags = (line: string): string[] =>
   line
     .split(/[,，]/)

@@ -12,8 +12,8 @@ import {
 import type { ConversationSidebarProps } from './sidebar-props';
 
 const MAX_TAGS = 10;
-/** The place of pinned conversations that nobody has put in order. */
-const LAST_PLACE = 999;
+/** Sort position of pinned conversations that have none of their own. */
+const DEFAULT_PINNED_ORDER = 999;
 
 interface SidebarFilter {
   searchQuery: string;
@@ -23,7 +23,7 @@ interface SidebarFilter {
 type SidebarInput = SidebarFilter &
   Pick<ConversationSidebarProps, 'conversations' | 'models' | 'providers' | 'jobs'>;
 
-/** Everything that the sidebar works out from the list; each part only when what it depends on has changed. */
+/** Derived data of the sidebar. Each part is memoized by what it depends on. */
 export function useConversationSidebarData({
   conversations,
   models,
@@ -54,7 +54,7 @@ export function findConversations(
   conversations: ConversationSummary[],
   { searchQuery, activeTagFilter: tag }: SidebarFilter,
 ): ConversationSummary[] {
-  const wanted = searchQuery.trim() === '' ? '' : searchQuery.toLowerCase(); // blanks around a word are meant
+  const wanted = searchQuery.trim() === '' ? '' : searchQuery.toLowerCase(); // blanks around a word belong to the query
   const holdsText = ({ title, preview }: ConversationSummary) =>
     title.toLowerCase().includes(wanted) || preview.toLowerCase().includes(wanted);
   return conversations.filter(
@@ -63,7 +63,7 @@ export function findConversations(
   );
 }
 
-/** Puts each conversation that a person began into one place. */
+/** Assigns each conversation that a person has started to exactly one group. */
 export function splitConversations(conversations: ConversationSummary[]) {
   const current = conversations.filter(({ isArchived }) => !isArchived);
   const loose = current.filter(({ projectId, folderId }) => !projectId && !folderId);
@@ -79,7 +79,7 @@ export function splitConversations(conversations: ConversationSummary[]) {
 const isPinned = (conversation: ConversationSummary): boolean => conversation.isPinned;
 
 const inPinnedOrder = (list: ConversationSummary[]): ConversationSummary[] =>
-  list.toSorted((a, b) => (a.pinnedOrder ?? LAST_PLACE) - (b.pinnedOrder ?? LAST_PLACE));
+  list.toSorted((a, b) => (a.pinnedOrder ?? DEFAULT_PINNED_ORDER) - (b.pinnedOrder ?? DEFAULT_PINNED_ORDER));
 
 const pinnedFirst = (groups: Map<string, ConversationSummary[]>): Map<string, ConversationSummary[]> =>
   new Map(
@@ -89,7 +89,7 @@ const pinnedFirst = (groups: Map<string, ConversationSummary[]>): Map<string, Co
     ]),
   );
 
-/** The most used tags, whatever the filter hides. */
+/** The most used tags of all conversations, independent of the filter. */
 export function countTags(conversations: ConversationSummary[]): [tag: string, count: number][] {
   const counts = new Map<string, number>();
   for (const { isArchived, tags = [] } of conversations) {
@@ -99,7 +99,7 @@ export function countTags(conversations: ConversationSummary[]): [tag: string, c
   return [...counts].sort(([, a], [, b]) => b - a).slice(0, MAX_TAGS);
 }
 
-/** From the id of a model to the preset of its provider, whose mark stands before the conversation. */
+/** Maps model ids to the preset of their provider, whose icon is shown in front of the conversation. */
 export function mapModelsToPresets({
   models,
   providers,

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 
-/** The skills that grow in each of the projects, by the project's name, and how to tell of a project's new ones. */
+/** The incubating skills by project name, and a function that replaces those of one project. */
 export function useIncubatingSkills(projects: string[]) {
   const [incubating, setIncubating] = useState<ReadonlyMap<string, string[]>>(new Map());
   const replaceIncubating = (project: string, skills: string[]) =>
     setIncubating((known) => new Map(known).set(project, skills));
-  const names = JSON.stringify(projects); // the same names are the same list, however often they are gathered
+  const names = JSON.stringify(projects); // a stable effect dependency: the array is new with every render
 
   useEffect(() => {
     if (names === '[]') return;

@@ -5,7 +5,7 @@ import { classNames } from '../../../lib/class-names';
 import { Spinner } from '../../ui/EmptyState';
 import { LongText } from '../../ui/LongText';
 
-/** The four things that every result begins with: it is on its way, it is there, it failed, or it is a plain text. */
+/** Building blocks of all tool results: running, done, failed, and plain text. */
 
 export const RunningLine = ({ children }: { children: ReactNode }) => (
   <p className="flex items-center gap-2 text-muted-foreground">

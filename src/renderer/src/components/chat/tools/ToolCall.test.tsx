@@ -26,7 +26,7 @@ const FIELDS =
   `success valid tool agentType filePath fileName path url title query results rows entries errors option
   options content output exitCode stdout textLength model prompt message provider total turns totalDurationSeconds type
   description name agent_type command sql answer subagentId replacements`.split(/\s+/);
-/** No text can be made of it in the usual way. */
+/** String() throws for this object. */
 const ODD = { toString: 1, valueOf: 1 };
 const everyField = (value: unknown) => Object.fromEntries(FIELDS.map((field) => [field, value]));
 const nested = `${'['.repeat(20_000)}${']'.repeat(20_000)}`;

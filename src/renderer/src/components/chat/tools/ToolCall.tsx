@@ -14,13 +14,13 @@ interface ToolCallProps {
   part: ToolCallPart;
   /** Takes the person's answer to a question of the agent. */
   onHilSubmit?: (callId: string, answer: HilAnswer) => void | Promise<void>;
-  /** Shows the whole work of a sub-agent. */
+  /** Opens the sidebar with the transcript of a sub-agent. */
   onOpenSubagentSidebar?: (subagentId: string) => void;
-  /** What stands around it has the inset of the message column already. */
+  /** The parent already has the inset of the message column. */
   noPadding?: boolean;
 }
 
-/** One tool call of a message, as what it is for the person: a question, a sound, or a card that tells of it. */
+/** Renders a tool call of a message: a question to the person, an audio player, or a card with its details. */
 export const ToolCall = memo(function ToolCall({
   part,
   onHilSubmit,
@@ -32,7 +32,7 @@ export const ToolCall = memo(function ToolCall({
   switch (name) {
     case 'ask_user': {
       const question = callId ? parseAskUserArgs(args) : undefined;
-      // Still being written, or broken: a line that says that something is going on.
+      // The arguments are still streaming, or broken: shows a running tool card instead of the question.
       if (!question)
         return <ToolCallCard {...card} status={result ? card.status : 'calling'} result={undefined} />;
       return (
@@ -67,7 +67,7 @@ export const ToolCall = memo(function ToolCall({
   }
 });
 
-/** Hears of the sub-agents by itself, so that nothing around it is drawn anew with each of their steps. */
+/** Subscribes to the sub-agent stream itself, so that its progress re-renders nothing else. */
 function SubagentCard({
   callId,
   isRunning,
@@ -76,7 +76,7 @@ function SubagentCard({
 }: ToolCallCardProps & { callId: string; isRunning: boolean }) {
   const progress = useSubagentStream((state) => (isRunning ? state.progress.get(callId) : undefined));
   const id = useMemo(() => findSubagentId(card.result), [card.result]);
-  // The work of a sub-agent lasts as long as the window: of an older one there is nothing to open.
+  // Transcripts of sub-agents are only kept in memory, so those from before a restart cannot be opened.
   const isKnown = useSubagentStream(({ subagents }) => subagents.has(progress?.subagentId ?? id));
   return (
     <ToolCallCard

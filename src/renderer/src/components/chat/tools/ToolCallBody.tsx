@@ -19,7 +19,7 @@ interface ToolCallBodyProps extends Omit<ToolCallCardProps, 'noPadding'> {
   onQueryTabChange: (tab: QueryTab) => void;
 }
 
-/** What a call's card shows once it is open. */
+/** Details of a tool call, rendered when its card is open. */
 export function ToolCallBody(props: ToolCallBodyProps) {
   const { name, args, result, status, subagentProgress, onOpenSubagentSidebar } = props;
   if (name === 'spawn_subagent') {
@@ -36,10 +36,10 @@ export function ToolCallBody(props: ToolCallBodyProps) {
       />
     );
   }
-  return <div className="tool-card-body">{drawBody(props)}</div>;
+  return <div className="tool-card-body">{renderBody(props)}</div>;
 }
 
-function drawBody({ name, args, result, status, queryTab, onQueryTabChange, ...shell }: ToolCallBodyProps) {
+function renderBody({ name, args, result, status, queryTab, onQueryTabChange, ...shell }: ToolCallBodyProps) {
   switch (name) {
     case 'bash': {
       const { liveOutput, liveError, startedAt } = shell;

@@ -18,15 +18,15 @@ export interface ToolCallCardProps extends Pick<
   'name' | 'args' | 'result' | 'liveOutput' | 'liveError' | 'startedAt'
 > {
   status: ToolCardStatus;
-  /** The latest word of any sub-agent, for a call that waits for one. */
+  /** Latest progress event of a sub-agent, for a running call. */
   subagentProgress?: SubagentProgressPayload | null;
-  /** What stands around the card has the inset of the message column already. */
+  /** The parent already has the inset of the message column. */
   noPadding?: boolean;
-  /** Shows the whole work of a sub-agent. */
+  /** Opens the sidebar with the transcript of a sub-agent. */
   onOpenSubagentSidebar?: (subagentId: string) => void;
 }
 
-/** One call of a tool: a line that says what it is about, and folded under it what came of it. */
+/** Collapsible card of a tool call: a summary line, and below it the details and the result. */
 export const ToolCallCard = memo(function ToolCallCard({ noPadding = false, ...call }: ToolCallCardProps) {
   const { name, args, result, status } = call;
   const summary = useMemo(() => getSummary(name, args, result), [name, args, result]);

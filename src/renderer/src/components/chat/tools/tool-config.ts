@@ -16,7 +16,7 @@ interface ToolLook {
   label: string;
 }
 
-/** The tools with a look of their own; every other one shows its name. */
+/** Icons and labels of known tools; any other tool is shown by its name. */
 export const TOOL_CONFIG: ReadonlyMap<string, ToolLook> = new Map([
   ['query_vault_db', { icon: Search, label: '查询分析库' }],
   ['read_note_content', { icon: FileText, label: '读取笔记' }],

@@ -5,7 +5,7 @@ export type ToolCardStatus = 'calling' | 'done' | 'error';
 
 export const isToolCallPart = (part: MessagePart): part is ToolCallPart => part.type === 'tool_call';
 
-/** A part never changes, and reading a long result with each redraw would be felt. */
+/** Cache of the status by part: parts are immutable, and parsing a long result with every render would be slow. */
 const known = new WeakMap<ToolCallPart, ToolCardStatus>();
 
 export function getToolCardStatus(part: ToolCallPart): ToolCardStatus {
@@ -20,7 +20,7 @@ function findStatus({ result, status }: ToolCallPart): ToolCardStatus {
   return result ? 'done' : 'calling'; // a command in the background has answered, although it is still running
 }
 
-/** Tools tell of a failure in their answer. A command that ends with another code than 0 has not failed by that alone. */
+/** Tools report a failure in their result. A command's exit code other than 0 alone is no failure. */
 export function isFailedToolResult(result: string | undefined): boolean {
   const { success, error, stderr, code } = parseRecord(result) ?? {};
   return success === false || Boolean(error) || (typeof stderr === 'string' && stderr !== '' && code !== 0);

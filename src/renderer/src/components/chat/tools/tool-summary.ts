@@ -7,7 +7,7 @@ import { isFailedToolResult } from './tool-status';
 
 const SUMMARY_CHARS = 50;
 
-/** What a call is about, in a few words beside its label; empty when there is nothing to say yet. */
+/** Short summary of a call, shown beside its label; empty when there is nothing to show yet. */
 export function getSummary(name: string, args: string, result?: string): string {
   const field = (key: string): string => shownText(parseRecord(args)?.[key]);
   switch (name) {
@@ -45,7 +45,7 @@ export function getSummary(name: string, args: string, result?: string): string 
 function summarizeQuery(result: string | undefined): string {
   const rows = parseResultRows(result);
   if (rows) return `${rows.length} 条结果`;
-  const isAnswered = parseJson(result) !== undefined; // a plain text is the message of a failure
+  const isAnswered = parseJson(result) !== undefined; // plain text instead of JSON is an error message
   return isAnswered && !isFailedToolResult(result) ? '已完成' : '';
 }
 

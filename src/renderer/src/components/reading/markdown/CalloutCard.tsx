@@ -20,7 +20,7 @@ export const CalloutCard = memo(function CalloutCard({
   activeFilePath,
   onWikiLinkClick,
 }: CalloutCardProps) {
-  const [chosen, setChosen] = useState<boolean>(); // until then the mark counts, which may arrive after the title
+  const [chosen, setChosen] = useState<boolean>(); // undefined: `defaultOpen` applies, which may change while streaming
   const isOpen = chosen ?? defaultOpen;
   const look = CALLOUT_TYPES.has(calloutType) ? calloutType : 'note';
   const { icon: Icon, role } = CALLOUT_TYPES.get(look)!;
@@ -32,7 +32,8 @@ export const CalloutCard = memo(function CalloutCard({
     tabIndex: 0,
     'aria-label': `${name} - ${isOpen ? '已展开' : '已折叠'}`,
     'aria-expanded': isOpen,
-    // A picture or a diagram that it opened over the window belongs to the card for React, but does not lie in it.
+    // React events bubble through portals: a click in an image or diagram viewer that the card has opened is not for
+    // it.
     onClick: ({ currentTarget, target }: MouseEvent) => currentTarget.contains(target as Node) && toggle(),
     onKeyDown: (event: KeyboardEvent) => {
       if (event.target !== event.currentTarget || !['Enter', ' '].includes(event.key)) return;

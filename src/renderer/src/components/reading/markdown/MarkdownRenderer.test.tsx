@@ -82,7 +82,7 @@ test('code is left alone, and each run of text is worked on once', () => {
   expect(text.querySelector('ol')?.start).toBe(3);
 });
 
-test('half a chart is no mistake while more of it may come', async () => {
+test('an incomplete chart shows no error while the text is streaming', async () => {
   const text = 'A chart:\n\n```echarts\n{"series": [';
   const { container, rerender } = render(<MarkdownRenderer content={text} isStreaming />);
   expect(container.textContent).toContain('图表加载中...');
@@ -91,7 +91,7 @@ test('half a chart is no mistake while more of it may come', async () => {
   expect(container.textContent).toContain('After it');
 });
 
-test('a text that grows arrives whole, and only its end is drawn anew', async () => {
+test('a streaming text arrives whole, and only its end is rendered again', async () => {
   const { container, rerender } = render(<MarkdownRenderer content="" isStreaming />);
   const words = Array.from({ length: 60 }, (_, index) => `Paragraph ${index} of **many**.\n\n`);
   let text = '';
@@ -142,7 +142,7 @@ test('a text made to keep the parser busy for minutes is shown as it stands', ()
   const signs = ['[', '> ', '- ', '*a ', '![[', '`a``', '^[', ' /a', 'word '];
   for (const text of [...signs.map((sign) => sign.repeat(40_000)), nested]) {
     const drawn = draw(text).textContent ?? '';
-    expect(drawn.length).toBeGreaterThan(7000); // the rest comes when one has scrolled so far
+    expect(drawn.length).toBeGreaterThan(7000); // the rest renders when it is scrolled into view
     expect(text.startsWith(drawn.slice(0, 7000))).toBe(true);
   }
   expect(performance.now() - started).toBeLessThan(10_000);

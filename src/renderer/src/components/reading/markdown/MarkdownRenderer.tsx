@@ -15,8 +15,8 @@ import {
   preprocessStreamingMarkdown,
   splitSpecialBlocks,
 } from './split-special-blocks';
-import { useGradually } from './use-gradually';
-import { useSteadyText } from './use-steady-text';
+import { useProgressiveList } from './use-progressive-list';
+import { useThrottledText } from './use-throttled-text';
 
 interface MarkdownRendererProps extends ReadingOptions {
   content: string;
@@ -34,7 +34,7 @@ export const densityClasses: Partial<Record<string, string>> = {
   comfortable: 'reading-comfortable',
 };
 
-/** Draws Markdown, with everything that notes and answers add to it. */
+/** Renders Markdown with the extensions of notes and answers, such as callouts, charts, diagrams and wiki links. */
 export const MarkdownRenderer = memo(function MarkdownRenderer({
   content,
   isStreaming = false,
@@ -43,12 +43,12 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
   ...options
 }: MarkdownRendererProps) {
   const wasStreaming = useDeferredValue(isStreaming);
-  const isGrowing = isStreaming || wasStreaming; // the end may bring much at once, which must not hold up the window
-  const text = useSteadyText(content, isGrowing);
+  const isGrowing = isStreaming || wasStreaming; // the final text may be long and must not block the window
+  const text = useThrottledText(content, isGrowing);
   const segments = useMemo(() => cutIntoSegments(text, isGrowing), [text, isGrowing]);
   return (
     <div className={classNames('reading', densityClasses[density], !noPadding && 'reading-inset')}>
-      {useGradually(segments).map((segment, index) => (
+      {useProgressiveList(segments).map((segment, index) => (
         <PartErrorBoundary key={index} resetOn={Object.values(segment).join()}>
           <GrowingContext value={isGrowing && index === segments.length - 1}>
             <Segment segment={segment} {...options} />

@@ -11,15 +11,15 @@ import { preprocessObsidianFootnotes } from './footnotes';
 import { gatherReferences } from './gather-references';
 import { GrowingContext, useIsGrowing } from './growing';
 import { bracketSpacedPictures } from './images/picture-address';
-import { isGarble } from './is-garble';
+import { isTooComplex } from './is-too-complex';
 import { keepNotes, keepText, tidyHtml } from './tree-changes';
-import { useGradually } from './use-gradually';
+import { useProgressiveList } from './use-progressive-list';
 
 interface MarkdownSegmentProps extends ReadingOptions {
   content: string;
 }
 
-/** One run of Markdown. It is drawn block by block, so that a text which grows costs no more than its last block. */
+/** Renders Markdown block by block, for performance: while a text is streaming, only its last blocks render again. */
 export const MarkdownSegment = memo(function MarkdownSegment({
   content,
   activeFilePath,
@@ -27,7 +27,7 @@ export const MarkdownSegment = memo(function MarkdownSegment({
   onOpenWebPreview,
 }: MarkdownSegmentProps) {
   const isGrowing = useIsGrowing();
-  const idPrefix = `${useId()}-`; // footnotes of different texts must not lead to one another
+  const idPrefix = `${useId()}-`; // unique ids, so that footnotes of different texts do not link to each other
   const [cut] = useState(makeCutter);
   const { body, notes, noteOrder } = useMemo(
     () => gatherReferences(cut(preprocessObsidianFootnotes(content.replace(/\r\n?/g, '\n')))),
@@ -40,7 +40,7 @@ export const MarkdownSegment = memo(function MarkdownSegment({
   return (
     <ReadingContext value={reading}>
       <NoteOrderContext value={noteOrder}>
-        {useGradually(body).map(({ text, code }, index) => (
+        {useProgressiveList(body).map(({ text, code }, index) => (
           <GrowingContext key={index} value={isGrowing && index === body.length - 1}>
             {code ? <FencedCode {...code} /> : <Block text={text} idPrefix={idPrefix} />}
           </GrowingContext>
@@ -63,7 +63,7 @@ const REHYPE_NOTES: Options['rehypePlugins'] = [tidyHtml, keepNotes];
 
 const Block = memo(function Block({ text, idPrefix, isNotes = false }: BlockProps) {
   if (!text.trim()) return null; // the parser takes its time even for empty lines
-  if (isGarble(text)) return <LongText className="garble">{text}</LongText>;
+  if (isTooComplex(text)) return <LongText className="garble">{text}</LongText>;
   return (
     <Markdown
       remarkPlugins={REMARK}

@@ -2,7 +2,7 @@ import { classNames } from '../../../lib/class-names';
 
 const bar = (className: string) => <div className={classNames('h-3.5 rounded-xs bg-secondary', className)} />;
 
-/** In the place of a note that is still loading. */
+/** Loading placeholder (skeleton) of a note. */
 export function MarkdownSkeleton() {
   return (
     <div className="flex animate-pulse flex-col gap-3" aria-hidden>

@@ -18,12 +18,12 @@ const HEAD_TEXT = new RegExp(`^${HEAD}`);
 const QUOTED = /^\s*>/;
 const QUOTE_MARK = /^\s*>\s?/;
 
-/** Cuts the callouts out of a text, line by line, and leaves everything between them as it is. */
+/** Splits a text into its callouts and the Markdown between them, which stays unchanged. */
 export function extractCallouts(text: string): TextOrCallout[] {
   const found: TextOrCallout[] = [];
   const lines = text.split('\n');
   let plain: string[] = [];
-  const keepPlain = () => {
+  const flushPlain = () => {
     const content = plain.join('\n');
     if (content.trim()) found.push({ type: 'markdown', content });
     plain = [];
@@ -35,14 +35,14 @@ export function extractCallouts(text: string): TextOrCallout[] {
       plain.push(lines[at]!);
       continue;
     }
-    keepPlain();
+    flushPlain();
     const body: string[] = [];
     while (at + 1 < lines.length && QUOTED.test(lines[at + 1]!) && !HEAD_LINE.test(lines[at + 1]!)) {
       body.push(lines[++at]!.replace(QUOTE_MARK, ''));
     }
     found.push({ type: 'callout', ...readHead(head), body: body.join('\n').trim() });
   }
-  keepPlain();
+  flushPlain();
   return found.length > 0 ? found : [{ type: 'markdown', content: text }];
 }
 

@@ -18,7 +18,7 @@ import {
 
 interface CalloutType {
   icon: LucideIcon;
-  /** Which of the theme's callout colours it wears. */
+  /** Colour role in the theme. */
   role: 'note' | 'info' | 'tip' | 'warning' | 'danger' | 'gray';
 }
 

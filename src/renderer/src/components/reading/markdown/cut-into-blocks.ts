@@ -1,35 +1,35 @@
 import { Lexer, type Token, type Tokens } from 'marked';
 
-/** A long list is cut as well: to parse all of it for each new word would hold up the window. */
+/** Long lists are split as well: parsing a whole one again for each new word would block the window. */
 const ITEMS_PER_BLOCK = 10;
 /** Blocks at the end that more text may still change; with fewer some lists are cut wrongly. */
 const OPEN_BLOCKS = 3;
 
 export interface MarkdownBlock {
   text: string;
-  /** "[label]" of the link or "[^label]" of the footnote that the block explains, in lower case. */
+  /** "[label]" of the link or "[^label]" of the footnote that the block defines, in lower case. */
   defines?: string;
   /** Set when the block is nothing but code. */
   code?: { language: string; text: string };
 }
 
 /**
- * Cuts Markdown into blocks that can be drawn one by one; together they are the text. Each call goes on from the last
- * one, so that a text which grows at its end costs only its end.
+ * Incremental parser: splits Markdown into blocks that can be rendered one by one; joined they are the whole text.
+ * Each call reuses the unchanged blocks of the last one, so that only the end of a streaming text is parsed again.
  */
 export function makeCutter(): (text: string) => MarkdownBlock[] {
   let blocks: MarkdownBlock[] = [];
   return (text) => {
-    const standing = blocks.slice(0, countStanding(blocks, text));
-    const kept = standing.slice(0, Math.max(0, Math.min(standing.length + 1, blocks.length) - OPEN_BLOCKS));
+    const unchanged = blocks.slice(0, countUnchanged(blocks, text));
+    const kept = unchanged.slice(0, Math.max(0, Math.min(unchanged.length + 1, blocks.length) - OPEN_BLOCKS));
     const start = kept.reduce((length, block) => length + block.text.length, 0);
     blocks = [...kept, ...cutIntoBlocks(text.slice(start))];
     return blocks;
   };
 }
 
-/** How many of the blocks a text begins with. */
-function countStanding(blocks: MarkdownBlock[], text: string): number {
+/** Number of leading blocks that are unchanged in the text. */
+function countUnchanged(blocks: MarkdownBlock[], text: string): number {
   let start = 0;
   const changed = blocks.findIndex((block) => {
     start += block.text.length;
@@ -71,7 +71,8 @@ function cutList({ raw, items, ordered, start: firstNumber }: Tokens.List): stri
   let start = 0;
   let end = 0;
   items.forEach((item, index) => {
-    // A list that goes on counts from the number that is written there, so that number must be the right one.
+    // The second part of a split list counts from the number that is written there, so that number must be the right
+    // one.
     const isCounted = !ordered || parseInt(item.raw) === Number(firstNumber) + index;
     if (index > 0 && index % ITEMS_PER_BLOCK === 0 && isCounted) {
       groups.push(raw.slice(start, end));
@@ -83,13 +84,15 @@ function cutList({ raw, items, ordered, start: firstNumber }: Tokens.List): stri
 }
 
 const NOTE_START = String.raw`^ {0,3}(\[\^[^\]\s]{1,999}\]):`;
-/** With the lines right below it, unless they begin something else, and all that is indented further down. */
+/**
+ * A footnote with the lines directly below it, unless they begin something else, and all indented lines further down.
+ */
 const NOTE = new RegExp(
   String.raw`${NOTE_START}.*(?:\n(?! {0,3}(?:\[\^|[#>|]|[-*+] |\d+[.)] |[~\x60]{3})).*\S.*|(?:\n[ \t]*)+\n(?: {4}|\t).*)*\n*`,
 );
 const NEXT_NOTE = new RegExp(NOTE_START, 'm');
 
-/** Teaches the lexer what the text of a footnote is. */
+/** Lexer extension for the definitions of footnotes. */
 const extensions = {
   block: [
     (text: string): Tokens.Generic | undefined => {
@@ -97,7 +100,7 @@ const extensions = {
       return raw ? { type: 'footnote', raw, mark: mark?.toLowerCase() } : undefined;
     },
   ],
-  /** Where in a paragraph, which ends with an empty line, a footnote begins. */
+  /** Position of the next footnote in the paragraph; the search ends at an empty line. */
   startBlock: [(text: string) => text.split('\n\n', 1)[0]!.search(NEXT_NOTE)],
   renderers: {},
   childTokens: {},

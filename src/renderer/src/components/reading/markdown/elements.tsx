@@ -21,7 +21,7 @@ import { type WikiLinkHandler, processHighlightChildren } from './inline-text';
 import { getBlockquoteTextContent, getTextContent } from './text-content';
 
 export interface ReadingOptions {
-  /** The note being shown, by its path in the vault; its pictures may lie beside it. */
+  /** Vault path of the note that is shown; its images may be in the same folder. */
   activeFilePath?: string;
   /** Makes [[wiki links]] clickable; without it they stay as they are written. */
   onWikiLinkClick?: WikiLinkHandler;
@@ -34,14 +34,14 @@ export const ReadingContext = createContext<ReadingOptions>({});
 /** The labels of a text's footnotes in the order of their numbers. */
 export const NoteOrderContext = createContext('');
 
-/** How the elements of a text are drawn; those not named here stay as the parser made them. */
+/** React components for the elements of parsed Markdown; all others render as plain HTML elements. */
 export const ELEMENTS: Components = {
   pre: ({ children }) => children,
   code: Code,
   a: Link,
   blockquote: Quote,
   img: Picture,
-  input: ({ node: _node, ...box }) => <input {...box} className="ui-checkbox" />, // of a task
+  input: ({ node: _node, ...box }) => <input {...box} className="ui-checkbox" />, // checkbox of a task
   table: ({ node: _node, ...table }) => (
     <div className="table-scroll">
       <table {...table} />
@@ -51,11 +51,11 @@ export const ELEMENTS: Components = {
   td: Cell,
 };
 
-/** So little text stays in one line, however narrow its column could be. */
+/** Text up to this length does not wrap, however narrow its column could be. */
 const SHORT_CELL = 12;
 
 function withInlineText(tag: string) {
-  // A table's own alignment would come as a style; every cell begins at the left.
+  // Drops `style`, which holds the alignment of table columns: all cells are left-aligned.
   const Element = ({ node: _node, style: _style, children, ...rest }: ComponentProps<'p'> & ExtraProps) =>
     createElement(tag, rest, useInlineText(children));
   return [tag, Element];
@@ -75,7 +75,7 @@ function Code({ className = '', children }: ComponentProps<'code'>) {
   return <FencedCode language={className.replace('language-', '')} text={text.replace(/\n$/, '')} />;
 }
 
-/** A block of code, or what the code describes: a change, a diagram, a chart. */
+/** Fenced code, rendered by its language as a diff, a diagram, a chart or highlighted code. */
 export const FencedCode = memo(function FencedCode({ language, text }: { language: string; text: string }) {
   if (language.includes('diff')) return <DiffView diff={text} />;
   const [name = ''] = /^\w+/.exec(language) ?? [];

@@ -5,6 +5,6 @@ import { preprocessObsidianFootnotes } from './footnotes';
 test.each([
   ['a^[ one ] b^[two]\n', 'a[^inline-1] b[^inline-2]\n\n[^inline-1]: one\n[^inline-2]: two'],
   ['a^[two\nlines]', 'a^[two\nlines]'],
-  // In code these signs are an expression's.
+  // In code this is a regular expression, not a footnote.
   ['`/^[a-z]+$/` and ```\n/^[0-9]/\n```', '`/^[a-z]+$/` and ```\n/^[0-9]/\n```'],
 ])('%j', (text, prepared) => expect(preprocessObsidianFootnotes(text)).toBe(prepared));

@@ -1,6 +1,6 @@
 import { CODE } from './code-in-text';
 
-/** "^[a note]"; one without an end is passed over in one go. */
+/** Matches "^[a note]". An unclosed one is matched as well, to avoid slow backtracking. */
 const INLINE_NOTE_OR_CODE = new RegExp(String.raw`${CODE}|\^\[(?:([^\]\n]+)\]|[^\]\n]*)`, 'g');
 
 /** Turns "^[a note]" into an ordinary footnote, which the Markdown parser knows how to number and collect. */

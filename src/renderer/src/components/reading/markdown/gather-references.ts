@@ -1,27 +1,30 @@
 import type { MarkdownBlock } from './cut-into-blocks';
 
 interface GatheredReferences {
-  /** The blocks to draw; each one brings along what it refers to. */
+  /** The blocks to render, each with the definitions that it refers to. */
   body: MarkdownBlock[];
-  /** A text that holds the footnotes of all blocks; empty when there are none. */
+  /** Markdown with the footnotes of all blocks; empty when there are none. */
   notes: string;
-  /** The labels of the footnotes in the order of their numbers, parted by spaces. */
+  /** The labels of the footnotes in the order of their numbers, separated by spaces. */
   noteOrder: string;
 }
 
 const MARK = /\[[^[\]\n]{1,999}\]/g;
 
-/** Blocks are parsed one by one, and a link or a footnote mark in one is often explained in another. */
+/**
+ * Copies the definitions of links and footnotes into the blocks that use them, because each block is parsed on its
+ * own.
+ */
 export function gatherReferences(blocks: MarkdownBlock[]): GatheredReferences {
   const definitions = new Map<string, string>();
   for (const { defines, text } of blocks) {
     if (defines && !definitions.has(defines)) definitions.set(defines, text.trimEnd());
   }
-  const drawn = blocks.filter(({ defines }) => !defines);
-  if (definitions.size === 0) return { body: drawn, notes: '', noteOrder: '' };
+  const visible = blocks.filter(({ defines }) => !defines);
+  if (definitions.size === 0) return { body: visible, notes: '', noteOrder: '' };
 
   const notes = new Set<string>();
-  const body = drawn.map((block) => {
+  const body = visible.map((block) => {
     const { text, code } = block;
     if (code) return block;
     const marks = new Set(
@@ -30,12 +33,12 @@ export function gatherReferences(blocks: MarkdownBlock[]): GatheredReferences {
         .match(MARK)
         ?.filter((mark) => definitions.has(mark)),
     );
-    const brought = [...marks].map((mark) => {
+    const copied = [...marks].map((mark) => {
       if (!mark.startsWith('[^')) return definitions.get(mark);
       notes.add(mark);
-      return `${mark}: …`; // the parser wants to see that there is a note, whatever it says
+      return `${mark}: …`; // placeholder: the parser only needs to know that the footnote exists
     });
-    return brought.length > 0 ? { text: [...brought, text].join('\n\n') } : block;
+    return copied.length > 0 ? { text: [...copied, text].join('\n\n') } : block;
   });
   return {
     body,

@@ -1,6 +1,6 @@
 import { createContext, useContext } from 'react';
 
-/** Whether more text is still to come at the place where something is drawn. */
+/** React context: whether the text is still streaming at the place of a component. */
 export const GrowingContext = createContext(false);
 
 export const useIsGrowing = (): boolean => useContext(GrowingContext);

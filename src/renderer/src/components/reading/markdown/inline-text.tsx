@@ -6,14 +6,14 @@ export type WikiLinkHandler = (target: string) => void;
 export const INLINE_CHIP_RE =
   /(?<!\S)\/[\w\u4e00-\u9fff][\w\u4e00-\u9fff.-]*|🔧[\w\u4e00-\u9fff][\w\u4e00-\u9fff .-]*|(?<!\S)@[\w\u4e00-\u9fff][\w\u4e00-\u9fff./_-]*/gu;
 
-/** "[[target#heading|alias]]"; the length is limited so that a text of nothing but brackets is done in time. */
+/** "[[target#heading|alias]]". The length limit prevents slow backtracking in a text full of brackets. */
 export const WIKI_LINK_RE = /\[\[([^\]\n]{1,999}?)\]\]/g;
 
 const HIGHLIGHT_RE = /==([^=\n]+?)==/g;
 
 /**
- * Draws the runs of text among an element's children with their wiki links, highlights and chips. Elements among them
- * stay as they are: each one looks after its own text.
+ * Renders wiki links, highlights and chips in the text among an element's children. Child elements stay unchanged:
+ * each one processes its own text.
  */
 export const processHighlightChildren = (children: ReactNode, onWikiLinkClick?: WikiLinkHandler): ReactNode =>
   Children.map(children, (child) =>
@@ -66,7 +66,7 @@ export const splitInlineChips = (text: string): ReactNode[] =>
     </span>
   ));
 
-/** The texts between the matches and the elements drawn for them, in order. */
+/** Splits a text at the matches of a pattern and puts a rendered element in place of each match. */
 function splitText(text: string, pattern: RegExp, draw: (match: RegExpExecArray) => ReactNode): ReactNode[] {
   const pieces: ReactNode[] = [];
   let end = 0;
@@ -79,7 +79,7 @@ function splitText(text: string, pattern: RegExp, draw: (match: RegExpExecArray)
   return pieces;
 }
 
-/** Reads what stands between the brackets. */
+/** Parses the text between the brackets of a wiki link. */
 export function readWikiLink(link: string): { target: string; label: string } {
   const [address, alias] = cutAt(link, '|');
   const [path, heading] = cutAt(address, '#');

@@ -1,16 +1,16 @@
 import { type TextOrCallout, extractCallouts } from './callout-text';
 
-/** One piece of a text, by the component that draws it. */
+/** A part of a text, by the component that renders it. */
 export type ContentSegment =
   | TextOrCallout
   | { type: 'echarts'; json: string }
   | { type: 'mermaid'; code: string };
 
-// The length is limited so that a text of nothing but brackets is done in time.
+// The length limit prevents slow backtracking in a text full of brackets.
 const FOOTNOTE_MARK = /\[\^[^\]\n]{1,999}\]/;
 const SPECIAL_FENCE = /```(echarts|mermaid)[^\S\n]*\n([\s\S]*?)```/g;
 
-/** Closes the code fence in which a text that still grows may end. */
+/** Closes an open code fence at the end of a streaming text. */
 export function preprocessStreamingMarkdown(text: string): string {
   let fences = 0;
   for (let at = text.indexOf('```'); at >= 0; at = text.indexOf('```', at + 3)) fences++;
@@ -23,7 +23,7 @@ export function hasFootnotes(text: string): boolean {
   return FOOTNOTE_MARK.test(text) || (inline >= 0 && text.indexOf(']', inline + 3) >= 0);
 }
 
-/** Cuts a text into charts, diagrams, callouts and the Markdown between them. */
+/** Splits a text into charts, diagrams, callouts and the Markdown between them. */
 export function splitSpecialBlocks(text: string): ContentSegment[] {
   const segments: ContentSegment[] = [];
   let end = 0;

@@ -1,4 +1,4 @@
-/** What the Markdown parser makes of a text, as far as it matters here. */
+/** Node of the HTML syntax tree (hast), as far as it is needed here. */
 interface TreeNode {
   type: string;
   value?: string;
@@ -9,7 +9,7 @@ interface TreeNode {
 
 const isNotes = ({ properties }: TreeNode): boolean => properties?.dataFootnotes === true;
 
-/** The footnotes of a block stand under the whole text, not under the block. */
+/** Rehype plugin that removes the footnotes of a block, which are shown once below the whole text. */
 export const keepText = () => (tree: TreeNode) => {
   tree.children = tree.children?.filter((child) => !isNotes(child));
 };
@@ -18,7 +18,10 @@ export const keepNotes = () => (tree: TreeNode) => {
   tree.children = tree.children?.filter(isNotes);
 };
 
-/** Written HTML shows as text. Comments are left out, and a line break, which tables need, becomes one of plain text. */
+/**
+ * Rehype plugin that shows raw HTML as text. Removes comments and turns <br>, which tables need, into a plain line
+ * break.
+ */
 export const tidyHtml = () => (tree: TreeNode) => {
   tree.children = tree.children?.map((child) =>
     child.type === 'raw' ? { type: 'element', tagName: 'p', properties: {}, children: [child] } : child,

@@ -21,7 +21,7 @@ interface FilePreviewPanelProps {
   onSelectTab: (filePath: string) => void;
   onCloseTab: (filePath: string) => void;
   onCloseAll: () => void;
-  /** Another number says that the file in front has changed. */
+  /** Changes when the active file has to be read again. */
   refreshTrigger: number;
 }
 
@@ -67,7 +67,7 @@ export function FilePreviewPanel({ refreshTrigger, ...strip }: FilePreviewPanelP
     <section
       className={classNames(
         'flex flex-col bg-background',
-        // Only the style changes: a page that moved elsewhere in the window would load anew.
+        // Maximizing only changes the style: an embedded page (iframe) that is moved in the DOM would reload.
         isMaximized ? 'fixed inset-0 z-overlay' : 'size-full',
       )}
     >
@@ -94,7 +94,7 @@ export function FilePreviewPanel({ refreshTrigger, ...strip }: FilePreviewPanelP
           </IconButton>
         </div>
       </div>
-      {/* Another file begins at its top. */}
+      {/* The key resets the scroll position for another file. */}
       <div key={file.path} className="min-h-0 flex-1 overflow-y-auto">
         {body()}
       </div>
@@ -102,7 +102,7 @@ export function FilePreviewPanel({ refreshTrigger, ...strip }: FilePreviewPanelP
   );
 }
 
-/** Where the tab's page or file lies. */
+/** URL of a page, or the folder of a file. */
 function Place({ tab: { kind, url, filePath } }: { tab: PreviewTab }) {
   if (kind === 'web') {
     return (

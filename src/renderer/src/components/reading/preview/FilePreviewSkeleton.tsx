@@ -1,7 +1,7 @@
 import { MarkdownSkeleton } from '../markdown/MarkdownSkeleton';
 import { isMarkdownPath } from './file-language';
 
-/** In twelfths of the line; the indents in steps. Together they look like code. */
+/** Line widths in twelfths and indents in steps; together they look like code. */
 const WIDTHS = [5, 7, 4, 9, 6, 11, 8, 3, 6, 10, 7, 4, 8, 5, 3];
 const INDENTS = [0, 0, 1, 1, 2, 2, 2, 1, 1, 2, 3, 2, 1, 1, 0];
 

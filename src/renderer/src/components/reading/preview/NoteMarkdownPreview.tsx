@@ -10,16 +10,16 @@ import { extractFrontmatter } from './frontmatter';
 import { ObsidianProperties } from './ObsidianProperties';
 
 interface NoteMarkdownPreviewProps {
-  /** All of the file. */
+  /** The whole text of the file. */
   content: string;
-  /** Tells what kind of file it is; without one the text is Markdown as it stands. */
+  /** Decides by its extension how the text is shown; without a path it is shown as Markdown. */
   filePath?: string;
   /** Keeps a margin around the text. */
   padded?: boolean;
   onWikiLinkClick?: WikiLinkHandler;
 }
 
-/** A file to read: a note with its properties, or any other text as code. */
+/** Preview of a text file: a note with its properties, or any other text as code. */
 export const NoteMarkdownPreview = memo(function NoteMarkdownPreview({
   content,
   filePath,
@@ -39,7 +39,7 @@ export const NoteMarkdownPreview = memo(function NoteMarkdownPreview({
           onWikiLinkClick={onWikiLinkClick}
         />
       ) : (
-        // Not through the renderer: it would cut out what looks like a chart or a callout, and tear the code apart.
+        // Not MarkdownRenderer: it would split the code at anything that looks like a chart or a callout.
         <div className="reading">
           <MarkdownSegment content={body} />
         </div>

@@ -25,7 +25,7 @@ export function PropertyIcon({ type }: { type: PropertyType }) {
   return <Icon className="size-3.5 shrink-0 text-faint" />;
 }
 
-/** What a note says about itself, above its text. */
+/** The properties (frontmatter) of a note, shown above its text. */
 export function ObsidianProperties({ properties }: { properties: Properties }) {
   const [isOpen, setIsOpen] = useState(true);
   if (properties.size === 0) return null;

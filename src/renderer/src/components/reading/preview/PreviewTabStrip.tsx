@@ -4,7 +4,7 @@ import type { PreviewTab } from '../../../hooks/chat/useFilePreviewState';
 import { classNames } from '../../../lib/class-names';
 import { IconButton } from '../../ui/Button';
 
-const SYSTEM_DRAWS_BUTTONS = navigator.userAgent.includes('Windows');
+const HAS_NATIVE_WINDOW_BUTTONS = navigator.userAgent.includes('Windows');
 
 interface PreviewTabStripProps {
   tabs: PreviewTab[];
@@ -12,11 +12,11 @@ interface PreviewTabStripProps {
   onSelectTab: (filePath: string) => void;
   onCloseTab: (filePath: string) => void;
   onCloseAll: () => void;
-  /** The strip lies below the title bar's buttons only while the panel stands in the window's corner. */
+  /** The window buttons only overlap the strip while the panel is not maximized. */
   isMaximized: boolean;
 }
 
-/** The tabs of the preview panel. The strip is a piece of the title bar: dragging it moves the window. */
+/** Tabs of the preview panel. The strip is part of the title bar: dragging it moves the window (drag region). */
 export function PreviewTabStrip({
   tabs,
   activeFilePath,
@@ -29,7 +29,7 @@ export function PreviewTabStrip({
     <div
       className={classNames(
         'drag-region flex h-9 shrink-0 items-center gap-1 border-b bg-rail px-1.5',
-        SYSTEM_DRAWS_BUTTONS && !isMaximized && 'pr-[140px]',
+        HAS_NATIVE_WINDOW_BUTTONS && !isMaximized && 'pr-[140px]',
       )}
     >
       <div

@@ -6,13 +6,13 @@ import { Button } from '../../ui/Button';
 import { Spinner } from '../../ui/EmptyState';
 
 interface WebPreviewProps {
-  /** Where the tab begins. */
+  /** The first URL of the tab. */
   url: string;
-  /** Another number loads the page anew, wherever the person has gone in it. */
+  /** Changes to reload the current page, wherever the person has navigated. */
   refreshSignal: number;
 }
 
-/** A live page from the web. It runs in a process of its own and reaches nothing of ours. */
+/** Embedded web page (iframe). It runs in a process of its own, without access to the app. */
 export function WebPreview({ url, refreshSignal }: WebPreviewProps) {
   const [address, setAddress] = useState(url);
   const [visit, setVisit] = useState({ url, refreshSignal, start: url });
@@ -33,7 +33,7 @@ export function WebPreview({ url, refreshSignal }: WebPreviewProps) {
 
 interface EmbeddedPageProps {
   start: string;
-  /** Where the page is now. */
+  /** The current URL. */
   address: string;
   onNavigate: (url: string) => void;
 }
@@ -43,17 +43,17 @@ function EmbeddedPage({ start, address, onNavigate }: EmbeddedPageProps) {
   const [isLoading, setIsLoading] = useState(isWebPage);
   const [error, setError] = useState<string | null>(isWebPage ? null : '');
 
-  const follow = useCallback(
+  const attachFrame = useCallback(
     (frame: HTMLIFrameElement) => {
-      const take = (event: Event) => {
+      const handleEvent = (event: Event) => {
         const happened = (event as CustomEvent<EmbeddedPageEvent>).detail;
         if (happened.type === 'navigated') return onNavigate(happened.url);
         setIsLoading(happened.type === 'load-started');
         if (happened.type === 'load-started') setError(null);
         if (happened.type === 'load-failed') setError(happened.description || null);
       };
-      frame.addEventListener(EMBEDDED_PAGE_EVENT, take);
-      return () => frame.removeEventListener(EMBEDDED_PAGE_EVENT, take);
+      frame.addEventListener(EMBEDDED_PAGE_EVENT, handleEvent);
+      return () => frame.removeEventListener(EMBEDDED_PAGE_EVENT, handleEvent);
     },
     [onNavigate],
   );
@@ -61,7 +61,7 @@ function EmbeddedPage({ start, address, onNavigate }: EmbeddedPageProps) {
   return (
     <div className="flex size-full flex-col">
       <div className="relative min-h-0 flex-1">
-        {isWebPage && <iframe ref={follow} src={start} title={address} className="size-full bg-white" />}
+        {isWebPage && <iframe ref={attachFrame} src={start} title={address} className="size-full bg-white" />}
         {isLoading && (
           <div className="pointer-events-none absolute inset-0 flex items-center justify-center gap-2 bg-background/70 text-sm text-muted-foreground">
             <Spinner />

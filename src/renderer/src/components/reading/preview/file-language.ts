@@ -29,7 +29,7 @@ const EXTENSIONS: Record<string, string> = {
   sql: 'sql',
 };
 
-/** The language of a file's code by the file's extension. */
+/** Language for the syntax highlighting by file extension. */
 export const extensionMap: ReadonlyMap<string, string> = new Map(
   Object.entries(EXTENSIONS).flatMap(([language, extensions]) =>
     extensions.split(' ').map((extension): [string, string] => [extension, language]),
@@ -44,7 +44,7 @@ export const isMarkdownPath = (path: string): boolean =>
 
 export const getFileLanguage = (path: string): string => extensionMap.get(getExtension(path)) ?? 'text';
 
-/** Code as one fenced block, which no run of backticks in it can end. */
+/** Wraps code in a fence that is longer than any run of backticks in the code. */
 export function wrapInCodeFence(code: string, language: string): string {
   const longest = code.match(/`+/g)?.reduce((most, { length }) => Math.max(most, length), 0) ?? 0;
   const fence = '`'.repeat(Math.max(3, longest + 1));

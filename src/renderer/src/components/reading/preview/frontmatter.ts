@@ -7,7 +7,7 @@ export type PropertyValue = PropertyScalar | PropertyScalar[];
 export type Properties = ReadonlyMap<string, PropertyValue>;
 export type PropertyType = 'boolean' | 'number' | 'list' | 'date' | 'text';
 
-/** Parts a note from its properties; without any, all of it is body. */
+/** Splits a note into its properties (frontmatter) and its body; without properties all of it is body. */
 export function extractFrontmatter(text: string): { properties: Properties | null; body: string } {
   const opening = /^---[^\S\n]*\n/.exec(text);
   const closing = /\r?\n---[^\S\n]*\n/g;
@@ -23,7 +23,7 @@ export function extractFrontmatter(text: string): { properties: Properties | nul
   }
 }
 
-/** Reads the flat properties that notes have, line by line; what it does not understand it leaves out. */
+/** Simple YAML parser for the flat properties of notes, line by line; it ignores everything else. */
 export function parseYAMLFrontmatter(text: string): Properties {
   const properties = new Map<string, PropertyValue>();
   let key: string | undefined;

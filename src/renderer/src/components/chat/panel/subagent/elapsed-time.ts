@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 
-import { formatElapsed as formatSeconds } from '../../tools/shell/bash-readings';
+import { formatElapsed as formatSeconds } from '../../tools/shell/bash-output';
 
 /** "59s", then "1:01"; there are no hours. */
 export function formatElapsed(startTime: number, now = Date.now()): string {

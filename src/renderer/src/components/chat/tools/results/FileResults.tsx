@@ -54,7 +54,7 @@ export const ListFilesResult = memo(({ result }: ResultProps) => (
 ));
 
 interface FileAnswerProps extends ResultProps {
-  /** Draws an answer that is no failure. */
+  /** Renders a successful result. */
   children: (answer: Record<string, unknown>) => ReactNode;
 }
 

@@ -7,7 +7,7 @@ import { RawText } from '../ResultLines';
 
 const PREVIEW_CHARS = 500;
 
-/** The note within an answer of "read_note_content"; an answer that holds none is shown itself. */
+/** The note in a result of "read_note_content"; a result without one is returned unchanged. */
 export function extractNoteContent(result: string): string {
   const answer = parseNestedJson(result);
   return isRecord(answer) && typeof answer.content === 'string' ? answer.content : result;

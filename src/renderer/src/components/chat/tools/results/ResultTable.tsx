@@ -8,9 +8,9 @@ import type { Row } from '../query-rows';
 
 const TABLE_PAGE_SIZE = 20;
 
-/** Rows of a database, a page at a time; the first row names the columns. */
+/** Table of database rows with pagination; the keys of the first row are the columns. */
 export const ResultTable = memo(function ResultTable({ rows }: { rows: Row[] }) {
-  // Other rows begin at their first page.
+  // Goes back to the first page when the number of rows changes.
   const [{ page, count }, setShown] = useState({ page: 0, count: rows.length });
   const pages = Math.max(1, Math.ceil(rows.length / TABLE_PAGE_SIZE));
   const current = count === rows.length ? Math.min(page, pages - 1) : 0;
@@ -59,7 +59,7 @@ export const ResultTable = memo(function ResultTable({ rows }: { rows: Row[] }) 
   );
 });
 
-/** A cell can hold a whole note: what nobody could see need not be laid out. */
+/** Truncates long cells, for performance: a cell can hold a whole note. */
 const Cell = ({ text }: { text: string }) => (
   <td className="max-w-50 truncate px-2.5 py-1.5" data-tip={shorten(text, 1000, '…') || undefined}>
     {shorten(text, 100, '…')}

@@ -8,7 +8,7 @@ interface WebLinkProps {
   className?: string;
 }
 
-/** Opens a page in the system's browser. An address of any other kind is a text only. */
+/** Link to a web page, opened in the system's browser. Any other URL is shown as plain text. */
 export function WebLink({ url, text, className }: WebLinkProps) {
   const address = /^https?:/i.test(url) ? url : undefined;
   return (

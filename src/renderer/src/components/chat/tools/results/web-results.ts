@@ -8,11 +8,11 @@ export const parseWebSearchResult = (result: string | undefined): Answer | undef
 export const parseFetchUrlResult = (result: string | undefined): Answer | undefined =>
   answerOf('fetch_url', result);
 
-/** A failure does not name its tool. */
+/** An error result does not name its tool. */
 function answerOf(tool: string, result: string | undefined): Answer | undefined {
   const answer = parseRecord(result);
   return answer && (answer.tool === tool || answer.error) ? answer : undefined;
 }
 
-/** Of anything that is no web address, the text itself. */
+/** Host name of a URL; text that is no URL is returned unchanged. */
 export const getHostname = (url: string): string => (URL.canParse(url) && new URL(url).hostname) || url;

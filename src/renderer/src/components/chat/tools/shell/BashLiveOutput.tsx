@@ -5,7 +5,7 @@ import { classNames } from '../../../../lib/class-names';
 import { Spinner } from '../../../ui/EmptyState';
 import { RunningLine } from '../ResultLines';
 import type { ToolCardStatus } from '../tool-status';
-import { formatElapsed, lastLines, parseBashTimeout } from './bash-readings';
+import { formatElapsed, lastLines, parseBashTimeout } from './bash-output';
 import { BashResultBlock } from './BashResultBlock';
 import { useElapsedSeconds } from './useElapsedSeconds';
 
@@ -20,7 +20,7 @@ interface BashLiveOutputProps {
   startedAt?: number;
 }
 
-/** A shell command: what it writes while it runs, and then how it ended. */
+/** Live output of a running shell command, then its result. */
 export function BashLiveOutput({ result, status, ...live }: BashLiveOutputProps) {
   if (status !== 'calling' && result) return <BashResultBlock result={result} />;
   return <RunningCommand isRunning={status === 'calling'} {...live} />;
@@ -68,11 +68,11 @@ function LastLines({ output }: { output: string }) {
   );
 }
 
-/** What a progress bar writes can be one endless line, and all of it would be laid out anew with each step. */
-const LIVE_CHARS = 5000;
+/** Limit for performance: a progress bar can write one endless line, whose layout is recomputed with every update. */
+const MAX_LIVE_CHARS = 5000;
 
 const LiveText = ({ className, children }: { className?: string; children: string }) => (
   <pre className={classNames('terminal terminal-live', className)}>
-    <span>{endOf(children, LIVE_CHARS)}</span>
+    <span>{endOf(children, MAX_LIVE_CHARS)}</span>
   </pre>
 );

@@ -5,7 +5,7 @@ import { Badge } from '../../../ui/Badge';
 import { LongText } from '../../../ui/LongText';
 import { RawText } from '../ResultLines';
 
-/** How a command ended, and what it wrote. */
+/** Exit code and output of a finished shell command. */
 export const BashResultBlock = memo(function BashResultBlock({ result }: { result: string }) {
   const answer = useMemo(() => parseRecord(result), [result]);
   if (!answer) return <RawText>{result}</RawText>;

@@ -7,21 +7,21 @@ import { SCALE_STEP, zoomBy } from './zoom';
 
 const ORIGIN = { x: 0, y: 0 };
 
-/** A diagram over the whole window, to look at closely. */
+/** Full-window viewer of a diagram, with zoom and pan. */
 export function DiagramViewer({ svg, onClose }: { svg: string; onClose: () => void }) {
   const [scale, setScale] = useState(1);
   const [pan, setPan] = useState(ORIGIN);
-  /** Where the diagram would lie if the pointer were at the window's corner; null when nothing is dragged. */
-  const [grip, setGrip] = useState<typeof ORIGIN | null>(null);
+  /** Offset from the pointer to the pan position during a drag; null when nothing is dragged. */
+  const [dragOffset, setDragOffset] = useState<typeof ORIGIN | null>(null);
 
   const startDrag = (event: PointerEvent<HTMLElement>) => {
     if (event.button !== 0) return;
     event.currentTarget.setPointerCapture(event.pointerId);
-    setGrip({ x: pan.x - event.clientX, y: pan.y - event.clientY });
+    setDragOffset({ x: pan.x - event.clientX, y: pan.y - event.clientY });
   };
   const drag = (event: PointerEvent) =>
-    grip && setPan({ x: grip.x + event.clientX, y: grip.y + event.clientY });
-  const stopDrag = () => setGrip(null);
+    dragOffset && setPan({ x: dragOffset.x + event.clientX, y: dragOffset.y + event.clientY });
+  const stopDrag = () => setDragOffset(null);
   const reset = () => {
     setScale(1);
     setPan(ORIGIN);
@@ -56,7 +56,7 @@ export function DiagramViewer({ svg, onClose }: { svg: string; onClose: () => vo
           </div>
           <div
             className="size-full overflow-hidden p-6 select-none"
-            style={{ cursor: grip ? 'grabbing' : 'grab' }}
+            style={{ cursor: dragOffset ? 'grabbing' : 'grab' }}
             onPointerDown={startDrag}
             onPointerMove={drag}
             onPointerUp={stopDrag}

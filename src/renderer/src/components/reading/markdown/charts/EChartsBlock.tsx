@@ -6,7 +6,7 @@ import { FailureBox, PartErrorBoundary } from '../../../ui/PartErrorBoundary';
 import { useIsGrowing } from '../growing';
 import { LoadingBlock } from './LoadingBlock';
 import { quickValidateEcharts } from './quick-validate-echarts';
-import { isDrawnInTime } from './try-chart';
+import { rendersInTime } from './try-chart';
 import { withoutMarkup } from './without-markup';
 
 interface EChartsBlockProps {
@@ -14,7 +14,7 @@ interface EChartsBlockProps {
   jsonString: string;
   /** Smaller margins. */
   compact?: boolean;
-  /** What stands around it has the inset of the message column already. */
+  /** The parent already has the inset of the message column. */
   embedded?: boolean;
 }
 
@@ -26,7 +26,7 @@ export function EChartsBlock({ jsonString, compact = false, embedded = false }: 
     return (
       <PartErrorBoundary resetOn={option} fallback={(message) => <InvalidChart error={message} />}>
         <div className="content-card p-3">
-          <TriedChart option={option} />
+          <TestedChart option={option} />
         </div>
       </PartErrorBoundary>
     );
@@ -34,13 +34,13 @@ export function EChartsBlock({ jsonString, compact = false, embedded = false }: 
   return <div className={classNames(compact ? 'my-2' : 'my-4', !embedded && 'reading-inset')}>{drawn}</div>;
 }
 
-function TriedChart({ option }: { option: object }) {
+function TestedChart({ option }: { option: object }) {
   const [trial, setTrial] = useState<{ option: object; isInTime: boolean }>();
   useEffect(() => {
     let current = true;
     const finish = (isInTime: boolean) => current && setTrial({ option, isInTime });
-    isDrawnInTime(option).then(finish, () => finish(true)); // without a trial it is drawn all the same
-    import('../../../../lib/echarts').catch(() => {}); // meanwhile; a failure shows when it is needed
+    rendersInTime(option).then(finish, () => finish(true)); // without a test it renders all the same
+    import('../../../../lib/echarts').catch(() => {}); // preloads; an error shows when it is needed
     return () => {
       current = false;
     };
@@ -50,7 +50,7 @@ function TriedChart({ option }: { option: object }) {
   return <EChart option={option} className="h-75" />;
 }
 
-/** A chart in a text: as long as more of it may come, half an option is no mistake. */
+/** A chart in a text. While the text is streaming, an incomplete option shows a loading state instead of an error. */
 export function EChartsStreamBlock({ jsonString }: { jsonString: string }) {
   const isGrowing = useIsGrowing();
   if (isGrowing && !holdsValue(jsonString)) return <LoadingBlock text="图表加载中..." />;

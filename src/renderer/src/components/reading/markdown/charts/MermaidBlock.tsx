@@ -14,7 +14,10 @@ interface Drawing {
   error?: string;
 }
 
-/** A diagram from its source. As long as more of the source may come, it waits: half a diagram is only a mistake. */
+/**
+ * Renders a Mermaid diagram. Waits until its source has finished streaming, because an incomplete one is a syntax
+ * error.
+ */
 export function MermaidBlock({ code }: { code: string }) {
   const { svg, error } = useDrawing(code);
   const [isExpanded, setIsExpanded] = useState(false);

@@ -2,7 +2,7 @@ import { SVGRenderer } from 'echarts/renderers';
 
 import { init, register } from '../../../../lib/echarts';
 
-register(SVGRenderer); // a thread has no canvas in a page
+register(SVGRenderer); // a worker has no DOM canvas
 
 addEventListener('message', ({ data }: MessageEvent<object>) => {
   try {
@@ -10,7 +10,7 @@ addEventListener('message', ({ data }: MessageEvent<object>) => {
     chart.setOption({ ...data, animation: false });
     chart.dispose();
   } catch {
-    // What is wrong with an option the window finds out by itself; here only the time counts.
+    // The window reports errors in the option itself; this test only measures the time.
   }
   postMessage(true);
 });

@@ -30,7 +30,7 @@ test('a chart keeps its texts, but can write no HTML of its own', () => {
   ).toEqual(option('{b}<br/><b>{c}</b> a 1 &lt; 2 &lt;img onerror=x>'));
 });
 
-test('zooming goes in clean steps and ends somewhere', () => {
+test('the zoom changes in rounded steps and stays within its limits', () => {
   expect([1, 1.2, 2.9].map((scale) => zoomBy(scale, 0.2))).toEqual([1.2, 1.4, 3]);
   expect([1, 0.6].map((scale) => zoomBy(scale, -0.2))).toEqual([0.8, 0.5]);
 });

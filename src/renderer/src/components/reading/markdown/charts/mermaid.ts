@@ -2,7 +2,7 @@ type Theme = 'dark' | 'neutral';
 
 let mermaidThemeMode: Theme | null = null;
 
-/** The renderer has one theme for the whole window; whoever draws first after a change sets it. */
+/** Mermaid has one global theme, so it is initialized again when the theme has changed. */
 export async function ensureMermaidInitialized(theme: Theme): Promise<typeof import('mermaid').default> {
   const { default: mermaid } = await import('mermaid');
   if (mermaidThemeMode !== theme) {

@@ -2,7 +2,7 @@ import { isRecord } from '../../../../../../shared/values';
 
 type Check = { option: object } | { error: string };
 
-/** Finds what would leave a chart empty. What else may be wrong, the chart library says when it draws. */
+/** Validates what would leave a chart empty. The chart library reports all other errors when it renders. */
 export function quickValidateEcharts(raw: string): Check {
   let option: unknown;
   try {

@@ -1,14 +1,14 @@
 import { makeTimedWorker } from '../../../../lib/timed-worker';
 
-const LONGEST_MS = 2000;
+const TIMEOUT_MS = 2000;
 
 const trials = makeTimedWorker<true>(
   () => new Worker(new URL('./chart-trial-worker.ts', import.meta.url), { type: 'module' }),
-  LONGEST_MS,
+  TIMEOUT_MS,
 );
 
 /**
- * Whether the chart library can draw an option in time. It works in the window's own thread, where nothing can stop it,
- * and one large number in an option is enough to keep it busy for hours: so it has to do it in another thread first.
+ * Tests in a web worker, with a timeout, whether an option renders in time. The chart library runs on the main
+ * thread, where nothing can stop it, and one large number in an option is enough to block the window for hours.
  */
-export const isDrawnInTime = async (option: object): Promise<boolean> => (await trials.ask(option)) ?? false;
+export const rendersInTime = async (option: object): Promise<boolean> => (await trials.ask(option)) ?? false;

@@ -5,8 +5,8 @@ const OTHER_TAG = new RegExp(`<(?!${PLAIN_TAG})[a-z/!?][^>]*>?`, 'gi');
 const OTHER_SIGN = new RegExp(`<(?!${PLAIN_TAG})`, 'gi');
 
 /**
- * The chart library writes tooltips and data tables as HTML, from texts that an option may hold. This leaves them line
- * breaks and bold type, and takes away everything with which a chart could reach out of its place.
+ * Sanitizes the HTML in a chart option (XSS): the chart library writes tooltips and data tables as HTML. Line breaks
+ * and bold type stay; everything with which a chart could reach outside its place is removed.
  */
 export const withoutMarkup = (option: object): object => clean(option, false) as object;
 

@@ -11,7 +11,7 @@ interface CodeBlockProps {
   codeText: string;
   /** "language-" and the full name, where `lang` is only the beginning of it, as with "c++". */
   className?: string;
-  /** The code as it is to be drawn; by default with the colours of its language. */
+  /** The rendered code; by default with syntax highlighting. */
   children?: ReactNode;
 }
 

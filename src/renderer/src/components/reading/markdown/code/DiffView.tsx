@@ -1,6 +1,6 @@
 type LineKind = 'added' | 'removed' | 'hunk' | undefined;
 
-/** What a line of a diff says about itself by its first signs. */
+/** Kind of a diff line by its prefix. */
 function diffLineKind(line: string): LineKind {
   if (line.startsWith('@@')) return 'hunk';
   if (line.startsWith('+') && !line.startsWith('+++')) return 'added';

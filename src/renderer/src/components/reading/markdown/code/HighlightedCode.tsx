@@ -3,16 +3,16 @@ import { memo, startTransition, useEffect, useRef, useState } from 'react';
 import { type CodeLines, groupLines } from './code-lines';
 import { getHighlighted, highlightCode } from './highlight-code';
 
-/** How long colours wait for more code while it is being written; the longer the code, the longer. */
-const pauseFor = (code: string) => 150 + code.length / 50;
+/** Debounce of the syntax highlighting while code is streaming, in milliseconds; the longer the code, the longer. */
+const debounceMs = (code: string) => 150 + code.length / 50;
 
 interface HighlightedCodeProps {
   code: string;
-  /** A name or a usual ending, as "typescript" or "ts"; code in an unknown language stays plain. */
+  /** Name or common file extension, as "typescript" or "ts"; code in an unknown language stays plain. */
   language: string;
 }
 
-/** The code with its colours, for a `pre`. The code is there at once, the colours come a moment later. */
+/** Code with syntax highlighting, for a `pre`. The plain text shows at once, the colours follow from a worker. */
 export function HighlightedCode({ code, language }: HighlightedCodeProps) {
   const [colored, setColored] = useState(() => ({
     code,
@@ -32,13 +32,13 @@ export function HighlightedCode({ code, language }: HighlightedCodeProps) {
       const found = await highlightCode(asked.code, asked.language).finally(() => {
         isAsking.current = false;
       });
-      // What has not changed need not be drawn again.
+      // Reuses unchanged groups, so that memo skips their render.
       const merged = found.map((group, index) =>
         groups?.[index]?.text === group.text ? groups[index] : group,
       );
       startTransition(() => setColored({ ...asked, groups: merged }));
     };
-    setTimeout(() => void ask().catch(() => {}), groups ? pauseFor(code) : 0);
+    setTimeout(() => void ask().catch(() => {}), groups ? debounceMs(code) : 0);
   }, [code, language, colored]);
 
   return groupLines(code).map((text, index) => (

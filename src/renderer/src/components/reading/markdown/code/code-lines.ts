@@ -1,7 +1,7 @@
-/** A stretch of code and the classes that give it its colour. */
+/** A run of code and the classes for its highlighting. */
 export type CodeRun = [text: string, look: string];
 
-/** Some lines of code; the browser lays out and draws one group at a time, and long code has many. */
+/** A group of lines. Long code is split into groups, so that the browser lays out and paints only one at a time. */
 export interface CodeLines {
   text: string;
   runs: CodeRun[];

@@ -19,7 +19,7 @@ function highlight(code: string, language: string): CodeRun[] {
   try {
     return readRuns(lowlight.highlight(language, code).children, '');
   } catch {
-    return [[code, '']]; // an unknown language, or a grammar that stumbled: the code is what matters
+    return [[code, '']]; // an unknown language, or an error in a grammar: plain text
   }
 }
 

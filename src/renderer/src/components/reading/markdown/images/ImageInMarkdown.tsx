@@ -9,9 +9,9 @@ import { isLocalImage, useImageData } from './use-image-data';
 
 interface ImageInMarkdownProps {
   src: string;
-  /** A description, or the picture's size. */
+  /** A description, or the size of the image. */
   alt?: string;
-  /** The note that shows the picture, which may lie beside it. */
+  /** The note that contains the image, which may be in the same folder. */
   activeFilePath?: string;
 }
 
@@ -45,7 +45,7 @@ export function ImageInMarkdown({ src, alt = '', activeFilePath }: ImageInMarkdo
         type="button"
         className="image-frame"
         aria-label={caption || '图片'}
-        onClick={({ currentTarget }) => setIsOpen(!currentTarget.closest('a'))} // a linked picture is a link
+        onClick={({ currentTarget }) => setIsOpen(!currentTarget.closest('a'))} // a linked image opens its link instead
       >
         <img
           src={data}

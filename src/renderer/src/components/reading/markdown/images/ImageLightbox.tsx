@@ -8,7 +8,7 @@ interface ImageLightboxProps {
   onClose: () => void;
 }
 
-/** A picture over the whole window; everything around it closes it. */
+/** Lightbox: an image over the whole window; a click anywhere outside the image closes it. */
 export function ImageLightbox({ src, alt = '', caption, onClose }: ImageLightboxProps) {
   return (
     <Dialog.Root open onOpenChange={onClose}>

@@ -2,20 +2,20 @@ import { useEffect, useState } from 'react';
 
 import { isEmbedAddress, readEmbedAddress } from '../../obsidian-embed';
 
-/** Pictures from the vault and the disk, by the note that shows them, "::" and their address; kept as long as the window. */
+/** Cache of local images by the path of the note, "::" and the address; kept until the window closes. */
 export const imageDataCache = new Map<string, string>();
 
 interface ImageData {
-  /** What an image element can show. */
+  /** Source for an image element. */
   data?: string;
   error?: string;
 }
 
-/** The web's pictures and those inside a text need no help; all others are files, which a page cannot read itself. */
+/** True for image files, which a page cannot read itself; http, data and blob URLs load without help. */
 export const isLocalImage = (address: string): boolean =>
   address !== '' && !/^(?:http|data:|blob:)/.test(address);
 
-/** Loads a picture that is a file. */
+/** Loads an image file through the bridge; the address of any other image is returned as it is. */
 export function useImageData(address: string, notePath = ''): ImageData {
   const key = `${notePath}::${address}`;
   const [loaded, setLoaded] = useState<ImageData & { key?: string }>({});

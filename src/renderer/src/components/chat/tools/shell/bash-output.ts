@@ -1,11 +1,11 @@
 import { parseRecord } from '../../../../lib/read-result';
 
-const LONGEST_SECONDS = 600;
+const MAX_TIMEOUT_SECONDS = 600;
 
-/** The seconds after which the tool stops the command. */
+/** Timeout of the command in seconds. */
 export function parseBashTimeout(args: string): number {
-  const timeout = Number(parseRecord(args)?.timeout) || LONGEST_SECONDS;
-  return Math.min(Math.max(timeout, 1), LONGEST_SECONDS);
+  const timeout = Number(parseRecord(args)?.timeout) || MAX_TIMEOUT_SECONDS;
+  return Math.min(Math.max(timeout, 1), MAX_TIMEOUT_SECONDS);
 }
 
 export function formatElapsed(seconds: number): string {
@@ -15,7 +15,7 @@ export function formatElapsed(seconds: number): string {
 
 const MAX_DISPLAY_LINES = 30;
 
-/** The newest lines, and how many came before them. A line feed at the end begins one more. */
+/** The last lines of the output and the number of hidden ones. A line feed at the end counts as one more line. */
 export function lastLines(output: string): { text: string; hidden: number } {
   const lines = output.split('\n');
   const hidden = Math.max(0, lines.length - MAX_DISPLAY_LINES);

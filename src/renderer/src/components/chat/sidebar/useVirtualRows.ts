@@ -1,8 +1,8 @@
 import { type ReactElement, useLayoutEffect, useMemo, useRef, useState } from 'react';
 
-/** The view is looked up anew each time it has moved this far. */
+/** Scroll distance after which the rendered range is updated, in pixels. */
 const STEP = 160;
-/** Built beyond either end of the view, for a quick turn of the wheel. */
+/** Overscan: rows this close to the view are rendered as well, for fast scrolling. */
 const MARGIN = STEP;
 
 export interface ListRow {
@@ -16,19 +16,17 @@ interface PlacedRow extends ListRow {
 }
 
 /**
- * Picks the rows that have to be built: a thousand conversations cost as much as fifty. The heights are known before
- * anything is drawn, so nothing has to be measured and nothing moves afterwards.
- *
- * Rows that come, go or move above the view do not push what the person is looking at. Other ones, found by another
- * filter, are shown from their start.
+ * Virtual list (windowing): renders only the rows in view, so that a thousand conversations cost as much as fifty.
+ * The row heights are known in advance, so nothing is measured and nothing shifts later. Scroll anchoring: rows that
+ * are added, removed or moved above the view do not shift it. When the filter changes, the list scrolls to the top.
  */
-export function useRowsInView(rows: ListRow[], heldKeys: (string | null)[], filter: string) {
+export function useVirtualRows(rows: ListRow[], heldKeys: (string | null)[], filter: string) {
   const scroller = useRef<HTMLDivElement>(null);
   const [view, setView] = useState({ from: 0, to: MARGIN });
   const placed = useMemo(() => placeRows(rows), [rows]);
 
   const scrolledTo = useRef(0);
-  const look = () => {
+  const updateView = () => {
     if (!scroller.current) return;
     const { scrollTop, clientHeight } = scroller.current;
     scrolledTo.current = scrollTop;
@@ -37,9 +35,9 @@ export function useRowsInView(rows: ListRow[], heldKeys: (string | null)[], filt
     setView((last) => (last.from === from && last.to === to ? last : { from, to }));
   };
   useLayoutEffect(() => {
-    const observer = new ResizeObserver(look);
+    const observer = new ResizeObserver(updateView);
     if (scroller.current) observer.observe(scroller.current);
-    look();
+    updateView();
     return () => observer.disconnect();
   }, []);
 
@@ -47,15 +45,15 @@ export function useRowsInView(rows: ListRow[], heldKeys: (string | null)[], filt
   useLayoutEffect(() => {
     const before = last.current;
     last.current = { placed, filter };
-    const goal = before.filter === filter ? keepInPlace(before.placed, placed, scrolledTo.current) : 0;
+    const goal = before.filter === filter ? anchorScroll(before.placed, placed, scrolledTo.current) : 0;
     if (goal === scrolledTo.current) return;
     scroller.current?.scrollTo(0, goal);
-    look();
+    updateView();
   }, [placed, filter]);
 
   return {
     scroller,
-    look,
+    updateView,
     height: placed.reduce((sum, row) => sum + row.height, 0),
     rows: placed.filter(
       ({ key, top, height }) => heldKeys.includes(key) || (top + height > view.from && top < view.to),
@@ -72,15 +70,16 @@ function placeRows(rows: ListRow[]): PlacedRow[] {
   });
 }
 
-/** Where the list has to be scrolled to, so that what stood at the start of the view still stands there. */
-export function keepInPlace(before: PlacedRow[], after: PlacedRow[], scrolledTo: number): number {
-  if (scrolledTo === 0) return 0; // whoever looks at the first row wants to see a new one arrive
+/** Scroll anchoring: the new scroll position at which the rows in view keep their place. */
+export function anchorScroll(before: PlacedRow[], after: PlacedRow[], scrolledTo: number): number {
+  if (scrolledTo === 0) return 0; // at the top, a new first row should become visible
   const tops = new Map(after.map(({ key, top }) => [key, top]));
   const moves = before.flatMap(({ key, top }) => {
     const now = top >= scrolledTo ? tops.get(key) : undefined;
     return now === undefined ? [] : [now - top];
   });
-  // One of them may have moved by itself, or opened and pushed the next ones away: that must not take the view along.
+  // Takes the smallest shift of the first three rows: one of them may have been moved itself, or have expanded and
+  // pushed the others down.
   const least = moves.slice(0, 3).toSorted((a, b) => Math.abs(a) - Math.abs(b))[0] ?? 0;
   return scrolledTo + least;
 }

@@ -1,14 +1,14 @@
 import { act, renderHook } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 
-import { useSteadyText } from './use-steady-text';
+import { useThrottledText } from './use-throttled-text';
 
 afterEach(() => vi.useRealTimers());
 
 test('A growing text appears a frame later, however long the window has been open', () => {
   vi.useFakeTimers();
   vi.advanceTimersByTime(3_600_000);
-  const { result, rerender } = renderHook(({ text, isGrowing }) => useSteadyText(text, isGrowing), {
+  const { result, rerender } = renderHook(({ text, isGrowing }) => useThrottledText(text, isGrowing), {
     initialProps: { text: 'Once', isGrowing: true },
   });
   rerender({ text: 'Once upon', isGrowing: true });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { keepInPlace } from './useRowsInView';
+import { anchorScroll } from './useVirtualRows';
 
 const place = (keys: string) =>
   keys.split('').map((key, index) => ({ key, top: index * 10, height: 10, element: null as never }));
@@ -14,5 +14,5 @@ test.each([
   ['a group opens in view', 'abcdefgh', 'abcdXYZefgh', 30, 30],
   ['nothing of it is left', 'abcdefgh', 'XYZ', 30, 30],
 ])('%s', (_, before, after, scrolledTo, expected) => {
-  expect(keepInPlace(place(before), place(after), scrolledTo)).toBe(expected);
+  expect(anchorScroll(place(before), place(after), scrolledTo)).toBe(expected);
 });

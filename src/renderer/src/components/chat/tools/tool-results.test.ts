@@ -4,7 +4,7 @@ import type { ToolCallPart } from '../../../../../shared/types/messages';
 import { formatSize } from './results/FileResults';
 import { extractNoteContent } from './results/NotePreview';
 import { getHostname } from './results/web-results';
-import { formatElapsed, lastLines, parseBashTimeout } from './shell/bash-readings';
+import { formatElapsed, lastLines, parseBashTimeout } from './shell/bash-output';
 import { getToolCardStatus } from './tool-status';
 import { getSummary } from './tool-summary';
 
