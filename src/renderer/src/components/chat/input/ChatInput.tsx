@@ -86,12 +86,10 @@ export function ChatInput({
   onRemoveAttachment,
   onDropFiles,
   onFileClick,
-  onSkillsChange,
   onToolsChange,
   ...toolbar
 }: ChatInputProps) {
   const { containerRef, editorRef, editorProps, isEmpty, popover, closePopover, change } = useChatEditor({
-    onSkillsChange,
     onToolsChange,
   });
   const tools = useToolCatalog();

@@ -1,14 +1,13 @@
 import { type FocusEvent, type FormEvent, useEffect, useRef, useState } from 'react';
 
 import { findPopoverPosition, type PopoverPosition } from '../popovers/popover-position';
-import { findSkillChips, findToolChips, type SkillChip, type ToolChip } from './chips';
+import { findSkillChips, findToolChips, type ToolChip } from './chips';
 import { eraseEditor } from './edit-commands';
 import { isEditorEmpty } from './extract-editor-content';
 import { findTrigger, getTextBeforeCursor, type Trigger } from './find-trigger';
 
 export interface ChipListeners {
-  /** Called with all skill chips of the text after every change of it. */
-  onSkillsChange?: (skills: SkillChip[]) => void;
+  /** Called with all tool chips of the text after every change of it. */
   onToolsChange?: (tools: ToolChip[]) => void;
 }
 
@@ -25,7 +24,7 @@ let draft: ChildNode[] = [];
  * State of the contentEditable editor. The text lives only in the DOM; everything derived from it is read again after
  * every change, also after undo and redo, so that no change is missed.
  */
-export function useChatEditor({ onSkillsChange, onToolsChange }: ChipListeners) {
+export function useChatEditor({ onToolsChange }: ChipListeners) {
   const containerRef = useRef<HTMLDivElement>(null);
   const editorRef = useRef<HTMLDivElement>(null);
   const [isEmpty, setIsEmpty] = useState(draft.length === 0);
@@ -35,11 +34,9 @@ export function useChatEditor({ onSkillsChange, onToolsChange }: ChipListeners) 
     const [container, editor] = [containerRef.current, editorRef.current];
     if (!container || !editor) return;
     setIsEmpty(isEditorEmpty(editor));
-    const skills = findSkillChips(editor);
-    onSkillsChange?.(skills);
     onToolsChange?.(findToolChips(editor));
     const trigger = findTrigger(getTextBeforeCursor(editor));
-    const selectedIds = skills.map(({ id }) => id);
+    const selectedIds = findSkillChips(editor).map(({ id }) => id);
     setPopover(trigger && { ...trigger, position: findPopoverPosition(container), selectedIds });
   };
 
