@@ -1,8 +1,9 @@
-import { on, once } from 'node:events';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { Worker } from 'node:worker_threads';
 
+import { connectThread, prefetch } from '../../platform/threads';
 import { createTaskQueue } from '../../shared/task-queue';
-import type { FoundFiles, FoundLine, SearchJobs, SearchPlace } from './search-worker';
+import type { FoundFiles, FoundLine, SearchPlace, SearchTasks } from './search-worker';
 import { scriptUrl } from './search-worker?worker-file';
 
 const TIMEOUT_MS = 30_000;
@@ -15,8 +16,7 @@ export const findFiles = (
   glob: RegExp,
   limit: number,
   signal: AbortSignal,
-): Promise<FoundFiles> =>
-  search(signal, ([thread], stopped) => ask(thread, stopped, 'findFiles', place, glob, limit));
+): Promise<FoundFiles> => search(signal, ([thread]) => thread.ask('findFiles', place, glob, limit));
 
 /** The first lines that match, in the order in which the file system lists the files. */
 export const findLines = (
@@ -24,51 +24,31 @@ export const findLines = (
   { pattern, glob, limit }: { pattern: RegExp; glob?: RegExp; limit: number },
   signal: AbortSignal,
 ): Promise<FoundLine[]> =>
-  search(signal, async ([walker, ...readers], stopped) => {
-    const batches = listFiles(walker, stopped, place, glob);
+  search(signal, async ([walker, ...readers]) => {
+    await walker.ask('listFiles', place, glob);
+    const batches = prefetch(() => walker.ask('nextFiles')); // searching them starts before the directory walk ends
     const found: FoundLine[][] = [];
     let count = 0;
     let next = 0;
-    const readBatches = async (reader: Worker) => {
+    const readBatches = async (reader: SearchThread) => {
       for await (const batch of batches) {
-        if (count >= limit) continue; // enough lines, and all earlier batches are already being searched
         const number = next++;
-        const lines = await ask(reader, stopped, 'findLines', place, batch, pattern, limit);
+        const lines = await reader.ask('findLines', place, batch, pattern, limit);
         found[number] = lines;
         count += lines.length;
+        if (count >= limit) return; // all earlier batches are already being searched
       }
     };
     await Promise.all(readers.map(readBatches));
     return found.flat().slice(0, limit);
   });
 
-/** Streams batches of files, so that searching them starts before the directory walk ends. */
-async function* listFiles(walker: Worker, stopped: AbortSignal, place: SearchPlace, glob?: RegExp) {
-  const answers = on(walker, 'message', { signal: stopped });
-  walker.postMessage({ job: 'listFiles', args: [place, glob] });
-  for await (const [batch] of answers) {
-    if (batch === null) return;
-    yield String(batch);
-  }
-}
-
-async function ask<Job extends keyof SearchJobs>(
-  thread: Worker,
-  stopped: AbortSignal,
-  job: Job,
-  ...args: Parameters<SearchJobs[Job]>
-): Promise<ReturnType<SearchJobs[Job]>> {
-  thread.postMessage({ job, args });
-  const [answer] = await once(thread, 'message', { signal: stopped });
-  return answer;
-}
-
-const startThread = (): Worker => {
+function startThread() {
   const thread = new Worker(scriptUrl);
-  thread.on('error', () => {}); // an unhandled error event would crash the program; the pending request still rejects
-  thread.unref();
-  return thread;
-};
+  return { ask: connectThread<SearchTasks>(thread), terminate: () => thread.terminate() };
+}
+type SearchThread = ReturnType<typeof startThread>;
+
 const startThreads = () =>
   [startThread(), startThread(), startThread(), startThread(), startThread()] as const;
 
@@ -83,25 +63,25 @@ function terminateThreads(): void {
 const enqueue = createTaskQueue();
 
 /** Queue: runs one search at a time, on a pool of worker threads that is kept for a while for the next one. */
-function search<Found>(
+const search = <Found>(
   signal: AbortSignal,
-  work: (threads: ReturnType<typeof startThreads>, stopped: AbortSignal) => Promise<Found>,
-): Promise<Found> {
-  return enqueue(async () => {
+  work: (threads: ReturnType<typeof startThreads>) => Promise<Found>,
+): Promise<Found> =>
+  enqueue(async () => {
     signal.throwIfAborted();
-    const timeout = new AbortController();
-    const reason = new Error(`The search took longer than ${TIMEOUT_MS / 1000} seconds`);
-    const timer = setTimeout(() => timeout.abort(reason), TIMEOUT_MS);
-    const stopped = AbortSignal.any([signal, timeout.signal]);
     clearTimeout(idleTimer);
+    const done = new AbortController();
+    const timeout = sleep(TIMEOUT_MS, undefined, { signal: AbortSignal.any([signal, done.signal]) });
+    const tooLong = timeout.then(() => {
+      throw new Error(`The search took longer than ${TIMEOUT_MS / 1000} seconds`);
+    });
     try {
-      return await work((threadPool ??= startThreads()), stopped);
+      return await Promise.race([work((threadPool ??= startThreads())), tooLong]);
     } catch (error) {
       terminateThreads(); // a regular expression may backtrack for ever, and only terminating its thread stops it
-      throw stopped.aborted ? stopped.reason : error;
+      throw signal.aborted ? signal.reason : error;
     } finally {
-      clearTimeout(timer);
+      done.abort();
       idleTimer = setTimeout(terminateThreads, IDLE_TIMEOUT_MS).unref();
     }
   });
-}

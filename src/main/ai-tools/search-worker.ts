@@ -1,6 +1,6 @@
 import { closeSync, openSync, readSync } from 'node:fs';
-import { parentPort } from 'node:worker_threads';
 
+import { answerRequests } from '../../platform/threads';
 import { collectVaultFiles, walkVaultFiles } from './search-walk';
 
 /** The folder to search, and the prefix that makes the paths found there relative to the vault root. */
@@ -32,7 +32,10 @@ const MAX_LINE_SIZE = 64 * READ_SIZE;
 /** Truncates the lines found: some hundred of them with an embedded image each would not fit into memory. */
 const MAX_LINE_CHARS = 100_000;
 
-const jobs = {
+/** The batches that are still to be handed out. */
+let batches: Iterator<string, undefined>;
+
+const tasks = {
   findFiles({ root, prefix }: SearchPlace, glob: RegExp, limit: number): FoundFiles {
     const files = collectVaultFiles(root, (path) => glob.test(prefix + path));
     files.sort((a, b) => b.mtimeMs - a.mtimeMs);
@@ -42,19 +45,11 @@ const jobs = {
     };
   },
 
-  /** Posts batches of files for `findLines`, and null after the last one. */
-  listFiles({ root, prefix }: SearchPlace, glob?: RegExp): string | null {
-    let batch: string[] = [];
-    for (const path of walkVaultFiles(root)) {
-      if (glob && !glob.test(prefix + path)) continue;
-      batch.push(path);
-      if (batch.length < BATCH_SIZE) continue;
-      parentPort?.postMessage(batch.join(BATCH_SEPARATOR));
-      batch = [];
-    }
-    if (batch.length > 0) parentPort?.postMessage(batch.join(BATCH_SEPARATOR));
-    return null;
+  /** Begins to list the files for `findLines`; `nextFiles` then returns one batch after another. */
+  listFiles({ root, prefix }: SearchPlace, glob?: RegExp): void {
+    batches = batchesOf(root, (path) => !glob || glob.test(prefix + path));
   },
+  nextFiles: (): string | undefined => batches.next().value,
 
   findLines({ root, prefix }: SearchPlace, batch: string, pattern: RegExp, limit: number): FoundLine[] {
     const found: FoundLine[] = [];
@@ -73,7 +68,19 @@ const jobs = {
   },
 };
 
-export type SearchJobs = typeof jobs;
+export type SearchTasks = typeof tasks;
+
+function* batchesOf(root: string, isWanted: (path: string) => boolean): Generator<string, undefined> {
+  let batch: string[] = [];
+  for (const path of walkVaultFiles(root)) {
+    if (!isWanted(path)) continue;
+    batch.push(path);
+    if (batch.length < BATCH_SIZE) continue;
+    yield batch.join(BATCH_SEPARATOR);
+    batch = [];
+  }
+  if (batch.length > 0) yield batch.join(BATCH_SEPARATOR);
+}
 
 const reusedBuffer = Buffer.allocUnsafe(READ_SIZE);
 
@@ -111,7 +118,4 @@ function* readInChunks(path: string): Generator<string> {
   }
 }
 
-parentPort?.on('message', ({ job, args }: { job: keyof SearchJobs; args: never[] }) => {
-  const work: (...args: never[]) => unknown = jobs[job];
-  parentPort?.postMessage(work(...args));
-});
+answerRequests(tasks);

@@ -3,6 +3,7 @@ import { dirname } from 'node:path';
 import { parentPort, workerData } from 'node:worker_threads';
 
 import { setAside } from '../../../platform/files';
+import { answerRequests } from '../../../platform/threads';
 import { createTaskQueue } from '../../../shared/task-queue';
 import { makeFolder, requireVaultFolder } from '../vault-folder';
 import { openNoteDatabase, type NoteDatabase } from './database';
@@ -14,20 +15,6 @@ import { syncNotes, type SyncReport } from './sync-notes';
 export interface IndexPlace {
   vaultPath: string;
   dbPath: string;
-}
-
-export interface IndexTask {
-  id: number;
-  name: keyof IndexTasks;
-  args: unknown[];
-}
-
-export type IndexAnswer = { id: number; answer: unknown } | { id: number; failure: IndexFailure };
-
-/** `code` is what SQLite calls the error, when it is one of its own. */
-export interface IndexFailure {
-  message: string;
-  code?: string;
 }
 
 export type IndexTasks = typeof tasks;
@@ -96,16 +83,4 @@ async function letGo(): Promise<void> {
   db?.close();
 }
 
-parentPort?.on('message', (task: IndexTask) => void carryOut(task));
-
-async function carryOut({ id, name, args }: IndexTask): Promise<void> {
-  const task = tasks[name] as (...args: unknown[]) => unknown;
-  let result: IndexAnswer;
-  try {
-    result = { id, answer: await task(...args) };
-  } catch (error) {
-    const { message, code } = error as IndexFailure;
-    result = { id, failure: { message, code } };
-  }
-  parentPort?.postMessage(result);
-}
+answerRequests(tasks);

@@ -1,6 +1,7 @@
-import { parentPort, workerData } from 'node:worker_threads';
+import { workerData } from 'node:worker_threads';
 
-import { readInBatches } from './read-in-batches';
+import { answerRequests } from '../../../platform/threads';
+import { type NoteBatch, readInBatches } from './read-in-batches';
 
 /** Reads the next notes of a long list while another thread writes the last ones into the index. */
 export interface LongList {
@@ -10,4 +11,6 @@ export interface LongList {
 
 const { vaultPath, paths } = workerData as LongList;
 const batches = readInBatches(vaultPath, paths);
-parentPort?.on('message', () => parentPort?.postMessage(batches.next().value));
+const tasks = { nextBatch: (): NoteBatch | undefined => batches.next().value };
+export type ReadAheadTasks = typeof tasks;
+answerRequests(tasks);

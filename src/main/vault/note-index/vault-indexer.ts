@@ -1,11 +1,11 @@
 import { join } from 'node:path';
 
+import type { ThreadError } from '../../../platform/threads';
 import type { IndexStatus } from '../../../shared/types/notes';
 import { log } from '../../logging/logger';
 import { normalizeRelativePath } from '../note-figures';
 import type { NoteLookup, NoteTreeRow } from '../note-index-types';
 import { startIndexThread } from './index-thread';
-import type { IndexFailure } from './index-worker';
 import { openNoteLookups, type NoteLookups, type RecentNote } from './note-lookups';
 import type { Row } from './outside-query';
 import { createQueryRunner } from './query-runner';
@@ -169,4 +169,4 @@ export class VaultIndexer implements NoteLookup {
 }
 
 const isDamage = (error: unknown): boolean =>
-  /^SQLITE_(?:CORRUPT|NOTADB)/.test((error as Partial<IndexFailure>).code ?? '');
+  /^SQLITE_(?:CORRUPT|NOTADB)/.test((error as Partial<ThreadError>).code ?? '');

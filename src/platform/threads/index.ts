@@ -1,0 +1,2 @@
+export { answerRequests, connectThread, type ThreadError } from './thread-requests';
+export { prefetch } from './prefetch';
