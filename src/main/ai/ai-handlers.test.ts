@@ -27,7 +27,7 @@ registerLangfuseHandlers();
 
 const events: unknown[] = [];
 const sink: Pick<DesktopWindow, 'send'> = { send: (_channel, ...payload) => void events.push(payload[0]) };
-const window = sink as DesktopWindow; // nothing else of it is asked for here
+const window = sink as DesktopWindow; // the handlers use nothing else of a window
 const ask = <Args extends unknown[], Answer>(
   channel: RequestChannel<Args, Answer>,
   ...args: NoInfer<Args>
@@ -43,7 +43,7 @@ beforeEach(async () => {
 
 test('one conversation is on screen, and when it is deleted the newest of the others is', async () => {
   expect(getCurrentSession()?.getMessageCount()).toBe(0);
-  expect(readdirSync(sessions)).toEqual([]); // a conversation without a word leaves no file
+  expect(readdirSync(sessions)).toEqual([]); // an empty conversation has no file
 
   const { sessionId: older } = await ask(IPC_CHANNELS.AI_SESSION_CREATE, 'Older');
   const { sessionId: newer, sessionFile } = await ask(IPC_CHANNELS.AI_SESSION_CREATE, 'Newer');
@@ -59,7 +59,7 @@ test('one conversation is on screen, and when it is deleted the newest of the ot
   expect(getCurrentSession()?.getSessionId()).toBe(older);
 });
 
-test('a project goes to the conversation that asked for it, or to the one on screen when none waits', async () => {
+test('a project goes to the conversation that asked for it, or to the current one when none waits', async () => {
   const answers: unknown[] = [];
   windowReplies.pendingProjectConfirms.set('call', (answer) => void answers.push(answer));
   onTestFinished(() => void windowReplies.pendingProjectConfirms.delete('call'));
@@ -82,10 +82,10 @@ test('an answer that comes too late still moves the conversation that asked, wha
     new Map(),
     () => asking,
   );
-  const givingUp = new AbortController();
-  const call = tool.execute('late', { project: 'Garden', reason: 'r' }, givingUp.signal);
+  const timeout = new AbortController();
+  const call = tool.execute('late', { project: 'Garden', reason: 'r' }, timeout.signal);
   await expect.poll(() => events.at(-1)).toMatchObject({ callId: 'late' });
-  givingUp.abort();
+  timeout.abort();
   await call;
 
   await ask(IPC_CHANNELS.AI_SESSION_CREATE, 'Another');

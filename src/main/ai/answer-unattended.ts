@@ -20,13 +20,13 @@ export interface UnattendedRequest {
   isSkillOffered?: (skillName: string) => boolean;
   /** Whether a text that opens with "/goal" sets a goal, which the run then pursues. */
   obeysGoalCommands?: boolean;
-  /** Follows date, vault and title in the context of this turn, which is never stored. */
+  /** Appended to the per-turn context, after date, vault and title. Never stored. */
   extraContext?: string;
   /** The only tools that the run and its sub-agents may use; absent means all. */
   tools?: readonly string[];
-  /** Gets the answer piece by piece, the text of every turn. */
+  /** Streams the answer: called with each text delta of every turn. */
   onTextDelta?: (delta: string) => void;
-  /** Counts from the moment at which the run begins to work, after earlier runs of the conversation. */
+  /** Timeout of the run. The time in the queue behind earlier runs of the conversation does not count. */
   timeLimitMs: number;
   signal?: AbortSignal;
 }
@@ -35,8 +35,9 @@ export interface UnattendedRequest {
 export type UnattendedOutcome = 'answered' | 'stopped' | 'timed-out';
 
 /**
- * The one way to run an agent without a person, for scheduled jobs and chat apps. Runs of one conversation wait for
- * each other. The main window shows the run like any other, but is never asked anything. Fails when the model does.
+ * The one way to run an agent unattended, for scheduled jobs and chat apps. Runs of one conversation are queued. The
+ * main window shows the run like any other, but gets no questions or confirmations. Rejects when the model request
+ * fails.
  */
 export function answerUnattended(request: UnattendedRequest): Promise<UnattendedOutcome> {
   const { session, tools, timeLimitMs, signal } = request;
@@ -46,10 +47,10 @@ export function answerUnattended(request: UnattendedRequest): Promise<Unattended
   if (!window) throw new Error('No window is available for this run');
 
   return runInSession(session.getSessionId(), async (run) => {
-    let isLate = false;
+    let hasTimedOut = false;
     const stop = () => run.abort();
     const timer = setTimeout(() => {
-      isLate = true;
+      hasTimedOut = true;
       stop();
     }, timeLimitMs);
     signal?.addEventListener('abort', stop);
@@ -60,7 +61,7 @@ export function answerUnattended(request: UnattendedRequest): Promise<Unattended
       clearTimeout(timer);
       signal?.removeEventListener('abort', stop);
     }
-    if (isLate) return 'timed-out';
+    if (hasTimedOut) return 'timed-out';
     return run.signal.aborted ? 'stopped' : 'answered';
   });
 }
@@ -97,7 +98,10 @@ const QUESTIONS: readonly string[] = [
   IPC_CHANNELS.AI_PROJECT_CONFIRM_REQUEST,
 ];
 
-/** No answer of the window could reach such a run, so its questions are not shown; their waits time out. */
+/**
+ * Drops the events that ask the person something: a reply could not reach an unattended run, whose waiting tool calls
+ * time out instead.
+ */
 function withoutQuestions(window: EventSink): EventSink {
   const send: EventSink['send'] = (channel, ...payload) => {
     if (!QUESTIONS.includes(channel)) window.send(channel, ...payload);

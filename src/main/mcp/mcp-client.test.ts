@@ -30,7 +30,7 @@ function clientFor(config: Partial<McpServerConfig>): McpClient {
   return client;
 }
 
-/** Started by a script that stays beside the server, as package managers do. */
+/** A launcher script that stays the parent process of the server, as package managers do. */
 const LAUNCHED = ['-c', '"$0" "$@"; true', process.execPath, SERVER, 'stdio'];
 
 const readLog = () => readFileSync(join(appFolders().logs, 'main.log'), 'utf8');
@@ -115,15 +115,15 @@ test.concurrent('a server that breaks down is in error, and can be connected aga
   expect(client.status).toBe('connected');
 });
 
-test.concurrent('nothing is left of a server that does not want to end, nor of its launcher', async () => {
+test.concurrent('a server that does not exit by itself is killed, and its launcher too', async () => {
   const client = clientFor({ command: '/bin/sh', args: [...LAUNCHED, 'stubborn'] });
   await client.connect();
   const pid = await pidOf(client);
   await client.disconnect();
-  await vi.waitFor(() => expect(isAlive(pid)).toBe(false), 10_000); // its parent has to hear of it
+  await vi.waitFor(() => expect(isAlive(pid)).toBe(false), 10_000); // a zombie until its parent has reaped it
 });
 
-test.concurrent('a connection that is given up while it is made leaves nothing behind', async () => {
+test.concurrent('a connection that is aborted while it opens leaves no process behind', async () => {
   const file = join(mkdtempSync(join(tmpdir(), 'mcp-')), 'pid');
   const client = clientFor({ command: '/bin/sh', args: ['-c', 'echo $$ > "$0"; sleep 60', file] });
   const connecting = client.connect();
@@ -132,7 +132,7 @@ test.concurrent('a connection that is given up while it is made leaves nothing b
   expect(client.status).toBe('disconnected');
   expect(isAlive(Number(readFileSync(file, 'utf8')))).toBe(false);
 
-  const early = client.connect(); // not even begun
+  const early = client.connect(); // aborted before it has begun
   await Promise.all([client.disconnect(), early]);
   expect(client.status).toBe('disconnected');
 });
@@ -153,14 +153,14 @@ test.concurrent('no server outlives a program that is killed', async () => {
   await vi.waitFor(() => expect(isAlive(pid)).toBe(false), 10_000);
 });
 
-test('neither the log nor an error tells a key, also when the server quotes it', async () => {
+test('secrets are redacted in the log and in errors, also when the server quotes them', async () => {
   const { address } = await playServer(({ headers }) => ({
     status: 401,
     body: `Bad request: ${JSON.stringify(headers)}`,
   }));
   const refused: Partial<McpServerConfig>[] = [
     { url: address, headers: { Authorization: `Token ${SECRET}` } },
-    { url: address, headers: { 'X-Key': `${SECRET}…` } }, // no header can carry this
+    { url: address, headers: { 'X-Key': `${SECRET}…` } }, // invalid in a header
     { url: address.replace('//', `//me:${SECRET}@`) },
   ];
   for (const transport of ['http', 'sse'] as const) {

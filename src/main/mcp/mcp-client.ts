@@ -15,7 +15,7 @@ export class McpClient {
   #status: McpServerInfo['status'] = 'disconnected';
   #tools: McpToolInfo[] = [];
   #connection?: McpConnection;
-  /** Fires when the connection is no longer wanted, and be it only half made. */
+  /** Aborted by `disconnect`, also while the connection is still being opened. */
   #stopping = new AbortController();
 
   constructor(config: McpServerConfig) {
@@ -38,7 +38,7 @@ export class McpClient {
     return this.#config;
   }
 
-  /** Never fails: the status tells what has become of it. */
+  /** Never rejects; `status` tells whether it has succeeded. */
   async connect(): Promise<void> {
     if (this.#status === 'connected' || this.#status === 'connecting') return;
     this.#status = 'connecting';
@@ -66,7 +66,7 @@ export class McpClient {
     }
   }
 
-  /** Resolves when nothing of the connection is left. */
+  /** Resolves when the connection is closed and its process has exited. */
   async disconnect(): Promise<void> {
     this.#stopping.abort();
     this.#status = 'disconnected';
@@ -74,7 +74,10 @@ export class McpClient {
     await this.#close();
   }
 
-  /** `toolName` is the server's own. A tool that fails over there gives an answer too, with `isError`. */
+  /**
+   * `toolName` is the server's own name for the tool. A tool that fails on the server does not reject, but returns
+   * `isError`.
+   */
   async callTool(
     toolName: string,
     args: Record<string, unknown>,
@@ -89,19 +92,21 @@ export class McpClient {
       const { content, isError } = await waitAtMost(limit, call, `Tool "${toolName}"`);
       return { content: flattenContent(content), isError: isError === true };
     } catch (error) {
-      throw new Error(this.#explain(error)); // without the cause, which may tell a key
+      throw new Error(this.#explain(error)); // without the cause, which may contain a secret
     }
   }
 
   async #prepareConnection(signal: AbortSignal): Promise<McpConnection> {
     const { McpConnection } = await import('./mcp-connection');
     signal.throwIfAborted();
-    const connection: McpConnection = new McpConnection(this.#config, () => this.#noteLoss(connection));
+    const connection: McpConnection = new McpConnection(this.#config, () =>
+      this.#handleDisconnect(connection),
+    );
     this.#connection = connection;
     return connection;
   }
 
-  /** A server that cannot tell its tools is connected all the same. */
+  /** Lists the tools of the server. If that fails, the server stays connected, without tools. */
   async #discover(connection: McpConnection): Promise<McpToolInfo[]> {
     const { name: serverName } = this.#config;
     try {
@@ -124,8 +129,11 @@ export class McpClient {
     }
   }
 
-  /** The server has gone, and nobody here wanted that. Its tools stay known, so that a call can be told why it fails. */
-  #noteLoss(connection: McpConnection): void {
+  /**
+   * Handles an unexpected disconnect. The tools stay listed, so that a call fails with the reason instead of "not
+   * found".
+   */
+  #handleDisconnect(connection: McpConnection): void {
     if (this.#connection !== connection || this.#status !== 'connected') return;
     this.#status = 'error';
     logger.warn(
@@ -144,7 +152,7 @@ export class McpClient {
   }
 }
 
-/** Whatever could be a key: servers and libraries like to quote what they do not accept. */
+/** Values to redact in error messages, because servers and libraries often quote a key that they reject. */
 function secretsOf({ env, headers, url = '' }: McpServerConfig): string[] {
   const values = [...Object.values(env ?? {}), ...Object.values(headers ?? {})].map(String);
   const { username, password, searchParams } = new URL(URL.canParse(url) ? url : 'http://none');
@@ -157,7 +165,7 @@ function secretsOf({ env, headers, url = '' }: McpServerConfig): string[] {
   ];
 }
 
-/** The model reads one text. Pictures and other things come as their JSON text. */
+/** Joins the content blocks to one text for the model. Images and other blocks are written as JSON. */
 function flattenContent(content: unknown): string {
   if (!Array.isArray(content)) return toText(content);
   return content

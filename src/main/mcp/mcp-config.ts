@@ -9,7 +9,7 @@ type NamedEntry = Record<string, unknown> & { name: string };
 
 export const getMcpDefaults = (): McpConfig => ({ servers: [], disabledTools: [] });
 
-/** Takes whatever the settings hold. A broken entry is left out, so that it keeps no other server from starting. */
+/** Normalizes the stored settings. An invalid entry is left out, so that the other servers can still start. */
 export function normalizeMcpConfig(stored: unknown): McpConfig {
   if (!isRecord(stored)) return getMcpDefaults();
   const servers = Array.isArray(stored.servers) ? stored.servers : [];
@@ -40,7 +40,7 @@ export function normalizeServerConfig(entry: NamedEntry): McpServerConfig {
   });
 }
 
-/** What a person would have to put right before the server can be reached. */
+/** Validates a server configuration. The errors are what the person has to correct before a connection is possible. */
 export function validateMcpServerConfig(config: McpServerConfig): { valid: boolean; errors: string[] } {
   const { name, transport, command, url } = config;
   const problems = [

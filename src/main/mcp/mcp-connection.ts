@@ -8,20 +8,23 @@ import type { McpServerConfig } from './types';
 
 type Answer = Record<string, unknown>;
 
-/** Our caller sets the limits. What it no longer waits for may still come to its end on the server. */
+/**
+ * Disables the request timeout of the library, because the caller has its own. A call that has timed out may still
+ * finish on the server.
+ */
 const NO_LIMIT = { timeout: 2 ** 31 - 1 };
 
 /**
- * One connection to a server, from its start to its end. The protocol library is imported here and below alone, so that
- * it is loaded only when there is a server. Answers are taken as they come: one odd field must not cost a server all of
- * its tools.
+ * One connection to a server. Only this file and its imports use the protocol library, so that it is loaded lazily,
+ * when there is a server. Responses are not validated by the library's schemas, because one invalid field would cost a
+ * server all of its tools.
  */
 export class McpConnection {
   readonly #client: Client;
   readonly #transport: Transport;
   isOpen = true;
 
-  /** `onClosed` is also called when the server goes away. */
+  /** `onClosed` is also called when the server closes the connection. */
   constructor(config: McpServerConfig, onClosed: () => void) {
     this.#client = new Client({ name: `marigrove-ai-mcp-${config.name}`, version: '1.0.0' });
     this.#client.onclose = () => {
@@ -31,7 +34,7 @@ export class McpConnection {
     this.#transport = createTransport(config);
   }
 
-  /** Known of a child process that has ended by itself. */
+  /** Why the server process has exited by itself; undefined for the other transports. */
   get endedBecause(): string | undefined {
     return this.#transport instanceof ProcessTransport ? this.#transport.endedBecause : undefined;
   }
@@ -49,7 +52,7 @@ export class McpConnection {
     return this.#client.request(request, ResultSchema, NO_LIMIT);
   }
 
-  /** Also closes what is still being opened. */
+  /** Also aborts a connection that is still being opened. */
   async close(): Promise<void> {
     await this.#transport.close();
   }

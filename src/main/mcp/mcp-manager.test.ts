@@ -63,12 +63,12 @@ test('a tool is switched off and on, and calls find their server', async () => {
   await expect(call('mcp__c__draw')).rejects.toThrow('MCP server "c" is not connected (status: error)');
 
   const restarted = manager.start({ servers: [], disabledTools: [off] });
-  manager.toggleTool(off, true); // while the servers of before still end
+  manager.toggleTool(off, true); // while the previous servers are still stopping
   await restarted;
   expect(manager.getDisabledTools()).toEqual([]);
 });
 
-test('however changes overlap, a server runs once, and the last word counts', async () => {
+test('with overlapping changes, a server runs once, and the last change wins', async () => {
   const pids = join(mkdtempSync(join(tmpdir(), 'mcp-')), 'pids');
   const noted = ['-c', 'echo $$ >> "$0"; exec "$@"', pids, process.execPath, SERVER, 'stdio'];
   const once = { servers: [server('once', true, { command: '/bin/sh', args: noted })], disabledTools: [] };

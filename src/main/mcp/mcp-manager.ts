@@ -6,8 +6,8 @@ import type { McpConfig, McpServerConfig, McpServerInfo, McpToolAnswer, McpToolI
 type StatusListener = (servers: McpServerInfo[]) => void;
 
 /**
- * All configured servers, in the order of every list that is made of them. Changes are made one after another, so that
- * a server never runs twice; waiting for a connection is no part of a change, and a later one may end it.
+ * All configured servers. Changes run in a queue, one after another, so that a server never runs twice. The queue does
+ * not wait for connections, so that a later change can abort them.
  */
 export class McpManager {
   readonly #clients = new Map<string, McpClient>();
@@ -16,16 +16,16 @@ export class McpManager {
   #started = false;
   readonly #enqueue = createTaskQueue();
 
-  /** Starts every server anew. Resolves when each has connected or failed. */
+  /** Starts or restarts all servers. Resolves when each has connected or failed. */
   start({ servers, disabledTools }: McpConfig): Promise<void> {
-    this.#disabledTools = new Set(disabledTools); // at once, or it would undo what is switched while servers still end
+    this.#disabledTools = new Set(disabledTools); // not queued, or it would undo toggles made while servers stop
     return this.#change(async () => {
       if (this.#started) await this.#stopAll();
       this.#started = true;
       const connecting = servers
         .filter(({ enabled }) => enabled)
-        .map((server) => this.#take(server).connect());
-      for (const server of servers) this.#take(server);
+        .map((server) => this.#getOrCreateClient(server).connect());
+      for (const server of servers) this.#getOrCreateClient(server);
       return connecting;
     });
   }
@@ -35,7 +35,7 @@ export class McpManager {
     return this.#enqueue(() => this.#stopAll());
   }
 
-  /** Takes the place of a server of the same name. */
+  /** Replaces a server of the same name. */
   addServer(config: McpServerConfig): Promise<void> {
     return this.#change(async () => {
       if (this.#clients.has(config.name)) {
@@ -103,13 +103,13 @@ export class McpManager {
     });
   }
 
-  /** Called after every change, once its connections have settled. Returns how to unsubscribe. */
+  /** Called after every change, once its connections have settled. Returns the unsubscribe function. */
   onStatusChange(listener: StatusListener): () => void {
     this.#listeners.add(listener);
     return () => void this.#listeners.delete(listener);
   }
 
-  /** Makes a change in its turn and waits, outside of it, for the connections that it began. */
+  /** Runs a change in the queue, and then waits outside the queue for the connections that it has started. */
   async #change(work: () => Promise<Promise<void>[]>): Promise<void> {
     await Promise.all(await this.#enqueue(work));
     this.#notify();
@@ -130,12 +130,12 @@ export class McpManager {
   }
 
   async #launch(config: McpServerConfig): Promise<void> {
-    const client = this.#take(config);
+    const client = this.#getOrCreateClient(config);
     if (config.enabled) await client.connect();
   }
 
-  /** The client of that name, which is made if there is none yet. */
-  #take(config: McpServerConfig): McpClient {
+  /** Returns the client of that name, and creates it if necessary. */
+  #getOrCreateClient(config: McpServerConfig): McpClient {
     const client = this.#clients.get(config.name) ?? new McpClient(config);
     this.#clients.set(config.name, client);
     return client;
@@ -151,7 +151,7 @@ export class McpManager {
       try {
         listener(servers);
       } catch {
-        // One that fails must not keep the others from hearing of it.
+        // A listener that throws must not prevent the others from being called.
       }
     }
   }

@@ -5,7 +5,7 @@ import { mcpManager } from './mcp-manager';
 
 const logger = log.scope('mcp');
 
-/** Starts the configured servers, anew if they are running. Resolves when each has connected or failed. */
+/** Starts or restarts the configured servers. Resolves when each has connected or failed. */
 export async function initMcpSystem(): Promise<void> {
   const config = normalizeMcpConfig(getConfig('mcp'));
   if (config.servers.length === 0) return;

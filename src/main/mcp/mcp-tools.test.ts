@@ -7,7 +7,7 @@ test.each([
   ['github', 'create_issue', 'mcp__github__create_issue'],
   ['my server', 'a...b', 'mcp__my_server__a___b'],
   ['my.server', '工具名', 'mcp__my_server_____'],
-  ['', '🐝', 'mcp______'], // counted as two characters
+  ['', '🐝', 'mcp______'], // the emoji has two UTF-16 code units
 ])('the tool of %j named %j', (server, tool, fullName) =>
   expect(buildMcpToolName(server, tool)).toBe(fullName),
 );

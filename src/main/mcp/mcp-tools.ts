@@ -1,7 +1,7 @@
 import type { AgentTool } from '../../platform/agent';
 import type { CallMcpTool, McpToolInfo } from './types';
 
-/** Those that are switched on, as the agent can call them. */
+/** Converts the enabled MCP tools to agent tools. */
 export const getMcpAgentTools = (tools: McpToolInfo[], callTool: CallMcpTool): AgentTool[] =>
   tools.filter(({ enabled }) => enabled).map((tool) => mcpToolToAgentTool(tool, callTool));
 

@@ -7,12 +7,12 @@ import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js';
 
 /**
- * Starts the server with a guard beside it, in a process group of their own: many servers are started by a launcher
- * that does not take them along when it ends. The guard reads from a pipe that nobody writes to. Once that closes, with
- * the connection or with this program, however suddenly, the server has two seconds to end by itself, as one does whose
- * input has closed; then the whole group is asked to end, and at last made to.
+ * Starts the server with a watchdog in the same process group, because many servers are started by a launcher that does
+ * not kill them when it exits. The watchdog reads from a pipe that nobody writes to. When the pipe closes, with the
+ * connection or because this program has died (even by SIGKILL), the server has two seconds to exit by itself, since
+ * its input has closed too. Then the process group gets SIGTERM, and finally SIGKILL.
  */
-const GUARDED = [
+const WITH_WATCHDOG = [
   '{',
   '  trap "" TERM',
   '  read -r _',
@@ -25,10 +25,13 @@ const GUARDED = [
   'exec "$0" "$@" 3<&-',
 ].join('\n');
 
-/** Longer than the guard takes. Whoever still holds the output then has left the group on purpose. */
-const LAST_OUTPUT_MS = 4_000;
+/**
+ * Timeout for the output pipe to close after the server has exited. It is longer than the watchdog takes: a process
+ * that still holds the pipe then has left the process group on purpose.
+ */
+const OUTPUT_CLOSE_TIMEOUT_MS = 4_000;
 
-/** A server that sends this much without ending its message is not going to. */
+/** Buffer limit for one message. A server that exceeds it is disconnected. */
 const MAX_MESSAGE_CHARS = 10 * 1024 * 1024;
 
 const COMMAND_NOT_FOUND = 127;
@@ -40,18 +43,18 @@ export interface ServerProcess {
   cwd?: string;
 }
 
-/** Speaks with a server over the standard input and output of a child process, one message a line. */
+/** Transport over stdin and stdout of a child process (stdio), with one JSON message per line. */
 export class ProcessTransport implements Transport {
   onmessage?: (message: JSONRPCMessage) => void;
   onerror?: (error: Error) => void;
   onclose?: () => void;
-  /** Set when the server has ended by itself. */
+  /** Set when the server has exited by itself. */
   endedBecause?: string;
   readonly #server: ServerProcess;
   #child?: ChildProcess;
   #ended?: Promise<void>;
   #isClosed = false;
-  #rest = '';
+  #buffer = '';
 
   constructor(server: ServerProcess) {
     this.#server = server;
@@ -59,23 +62,23 @@ export class ProcessTransport implements Transport {
 
   async start(): Promise<void> {
     const { command, args, env, cwd } = this.#server;
-    const child = spawn('/bin/sh', ['-c', GUARDED, command, ...args], {
+    const child = spawn('/bin/sh', ['-c', WITH_WATCHDOG, command, ...args], {
       cwd,
       env,
-      stdio: ['pipe', 'pipe', 'ignore', 'pipe'], // nobody reads its complaints, and a full pipe would hold it up
+      stdio: ['pipe', 'pipe', 'ignore', 'pipe'], // stderr is ignored: a full pipe would block the server
       detached: true,
     });
     this.#child = child;
     this.#ended = this.#follow(child);
     child.stdin?.on('error', (error) => this.onerror?.(error));
-    child.stdout?.setEncoding('utf8').on('data', (text: string) => this.#take(text));
+    child.stdout?.setEncoding('utf8').on('data', (text: string) => this.#readChunk(text));
     await once(child, 'spawn');
   }
 
   async send(message: JSONRPCMessage): Promise<void> {
     const input = this.#child?.stdin;
     if (!input || this.#isClosed) throw new Error('Not connected');
-    // A failure means that the server is ending, which is told once it has.
+    // Write errors are ignored: they mean that the server is exiting, which `onclose` reports.
     await new Promise<void>((resolve) => input.write(serializeMessage(message), () => resolve()));
   }
 
@@ -83,7 +86,7 @@ export class ProcessTransport implements Transport {
   async close(): Promise<void> {
     this.#finish();
     this.#child?.stdin?.end();
-    this.#releaseGuard();
+    this.#triggerWatchdog();
     await this.#ended;
   }
 
@@ -92,8 +95,8 @@ export class ProcessTransport implements Transport {
     const exit = await new Promise<number | string | null>((resolve) =>
       child.on('exit', (code, signal) => resolve(code ?? signal)).on('error', () => resolve(null)),
     );
-    this.#releaseGuard(); // it ends what the server may have left behind
-    await Promise.race([outputClosed, sleep(LAST_OUTPUT_MS, undefined, { ref: false })]);
+    this.#triggerWatchdog(); // the watchdog kills processes that the server has left running
+    await Promise.race([outputClosed, sleep(OUTPUT_CLOSE_TIMEOUT_MS, undefined, { ref: false })]);
     if (this.#isClosed) return;
     this.endedBecause =
       exit === COMMAND_NOT_FOUND
@@ -102,7 +105,7 @@ export class ProcessTransport implements Transport {
     this.#finish();
   }
 
-  #releaseGuard(): void {
+  #triggerWatchdog(): void {
     const pipe = this.#child?.stdio[3];
     if (pipe && 'end' in pipe) pipe.on('error', () => {}).end();
   }
@@ -113,16 +116,16 @@ export class ProcessTransport implements Transport {
     this.onclose?.();
   }
 
-  #take(text: string): void {
-    this.#rest += text;
+  #readChunk(text: string): void {
+    this.#buffer += text;
     if (!text.includes('\n')) {
-      if (this.#rest.length > MAX_MESSAGE_CHARS) void this.close();
+      if (this.#buffer.length > MAX_MESSAGE_CHARS) void this.close();
       return;
     }
-    const lines = this.#rest.split('\n');
-    this.#rest = lines.pop() ?? '';
+    const lines = this.#buffer.split('\n');
+    this.#buffer = lines.pop() ?? '';
     for (const line of lines) {
-      if (line.startsWith('{')) this.#receive(line); // some servers greet people there
+      if (line.startsWith('{')) this.#receive(line); // some servers also print plain text to stdout
     }
   }
 

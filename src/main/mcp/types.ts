@@ -6,11 +6,11 @@ export type {
   McpTransport,
 } from '../../shared/types/mcp';
 
-/** What came of a tool call. A tool that failed on its server has answered too, with `isError`. */
+/** Result of a tool call. A tool that has failed on its server returns one too, with `isError`. */
 export interface McpToolAnswer {
   content: unknown;
   isError: boolean;
 }
 
-/** Hands a call to the server that has the tool. */
+/** Sends a call to the server that provides the tool. */
 export type CallMcpTool = (fullName: string, args: Record<string, unknown>) => Promise<McpToolAnswer>;

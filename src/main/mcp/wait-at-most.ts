@@ -1,6 +1,9 @@
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
-/** The outcome of the work, unless its time runs out or the signal fires first. The work itself is not stopped. */
+/**
+ * Adds a timeout and an abort signal to a promise: rejects when one of them comes first. The work itself is not
+ * cancelled.
+ */
 export function waitAtMost<T>(
   { limitMs, signal }: { limitMs: number; signal?: AbortSignal },
   work: Promise<T>,

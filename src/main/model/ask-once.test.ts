@@ -15,7 +15,7 @@ beforeAll(async () => {
 afterAll(() => endpoint.close());
 beforeEach(() => (endpoint.requests.length = 0));
 
-test('a question is asked with what the caller sets, and else as the endpoint likes it', async () => {
+test('a request has the parameters that the caller sets, and else the defaults', async () => {
   endpoint.reply('Green.', 'Blue.');
   const answer = await askOnce({
     config,
@@ -32,7 +32,7 @@ test('a question is asked with what the caller sets, and else as the endpoint li
   expect(endpoint.requests[1]?.body).not.toHaveProperty('temperature');
 });
 
-test('a stop and the timeout both end the request, and tell themselves apart', async () => {
+test('an abort and a timeout both end the request, each with its own error', async () => {
   const slow = { text: 'Hm', ending: 'silence' } as const;
   endpoint.reply(slow, slow);
   const stop = new AbortController();

@@ -10,11 +10,11 @@ export interface Question {
   prompt: UserMessage['content'];
   /** The lower, the less the answers to one prompt differ. */
   temperature?: number;
-  /** The limit for the answer. A model that has spent all of it on thinking is asked again without one. */
+  /** Token limit of the answer. A model that has used all of it for reasoning is asked again with its default limit. */
   maxTokens?: number;
   signal?: AbortSignal;
   timeoutMs?: number;
-  /** The name under which the endpoint lists the call. */
+  /** The name under which the endpoint logs the request. */
   title?: string;
   /** How traces show the call. Without it there is no trace. */
   trace?: { name: string; operation: string; input: object; outcome?: object };

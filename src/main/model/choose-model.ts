@@ -24,7 +24,7 @@ export function chooseProviderOf(modelName: string, providerId: string): string 
   return !isThere && other?.modelId === modelName ? other.providerId : providerId;
 }
 
-/** Nothing takes the place of a missing one: vectors of two models cannot be compared. */
+/** Has no fallback for a missing model, because embeddings of different models cannot be compared. */
 export const findEmbeddingModel = (id: string): ModelConfig | undefined =>
   getModels().find((model) => model.id === id && model.kind === 'embedding');
 

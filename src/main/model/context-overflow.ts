@@ -1,6 +1,6 @@
 import { messageOf } from '../../shared/values';
 
-/** How endpoints word it; there is no common code for it. */
+/** Phrases in the error messages of endpoints, because there is no common error code for a context overflow. */
 const OVERFLOWS = [
   'context_window',
   'context window',

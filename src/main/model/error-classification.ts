@@ -4,7 +4,7 @@ interface Kind extends Omit<ClassifiedAIError, 'raw'> {
   keywords: string[];
 }
 
-const STOPPED = ['abort', 'cancelled', 'canceled'];
+const ABORT_KEYWORDS = ['abort', 'cancelled', 'canceled'];
 
 /** The first kind with a keyword in the error's text decides. */
 const KINDS: Kind[] = [
@@ -81,17 +81,17 @@ const UNKNOWN = {
   hint: '请稍后重试，如持续出现请查看技术详情',
 } as const;
 
-/** What went wrong, in words for the person; null when the text only tells of something that was stopped. */
+/** Classifies an error and adds a message for the person; null when the text is only about an aborted request. */
 export function classifyAIError(error: unknown): ClassifiedAIError | null {
   const raw = getErrorMessage(error);
-  if (matches(raw, STOPPED)) return null;
+  if (matches(raw, ABORT_KEYWORDS)) return null;
   const kind = KINDS.find(({ keywords }) => matches(raw, keywords));
   if (!kind) return { ...UNKNOWN, raw };
   const { category, message, hint } = kind;
   return { category, message, hint, raw };
 }
 
-/** For a run that nobody stopped: then a word like "cancelled" is the failure itself. */
+/** For a run that was not aborted: a word like "cancelled" then belongs to a real error. */
 export const classifyFailure = (error: unknown): ClassifiedAIError =>
   classifyAIError(error) ?? { ...UNKNOWN, raw: getErrorMessage(error) };
 

@@ -40,7 +40,7 @@ beforeEach(async () => {
 
 afterEach(() => endpoint.close());
 
-/** Numbered questions, each with an answer of that many tokens. */
+/** Appends numbered questions, each with an answer of the given number of tokens. */
 function talk(...answers: number[]): void {
   for (const tokens of answers) {
     session.appendUserMessage(`Question ${session.getMessageCount() / 2}`);
@@ -52,7 +52,7 @@ const contextOf = () =>
   session.buildSessionContext().messages.map(({ summary, content }) => summary ?? content);
 const transcripts = () => endpoint.requests.map(({ question }) => question);
 
-test('the older part gives way to a summary, and the window is told', async () => {
+test('the older part is replaced by a summary, and the window gets the events', async () => {
   talk(20_000, 20_000, 6000);
   session.appendToolResult('c', 'grep', 'a line');
   endpoint.replyTo(SUMMARISER, 'They talked.');
@@ -97,7 +97,7 @@ test.each([
   ]);
 });
 
-test('a stop while the summary is on its way is no failure', async () => {
+test('aborting a compaction is no failure', async () => {
   talk(20_000, 20_000, 6000);
   endpoint.replyTo(SUMMARISER, { text: 'They', ending: 'silence' });
   const stop = new AbortController();
@@ -111,7 +111,7 @@ test('a stop while the summary is on its way is no failure', async () => {
   ]);
 });
 
-test('a model that spent its words on thinking gets more of them', async () => {
+test('a model that used all its tokens for reasoning is asked again with a higher limit', async () => {
   talk(20_000, 20_000, 6000);
   endpoint.replyTo(SUMMARISER, ({ body }) =>
     body.max_tokens === 4000 ? { reasoning: 'Hm.', text: '', finishReason: 'length' } : 'At last.',
@@ -119,7 +119,7 @@ test('a model that spent its words on thinking gets more of them', async () => {
   expect(await service.compact()).toMatchObject({ summary: 'At last.' });
 });
 
-test('a run is never told to compact where nothing would be gained', async () => {
+test('there is no automatic compaction where it would save too little', async () => {
   talk(5000, 5000, 5000);
   expect(service.shouldAutoCompact(1_000_000, 'played-large')).toBe(false);
   await expect(service.compact()).rejects.toThrow('对话内容不足');
@@ -129,13 +129,13 @@ test('a run is never told to compact where nothing would be gained', async () =>
   expect(service.shouldAutoCompact(1_000_000, 'played-large')).toBe(false);
 });
 
-test('a conversation that outgrew the summarising model is summarised onwards, in pieces if it must be', async () => {
+test('a conversation that exceeds the context window of the summary model is summarised incrementally', async () => {
   const { models } = modelSettings(endpoint);
   saveModels(models.map((model) => ({ ...model, contextWindow: 8000 })));
   endpoint.replyTo(SUMMARISER, ({ question }) => {
     const said = [...question.matchAll(/Question (\d+)/g)].map(([, number]) => number);
     return question.length > 5000
-      ? { status: 400, body: { error: { message: 'prompt is too long' } } } // the settings promise too much
+      ? { status: 400, body: { error: { message: 'prompt is too long' } } } // the real limit is lower
       : `${/so far\]: (.*)/.exec(question)?.[1] ?? ''}${said.join('')}`;
   });
   talk(...Array.from({ length: 8 }, () => 5000));
@@ -147,7 +147,7 @@ test('a conversation that outgrew the summarising model is summarised onwards, i
   expect(transcripts().join()).not.toContain('Question 6');
 });
 
-test('one message that no model can take does not end the conversation', async () => {
+test('a single message that exceeds every context window can be compacted', async () => {
   session.appendUserMessage('x'.repeat(1_000_000));
   await service.compact(undefined, { afterOverflow: true });
   session.appendUserMessage('And now?');

@@ -30,16 +30,16 @@ import { serializeEntries } from './compaction-transcript';
 const logger = log.scope('compact');
 
 export interface CompactOptions {
-  /** A person asks for it: also done where it saves little. */
+  /** For a manual compaction: compacts even where that saves little. */
   force?: boolean;
-  /** A model has refused the conversation as too long: as much goes as has to, whatever was estimated. */
+  /** For a context overflow error: compacts as much as necessary, regardless of the estimated size. */
   afterOverflow?: boolean;
   signal?: AbortSignal;
 }
 
 /**
- * Puts a summary in place of the older part of a conversation, so that it fits its model again. The session file keeps
- * every message. A service belongs to whatever session its getter answers at the moment of a call.
+ * Compaction: replaces the older part of a conversation by a summary, so that it fits the context window again. The
+ * session file keeps every message. Each call works on the session that `getSession` returns at that moment.
  */
 export class CompactService {
   constructor(
@@ -47,7 +47,7 @@ export class CompactService {
     private readonly getSession: () => MarigroveSessionManager | undefined,
   ) {}
 
-  /** The window of a model, by the endpoint's name for it. */
+  /** Context window of a model in tokens. `modelName` is the name that the endpoint uses. */
   getContextWindow(modelName: string): number {
     const model = settings.getModels().find(({ modelId }) => modelId === modelName);
     return model?.contextWindow || DEFAULT_CONTEXT_WINDOW;
@@ -59,8 +59,8 @@ export class CompactService {
   }
 
   /**
-   * Tells whether a conversation of that many tokens is to be compacted now. Never while that would save too little: a
-   * long prompt or many tools can fill a window without any history.
+   * Whether a conversation of that many tokens should be compacted now. False where compaction would save too little,
+   * because a long system prompt or many tools can fill the context window without any history.
    */
   shouldAutoCompact(tokensUsed: number, modelName: string): boolean {
     const contextWindow = this.getContextWindow(modelName);
@@ -71,7 +71,7 @@ export class CompactService {
     return session !== undefined && model !== undefined && this.findCut(session, model, {}) !== undefined;
   }
 
-  /** Fails when there is too little to summarise or no summary could be had; the session is then as it was. */
+  /** Rejects when there is too little to summarise or the summary fails; the session then stays unchanged. */
   async compact(instructions?: string, options: CompactOptions = {}): Promise<CompactResult> {
     const session = this.getSession();
     const sessionId = session?.getSessionId();
@@ -111,7 +111,7 @@ export class CompactService {
     const summary =
       tokensBefore <= roomFor(request)
         ? await summarize(transcript, request)
-        : await summarizeOnwards(session, transcript, request);
+        : await summarizeIncrementally(session, transcript, request);
 
     session.appendCompaction(summary, firstKeptEntryId, tokensBefore);
     session.persist();
@@ -158,8 +158,11 @@ export class CompactService {
   }
 }
 
-/** For a conversation that has outgrown the summarising model: goes on from the newest summary, if there is one. */
-function summarizeOnwards(
+/**
+ * For a conversation that exceeds the context window of the summary model: extends the newest summary, if there is one,
+ * by the messages that came after it.
+ */
+function summarizeIncrementally(
   session: MarigroveSessionManager,
   transcript: readonly string[],
   request: SummaryRequest,

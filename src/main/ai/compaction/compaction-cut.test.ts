@@ -25,16 +25,16 @@ function entriesOf(conversation: string): SessionEntry[] {
 test.each<[name: string, conversation: string, force: boolean, cut: string | undefined]>([
   ['keeps the newest questions whole', 'u10k a10k u10k a u1k a3k u1k a', false, 'm4'],
   ['needs enough history', 'u10k a10k u4k a u1k a3k u1k a', false, undefined],
-  ['obeys a person who wants it anyway', 'u10k a10k u4k a u1k a3k u1k a', true, 'm4'],
+  ['needs less history when it is forced', 'u10k a10k u4k a u1k a3k u1k a', true, 'm4'],
   ['has nothing to do in a short conversation', 'u a u a u a', true, undefined],
   ['has nothing to do with fewer than four messages', 'u40k a40k u', true, undefined],
   ['keeps the last question with a long answer', 'u a u a6k', true, 'm2'],
   ['cuts a long piece of work before an answer', 'u a20k r20k a r1k a r4k a r1k', false, 'm7'],
   ['never cuts before a result', 'u a20k r20k a r r r r6k', false, 'm3'],
   ['does not keep a piece of work that is most of the conversation', 'u a u a40k r40k a r6k a', false, 'm7'],
-  ['leaves what little has come since the last time', 'u40k a40k u1k a c2 u2k a u2k a', false, undefined],
-  ['goes on after the last time', 'u40k a40k u10k a c2 u2k a u4k a', false, 'm4'],
-  ['brings nothing back', 'u40k a u a9k r a r6k a c5 a r', true, 'm7'],
+  ['needs enough history since the previous one', 'u40k a40k u1k a c2 u2k a u2k a', false, undefined],
+  ['continues after the previous one', 'u40k a40k u10k a c2 u2k a u4k a', false, 'm4'],
+  ['never restores messages that the previous one removed', 'u40k a u a9k r a r6k a c5 a r', true, 'm7'],
 ])('a compaction %s', (_name, conversation, force, cut) => {
   const found = findCutPoint(entriesOf(conversation), LIMITS, { force });
   expect(found?.firstKeptEntryId).toBe(cut);

@@ -6,26 +6,26 @@ import { extractTextFromEntry, isMessageEntry } from './compaction-transcript';
 export const AUTO_COMPACT_THRESHOLD = 0.85;
 const KEEP_RECENT_RATIO = 0.05;
 const KEEP_RECENT_MIN_TOKENS = 1000;
-/** Of the threshold: less history than this is not worth a summary, and more should not stay after one. */
+/** As a share of the threshold: the minimum history for a compaction, and the maximum that should remain after one. */
 const MIN_HISTORY_RATIO = 0.3;
 
 export interface CutPoint {
-  /** Every message before the cut, those of earlier compactions too. */
+  /** All messages before the cut, including those that earlier compactions replaced. */
   toCompact: SessionMessageEntry[];
-  /** Empty when nothing stays. */
+  /** Empty when no message is kept. */
   firstKeptEntryId: string;
 }
 
 export interface CutLimits {
-  /** The token count at which the person wants conversations to be compacted; 0 leaves it to the window. */
+  /** Token threshold from the settings; 0 means that the context window decides. */
   threshold: number;
   contextWindow: number;
 }
 
 /**
- * Where to cut a conversation so that its newest part stays: before a question of the person, or, within one long piece
- * of work, before an answer. Never before a tool result, which would lose its call. Undefined when too little would
- * go; `force` is for a person who asks for it anyway.
+ * Finds the cut point of a compaction; everything before it is summarised. It is a user message or, within one long
+ * agent run, an assistant message, but never a tool result, which would be separated from its call. Undefined when too
+ * little would be compacted; `force` relaxes that limit for a manual compaction.
  */
 export function findCutPoint(
   entries: readonly SessionEntry[],
@@ -45,7 +45,7 @@ export function findCutPoint(
   const lastOutside = sizes.findLastIndex((size) => (recent += size) >= keep);
   if (lastOutside < 1) return undefined;
 
-  // What an earlier compaction took away must not come back.
+  // Messages that an earlier compaction removed must not return to the context.
   const compacted = countCompacted(entries);
   const takesEnough = (cut: number) =>
     cut >= Math.max(2, compacted) && (force || sum(sizes.slice(compacted, cut)) >= keep);
@@ -60,9 +60,9 @@ export function findCutPoint(
 }
 
 /**
- * After a model refused the conversation as too long, whatever was estimated. Leaves at most half of it, so that
- * compacting again and again always comes to an end; one message that is too long by itself goes as well. Undefined
- * when the conversation cannot be what is too long.
+ * Finds the cut point after a context overflow error, when the token estimate was too low. Keeps at most half of the
+ * history, so that repeated compactions always terminate; a single message that is too long is compacted as well.
+ * Undefined when the history is too short to be the cause.
  */
 export function findCutAfterOverflow(
   entries: readonly SessionEntry[],
@@ -93,7 +93,7 @@ const cutAt = (messages: SessionMessageEntry[], cut: number): CutPoint => ({
   firstKeptEntryId: messages[cut]?.id ?? '',
 });
 
-/** How many messages the model no longer gets, because the newest compaction stands in their place. */
+/** Number of messages that the newest compaction replaces, so that the model no longer gets them. */
 export function countCompacted(entries: readonly SessionEntry[]): number {
   const at = entries.findLastIndex((entry) => entry.type === 'compaction');
   const compaction = entries[at];

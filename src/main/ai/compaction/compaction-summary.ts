@@ -35,16 +35,16 @@ const SYSTEM_PROMPT = `你是一个对话摘要专家。请将以下对话历史
 
 export interface SummaryRequest {
   model: ModelConfig;
-  /** Its size, for a model that is not called with everything at once. */
+  /** In tokens. A longer transcript is summarised in several requests. */
   contextWindow: number;
-  /** What the person wants the summary to look after. */
+  /** Additional instructions from the person. */
   instructions?: string;
   signal?: AbortSignal;
 }
 
 /**
- * Summarises a conversation of any length. What does not fit into one request is summarised piece by piece, each with the
- * summary so far. `earlier` is such a beginning: a summary that already stands for everything before the transcript.
+ * Summarises a transcript of any length. One that exceeds the context window is split into chunks, and each request
+ * contains the summary so far. `earlier` is the summary of everything before the transcript.
  */
 export async function summarize(
   transcript: readonly string[],
@@ -63,17 +63,17 @@ export async function summarize(
       rest = rest.slice(count);
     } catch (error) {
       if (!isContextOverflowError(error) || count === 1) throw error;
-      room = estimateTokens(piece) / 2; // the model's window is smaller than the settings say
+      room = estimateTokens(piece) / 2; // the real context window is smaller than in the settings
     }
   }
   return summary;
 }
 
-/** The tokens that a transcript may have to be summarised in one request. */
+/** Maximum number of tokens of a transcript that is summarised in one request. */
 export const roomFor = ({ contextWindow }: SummaryRequest): number =>
   (contextWindow * CONTEXT_WINDOW_USAGE_CAP) / SAFETY_MARGIN - SUMMARY_MAX_TOKENS;
 
-/** At least one: a single message is never long. */
+/** At least one, which always fits, because the transcript truncates each message. */
 function countFitting(transcript: readonly string[], room: number): number {
   let total = 0;
   const tooMuch = transcript.findIndex((text) => (total += estimateTokens(text)) > room);

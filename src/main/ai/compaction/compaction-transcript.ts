@@ -2,13 +2,13 @@ import type { SessionEntry, SessionMessageEntry } from '../../../platform/sessio
 import { startOf } from '../../../shared/cut-text';
 import { isRecord, textOr } from '../../../shared/values';
 
-/** Most of what makes a conversation long is the output of tools; its beginning tells enough for a summary. */
+/** Truncates each message. Long ones are mostly tool results, whose beginning is enough for a summary. */
 const TOOL_RESULT_MAX_CHARS = 2000;
 const TOOL_ARGUMENTS_MAX_CHARS = 500;
 
 export const isMessageEntry = (entry: SessionEntry): entry is SessionMessageEntry => entry.type === 'message';
 
-/** A message as plain text; images leave nothing. */
+/** Text of a message, without images. */
 export function extractTextFromEntry(entry: SessionEntry): string {
   const content = isMessageEntry(entry) ? entry.message.content : undefined;
   if (content === undefined || content === null) return '';

@@ -7,7 +7,7 @@ import { getCurrentSession } from '../../sessions/session-system';
 import { getAutoCompactTokenThreshold, setAutoCompactTokenThreshold } from '../../settings/config-store';
 import { CompactService } from './compact-service';
 
-/** Compacts the conversation on screen, when the person asks for it. */
+/** For manual compactions of the current conversation. */
 const compactService = new CompactService(getMainWindow, getCurrentSession);
 
 export function registerCompactionHandlers(): void {

@@ -13,7 +13,10 @@ interface CompactingRun {
   signal: AbortSignal;
 }
 
-/** Keeps the conversation of one run within the window of its model. A stopped run leaves that to the next one. */
+/**
+ * Automatic compaction during one run, which keeps the conversation within the context window of its model. An aborted
+ * run leaves a pending compaction to the next run.
+ */
 export class RunCompaction {
   private isDue = false;
   private readonly service: CompactService;
@@ -25,14 +28,17 @@ export class RunCompaction {
     );
   }
 
-  /** Answers whether the agent has to pause for a compaction. */
+  /** Checks a token count. Returns true when the agent has to pause for a compaction. */
   noteSize(tokens: number): boolean {
     const isLong = tokens > 0 && this.service.shouldAutoCompact(tokens, this.run.modelName);
     this.isDue ||= isLong;
     return isLong;
   }
 
-  /** Answers whether the conversation is another one now. Fails when no summary could be had. */
+  /**
+   * Returns true when the history was compacted, so that the context has to be built again. Rejects when the summary
+   * fails.
+   */
   async compactIfDue(): Promise<boolean> {
     if (!this.isDue || this.run.signal.aborted) return false;
     this.isDue = false;
@@ -48,7 +54,7 @@ export class RunCompaction {
     }
   }
 
-  /** The model has refused the conversation as too long. The request has failed, but the next one is to succeed. */
+  /** Compacts after a context overflow error. The request has already failed, but the next one should fit. */
   async recover(): Promise<void> {
     if (!this.run.session) return;
     logger.warn('Context overflow detected, force-compacting session for recovery');

@@ -14,7 +14,7 @@ import {
   type PlainMessage,
 } from './context-messages';
 
-test('without a session, what was said before the last question is the context', () => {
+test('without a session, the messages before the last question are the context', () => {
   const question: PlainMessage = { role: 'user', content: 'again' };
   const messages: PlainMessage[] = [
     { role: 'system', content: 'rules' },

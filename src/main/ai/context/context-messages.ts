@@ -7,7 +7,7 @@ import type { MarigroveSessionManager } from '../../sessions/session-manager';
 
 const logger = log.scope('ai-agent');
 
-/** What a caller may hand over of a conversation that is stored nowhere. */
+/** A message of a conversation that has no session file, as the caller passes it. */
 export type PlainMessage =
   | (ModelMessage & {
       tool_calls?: { id: string; function: { name: string; arguments: string } }[];
@@ -15,8 +15,8 @@ export type PlainMessage =
   | { role: 'tool'; content?: string; tool_call_id?: string };
 
 /**
- * The conversation so far, without the question that is asked now. The session file is what counts: it knows of
- * compactions and of answers that no window has seen.
+ * The message history for the model, without the current question. The session takes precedence over `messages`,
+ * because only it contains compactions and answers that no window has received.
  */
 export function buildContextFromSession(
   session: MarigroveSessionManager | undefined,
@@ -34,7 +34,7 @@ export function buildContextFromSession(
   }
 }
 
-/** `lastUserMessage` is the very object of the list: it becomes the prompt, not the context. */
+/** `lastUserMessage` is left out, because it becomes the prompt. It has to be the same object as in `messages`. */
 export function buildFallbackContext(
   messages: readonly PlainMessage[],
   lastUserMessage: PlainMessage | undefined,
@@ -72,8 +72,8 @@ function fromPlainMessage(message: PlainMessage): Message {
 }
 
 /**
- * The stored messages as the agent has them. Blocks pass as they are, whatever a stop or an older version left in them:
- * the LLM client puts right what an endpoint would refuse.
+ * Converts stored messages to messages of the agent. Content blocks are not validated, although an abort or an older
+ * version may have left incomplete ones: the LLM client repairs what an endpoint would reject.
  */
 export const convertSessionContextToMessages = (context: { messages: readonly StoredMessage[] }): Message[] =>
   context.messages.map(fromStoredMessage);

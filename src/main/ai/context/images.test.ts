@@ -23,7 +23,7 @@ test.each([
   [1000, 2560, undefined, 500, 1280],
   [1280, 1280, undefined, 1280, 1280],
   [20, 10, undefined, 20, 10],
-  [2560, 1000, 6, 500, 1280], // taken with the camera held upright
+  [2560, 1000, 6, 500, 1280], // EXIF orientation: rotated by 90 degrees
 ])(
   'a picture of %i x %i (orientation %j) goes to the model as %i x %i',
   async (width, height, turned, w, h) => {
@@ -31,11 +31,11 @@ test.each([
     const jpeg = sharp(Buffer.from(base64, 'base64'));
     expect(await jpeg.metadata()).toMatchObject({ format: 'jpeg', width: w, height: h });
     expect(mimeType).toBe('image/jpeg');
-    if (!turned) expect((await jpeg.stats()).channels[0]?.min).toBe(255); // nothing shows as white, not black
+    if (!turned) expect((await jpeg.stats()).channels[0]?.min).toBe(255); // transparent pixels become white, not black
   },
 );
 
-test('a picture that cannot be read costs its own description only', async () => {
+test('an image that cannot be read does not affect the other descriptions', async () => {
   const reply = { choices: [{ message: { role: 'assistant', content: '一只猫' }, finish_reason: 'stop' }] };
   const server = await playServer({ body: JSON.stringify(reply) });
   saveProviders([

@@ -7,7 +7,7 @@ import type { ModelSetting } from '../../model/model-access';
 
 const logger = log.scope('ai-service');
 
-/** The longer side of a picture that goes to a model, in pixels. */
+/** Larger images are resized so that their longer side has this many pixels. */
 const MAX_DIMENSION = 1280;
 const JPEG_QUALITY = 80;
 
@@ -28,14 +28,14 @@ export interface ImageDescription {
   description: string;
 }
 
-/** Makes any picture small enough for a request; fails when the file holds none. */
+/** Resizes and compresses an image for a model request. Rejects when the file is not an image. */
 export async function processImageForLLM(path: string): Promise<ProcessedImage> {
   const original = await readFile(path);
-  const { default: sharp } = await import('sharp'); // a large library that many sessions never need
+  const { default: sharp } = await import('sharp'); // loaded lazily: large and rarely needed
   const jpeg = await sharp(original)
-    .rotate() // as the camera was held
+    .rotate() // applies the EXIF orientation
     .resize({ width: MAX_DIMENSION, height: MAX_DIMENSION, fit: 'inside', withoutEnlargement: true })
-    .flatten({ background: 'white' }) // dark writing on a transparent ground would be lost on black
+    .flatten({ background: 'white' }) // JPEG has no transparency, and dark text would be unreadable on black
     .jpeg({ quality: JPEG_QUALITY })
     .toBuffer();
   return {
@@ -46,7 +46,7 @@ export async function processImageForLLM(path: string): Promise<ProcessedImage> 
   };
 }
 
-/** For a chat model that cannot see: one description per picture, whatever goes wrong with a single one. */
+/** Describes images in words, for a chat model without vision. An image that fails gets a placeholder. */
 export async function describeImages(
   images: ImageRef[],
   setting: ModelSetting,

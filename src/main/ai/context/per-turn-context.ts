@@ -19,17 +19,17 @@ export interface Turn {
   /** Empty without a vault. */
   vaultPath: string;
   session?: MarigroveSessionManager;
-  /** Relative to the vault; what lies outside has an absolute path. */
+  /** Paths relative to the vault; files outside it have an absolute path. */
   docRefs?: readonly string[];
   projectId?: string | null;
-  /** What the person asks; memories are recalled for it, and none without it. */
+  /** The question, for which memories are recalled; without it there are none. */
   userText?: string;
   imageRefs?: ImageRef[];
   supportsVision?: boolean;
   signal?: AbortSignal;
 }
 
-/** Everything that the model is told about one turn, to be put before the person's text and never stored. */
+/** Builds the context that applies to one turn only. It is put before the question and never stored. */
 export async function buildPerTurnContext(turn: Turn): Promise<string> {
   const { vaultPath, session, docRefs = [], projectId, userText, imageRefs = [], supportsVision } = turn;
   const message = buildContextMessage({
@@ -45,7 +45,7 @@ export async function buildPerTurnContext(turn: Turn): Promise<string> {
   const incubation = vaultPath && buildIncubationContext(vaultPath, projectId ?? undefined);
   if (incubation) context += `\n\n${incubation}`;
   if (imageRefs.length > 0 && !supportsVision) {
-    context += `\n\n${await describeForBlindModel(imageRefs, turn.signal)}`;
+    context += `\n\n${await describeForModelWithoutVision(imageRefs, turn.signal)}`;
   }
   return context;
 }
@@ -79,7 +79,7 @@ async function recallMemories(
   }
 }
 
-async function describeForBlindModel(images: ImageRef[], signal?: AbortSignal): Promise<string> {
+async function describeForModelWithoutVision(images: ImageRef[], signal?: AbortSignal): Promise<string> {
   const logger = log.scope('ai-service');
   const names = images.map(({ path }) => path.split(/[/\\]/).at(-1)).join(', ');
   const setting = getConfig('imageDescribeModel');

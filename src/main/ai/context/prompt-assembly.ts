@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 
 import type { ChatMessage } from '../../../shared/types/messages';
 
-/** What the model may want to know about this one turn. */
+/** Data for the context message of one turn. */
 export interface UserContextData {
   currentDate?: string;
   vaultPath?: string;
@@ -14,18 +14,18 @@ export interface UserContextData {
     category: string;
     score: number;
     entryId?: string;
-    /** Set when the content is not the whole memory. */
+    /** Set when `content` is only a part of the memory. */
     truncated?: boolean;
   }[];
   memorySummaries?: { category: string; summary: string }[];
 }
 
-/** The day in UTC. */
+/** The current date in UTC. */
 export const getCurrentDateString = (): string => new Date().toISOString().slice(0, 10);
 
 /**
- * Goes before the question of its turn and is stored nowhere. In the system prompt it would change the beginning of every
- * request, and endpoints would have to read the whole conversation anew.
+ * Builds the context message that is put before the question and never stored. In the system prompt, its changes would
+ * invalidate the prompt cache of the endpoint for the whole conversation.
  */
 export function buildContextMessage(data: UserContextData): ChatMessage | undefined {
   const blocks = [
@@ -57,7 +57,10 @@ export function buildContextMessage(data: UserContextData): ChatMessage | undefi
   };
 }
 
-/** A note that holds the closing tag could otherwise go on speaking as the person. */
+/**
+ * Escapes the tags against prompt injection: after a closing tag in a note, the rest of the note would pass for the
+ * person's own text.
+ */
 const withoutReminderTags = (text: string) => text.replace(/<(?=\/?system-reminder>)/gi, '&lt;');
 
 function describeProject({ name, vaultPath, mocContent }: NonNullable<UserContextData['activeProject']>) {

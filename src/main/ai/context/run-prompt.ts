@@ -9,11 +9,11 @@ import { loadCustomization } from '../../system-prompt/storage';
 interface PromptOptions {
   /** The goal that the run pursues, while it is active. */
   goal?: Goal;
-  /** Offers only some of the skills that are switched on. */
+  /** Filters the enabled skills. */
   isOffered?: (skillName: string) => boolean;
 }
 
-/** The system prompt of a run: the frozen part first, so that endpoints can keep what they have read. */
+/** Builds the system prompt of a run. The static part comes first, so that endpoints can use their prompt cache. */
 export async function buildRunPrompt(
   vaultPath: string,
   { goal, isOffered = () => true }: PromptOptions = {},
@@ -21,8 +21,8 @@ export async function buildRunPrompt(
   const customization = vaultPath ? await loadCustomization(vaultPath) : undefined;
   const skills = vaultPath ? enabledSkills(vaultPath).filter(({ name }) => isOffered(name)) : [];
   const catalogue = formatSkillsForPrompt(skills);
-  const frozen = buildStaticSystemPrompt(customization).content + buildGoalPromptSection(goal);
-  return catalogue ? `${frozen}\n\n${catalogue}` : frozen;
+  const staticPart = buildStaticSystemPrompt(customization).content + buildGoalPromptSection(goal);
+  return catalogue ? `${staticPart}\n\n${catalogue}` : staticPart;
 }
 
 function enabledSkills(vaultPath: string) {

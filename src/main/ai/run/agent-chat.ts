@@ -32,38 +32,40 @@ const logger = log.scope('ai-agent');
 
 const TOOL_TIME_LIMIT_MS = 10 * 60_000;
 
-/** Windows follow a tool call by its id alone, whatever is going on in other conversations. */
+/**
+ * Ids of all tool calls so far. They must be unique across conversations, because windows match events by the id alone.
+ */
 const callIds = new Set<string>();
 
 /** One request to the agent, from a window, an IM chat or a scheduled job. */
 export interface AgentChat {
-  /** The place of the request among those to its conversation, as `runInSession` hands it out. */
+  /** The run in the queue of its conversation, from `runInSession`. */
   run: ActiveChatRun;
-  /** Hears of everything that happens. Whether a window is still there makes no difference to the work. */
+  /** Gets all events. The run continues when the window is closed. */
   sender: EventSink;
-  /** Without one nothing is stored, and `messages` are all that the model knows. */
+  /** Without a session nothing is stored, and the model only gets `messages`. */
   session?: MarigroveSessionManager;
-  /** The last one of the person is the question. */
+  /** The last user message is the question. */
   messages: readonly PlainMessage[];
-  /** What the session keeps in place of an empty question: a typed command, for instance. */
+  /** Stored in place of an empty question, which a typed command may leave. */
   typedText?: string;
   config: ModelSetting;
   systemPrompt: string;
-  /** Goes before the question, this time only. */
+  /** Put before the question and never stored. */
   perTurnContext?: string;
-  /** For a model that sees them. The session keeps the text alone. */
+  /** Only for models with vision. The session stores the text alone. */
   images?: readonly Pick<ProcessedImage, 'base64' | 'mimeType'>[];
   replies: PendingReplies;
   /** Absent or empty means every tool. */
   selectedTools?: readonly string[];
-  /** The message that a window has ready for the answer. */
+  /** Id of the message that the window already shows for the answer. */
   assistantMessageId?: string;
   onTextDelta?: (delta: string) => void;
 }
 
 /**
- * Answers one request. Resolves when the agent has answered or was stopped, and fails otherwise; either way the
- * conversation can go on. The final event of the request is for the caller to send.
+ * Answers one request. Resolves when the agent has answered or was aborted, and rejects otherwise; the conversation can
+ * continue in both cases. The caller has to send the final event of the stream.
  */
 export async function runAgentChat(chat: AgentChat): Promise<void> {
   const { sender, session, config, systemPrompt } = chat;
@@ -72,8 +74,8 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   const tools = toolsOf(chat, beforeToolCall);
   const prompt = promptOf(chat);
 
-  // The question is stored after the compaction, whose summary must not swallow it, and after the context is built,
-  // which would hold it twice.
+  // The order matters: stored before the compaction, the question would be summarised; stored before the context is
+  // built, it would be sent twice.
   const compaction = new RunCompaction({ sender, session, modelName: config.modelId, signal });
   compaction.noteSize(estimateContext(chat, tools) + estimateMessageTokens({ content: prompt }));
   await compaction.compactIfDue();
@@ -115,7 +117,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
       const compactIfDue = async () => {
         if (await compaction.compactIfDue()) {
           agent.state.messages = buildContext(chat);
-          usage = undefined; // it counted what is gone now
+          usage = undefined; // it counted messages that are now compacted
         }
         return !signal.aborted;
       };
@@ -160,7 +162,7 @@ function promptOf(chat: AgentChat): UserMessage['content'] {
   return [{ type: 'text', text }, ...pictures];
 }
 
-/** What the endpoint counted last time is worth more than any estimate. */
+/** Prefers the token count that the endpoint reported last time, because it is more exact than an estimate. */
 function estimateContext(chat: AgentChat, tools: AgentTool[]): number {
   const counted = chat.session?.getLastRealUsage()?.inputTokens;
   if (counted) return counted;
@@ -169,8 +171,8 @@ function estimateContext(chat: AgentChat, tools: AgentTool[]): number {
 }
 
 /**
- * Stores the question and shows it to windows that did not send it. A question of pictures alone is stored too: windows
- * tell by the number of messages what is missing in the file.
+ * Stores the question and sends it to the windows that did not ask it. A question with images only is stored too,
+ * because windows compare the number of messages to detect what is missing in the file.
  */
 function noteQuestion(chat: AgentChat): void {
   const question = questionOf(chat);
@@ -186,7 +188,7 @@ function noteQuestion(chat: AgentChat): void {
   });
 }
 
-/** Shows the size of the conversation and remembers it for the next request. */
+/** Sends the token usage to the windows and stores it for the next request. */
 function noteUsage({ run, sender, session, config }: AgentChat, usage: Usage): void {
   const { input, output, totalTokens } = usage;
   const used = totalTokens || input + output;
@@ -208,7 +210,7 @@ function modelCallOf({ config }: AgentChat, trace: LangfuseTrace): AgentOptions[
     const { messages, systemPrompt } = context;
     trace.startGeneration({
       input: { messages, systemPrompt },
-      modelParameters: { temperature: 0.7 }, // to compare traces by; the request leaves it to the endpoint
+      modelParameters: { temperature: 0.7 }, // only for comparing traces; the request does not set it
       metadata: { provider: baseURL },
     });
     return streamChat(model, context, { ...options, apiKey, headers, takenIds: callIds });

@@ -53,7 +53,7 @@ const textOf = (content: unknown) =>
     : String(content);
 
 test.each(['silence', 'only keep-alives'] as const)(
-  'an endpoint that brings %s is given up',
+  'an endpoint that sends %s runs into the timeout',
   async (ending) => {
     const { model, events, say, kept } = await openConversation();
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
@@ -68,7 +68,7 @@ test.each(['silence', 'only keep-alives'] as const)(
   },
 );
 
-test('a conversation that is not there is told of, and nothing runs unseen', async () => {
+test('a missing conversation is reported as an error, and no request is sent', async () => {
   const { model, say } = await openConversation();
   expect(await say('Hi', { sessionId: 'gone' })).toMatchObject([
     IPC_CHANNELS.AI_STREAM_ERROR,
@@ -77,7 +77,7 @@ test('a conversation that is not there is told of, and nothing runs unseen', asy
   expect(model.requests).toEqual([]);
 });
 
-test('pictures go to a model that sees them, and only the words are kept', async () => {
+test('images are sent to a model with vision, and only the text is stored', async () => {
   const { model, say, kept } = await openConversation();
   model.reply('Three boxes.');
   const path = fileURLToPath(
@@ -101,7 +101,7 @@ test('a goal is pursued through a compaction, and the typed command is kept', as
   });
   const verdicts = ['continue', 'done'];
   model.replyTo(/目标达成判断器/, () => JSON.stringify({ verdict: verdicts.shift(), reason: 'ok' }));
-  model.reply(chapter(5000), chapter(9500), 'The end.'); // the second time the agent has to stop for a summary
+  model.reply(chapter(5000), chapter(9500), 'The end.'); // 9500 tokens trigger a compaction
   expect(await say('/goal Write a book')).toEqual([
     IPC_CHANNELS.AI_STREAM_DONE,
     { sessionId: session.getSessionId() },
@@ -114,7 +114,7 @@ test('a goal is pursued through a compaction, and the typed command is kept', as
   expect(goesOn?.messages[1]?.text).toContain('[Previous conversation summary');
 });
 
-test('without a window the work goes on and is kept', async () => {
+test('a run continues and is stored after its window was closed', async () => {
   const { model, window, say, kept } = await openConversation();
   window.isDestroyed = () => true;
   window.send = () => {};

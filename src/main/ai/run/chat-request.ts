@@ -29,7 +29,7 @@ export function answerChatRequest(window: EventSink, request: StreamChatRequest)
       const failure = { sessionId, assistantMessageId, error: classifyFailure(error) };
       window.send(IPC_CHANNELS.AI_STREAM_ERROR, failure);
     }
-    // Nothing may be waited for here: the window sends its next message at once.
+    // Do not await anything after the final event: the window sends its next message at once.
   });
 }
 
@@ -103,7 +103,7 @@ async function prepareImages(images: readonly ImageRef[]): Promise<ProcessedImag
   return prepared;
 }
 
-/** What was said last may hold something worth remembering. */
+/** Passes the last messages to the memory extraction. */
 function offerToMemory(session: MarigroveSessionManager | undefined, userText: string): void {
   try {
     const said = filterExtractInput(session?.getMessages().slice(-2) ?? []);

@@ -9,10 +9,10 @@ import { persistAgentTurn } from './persist-agent-turn';
 interface Following {
   live: LiveMessage;
   trace: LangfuseTrace;
-  /** Gets every turn as soon as it has ended, whether anybody watches or not. */
+  /** Stores every turn as soon as it ends, also when no window is open. */
   session?: MarigroveSessionManager;
   onTextDelta?: (delta: string) => void;
-  /** What the endpoint counted for a turn, once it is stored. */
+  /** Called with the token usage of each turn, after the turn is stored. */
   onUsage: (usage: Usage) => void;
 }
 
@@ -23,7 +23,7 @@ export interface AgentWork {
   toolCalls: number;
 }
 
-/** Shows, stores and traces what the agent of a run does, and counts it. */
+/** Subscribes to the events of an agent: sends them to the windows, stores and traces them, and counts them. */
 export function followAgent(
   agent: Agent,
   { live, trace, session, onTextDelta, onUsage }: Following,
@@ -64,7 +64,7 @@ export function followAgent(
         return;
       case 'tool_execution_end': {
         const resultText = textOfMessage(event.result);
-        const isError = event.isError || tellsOfError(resultText);
+        const isError = event.isError || isErrorResult(resultText);
         live.endCall(event.toolCallId, event.toolName, resultText, isError);
         trace.endToolCall(event.toolCallId, { resultText, success: !isError }, isError);
         return;
@@ -79,5 +79,5 @@ export function followAgent(
   return work;
 }
 
-/** Many tools report a failure as an answer that the model can act on. */
-const tellsOfError = (resultText: string): boolean => Boolean(parseRecord(resultText)?.error);
+/** Many tools return `{ error }` instead of throwing, so that the model can react to it. */
+const isErrorResult = (resultText: string): boolean => Boolean(parseRecord(resultText)?.error);

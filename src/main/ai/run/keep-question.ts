@@ -1,6 +1,6 @@
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 
-/** Stores the text of a request also when it failed before the agent could begin. */
+/** Stores the text of a request even if the request fails before the agent has started. */
 export async function keepQuestion(
   session: MarigroveSessionManager | undefined,
   text: string,

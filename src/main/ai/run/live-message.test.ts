@@ -6,7 +6,7 @@ import type { ChatMessage, MessagePart } from '../../../shared/types/messages';
 import { LiveMessage } from './live-message';
 import { extractPathFromPartialArgs } from './tool-preview';
 
-/** Notes every event in a line. A "+" marks a message of which only the added text crosses to the page. */
+/** Records each event as one line. A "+" marks an incremental update, for which only the added text is sent. */
 function record() {
   const lines: string[] = [];
   let known: { message: ChatMessage } | undefined;
@@ -36,7 +36,7 @@ function grown(known: { message: ChatMessage }, { path, added }: Growth) {
 const describe = (part: MessagePart) =>
   part.type === 'tool_call' ? `${part.status} ${part.args}` : 'text' in part && part.text;
 
-test('each piece comes before the message that contains it, and only what was added crosses', () => {
+test('each delta is sent before the snapshot that contains it, and growing text is sent incrementally', () => {
   const { lines, sink } = record();
   const live = new LiveMessage(sink, 'talk', 'answer');
   const call: ToolCallBlock = {

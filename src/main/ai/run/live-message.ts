@@ -11,23 +11,23 @@ import { extractPathFromPartialArgs, isFileTool } from './tool-preview';
 type Status = SnapshotUpdatePayload['status'];
 
 /**
- * The answer of a run as windows see it grow. One that follows the run folds in each piece; one that only looks on takes
- * the whole message, which therefore always comes after the piece that it contains. While a run goes through many turns,
- * the message holds the newest one: the others are in the session.
+ * Streams the answer of a run to the windows, as deltas and as snapshots of the whole message. A window that follows
+ * the run applies the deltas; the others show the snapshots. A snapshot is always sent after the delta that it
+ * contains. During a run it contains the current turn only, because earlier turns are already in the session.
  */
 export class LiveMessage {
   private fullText = '';
-  /** The newest thing shown is text, so that more text would run on in the same paragraph. */
+  /** Whether the newest part is text: the text of the next turn then has to start a new paragraph. */
   private endsInText = false;
   private seq = 0;
-  /** Never changed in place, so that it can be compared with what the windows have. */
+  /** Immutable, so that a comparison by reference tells whether the windows have the current parts. */
   private parts: readonly MessagePart[] = [];
   private sent?: { parts: readonly MessagePart[]; status: Status };
   private readonly createdAt = Date.now();
 
   constructor(
     private readonly sender: EventSink,
-    /** Empty for a run without a conversation: nobody could tell to what its message belongs. */
+    /** Empty for a run without a conversation, whose snapshots are not sent. */
     private readonly sessionId: string,
     private readonly id: string = randomUUID(),
   ) {}
@@ -37,7 +37,7 @@ export class LiveMessage {
   }
 
   addText(delta: string): void {
-    // An agent that pursues a goal answers again and again without a tool call in between.
+    // An agent that pursues a goal answers several times without a tool call in between.
     const chunk = this.endsInText && this.parts.length === 0 ? `\n\n${delta}` : delta;
     this.endsInText = true;
     this.fullText += chunk;
@@ -51,13 +51,14 @@ export class LiveMessage {
     this.grow('reasoning', chunk);
   }
 
-  /** The model is writing this call, of which `added` is new. */
+  /** Shows a tool call while the model still streams its arguments; `added` is the newest piece of them. */
   prepareCall({ id: callId, name, partialArgs = '' }: ToolCallBlock, added = ''): void {
     const part = this.findCall(callId);
     if (!isFileTool(name)) return this.show(this.parts, 'streaming', '');
     if (!part) return this.showCall({ callId, name, args: '{}', status: 'preparing' });
 
-    // Only a quote can complete the path, and looking through a whole file at every piece of it would take for ever.
+    // Parses only after a quote, because nothing else completes the path: parsing at every delta would be very slow for
+    // arguments that contain a whole file.
     const path = part.args === '{}' && added.includes('"') ? extractPathFromPartialArgs(partialArgs) : null;
     const args = path === null ? part.args : JSON.stringify({ path, _partial: true });
     if (args !== '{}') this.showCall({ callId, name, args, status: 'preparing' });
@@ -83,12 +84,12 @@ export class LiveMessage {
     this.parts = [];
   }
 
-  /** The turn is stored now, and whoever opens the conversation finds it there. */
+  /** Clears the live message, because the turn is now in the session. */
   endTurn(): void {
     activeChatRuns.updateLiveMessage(this.sessionId, null);
   }
 
-  /** The last word: all text of the run, or after a failure the turn that was cut short. */
+  /** Sends the final snapshot: all text of the run or, after a failure, the incomplete turn. */
   end(status: 'done' | 'error'): void {
     activeChatRuns.release(this.sessionId);
     if (status === 'error') this.show(this.parts, status);
@@ -112,7 +113,10 @@ export class LiveMessage {
     this.show(known ? this.parts.map((other) => (other === known ? part : other)) : [...this.parts, part]);
   }
 
-  /** `added` is what these parts have at their end that the ones before had not; absent when they differ otherwise. */
+  /**
+   * Sends a snapshot. `added` is the text that was appended to the last part, if nothing else has changed; only that
+   * text is then transferred.
+   */
   private show(parts: readonly MessagePart[], status: Status = 'streaming', added?: string): void {
     const isGrowth = added !== undefined && this.sent?.parts === this.parts && this.sent.status === status;
     this.parts = parts;

@@ -7,21 +7,21 @@ import { sessionStore } from '../../sessions/session-store';
 import { getCurrentSession } from '../../sessions/session-system';
 import { getVaultPath } from '../../vault/file-service';
 
-/** The tool calls of a run that wait for a person. Each takes its own entry away once it has its answer. */
+/** Callbacks of the tool calls that wait for a reply of the person, by call id. Each call removes its own entry. */
 export interface PendingReplies {
   pendingHilResponses: PendingAnswers<HilAnswer | null>;
   pendingBashConfirms: PendingAnswers<boolean>;
   pendingProjectConfirms: PendingAnswers<ProjectAnswer>;
 }
 
-/** A run that nobody attends gets maps of its own: no reply ever reaches it, and its calls give up in time. */
+/** An unattended run needs maps of its own: no reply ever reaches it, and its waiting calls time out. */
 export const createPendingReplies = (): PendingReplies => ({
   pendingHilResponses: new Map(),
   pendingBashConfirms: new Map(),
   pendingProjectConfirms: new Map(),
 });
 
-/** Those of the runs that a window started; its replies arrive here. */
+/** The pending replies of all runs that a window started. */
 export const windowReplies = createPendingReplies();
 
 export function answerQuestion({ callId, answer }: HilResponse): boolean {
@@ -35,7 +35,7 @@ export function confirmCommand({ callId, approved }: BashConfirmResponse): boole
   return true;
 }
 
-/** A waiting call stores the project in its own conversation. Once it has given up, that is done here. */
+/** A call that still waits stores the project itself. After its timeout, the project is stored here. */
 export async function confirmProject({
   callId,
   confirmed,
@@ -47,7 +47,7 @@ export async function confirmProject({
   return true;
 }
 
-/** The one on screen when it is not known who asked. */
+/** The conversation of the tool call or, when it is unknown, the current one. */
 async function findAskingSession(callId: string): Promise<MarigroveSessionManager | undefined> {
   const id = findAskingConversation(callId);
   const vaultPath = getVaultPath();

@@ -1,7 +1,7 @@
 import type { Message, ToolResultMessage } from '../../../platform/llm';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 
-/** Stores what one turn of the agent brought, in the order in which the next request needs it. */
+/** Stores the messages of one turn: the answer of the model, then the tool results, as the next request needs them. */
 export function persistAgentTurn(
   session: MarigroveSessionManager,
   message: Message,

@@ -1,11 +1,11 @@
 import { isRecord } from '../../../shared/values';
 
-/** Tools whose card appears while the model still writes their arguments, which may be a whole file. */
+/** Tools whose card is shown while the model still streams their arguments, which may contain a whole file. */
 const FILE_TOOL_NAMES: readonly string[] = ['edit_file', 'write_file', 'read_note_content', 'list_files'];
 
 export const isFileTool = (name: string): boolean => FILE_TOOL_NAMES.includes(name);
 
-/** The path in arguments that may still break off anywhere; null until it is there whole. */
+/** Extracts the path from incomplete JSON arguments; null until the path is complete. */
 export function extractPathFromPartialArgs(partialArgs: string): string | null {
   try {
     const args: unknown = JSON.parse(partialArgs);
