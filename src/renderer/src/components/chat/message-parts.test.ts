@@ -41,7 +41,7 @@ test.each([
   ['r', [0]],
   ['r1', [0, 1]],
   ['123', [[0, 1, 2]]],
-  ['1d2', [[0, 2]]], // nothing that is shown stands between the two
+  ['1d2', [[0, 2]]], // no visible part between the two
   ['d', []],
   ['d1', [1]],
   ['1q2', [0, 1, 2]],

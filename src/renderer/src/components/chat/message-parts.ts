@@ -36,7 +36,7 @@ export function groupMessageParts(parts: MessagePart[]): MessageBlock[] {
   return blocks;
 }
 
-/** A question to the person stands alone: it must not hide in a group. */
+/** False for a question to the person, which must stay visible and not be collapsed in a group. */
 export const isGroupable = (part: MessagePart): part is ToolCallPart =>
   part.type === 'tool_call' && part.name !== 'ask_user';
 

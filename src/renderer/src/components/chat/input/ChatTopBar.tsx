@@ -5,7 +5,7 @@ import { classNames } from '../../../lib/class-names';
 const isWindows = navigator.userAgent.includes('Windows');
 
 interface ChatTopBarProps {
-  /** Project of the conversation; absent while there is none. */
+  /** The project indicator; absent while there is no conversation. */
   project?: ReactNode;
   deliverables?: ReactNode;
   /** Shown below the bar. */

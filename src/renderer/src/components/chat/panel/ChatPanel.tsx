@@ -97,8 +97,7 @@ export function ChatPanel({
       onCompactStart={handleCompactStart}
     />,
   );
-  // Any conversation can ask, and the one on screen shows it: a confirmation that nobody sees would time out as
-  // refused.
+  // Any conversation can ask, and the one on screen shows it: an unseen confirmation would time out as refused.
   const confirmations = useMovable(
     <>
       <PendingConfirmations language={language} />

@@ -100,7 +100,7 @@ test('a save that fails shows what is stored, and a list that could not be read 
   play({ incubatingGet: rejected });
   rerender(sheet(null));
   rerender(sheet('Garden'));
-  press('移出巢穴 reap'); // still shown from before, while the new list is on its way
+  press('移出巢穴 reap'); // the old list is still visible while the new one is loading
   await screen.findByText('No skills found');
   expect(saves).toEqual([]);
 });

@@ -154,7 +154,7 @@ test('conversations of projects, jobs and chat apps wait in their groups', async
   for (const name of ['Garden', 'Briefing', '飞书', '已归档']) press(name);
   expect(screen.getAllByText(/^About/).map((title) => title.textContent)).toEqual([
     'About a',
-    'About b', // stands in both groups
+    'About b', // is in both groups
     'About b',
     'About d',
   ]);

@@ -24,7 +24,7 @@ export function enterRows(list: HTMLElement): void {
   buttonOf(current ?? rows.find((row) => row.getBoundingClientRect().top >= top))?.focus();
 }
 
-/** The key of the row that an element stands on. */
+/** The key of the row that contains an element. */
 export const rowKeyOf = (element: Element): string | undefined =>
   element.closest<HTMLElement>('[data-row]')?.dataset.row;
 

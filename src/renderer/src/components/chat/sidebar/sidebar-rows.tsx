@@ -157,8 +157,7 @@ function groupSections(sidebar: SidebarState, name: string, groups: Group[]): Li
     );
     return [
       { key, height: ROW_HEIGHT, element: header },
-      // The group is part of the row key, because a conversation can be in two groups: that of a job and of a chat
-      // app.
+      // The row key contains the group, because a conversation can be in two groups (a job and a chat app).
       ...(isOpen ? nestedRows(sidebar, conversations, `${key}/`) : []),
     ];
   });

@@ -81,7 +81,7 @@ test('the ten most used tags are offered, those of archived conversations do not
     row('3', { tags: ['a'], isArchived: true }),
   ];
   expect(countTags(list).map(([tag, count]) => tag + count)).toEqual(
-    ['b2', 'l2', 'a1', 'c1', 'd1', 'e1', 'f1', 'g1', 'h1', 'i1'], // equal ones as they were met
+    ['b2', 'l2', 'a1', 'c1', 'd1', 'e1', 'f1', 'g1', 'h1', 'i1'], // equal counts keep the order of first use
   );
 });
 

@@ -76,7 +76,7 @@ function SubagentCard({
 }: ToolCallCardProps & { callId: string; isRunning: boolean }) {
   const progress = useSubagentStream((state) => (isRunning ? state.progress.get(callId) : undefined));
   const id = useMemo(() => findSubagentId(card.result), [card.result]);
-  // Transcripts of sub-agents are only kept in memory, so those from before a restart cannot be opened.
+  // Transcripts of sub-agents are only kept in the memory of the window: older ones cannot be opened.
   const isKnown = useSubagentStream(({ subagents }) => subagents.has(progress?.subagentId ?? id));
   return (
     <ToolCallCard

@@ -32,8 +32,7 @@ export const CalloutCard = memo(function CalloutCard({
     tabIndex: 0,
     'aria-label': `${name} - ${isOpen ? '已展开' : '已折叠'}`,
     'aria-expanded': isOpen,
-    // React events bubble through portals: a click in an image or diagram viewer that the card has opened is not for
-    // it.
+    // React events bubble through portals: ignores clicks in an image or diagram viewer that the card has opened.
     onClick: ({ currentTarget, target }: MouseEvent) => currentTarget.contains(target as Node) && toggle(),
     onKeyDown: (event: KeyboardEvent) => {
       if (event.target !== event.currentTarget || !['Enter', ' '].includes(event.key)) return;

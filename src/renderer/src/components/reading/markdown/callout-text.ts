@@ -1,5 +1,5 @@
 export interface Callout {
-  /** In lower case; it need not be a type that has a look of its own. */
+  /** In lower case; types without an icon and colour are allowed. */
   calloutType: string;
   /** Empty when none was written. */
   title: string;

@@ -43,7 +43,7 @@ test('a text that grows is cut like the whole one, and the blocks are all of it'
     '1. ',
     '11.',
     '21.',
-    '1. ', // its numbers do not count on, so it stays whole
+    '1. ', // its numbers are not consecutive, so it is not split
   ]);
   expect(whole.filter(({ defines }) => defines)).toEqual([
     { defines: '[^1]', text: '[^1]: A note\ngoes on\n\n    and on.\n\n' },

@@ -71,8 +71,7 @@ function cutList({ raw, items, ordered, start: firstNumber }: Tokens.List): stri
   let start = 0;
   let end = 0;
   items.forEach((item, index) => {
-    // The second part of a split list counts from the number that is written there, so that number must be the right
-    // one.
+    // The next part of a split list counts from its first written number, so that number must be the right one.
     const isCounted = !ordered || parseInt(item.raw) === Number(firstNumber) + index;
     if (index > 0 && index % ITEMS_PER_BLOCK === 0 && isCounted) {
       groups.push(raw.slice(start, end));

@@ -1,6 +1,6 @@
 import { type ReactNode, isValidElement } from 'react';
 
-/** Plain text of React children. */
+/** Plain text of rendered React children. */
 export const getTextContent = (node: ReactNode): string => joinTexts(node, '');
 
 /** The plain text of a quote, each piece of it on a line of its own. */

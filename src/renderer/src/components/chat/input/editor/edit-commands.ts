@@ -24,8 +24,7 @@ export function insertChip(editor: HTMLElement, chip: HTMLElement, spacer: strin
   select(editor, range);
   const before = new Set(findChips(editor, ANY_CHIP));
   document.execCommand('insertHTML', false, chip.outerHTML + spacer);
-  // The browser merges the spacer with the text after it and leaves the caret at the end of both, so the caret is set
-  // again.
+  // The browser merges the spacer with the text after it and puts the caret behind both, so the caret is set again.
   const inserted = findChips(editor, ANY_CHIP).find((found) => !before.has(found));
   const next = inserted?.nextSibling;
   if (next instanceof Text) getSelection()?.collapse(next, Math.min(spacer.length, next.length));

@@ -36,7 +36,7 @@ test('only what fits the query can be chosen, whenever an answer comes', async (
   expect(entries()).toEqual(['web_search', 'Plan', 'Garden']);
 
   rerender(type('G'));
-  expect(entries()).toEqual(['Garden']); // the next answer is still on its way
+  expect(entries()).toEqual(['Garden']); // the next search is still pending
   await pass(150);
   rerender(type('Ga'));
   await pass(150);

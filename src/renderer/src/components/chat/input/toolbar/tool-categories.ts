@@ -24,7 +24,7 @@ export const CATEGORY_ORDER: readonly ToolCategory[] = [
   'skill',
 ];
 
-/** The core tools: nobody can switch them off. */
+/** Core tools that cannot be switched off. */
 export const PROTECTED_TOOLS: ReadonlySet<string> = new Set([
   'ask_user',
   'set_project',

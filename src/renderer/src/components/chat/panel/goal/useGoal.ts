@@ -47,7 +47,7 @@ export function useGoal(conversationId: string | null) {
       window.api.onGoalUpdated(({ sessionId = conversationId, ...pushed }) => {
         if (sessionId === null || sessionId !== conversationId) return;
         if (pushed.id === goalId) show(sessionId, pushed);
-        else read(sessionId); // a goal that is new here, or one that has been replaced meanwhile
+        else read(sessionId); // a new goal, or one that has been replaced in the meantime
       }),
     [conversationId, goalId, read, show],
   );

@@ -26,7 +26,7 @@ export type EggState = 'incubating' | 'empty';
 export type EggScene = ReturnType<typeof openEggScene>;
 
 const BASE_SCALE = 1;
-/** From the blunt end, which lies in the nest, up to the pointed one. */
+/** Profile curve of the egg, from the blunt end in the nest up to the pointed one. */
 const EGG_PROFILE = Array.from({ length: 41 }, (_, index) => {
   const angle = (Math.PI * index) / 40;
   const width = 0.72 * Math.sin(angle) * (1 + 0.16 * Math.cos(angle));

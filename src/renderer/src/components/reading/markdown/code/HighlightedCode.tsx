@@ -3,8 +3,8 @@ import { memo, startTransition, useEffect, useRef, useState } from 'react';
 import { type CodeLines, groupLines } from './code-lines';
 import { getHighlighted, highlightCode } from './highlight-code';
 
-/** Debounce of the syntax highlighting while code is streaming, in milliseconds; the longer the code, the longer. */
-const debounceMs = (code: string) => 150 + code.length / 50;
+/** Throttles the syntax highlighting while code is streaming: pause in milliseconds, longer for longer code. */
+const throttleMs = (code: string) => 150 + code.length / 50;
 
 interface HighlightedCodeProps {
   code: string;
@@ -38,7 +38,7 @@ export function HighlightedCode({ code, language }: HighlightedCodeProps) {
       );
       startTransition(() => setColored({ ...asked, groups: merged }));
     };
-    setTimeout(() => void ask().catch(() => {}), groups ? debounceMs(code) : 0);
+    setTimeout(() => void ask().catch(() => {}), groups ? throttleMs(code) : 0);
   }, [code, language, colored]);
 
   return groupLines(code).map((text, index) => (

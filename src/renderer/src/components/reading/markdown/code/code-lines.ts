@@ -1,7 +1,7 @@
 /** A run of code and the classes for its highlighting. */
 export type CodeRun = [text: string, look: string];
 
-/** A group of lines. Long code is split into groups, so that the browser lays out and paints only one at a time. */
+/** A group of lines. Long code is split into groups, so that the browser skips the layout of those out of view. */
 export interface CodeLines {
   text: string;
   runs: CodeRun[];
