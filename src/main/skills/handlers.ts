@@ -62,7 +62,7 @@ export function registerIncubationHandlers(): void {
   );
   handle(IPC_CHANNELS.SKILL_VERSIONS_LIST, (id) => withVault([], (vault) => listSkillVersions(vault, id)));
   handle(IPC_CHANNELS.SKILL_VERSIONS_RESTORE, (id, stamp) =>
-    withVault(false, (vault) => restoreSkillVersion(vault, id, stamp)),
+    withVault<Promise<boolean>>(false, (vault) => restoreSkillVersion(vault, id, stamp)),
   );
 }
 
@@ -81,9 +81,13 @@ function withVault<Answer>(
 }
 
 /** Logs an error and returns the fallback, for requests where the window itself shows the failure. */
-function attempt<Answer>(failure: string, fallback: Answer, answer: () => Answer): Answer {
+async function attempt<Answer>(
+  failure: string,
+  fallback: Answer,
+  answer: () => Answer | Promise<Answer>,
+): Promise<Answer> {
   try {
-    return answer();
+    return await answer();
   } catch (error) {
     logger.warn(failure, error);
     return fallback;

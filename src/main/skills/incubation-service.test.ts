@@ -25,17 +25,17 @@ beforeEach(() => {
 });
 const read = () => readFileSync(file, 'utf8');
 
-test('a skill is updated only by its incubating project, and every earlier version can be restored', () => {
+test('a skill is updated only by its incubating project, and every earlier version can be restored', async () => {
   const id = 'Write Blog';
   const update = (project: string, patch = {}) => applySkillUpdate(vault, project, id, patch);
-  expect(applySkillUpdate(vault, '', 'none', {}).error).toBe('Skill not found: none');
-  expect(update('').error).toMatch(/^No active project/);
-  expect(update('Garden').error).toMatch(/"Write Blog" is not incubating in project "Garden"/);
+  expect((await applySkillUpdate(vault, '', 'none', {})).error).toBe('Skill not found: none');
+  expect((await update('')).error).toMatch(/^No active project/);
+  expect((await update('Garden')).error).toMatch(/"Write Blog" is not incubating in project "Garden"/);
   expect([read(), listSkillVersions(vault, id)]).toEqual([TEXT, []]);
 
   setIncubating(vault, 'Garden', [id, 'gone']);
   const left = { content: 'New.', description: '', tags: [], name: id }; // how models send unchanged fields
-  const { snapshotVersion, ...result } = update('Garden', left);
+  const { snapshotVersion, ...result } = await update('Garden', left);
   expect(result).toEqual({ ok: true, skillId: id, filePath: file });
   expect(read()).toBe(TEXT.replace('Old', 'New'));
   expect(readFileSync(snapshotVersion?.file ?? '', 'utf8')).toBe(TEXT);
@@ -44,15 +44,15 @@ test('a skill is updated only by its incubating project, and every earlier versi
   const none = { versionCount: 0, firstEvolvedAt: null, lastEvolvedAt: null };
   expect(getIncubationProgress(vault, 'Garden')).toEqual({ [id]: progress, gone: none });
 
-  expect(restoreSkillVersion(vault, id, stamp)).toBe(true);
+  expect(await restoreSkillVersion(vault, id, stamp)).toBe(true);
   expect(read()).toBe(TEXT);
   const [newest] = listSkillVersions(vault, id); // the replaced text is saved as a version, too
   expect(readFileSync(newest?.file ?? '', 'utf8')).toBe(TEXT.replace('Old', 'New'));
-  expect(restoreSkillVersion(vault, id, newest?.timestamp ?? '')).toBe(true);
+  expect(await restoreSkillVersion(vault, id, newest?.timestamp ?? '')).toBe(true);
   expect([read(), listSkillVersions(vault, id).length]).toEqual([TEXT.replace('Old', 'New'), 2]);
 });
 
-test('versions of the same moment do not replace each other, and no name or stamp allows path traversal', () => {
+test('versions of the same moment do not replace each other, and no name or stamp allows path traversal', async () => {
   const stamps = Array.from({ length: 5 }, () => snapshotSkill(vault, 'write-blog')?.timestamp);
   expect(new Set(listSkillVersions(vault, 'write-blog').map(({ timestamp }) => timestamp))).toEqual(
     new Set(stamps),
@@ -63,7 +63,7 @@ test('versions of the same moment do not replace each other, and no name or stam
   writeFileSync(secret, 'secret');
   symlinkSync(secret, join(file, '..', '.versions', 'link.md'));
   for (const stamp of ['', '.', '../SKILL', '../../../../secret', 'link', 'x\0']) {
-    expect([stamp, restoreSkillVersion(vault, 'write-blog', stamp)]).toEqual([stamp, false]);
+    expect([stamp, await restoreSkillVersion(vault, 'write-blog', stamp)]).toEqual([stamp, false]);
   }
   for (const name of ['', '.', '..', '../skills/write-blog', 'write-blog/', 'write-blog\0']) {
     expect([name, snapshotSkill(vault, name), listSkillVersions(vault, name)]).toEqual([name, null, []]);

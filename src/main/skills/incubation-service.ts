@@ -5,6 +5,7 @@ import { isFileStem, readUtf8Sync, writeFileAtomicSync } from '../../platform/fi
 import type { IncubationProgress, SkillVersion } from '../../shared/types/skills';
 import { messageOf, parseRecord, textList } from '../../shared/values';
 import { projectService } from '../projects/project-service';
+import { changeFile } from '../vault/change-file';
 import { makeFolder } from '../vault/vault-folder';
 import { safeJoinVault } from '../vault/vault-path';
 import { loadMarigroveSkills } from './skill-loader';
@@ -93,12 +94,12 @@ export interface SkillUpdateResult {
 }
 
 /** The model may rewrite a skill only while the conversation's project incubates it, and the old text is kept. */
-export function applySkillUpdate(
+export async function applySkillUpdate(
   vaultPath: string,
   project: string,
   skillId: string,
   patch: SkillPatch,
-): SkillUpdateResult {
+): Promise<SkillUpdateResult> {
   const refuse = (error: string) => ({ ok: false, skillId, error });
   try {
     const folder = findSkillDir(vaultPath, skillId);
@@ -114,10 +115,12 @@ export function applySkillUpdate(
       );
     }
     const filePath = join(folder, SKILL_FILE);
-    const edited = editSkill(readUtf8Sync(filePath), tidyPatch(patch, skillId));
-    const snapshotVersion = snapshotSkill(vaultPath, skillId) ?? undefined;
-    writeSkillFile(vaultPath, filePath, edited);
-    return { ok: true, skillId, snapshotVersion, filePath };
+    return await changeFile(filePath, () => {
+      const edited = editSkill(readUtf8Sync(filePath), tidyPatch(patch, skillId));
+      const snapshotVersion = snapshotSkill(vaultPath, skillId) ?? undefined;
+      writeSkillFile(vaultPath, filePath, edited);
+      return { ok: true, skillId, snapshotVersion, filePath };
+    });
   } catch (error) {
     return refuse(`Failed to update skill: ${messageOf(error)}`);
   }

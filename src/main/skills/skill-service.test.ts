@@ -53,7 +53,7 @@ scenario: mornings
 Boil water.
 `;
 
-test('a SKILL.md written by hand is parsed correctly and survives every change', () => {
+test('a SKILL.md written by hand is parsed correctly and survives every change', async () => {
   const file = addSkill(getMarigroveSkillsDir(vault), 'tea', HAND_WRITTEN);
   const id = 'Tea: all of it';
   setSkillMeta(id, { enabled: false, scenario: 'evenings' });
@@ -67,13 +67,15 @@ test('a SKILL.md written by hand is parsed correctly and survives every change',
     promptTemplate: 'Boil water.',
   });
 
-  expect(updateSkill(vault, id, { scenario: '', stage: 'distill' })?.promptTemplate).toBe('\nBoil water.\n');
+  expect((await updateSkill(vault, id, { scenario: '', stage: 'distill' }))?.promptTemplate).toBe(
+    '\nBoil water.\n',
+  );
   const time = /updatedAt: \d{4}-.*Z\n/;
   expect(readFileSync(file, 'utf8').replace(time, '')).toBe(
     HAND_WRITTEN.replace('scenario: mornings', 'isPreset: false').replace('draft', 'distill'),
   );
 
-  const renamed = updateSkill(vault, id, { name: 'Tee', description: '', tags: [], content: 'Hot.' });
+  const renamed = await updateSkill(vault, id, { name: 'Tee', description: '', tags: [], content: 'Hot.' });
   expect(renamed).toMatchObject({ id, meta: { name: 'Tee', description: own.description } });
   expect(listSkills(vault)).toMatchObject([{ id: 'Tee', enabled: false }]);
   expect(readFileSync(file, 'utf8')).toMatch(/^---\n# from my old notes\nname: Tee\n[^]*\n---\nHot\.$/);
@@ -95,7 +97,7 @@ test('a new skill is listed at once, and never takes the place of another', () =
   expect(loadSkill(vault, made.id)?.promptTemplate).toBe('Write.'); // also found by the id that `createSkill` returned
 });
 
-test('nothing outside the skills folders is changed or deleted', () => {
+test('nothing outside the skills folders is changed or deleted', async () => {
   const root = getMarigroveSkillsDir(vault);
   const outside = mkdtempSync(join(tmpdir(), 'outside-'));
   const text = '---\ndescription: d\n---\n';
@@ -109,7 +111,7 @@ test('nothing outside the skills folders is changed or deleted', () => {
   for (const id of ['', '.', '..', '../..', 'root', 'skills', vault, 'mine\0']) {
     expect([id, deleteSkill(vault, id)]).toEqual([id, undefined]);
   }
-  expect(() => updateSkill(vault, 'direct', { content: 'x' })).toThrow('only linked');
+  await expect(updateSkill(vault, 'direct', { content: 'x' })).rejects.toThrow('only linked');
   expect(() => deleteSkill(vault, 'deep')).toThrow('only linked');
   expect(deleteSkill(vault, 'direct')).toBe(join(root, 'direct')); // the link
   expect([linked, deep].map((path) => readFileSync(path, 'utf8'))).toEqual([text, text]);

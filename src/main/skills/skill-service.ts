@@ -12,6 +12,7 @@ import type {
 } from '../../shared/types/skills';
 import { withoutAbsent } from '../../shared/values';
 import { log } from '../logging/logger';
+import { changeFile } from '../vault/change-file';
 import { editFrontmatter, readBody, replaceBody, serializeFrontmatter } from '../vault/frontmatter';
 import { normalizeSkillFrontmatter, readSkillFrontmatter } from './skill-frontmatter';
 import { loadMarigroveSkills } from './skill-loader';
@@ -103,14 +104,24 @@ export function writeNewSkill(skillsFolder: string, slug: string, text: string):
 }
 
 /** Changes only the given fields; the rest of the file stays as its author wrote it. */
-export function updateSkill(vaultPath: string, id: string, params: SkillUpdateParams): SkillDocument | null {
+export async function updateSkill(
+  vaultPath: string,
+  id: string,
+  params: SkillUpdateParams,
+): Promise<SkillDocument | null> {
   const skill = findSkill(vaultPath, id);
   if (!skill) return null;
   const { name, filePath } = skill;
-  const text = readUtf8Sync(filePath);
-  const { isPreset } = readSkillFrontmatter(text, name);
-  const edited = editFrontmatter(editSkill(text, params), { isPreset, updatedAt: new Date().toISOString() });
-  writeSkillFile(vaultPath, filePath, edited);
+  const edited = await changeFile(filePath, () => {
+    const text = readUtf8Sync(filePath);
+    const { isPreset } = readSkillFrontmatter(text, name);
+    const changed = editFrontmatter(editSkill(text, params), {
+      isPreset,
+      updatedAt: new Date().toISOString(),
+    });
+    writeSkillFile(vaultPath, filePath, changed);
+    return changed;
+  });
 
   const meta = readSkillFrontmatter(edited, name);
   if (meta.name !== name) copySettings(name, meta.name);

@@ -5,6 +5,7 @@ import { isFileStem, numberedPath, writeFileAtomicSync } from '../../platform/fi
 import type { Skill } from '../../platform/skills-loader';
 import { fileTime } from '../../shared/file-time';
 import type { SkillVersion } from '../../shared/types/skills';
+import { changeFile } from '../vault/change-file';
 import { getMarigroveSkillsDir, getUserSkillsDir, liesInSkillsFolders, SKILL_FILE } from './skill-paths';
 import { findSkill, writeSkillFile } from './skill-service';
 
@@ -59,13 +60,15 @@ function listVersions(skillDir: string): SkillVersion[] {
 }
 
 /** Returns false when there is no such version. The replaced text is first saved as a version, unless it is one. */
-export function restoreSkillVersion(vaultPath: string, name: string, stamp: string): boolean {
+export async function restoreSkillVersion(vaultPath: string, name: string, stamp: string): Promise<boolean> {
   const folder = findSkillDir(vaultPath, name);
   const version = folder && listVersions(folder).find(({ timestamp }) => timestamp === stamp);
   if (!version || !liesInSkillsFolders(vaultPath, version.file)) return false;
   const file = join(folder, SKILL_FILE);
-  const current = readFileSync(file);
-  if (!listVersions(folder).some((kept) => readFileSync(kept.file).equals(current))) saveVersion(folder);
-  writeSkillFile(vaultPath, file, readFileSync(version.file));
+  await changeFile(file, () => {
+    const current = readFileSync(file);
+    if (!listVersions(folder).some((kept) => readFileSync(kept.file).equals(current))) saveVersion(folder);
+    writeSkillFile(vaultPath, file, readFileSync(version.file));
+  });
   return true;
 }
