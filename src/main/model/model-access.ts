@@ -5,7 +5,7 @@ import { getProviderById } from '../settings/config-store';
 import { chooseChatModel } from './choose-model';
 import { DEFAULT_CONTEXT_WINDOW } from './token-estimation';
 
-/** What is needed of a model's settings to call it; a whole `ModelConfig` will do. */
+/** The settings that a model call needs. A whole `ModelConfig` fits too. */
 export type ModelSetting = Pick<ModelConfig, 'providerId' | 'modelId' | 'contextWindow' | 'supportsVision'>;
 
 export interface ProviderAccess {
@@ -18,7 +18,10 @@ export interface ProviderAccess {
 const ROUTER_URL = 'https://openrouter.ai/api/v1';
 const MAX_ANSWER_TOKENS = 16_000;
 
-/** The key goes along with each call to the model that `buildCustomModel` makes of the same setting. */
+/**
+ * API key, address and model name for a call. The key has to be passed with each call, because the record from
+ * `buildCustomModel` does not contain it.
+ */
 export function resolveProviderConfig(setting: ModelSetting): ProviderAccess {
   const provider = getProviderById(setting.providerId);
   return {
@@ -28,7 +31,7 @@ export function resolveProviderConfig(setting: ModelSetting): ProviderAccess {
   };
 }
 
-/** The name under which traces know an endpoint. */
+/** Host name of an endpoint, by which traces identify it. */
 export const extractProvider = (baseURL: string): string =>
   URL.canParse(baseURL) ? new URL(baseURL).hostname : baseURL;
 
@@ -47,7 +50,7 @@ export function buildCustomModel(setting: ModelSetting): ModelRecord {
   };
 }
 
-/** Stored lists are read as they are, so the value may be anything. */
+/** Compares strictly, because stored settings are not validated. */
 export const modelSupportsVision = (setting: ModelSetting): boolean => setting.supportsVision === true;
 
 /** The chat model that consolidates memories in the background; null when there is none. */

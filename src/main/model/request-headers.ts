@@ -1,7 +1,7 @@
-/** Some endpoints list the programs that use them by this address. */
+/** Referer, by which some endpoints identify the calling program. */
 const SITE_ADDRESS = 'https://marigrove.example';
 
-/** What every model call says about who asks. */
+/** HTTP headers of every model request, which identify the program. */
 export const requestHeaders = (title: string): Record<string, string> => ({
   'HTTP-Referer': SITE_ADDRESS,
   'X-Title': title,

@@ -13,8 +13,8 @@ test.each([
   ['abcdefgh', 2],
   ['你好世界', 6],
   ['ひらカタ한글㐀', 11],
-  ['note 笔记', 5], // the two kinds are weighed apart, then rounded up once
-  ['😀', 1], // two units, neither of them an ideograph
+  ['note 笔记', 5], // Latin and CJK characters are estimated separately, then rounded up once
+  ['😀', 1], // two UTF-16 code units, neither of them CJK
   ['，。', 1],
 ])('%j costs %i tokens', (text, tokens) => expect(estimateTokens(text)).toBe(tokens));
 
@@ -55,7 +55,7 @@ test('a context after a compaction counts its summary', () => {
   expect(estimateContextMessagesTokens(messages)).toBe(2 + 7);
 });
 
-test('prompt, skills and tool declarations come on top, whatever a tool can do', () => {
+test('the overhead consists of system prompt, skills and tool declarations', () => {
   const tool = { name: 'a', description: 'b', parameters: {}, execute: () => {} };
   expect(estimateSystemOverhead({})).toBe(0);
   expect(estimateSystemOverhead({ systemPrompt: '你好', skillCatalogXml: 'abcd', tools: [tool] })).toBe(
@@ -66,8 +66,8 @@ test('prompt, skills and tool declarations come on top, whatever a tool can do',
 test.each([
   [150_000, 200_000, 136_363],
   [100_000, 200_000, 90_909],
-  [200_000, 128_000, 98_909], // held to the window
-  [150_000, 0, 136_363], // nobody knows the window
+  [200_000, 128_000, 98_909], // capped by the context window
+  [150_000, 0, 136_363], // unknown context window
 ])('a threshold of %i in a window of %i starts a compaction at %i', (userThreshold, contextWindow, line) => {
   expect(resolveTriggerLine({ userThreshold, contextWindow })).toBe(line);
 });

@@ -4,20 +4,20 @@ import { isRecord, textOr } from '../../shared/values';
 export { estimateTokens };
 
 /**
- * Sizes of texts and messages for a model, without a tokenizer: one pass over the letters, good enough to decide when a
- * conversation has to be shortened.
+ * Token estimation without a tokenizer: counts characters in one pass, which is exact enough to decide when a
+ * conversation needs a compaction.
  */
 export const DEFAULT_CONTEXT_WINDOW = 128_000;
 export const IMAGE_TOKEN_ESTIMATE = 1500;
-/** JSON packs more tokens into its letters than prose does. */
+/** JSON has more tokens per character than prose. */
 export const JSON_CHARS_PER_TOKEN = 2;
 export const SAFETY_MARGIN = 1.1;
 export const CONTEXT_WINDOW_USAGE_CAP = 0.85;
 
-/** A message of the agent or of a session file; what older versions stored may be anything. */
+/** A message of the agent or of a session file, where older versions may have stored any content. */
 export interface MeasuredMessage {
   content?: unknown;
-  /** Stands in place of the content where older messages were summarised. */
+  /** Replaces the content in the summary message of a compaction. */
   summary?: string;
 }
 
@@ -38,7 +38,7 @@ export const estimateMessageTokens = ({ content }: MeasuredMessage): number =>
 export const estimateMessagesTokens = (messages: readonly MeasuredMessage[]): number =>
   sum(messages, estimateMessageTokens);
 
-/** What a request costs before its first message. */
+/** Tokens that every request needs besides its messages. */
 export function estimateSystemOverhead({
   systemPrompt = '',
   skillCatalogXml = '',
@@ -54,13 +54,13 @@ export function estimateSystemOverhead({
   return estimateTokens(systemPrompt) + estimateTokens(skillCatalogXml) + declarations;
 }
 
-/** The rough measure that the window shows after a conversation was opened or compacted. */
+/** Rough estimate that the window shows after a conversation was opened or compacted. */
 export const estimateContextMessagesTokens = (messages: readonly MeasuredMessage[]): number =>
   sum(messages, ({ content, summary }) => estimateContent(content ?? summary));
 
 /**
- * The token count at which a conversation is compacted by itself: always below the threshold that the person set and
- * below the model's window, where that is known (0 otherwise).
+ * The token count that triggers an automatic compaction. It is below the threshold from the settings and below the
+ * context window, where that is known (0 otherwise).
  */
 export function resolveTriggerLine({
   userThreshold,
@@ -100,7 +100,7 @@ function estimateBlock(block: Record<string, unknown>): number {
 const estimateContent = (content: unknown): number =>
   estimateTokens(typeof content === 'string' ? content : jsonOf(content));
 
-/** What is missing counts as an empty text in quotes. */
+/** A missing value counts like an empty JSON string. */
 const jsonOf = (value: unknown): string => JSON.stringify(value ?? '') ?? '';
 
 const sum = <Item>(items: readonly Item[], measure: (item: Item) => number): number =>

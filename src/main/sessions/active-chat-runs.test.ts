@@ -29,7 +29,7 @@ test('each conversation has its own agent and live answer', () => {
   expect([runs.getLiveMessage('one'), runs.abort('one'), runs.isActive('two')]).toEqual([null, false, true]);
 });
 
-test('requests to one conversation take turns, and a stop reaches those that only wait or prepare', async () => {
+test('requests to one conversation are queued, and an abort reaches the queued ones too', async () => {
   const events: string[] = [];
   const work = (name: string) =>
     runInSession('talk', async (run) => {
@@ -43,7 +43,7 @@ test('requests to one conversation take turns, and a stop reaches those that onl
   const second = work('second');
   const elsewhere = runInSession('another', async () => events.push('elsewhere'));
   activeChatRuns.abort('talk');
-  const third = work('third'); // asked for after the stop, so it is not meant
+  const third = work('third'); // requested after the abort, so not affected
 
   await expect(first).rejects.toThrow('no answer');
   await Promise.all([second, third, elsewhere]);
@@ -58,7 +58,7 @@ test('requests to one conversation take turns, and a stop reaches those that onl
   expect(activeChatRuns.isActive('talk')).toBe(false);
 });
 
-test('an agent made after the stop is stopped at once, and a run that has ended takes no other with it', () => {
+test('an agent that starts after the abort is aborted at once, and finishing a run does not affect the next', () => {
   const runs = new ActiveChatRuns();
   const stopped = runs.enqueue('talk');
   runs.abort('talk');

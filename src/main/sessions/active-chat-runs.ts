@@ -4,7 +4,7 @@ interface Abortable {
   abort(): void;
 }
 
-/** One request to a conversation's agent, from the moment it arrives until its final event is out. */
+/** One request to the agent of a conversation, from its arrival until its final event is sent. */
 export class ActiveChatRun {
   agent: Abortable | undefined;
   liveMessage: ChatMessage | null = null;
@@ -18,24 +18,24 @@ export class ActiveChatRun {
     });
   }
 
-  /** Stops this run alone, even while it only waits or prepares. */
+  /** Aborts only this run, even while it is queued or has no agent yet. */
   abort(): void {
     this.stop.abort();
     this.agent?.abort();
   }
 
-  /** Fires when the run is stopped. */
+  /** Fires when the run is aborted. */
   get signal(): AbortSignal {
     return this.stop.signal;
   }
 }
 
-/** The runs of each conversation in the order of their requests: the first is at work, the others wait for it. */
+/** The queue of runs of each conversation: the first one is active, the others wait for it. */
 export class ActiveChatRuns {
   private readonly runs = new Map<string, ActiveChatRun[]>();
-  private readonly asides = new Set<{ sessionId: string; stop: AbortController }>();
+  private readonly sideTasks = new Set<{ sessionId: string; stop: AbortController }>();
 
-  /** Notes a request; `runInSession` does it for every caller. */
+  /** Adds a run to the queue. Callers use `runInSession` instead. */
   enqueue(sessionId: string): ActiveChatRun {
     const run = new ActiveChatRun(sessionId);
     this.runs.set(sessionId, [...this.runsOf(sessionId), run]);
@@ -48,7 +48,7 @@ export class ActiveChatRuns {
     while (first() !== run) await first().finished;
   }
 
-  /** Names the agent that works for the conversation now; after an early stop it is stopped at once. */
+  /** Registers the agent of the active run. It is aborted at once if the run was aborted before. */
   start(sessionId: string, agent: Abortable): ActiveChatRun {
     const run = this.runsOf(sessionId)[0] ?? this.enqueue(sessionId);
     run.agent = agent;
@@ -61,12 +61,12 @@ export class ActiveChatRuns {
     return this.runs.has(sessionId);
   }
 
-  /** Whether an agent is at work whose last word is still to come. */
+  /** Whether an agent is running that has not sent its final message yet. */
   isBeingAnswered(sessionId: string): boolean {
     return this.runsOf(sessionId)[0]?.agent !== undefined;
   }
 
-  /** The agent has said its last word; its run may still have something to tidy up. */
+  /** Unregisters the agent after its final message. Its run may still have to clean up. */
   release(sessionId: string): void {
     const [run] = this.runsOf(sessionId);
     if (run) run.agent = undefined;
@@ -81,33 +81,38 @@ export class ActiveChatRuns {
     return this.runsOf(sessionId)[0]?.liveMessage ?? null;
   }
 
-  /** For work on a conversation that no run waits for, but which is to end when the conversation is stopped. */
-  async beside<Answer>(sessionId: string, work: (signal: AbortSignal) => Promise<Answer>): Promise<Answer> {
-    const aside = { sessionId, stop: new AbortController() };
-    this.asides.add(aside);
+  /**
+   * Runs work outside the queue of a conversation, so that no run waits for it. It is aborted together with the runs.
+   */
+  async runOutsideQueue<Answer>(
+    sessionId: string,
+    work: (signal: AbortSignal) => Promise<Answer>,
+  ): Promise<Answer> {
+    const sideTask = { sessionId, stop: new AbortController() };
+    this.sideTasks.add(sideTask);
     try {
-      return await work(aside.stop.signal);
+      return await work(sideTask.stop.signal);
     } finally {
-      this.asides.delete(aside);
+      this.sideTasks.delete(sideTask);
     }
   }
 
-  /** Stops the run at work, those that wait and what goes on beside them; answers whether there was any run. */
+  /** Aborts the active run, the queued ones and the work outside the queue. Returns whether there was any run. */
   abort(sessionId: string): boolean {
     const runs = this.runsOf(sessionId);
-    for (const aside of this.asides) if (aside.sessionId === sessionId) aside.stop.abort();
+    for (const sideTask of this.sideTasks) if (sideTask.sessionId === sessionId) sideTask.stop.abort();
     for (const run of runs) run.abort();
     return runs.length > 0;
   }
 
-  /** Resolves when every conversation has kept what it has of its answer. */
+  /** Aborts everything. Resolves when all runs have finished, after storing what they have of their answers. */
   async abortAll(): Promise<void> {
     const runs = [...this.runs.values()].flat();
-    for (const { sessionId } of [...runs, ...this.asides]) this.abort(sessionId);
+    for (const { sessionId } of [...runs, ...this.sideTasks]) this.abort(sessionId);
     await Promise.all(runs.map(({ finished }) => finished));
   }
 
-  /** Removes this run and no other. Doing it twice does no harm. */
+  /** Removes only this run from the queue. Calling it twice does no harm. */
   finish(run: ActiveChatRun): void {
     const others = this.runsOf(run.sessionId).filter((other) => other !== run);
     if (others.length > 0) this.runs.set(run.sessionId, others);
@@ -123,9 +128,9 @@ export class ActiveChatRuns {
 export const activeChatRuns = new ActiveChatRuns();
 
 /**
- * The one way to run a conversation's agent: a second request waits until the first has finished. Whoever is stopped
- * while it waits still gets its turn, with `run.signal` aborted, to say that it ended. A request without a
- * conversation waits for nobody.
+ * The one way to run the agent of a conversation: runs are queued, and a second one waits until the first has finished.
+ * A run that is aborted while it waits still gets its turn, with `run.signal` aborted, to send its final event. A
+ * request without a conversation is not queued.
  */
 export async function runInSession<Answer>(
   sessionId: string | undefined,

@@ -15,7 +15,7 @@ const logger = log.scope('folders');
 
 const getFoldersPath = (): string => join(getMarigroveDir(), 'folders.json');
 
-/** For showing: a list that cannot be read is empty. */
+/** For display only: a list that cannot be read counts as empty. */
 export function readFolders(): ConversationFolder[] {
   try {
     const path = getFoldersPath();
@@ -51,9 +51,9 @@ export function reorderFolders(orderedIds: string[]): void {
   );
 }
 
-/** Its conversations come out of it first: one that names a missing folder would show nowhere. */
+/** Removes the conversations from the folder first, because those of a missing folder would not be shown anywhere. */
 export async function deleteFolder(id: string): Promise<void> {
-  foldersToChange(); // fails before anything has changed when the list cannot be written back
+  foldersToChange(); // throws before anything has changed if the list is unreadable
   for (const { path, summary } of await summarizeSessions()) {
     if (summary.meta?.folderId !== id) continue;
     try {
@@ -66,13 +66,13 @@ export async function deleteFolder(id: string): Promise<void> {
   changeFolders((folders) => folders.filter((folder) => folder.id !== id));
 }
 
-/** Reads, changes and writes in one go, so that no change made in between gets lost. */
+/** Reads, changes and writes synchronously, so that no concurrent change gets lost. */
 function changeFolders(change: (folders: ConversationFolder[]) => ConversationFolder[]): void {
   const folders = change(foldersToChange());
   writeFileAtomicSync(getFoldersPath(), JSON.stringify({ folders }, null, 2));
 }
 
-/** Fails when the list cannot be read; one that says nothing sensible is kept under another name. */
+/** Throws when the list cannot be read. A file with invalid content is kept under another name. */
 function foldersToChange(): ConversationFolder[] {
   const path = getFoldersPath();
   if (!existsSync(path)) return [];

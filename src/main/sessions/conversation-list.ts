@@ -11,7 +11,7 @@ export interface SummarizedSession {
   summary: SessionSummary;
 }
 
-/** Every conversation of a folder, in the folder's order, without opening one. */
+/** Summaries of all conversations in a folder, in the order of the files, without opening the sessions. */
 export async function summarizeSessions(folder = getSessionsDir()): Promise<SummarizedSession[]> {
   const sessions: SummarizedSession[] = [];
   const pause = createPacer();

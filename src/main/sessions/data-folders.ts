@@ -3,15 +3,15 @@ import { join } from 'node:path';
 import { getVaultPath } from '../vault/file-service';
 import { makeFolder } from '../vault/vault-folder';
 
-/** Where a vault keeps what is not a note. */
-export const getMarigroveDir = (): string => made('.marigrove');
+/** The folder of the vault for all data other than notes. */
+export const getMarigroveDir = (): string => ensureFolder('.marigrove');
 
-export const getSessionsDir = (): string => made('.marigrove', 'sessions');
+export const getSessionsDir = (): string => ensureFolder('.marigrove', 'sessions');
 
-/** The same folder of any vault, whether it exists or not. */
+/** The sessions folder of any vault, which may not exist yet. */
 export const sessionsDirOf = (vaultPath: string): string => join(vaultPath, '.marigrove', 'sessions');
 
-function made(...names: string[]): string {
+function ensureFolder(...names: string[]): string {
   const vaultPath = getVaultPath();
   if (!vaultPath) throw new Error('Vault path not configured');
   const folder = join(vaultPath, ...names);

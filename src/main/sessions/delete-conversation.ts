@@ -7,8 +7,8 @@ import { getSessionsDir } from './data-folders';
 import { sessionStore } from './session-store';
 
 /**
- * Deletes a conversation and stops its run, which can write nothing any more. Takes the whole id: a part of one could
- * mean many conversations. Answers whether there was one.
+ * Deletes a conversation and aborts its run, which cannot write to the file any more. Needs the complete id, because a
+ * part could match several conversations. Returns false when there is none.
  */
 export async function deleteConversation(sessionId: string): Promise<boolean> {
   const cached = sessionStore.get(sessionId);

@@ -28,7 +28,7 @@ import { sessionStore } from './session-store';
 
 registerConversationHandlers();
 
-const window = {} as DesktopWindow; // none of these channels speaks to the window that asks
+const window = {} as DesktopWindow; // none of these channels uses the window
 const ask = <Args extends unknown[], Answer>(
   channel: RequestChannel<Args, Answer>,
   ...args: NoInfer<Args>
@@ -153,7 +153,7 @@ test('a deleted conversation stays deleted, whoever still writes to it', async (
   await expect(sessionStore.getOrOpen(id, vault)).rejects.toThrow(`Session not found: ${id}`);
 });
 
-test('one conversation has one owner, however it is opened', async () => {
+test('all managers of one conversation share its session, however it is opened', async () => {
   const session = await newSession('Shared', 'one');
   const id = session.getSessionId();
   const [a, b, recent] = await Promise.all([
@@ -240,7 +240,7 @@ test('a folder list that cannot be read is empty, and is kept when a folder is a
 
   const later = readdirSync(join(vault, '.marigrove'));
   renameSync(list, `${list}.away`);
-  mkdirSync(list); // there, but no file that can be read
+  mkdirSync(list); // exists, but is not a readable file
   await expect(ask(IPC_CHANNELS.FOLDER_CREATE, 'Four')).rejects.toThrow('EISDIR');
   expect(readdirSync(join(vault, '.marigrove')).sort()).toEqual([...later, 'folders.json.away'].sort());
 });

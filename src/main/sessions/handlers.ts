@@ -78,7 +78,7 @@ const changeMeta = (id: string, meta: SessionMeta): Promise<void> =>
     session.appendSessionMeta(meta);
   });
 
-/** Without a vault there is nothing to change. */
+/** Does nothing without a vault. */
 async function change(id: string, apply: (session: MarigroveSessionManager) => void): Promise<void> {
   const vaultPath = getVaultPath();
   if (vaultPath) apply(await sessionStore.getOrOpen(id, vaultPath));

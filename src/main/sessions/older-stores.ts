@@ -7,10 +7,10 @@ import { getVaultPath } from '../vault/file-service';
 
 const logger = log.scope('migration');
 
-/** Where earlier versions kept conversations. Nothing reads them any more, but they may be the only copy. */
+/** The storage of earlier versions. Nothing reads it any more, but it may contain the only copy of a conversation. */
 const OLDER_STORES = ['sessions.db', 'sessions.db-wal', 'sessions.db-shm', 'conversations'];
 
-/** Moves older stores to the backups, so that the session files are the only conversations. */
+/** Migration: moves the storage of earlier versions to the backups, so that only the session files remain. */
 export function migrateToJSonlOnly(): void {
   const vaultPath = getVaultPath();
   if (!vaultPath) return;

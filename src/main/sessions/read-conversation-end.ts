@@ -6,12 +6,12 @@ import { mapSessionToConversation } from './restore-conversation';
 import type { SessionMetaEntry } from './session-records';
 import { LARGE_FILE_THRESHOLD, readSessionSummary } from './session-summary';
 
-/** Fifty messages seldom take more. */
-const FIRST_LOOK = 256 * 1024;
+/** Size of the first read in bytes, which is usually enough for fifty messages. */
+const FIRST_READ_BYTES = 256 * 1024;
 
 /**
- * The newest messages of a long conversation, read from the end of its file: nobody has to wait for the rest of it.
- * Undefined when the file has to be read whole, as a short one is.
+ * Lazy loading: reads only the newest messages of a long conversation, from the end of its file, so that it opens fast.
+ * Undefined when the whole file has to be read, as for a short one.
  */
 export async function readConversationEnd(
   path: string,
@@ -21,18 +21,18 @@ export async function readConversationEnd(
   const summary = size > LARGE_FILE_THRESHOLD ? readSessionSummary(path) : null;
   if (!summary) return undefined;
   const { id, timestamp, name, meta } = summary;
-  for (let length = FIRST_LOOK; length < size; length *= 4) {
+  for (let length = FIRST_READ_BYTES; length < size; length *= 4) {
     const entries = await readNewestEntries(path, length);
     if (!entries) return undefined;
     const header = { type: 'session' as const, id, timestamp, cwd: '' };
-    const conversation = mapSessionToConversation(fromFirstSpoken(entries), header, id, name);
+    const conversation = mapSessionToConversation(withoutLeadingToolResults(entries), header, id, name);
     if (conversation.messages.length >= newest) return { conversation, meta };
   }
   return undefined;
 }
 
-/** The calls that the first tool results belong to may stand further up. */
-const fromFirstSpoken = (entries: SessionEntry[]): SessionEntry[] =>
+/** Leaves out tool results at the beginning, because their calls may not have been read. */
+const withoutLeadingToolResults = (entries: SessionEntry[]): SessionEntry[] =>
   entries.slice(
     entries.findIndex((entry) => entry.type === 'message' && entry.message.role !== 'toolResult'),
   );

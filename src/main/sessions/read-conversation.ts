@@ -9,8 +9,8 @@ import type { SessionMetaEntry } from './session-records';
 import { sessionStore } from './session-store';
 
 /**
- * The conversation as a window shows it, with the answer that is being written; null when it cannot be loaded. A window
- * that wants to show the end at once asks for the newest messages alone.
+ * Loads a conversation for a window, with the answer that is still being streamed; null when it cannot be loaded.
+ * `newest` limits it to that many messages, which load faster.
  */
 export async function readConversation(id: string, newest = Infinity): Promise<Conversation | null> {
   const vaultPath = getVaultPath();

@@ -4,7 +4,7 @@ import type { ChatMessage, MessagePart, ToolCallPart } from '../../shared/types/
 import { isRecord, textOr } from '../../shared/values';
 import { isMessageSnapshot } from './session-records';
 
-/** Turns what a session file holds into what a window shows. */
+/** Converts the entries of a session file to the conversation that a window shows. */
 export function mapSessionToConversation(
   entries: readonly SessionEntry[],
   header: SessionHeaderEntry | undefined,
@@ -39,7 +39,7 @@ function addMessage(messages: ChatMessage[], entry: SessionMessageEntry): void {
     if (parts.length > 0) messages.push(toChatMessage(entry, 'assistant', parts));
     return;
   }
-  const parts = partsOf(message.content, messages); // also of a role that is not shown: its results belong to calls
+  const parts = partsOf(message.content, messages); // also for hidden roles, whose tool results belong to calls
   if (parts.length === 0) return;
   if (message.role === 'user' || message.role === 'assistant' || message.role === 'system') {
     messages.push(toChatMessage(entry, message.role, parts));
@@ -58,7 +58,7 @@ function partsOf(content: unknown, earlier: ChatMessage[]): MessagePart[] {
   return content.flatMap((block: unknown) => (isRecord(block) ? partsOfBlock(block, earlier) : []));
 }
 
-/** Every form that a version of the program, or its window, has stored. */
+/** Converts a content block, in any format that a version of the program has stored. */
 function partsOfBlock(block: Record<string, unknown>, earlier: ChatMessage[]): MessagePart[] {
   const status = block.isError === true ? 'error' : 'done';
   switch (block.type) {
@@ -90,7 +90,7 @@ function partsOfBlock(block: Record<string, unknown>, earlier: ChatMessage[]): M
   }
 }
 
-/** Puts a result into the call that it answers; a result without a call becomes a call of its own. */
+/** Adds a tool result to its call; a result without a call becomes a separate call. */
 function foldResult(
   messages: ChatMessage[],
   outcome: Pick<ToolCallPart, 'callId' | 'name' | 'result' | 'status'>,
@@ -104,7 +104,7 @@ function foldResult(
 
 /** The newest call with that id; without an id, the newest call of all. */
 export function findToolPart(messages: ChatMessage[], callId: string | undefined): ToolCallPart | null {
-  // Plain loops: a result whose call is lost makes this look through the whole conversation.
+  // Plain loops for speed: the search for a missing call goes through the whole conversation.
   for (let m = messages.length - 1; m >= 0; m--) {
     const parts = messages[m]?.parts ?? [];
     for (let p = parts.length - 1; p >= 0; p--) {
@@ -133,7 +133,7 @@ export function stringifyToolArgs(value: unknown): string {
   return value === undefined || value === null ? '{}' : JSON.stringify(value);
 }
 
-/** The answer that was still being written when the session was last stored. */
+/** The snapshot of an answer that was still being streamed when the session was last stored. */
 function unfinishedAnswer(
   entries: readonly SessionEntry[],
   messages: ChatMessage[],

@@ -8,8 +8,8 @@ import type { MarigroveSessionManager } from './session-manager';
 import { sessionStore } from './session-store';
 
 /**
- * Takes from a window what the file does not hold yet. A run stores its own turns, so that is seldom more than a title
- * and the chosen model.
+ * Stores what the session file does not contain yet. A run stores its own turns, so this is usually only a title and
+ * the chosen model.
  */
 export async function saveConversation({
   id,
@@ -24,7 +24,7 @@ export async function saveConversation({
     const vaultPath = getVaultPath();
     if (!vaultPath) throw new Error('Vault path not configured');
     const session = await sessionStore.getOrOpen(id, vaultPath);
-    // While a run is going on the window also holds the half of its answer that the run will store itself.
+    // During a run, the window also sends the incomplete answer, which the run will store itself.
     if (!activeChatRuns.isActive(session.getSessionId())) appendMissing(session, messages);
     const name = session.getSessionName();
     const isUnnamed = !name || isPlaceholderTitle(name);
@@ -36,7 +36,10 @@ export async function saveConversation({
   }
 }
 
-/** Messages are told apart by their position alone, so those that are never stored must not count. */
+/**
+ * Appends the messages that are missing in the file. They are matched by position, so those that are never stored must
+ * not count.
+ */
 function appendMissing(session: MarigroveSessionManager, messages: ChatMessage[]): void {
   const storable = messages
     .map((message) => ({ ...message, parts: message.parts.filter((part) => part.type !== 'error') }))

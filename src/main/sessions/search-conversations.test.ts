@@ -11,7 +11,7 @@ import { MarigroveSessionManager } from './session-manager';
 const vault = mkdtempSync(join(tmpdir(), 'vault-'));
 setVaultPath(vault);
 
-/** A conversation that was changed that many seconds after the first one. */
+/** Creates a conversation whose file has the given modification time, in seconds. */
 async function talk(second: number, title: string, ...said: string[]): Promise<void> {
   const session = await MarigroveSessionManager.create(vault);
   session.setSessionName(title);

@@ -10,13 +10,13 @@ import { getSessionsDir } from './data-folders';
 
 const logger = log.scope('search-full');
 
-const MOST_MATCHES = 3;
+const MAX_MATCHES = 3;
 const CONTEXT_BEFORE = 30;
 const CONTEXT_AFTER = 50;
 
 type Match = ConversationSearchResult['matches'][number];
 
-/** Looks through whole conversations, the newest first, until so many hold the text; letter case does not matter. */
+/** Full-text search through the conversations, the newest first, until `limit` of them match. Case-insensitive. */
 export async function searchConversations(query: string, limit = 20): Promise<ConversationSearchResult[]> {
   if (!query.trim()) return [];
   const pause = createPacer();
@@ -53,24 +53,24 @@ async function searchConversation(
   for (const [start, end] of lineRanges(bytes)) {
     await pause();
     const isMessage = roleAtGlance(bytes, start, end) !== undefined;
-    if (isMessage && matches.length === MOST_MATCHES) continue;
+    if (isMessage && matches.length === MAX_MATCHES) continue;
     const text = bytes.toString('utf8', start, end);
-    if (isMessage && !couldHold(text, query)) continue;
+    if (isMessage && !mayContain(text, query)) continue;
     const line = parseLine(text);
     if (line?.type === 'session') id = textOr(line.id, '');
     if (line?.type === 'session_info') title = textOr(line.name, '') || 'New Session';
-    if (line?.type !== 'message' || !isRecord(line.message) || matches.length === MOST_MATCHES) continue;
+    if (line?.type !== 'message' || !isRecord(line.message) || matches.length === MAX_MATCHES) continue;
     const excerpt = excerptAround(line.message.content, query);
     if (excerpt !== undefined) matches.push({ role: textOr(line.message.role, ''), excerpt });
   }
   if (title.toLowerCase().includes(query)) matches.unshift({ role: 'title', excerpt: title });
-  return { id, title, matches: matches.slice(0, MOST_MATCHES) };
+  return { id, title, matches: matches.slice(0, MAX_MATCHES) };
 }
 
-/** Spares parsing most lines: what JSON writes as it is stands in the line as well. */
-function couldHold(line: string, query: string): boolean {
-  const isWrittenAsItIs = !/["\\\p{Cc}]/u.test(query) && !line.includes('\\u');
-  return !isWrittenAsItIs || line.toLowerCase().includes(query);
+/** Prefilter that avoids parsing most lines: text that JSON does not escape can be found in the raw line. */
+function mayContain(line: string, query: string): boolean {
+  const isUnescaped = !/["\\\p{Cc}]/u.test(query) && !line.includes('\\u');
+  return !isUnescaped || line.toLowerCase().includes(query);
 }
 
 function excerptAround(content: unknown, query: string): string | undefined {

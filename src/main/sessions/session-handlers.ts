@@ -45,11 +45,11 @@ async function createSession(name?: string): Promise<{ sessionId: string; sessio
 async function loadSession(
   window: EventSink,
   id: string,
-  isUndescribed = false,
+  withoutInfo = false,
 ): Promise<SessionFileInfo | null> {
   const session = await sessionStore.getOrOpen(id, requireVaultPath());
   const path = session.getSessionFile();
-  const info = isUndescribed ? null : await readSessionInfo(path).catch(() => undefined);
+  const info = withoutInfo ? null : await readSessionInfo(path).catch(() => undefined);
   if (info === undefined || !existsSync(path)) throw new Error(`Session not found: ${id}`);
   setCurrentSession(session);
   reportSize(window, session);
@@ -83,7 +83,7 @@ async function renameSession(id: string, name: string): Promise<boolean> {
   return true;
 }
 
-/** Only a mark in the session: the window shows it, and nothing acts on it. */
+/** Only adds an entry to the session, which the window shows. It does not affect the agent. */
 function steer(window: EventSink, { entryId, reason }: SteerRequest): boolean {
   const session = getCurrentSession();
   if (!session) throw new Error('Session manager not initialized');

@@ -33,8 +33,11 @@ import {
 import { countSessionMessages, readLastSessionMeta, readSessionHeader } from './session-scans';
 import { LARGE_FILE_THRESHOLD, readSessionSummary } from './session-summary';
 
-/** Summaries read only the end of a large file: a title or metadata further away than this is written again. */
-const STATE_STAYS_WITHIN = 48 * 1024;
+/**
+ * Title and metadata are written again when they are further than this from the end of a large file, in bytes, because
+ * summaries read only its end.
+ */
+const MAX_STATE_DISTANCE = 48 * 1024;
 
 const FLAT_ROLES = ['user', 'assistant', 'system', 'tool'] as const;
 
@@ -48,8 +51,8 @@ export interface FlatMessage {
 }
 
 /**
- * One conversation. What it appends is on disk when the call returns, except for a compaction, whose caller persists.
- * It keeps nothing of its own, so that all managers of one file agree.
+ * One conversation. Appended entries are on disk when the call returns, except for a compaction, after which the caller
+ * has to call `persist`. It has no state of its own, so that all managers of one file agree.
  */
 export class MarigroveSessionManager {
   private constructor(
@@ -57,7 +60,7 @@ export class MarigroveSessionManager {
     private readonly vaultPath: string,
   ) {}
 
-  /** The file appears with the first change, or with `persist`. */
+  /** The file is created by the first change or by `persist`. */
   static async create(vaultPath: string): Promise<MarigroveSessionManager> {
     const folder = sessionsDirOf(vaultPath);
     makeFolder(folder, vaultPath);
@@ -79,7 +82,7 @@ export class MarigroveSessionManager {
     return newest ? this.open(newest.path, vaultPath) : this.create(vaultPath);
   }
 
-  /** Reads every file whole. `listSessionsFromJsonl` answers what a list shows much sooner. */
+  /** Slow, because it reads every file completely. `listSessionsFromJsonl` is much faster for the conversation list. */
   static list(vaultPath: string): Promise<SessionFileInfo[]> {
     return listSessions(sessionsDirOf(vaultPath));
   }
@@ -144,7 +147,7 @@ export class MarigroveSessionManager {
     return typeof content === 'string' ? content : (JSON.stringify(content) ?? null);
   }
 
-  /** The conversation as plain texts: tool results and summaries are left out, blocks count as no text. */
+  /** The messages as plain text, without tool results and summaries. Content blocks count as empty text. */
   getMessages(): FlatMessage[] {
     return this.getEntries().flatMap((entry) => {
       if (entry.type !== 'message') return [];
@@ -163,7 +166,9 @@ export class MarigroveSessionManager {
     return { summary, firstKeptEntryId, tokensBefore };
   }
 
-  /** Null after a compaction until the next answer: what was counted before it says nothing about the context now. */
+  /**
+   * Null after a compaction until the next answer, because the earlier token count does not apply to the new context.
+   */
   getLastRealUsage(): LastRealUsage | null {
     const newest = this.getEntries().findLast(
       (entry) =>
@@ -199,7 +204,7 @@ export class MarigroveSessionManager {
     return mapSessionToConversation(this.getEntries(), header, id, this.getSessionName(), title);
   }
 
-  /** What a model gets to see; after a compaction a message of role "compactionSummary" stands first. */
+  /** The context for the model. After a compaction it begins with a message of the role "compactionSummary". */
   buildSessionContext(): { messages: StoredMessage[] } {
     return { messages: this.session.buildContext() };
   }
@@ -241,7 +246,10 @@ export class MarigroveSessionManager {
     return this.saved(this.session.appendName(name));
   }
 
-  /** Every record holds all metadata: the fields given replace earlier ones, and one given as undefined goes away. */
+  /**
+   * Merges the changes into the metadata; undefined removes a field. Every record contains all metadata, so that only
+   * the newest one has to be read.
+   */
   appendSessionMeta(changes: SessionMeta): string {
     return this.saved(this.addMeta(changes));
   }
@@ -321,7 +329,7 @@ export class MarigroveSessionManager {
 
   private keepStateNearEnd(): void {
     if (this.session.size <= LARGE_FILE_THRESHOLD) return;
-    const isFar = (entry: SessionEntry) => this.session.bytesAfter(entry.id) > STATE_STAYS_WITHIN;
+    const isFar = (entry: SessionEntry) => this.session.bytesAfter(entry.id) > MAX_STATE_DISTANCE;
     const title = this.getEntries().findLast((entry) => entry.type === 'session_info');
     if (title && isFar(title)) this.session.appendName(title.name);
     const meta = this.newestMeta();

@@ -7,7 +7,7 @@ interface RecordEnvelope {
   timestamp: string;
 }
 
-/** The newest one holds everything that is known of the conversation. */
+/** The newest entry contains all metadata of the conversation. */
 export interface SessionMetaEntry extends RecordEnvelope, SessionMeta {
   type: 'session_meta';
 }
@@ -23,7 +23,7 @@ export interface SteerEntry extends RecordEnvelope {
   reason: string;
 }
 
-/** What the endpoint counted for the newest answer. */
+/** Token usage that the endpoint reported for the newest answer. */
 export interface LastRealUsage {
   inputTokens: number;
   totalTokens: number;

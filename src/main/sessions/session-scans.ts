@@ -4,7 +4,7 @@ import { lineRanges, parseLine } from '../../platform/session-files';
 import { isRecord, textOr } from '../../shared/values';
 import type { SessionMetaEntry } from './session-records';
 
-/** Each of these answers one question about a session file by reading all of it; a file that cannot be read is empty. */
+/** These functions read the whole session file at each call. An unreadable file counts as empty. */
 export function readSessionHeader(path: string): { id: string; timestamp: string; name?: string } | null {
   const lines = readLines(path);
   const header = lines.findLast((line) => line.type === 'session');

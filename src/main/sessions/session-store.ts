@@ -4,7 +4,7 @@ import { sessionPaths } from '../../platform/session-files';
 import { sessionsDirOf } from './data-folders';
 import { MarigroveSessionManager } from './session-manager';
 
-/** The open conversations by id. */
+/** Cache of the open conversations by id. */
 export class SessionStore {
   private readonly managers = new Map<string, MarigroveSessionManager>();
 
@@ -24,7 +24,7 @@ export class SessionStore {
     this.managers.clear();
   }
 
-  /** Where the conversation's file lies, or undefined. */
+  /** Path of the session file, or undefined. */
   pathOf(sessionId: string, vaultPath: string): string | undefined {
     return this.managers.get(sessionId)?.getSessionFile() ?? pathsWith(sessionId, vaultPath)[0];
   }
@@ -35,7 +35,8 @@ export class SessionStore {
     for (const path of cached ? [cached.getSessionFile()] : pathsWith(sessionId, vaultPath)) {
       const manager = await MarigroveSessionManager.open(path, vaultPath).catch(() => undefined);
       if (!manager) continue;
-      // Kept under its whole id, whatever it was asked for by; whoever came first has put it there already.
+      // Cached under its complete id, also when only a part was requested. A concurrent call may have cached it
+      // already.
       const id = manager.getSessionId();
       const shared = this.managers.get(id) ?? manager;
       this.managers.set(id, shared);

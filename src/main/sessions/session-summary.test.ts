@@ -35,7 +35,7 @@ test('a summary holds the newest of each kind and counts what the person said', 
     header,
     title('First'),
     said('user', 'one'),
-    { message: { role: 'user', content: 'two' }, type: 'message' }, // a line written in another order
+    { message: { role: 'user', content: 'two' }, type: 'message' }, // another order of the keys
     '{"type":"message","id":"cut","message":{"role":"user","content":"lost',
     meta({ pinned: true }),
     title('Second'),
@@ -84,5 +84,5 @@ test('however long a conversation grows, its summary knows its title and metadat
     if (summary?.name === 'Long' && summary.meta?.pinned && summary.meta.folderId === 'f') seen++;
   }
   expect(seen).toBe(80);
-  expect(session.getEntries().length).toBeLessThan(80 + 2 + 40); // only now and then, not with every message
+  expect(session.getEntries().length).toBeLessThan(80 + 2 + 40); // not rewritten with every message
 });

@@ -18,38 +18,38 @@ export interface SessionSummary {
   id: string;
   timestamp: string;
   name?: string;
-  /** Messages of the person; of a large file an estimate. */
+  /** Number of user messages; an estimate for large files. */
   messageCount: number;
   meta: SessionMetaEntry | null;
   preview: string;
 }
 
-interface KnownFile {
+interface CachedFile {
   size: number;
   modifiedAt: number;
   summary: SessionSummary | null;
 }
 
-const known = new Map<string, KnownFile>();
+const cache = new Map<string, CachedFile>();
 
-/** What a list needs to know of a conversation; null when the file is none or cannot be read. */
+/** Summary of a conversation for lists; null when the file is unreadable or has no header. */
 export function readSessionSummary(path: string): SessionSummary | null {
   return readSummaryAndTime(path)?.summary ?? null;
 }
 
-/** A file that has not changed is not read again. */
-export function readSummaryAndTime(path: string): KnownFile | undefined {
+/** Cached until the size or the modification time of the file changes. */
+export function readSummaryAndTime(path: string): CachedFile | undefined {
   try {
     const { size, mtimeMs } = statSync(path);
-    const earlier = known.get(path);
+    const earlier = cache.get(path);
     if (earlier?.size === size && earlier.modifiedAt === mtimeMs) return earlier;
     const summary = size > LARGE_FILE_THRESHOLD ? summarizeEnds(path, size) : summarizeWhole(path, size);
     const read = { size, modifiedAt: mtimeMs, summary };
-    known.set(path, read);
+    cache.set(path, read);
     return read;
   } catch (error) {
     logger.debug('Skipping damaged session file', basename(path), error);
-    known.delete(path);
+    cache.delete(path);
     return undefined;
   }
 }
@@ -59,7 +59,10 @@ function summarizeWhole(path: string, size: number): SessionSummary | null {
   return toSummary(found.header, found, found.userMessages);
 }
 
-/** Only the header and the first title stand at the beginning; everything else that counts is near the end. */
+/**
+ * Reads only the beginning and the end of a large file: header and first title are at the beginning, everything else
+ * that matters is near the end.
+ */
 function summarizeEnds(path: string, size: number): SessionSummary | null {
   const head = scanHead(readPart(path, 0, HEAD_SIZE));
   const tailStart = Math.max(HEAD_SIZE, size - TAIL_SIZE);
@@ -87,7 +90,7 @@ function toSummary(
   };
 }
 
-/** A piece of a text keeps all of it in memory; summaries are kept for long. */
+/** Copies a substring: the original would keep the whole text in memory as long as the summary is cached. */
 const copyOf = (piece: string): string => Buffer.from(piece, 'utf16le').toString('utf16le');
 
 type Line = Record<string, unknown>;
@@ -124,7 +127,7 @@ function scan(bytes: Buffer): Findings {
   return found;
 }
 
-/** Stops where the piece cuts a line. */
+/** Stops at the first incomplete line. */
 function scanHead(bytes: Buffer): Pick<Findings, 'header' | 'name'> {
   const found: Pick<Findings, 'header' | 'name'> = {};
   for (const [start, end] of lineRanges(bytes)) {
@@ -136,13 +139,16 @@ function scanHead(bytes: Buffer): Pick<Findings, 'header' | 'name'> {
   return found;
 }
 
-/** What was read last is overwritten by the next call: a buffer for each of a thousand files costs more than reading them. */
-const room = Buffer.alloc(LARGE_FILE_THRESHOLD);
+/**
+ * Shared read buffer, which the next call overwrites. Allocating one for each of a thousand files would take longer
+ * than reading them.
+ */
+const readBuffer = Buffer.alloc(LARGE_FILE_THRESHOLD);
 
 function readPart(path: string, position: number, length: number): Buffer {
   const file = openSync(path, 'r');
   try {
-    return room.subarray(0, readSync(file, room, 0, length, position));
+    return readBuffer.subarray(0, readSync(file, readBuffer, 0, length, position));
   } finally {
     closeSync(file);
   }
@@ -150,7 +156,7 @@ function readPart(path: string, position: number, length: number): Buffer {
 
 const isMeta = (data: unknown): data is SessionMetaEntry => isRecord(data);
 
-/** The text of a message that can stand for it in a list, or null. */
+/** Preview text of a message for lists, or null. */
 export function previewText(content: unknown): string | null {
   const texts = Array.isArray(content)
     ? content.map((block: unknown) => (isRecord(block) && block.type === 'text' ? block.text : undefined))

@@ -9,7 +9,7 @@ const logger = log.scope('session-system');
 
 let sessionManager: MarigroveSessionManager | undefined;
 
-/** The conversation on screen, as far as the window has told. */
+/** The current conversation, which the window has created or loaded last. */
 export const getCurrentSession = (): MarigroveSessionManager | undefined => sessionManager;
 
 export function setCurrentSession(session: MarigroveSessionManager): void {
@@ -17,7 +17,7 @@ export function setCurrentSession(session: MarigroveSessionManager): void {
   sessionStore.register(session.getSessionId(), session);
 }
 
-/** Creates a conversation with a file of its own. The one on screen stays there. */
+/** Creates a conversation and its file. It does not become the current one. */
 export async function createConversation(name?: string): Promise<MarigroveSessionManager> {
   const session = await MarigroveSessionManager.create(requireVaultPath());
   if (name) session.setSessionName(name);
@@ -35,7 +35,7 @@ export function startSessions(): () => Promise<void> {
   };
 }
 
-/** Takes up the conversation that changed last in the vault, or a new one. */
+/** Makes the conversation that changed last the current one, or creates a new one. */
 export async function initSessionSystem(): Promise<void> {
   const vaultPath = getVaultPath();
   if (!vaultPath) return logger.debug('Skipped: vaultPath not set');

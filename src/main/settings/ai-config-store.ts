@@ -2,7 +2,7 @@ import type { ModelConfig, ProviderConfig } from '../../shared/types/settings';
 import { textOr } from '../../shared/values';
 import { store } from './settings-store';
 
-// The windows write both lists whole, so their records are read as they were stored.
+// The records are not validated, because the windows always write complete lists.
 
 export const getProviders = (): ProviderConfig[] => storedList('settings.providers');
 export const saveProviders = (providers: ProviderConfig[]): void =>

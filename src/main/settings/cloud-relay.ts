@@ -2,7 +2,10 @@ import { failureMessage } from '../../platform/http';
 import { CLOUD_BASE_URL } from '../../shared/cloud';
 import type { CloudFetchRequest, CloudFetchResponse } from '../../shared/types/settings';
 
-/** The windows' only way to the cloud service. Their requests carry the account's token, so nobody else gets them. */
+/**
+ * Proxy for the requests of the windows to the cloud service. Other addresses are refused, because the requests contain
+ * the token of the account.
+ */
 export async function relayToCloud(
   { url, method, headers, body }: CloudFetchRequest,
   baseUrl = CLOUD_BASE_URL,
@@ -24,7 +27,10 @@ export async function relayToCloud(
 
 const unanswered = (error: string): CloudFetchResponse => ({ ok: false, status: 0, data: null, error });
 
-/** Compares the parts of both addresses: "https://cloud.test.evil.org" begins with "https://cloud.test" as well. */
+/**
+ * Whether an address is below the base URL. Compares the parsed parts, because "https://cloud.test.evil.org" begins
+ * with "https://cloud.test" as well.
+ */
 export function isBelow(baseUrl: string, address: string): boolean {
   if (!URL.canParse(baseUrl) || !URL.canParse(address)) return false;
   const base = new URL(baseUrl);

@@ -13,7 +13,7 @@ import {
 } from '../../shared/types/settings';
 import { booleanOr, isRecord, optionalText, textList, textOr, withoutAbsent } from '../../shared/values';
 
-// Each takes whatever an older version or a damaged section left behind, and never throws.
+// Each function normalizes a stored section, which may be damaged or from an older version, and never throws.
 
 export function normalizeLangfuseConfig(stored: unknown): LangfuseConfig {
   const defaults = DEFAULT_LANGFUSE_CONFIG;
@@ -64,7 +64,7 @@ export function normalizeImageGenConfig(stored: unknown, defaults: ImageGenConfi
 export function normalizeSearchProvider(stored: unknown): SearchProviderConfig | undefined {
   if (!isRecord(stored)) return undefined;
   const providerType = oneOf(SEARCH_PROVIDER_TYPES, stored.providerType);
-  if (!providerType) return undefined; // each search service answers in its own form: there is none to fall back to
+  if (!providerType) return undefined; // no default: every search service has its own response format
   const provider: SearchProviderConfig = {
     id: textOr(stored.id, ''),
     name: textOr(stored.name, ''),

@@ -44,7 +44,7 @@ export { store };
 
 const logger = log.scope('config-store');
 
-/** What is stored under a key of the settings, without repair; null when there is nothing. */
+/** The stored value of a setting, not normalized; null when there is none. */
 export const getConfig = (key: string): unknown => store.get(`settings.${key}`) ?? null;
 export const setConfig = (key: string, value: unknown): void => store.set(`settings.${key}`, value);
 export const getAllSettings = (): Partial<AppSettings> => store.get('settings') as Partial<AppSettings>;
@@ -77,7 +77,7 @@ export const getAutoCompactTokenThreshold = (): number =>
 export const setAutoCompactTokenThreshold = (tokens: number): void =>
   setConfig('autoCompactTokenThreshold', tokens);
 
-/** A stored record comes back as it is, even without some of its fields. */
+/** A stored record is returned as it is, without defaults for missing fields. */
 export function getGoalSettings(): GoalSettings {
   const stored = getConfig('goal');
   return isRecord(stored) ? (stored as GoalSettings & typeof stored) : { ...DEFAULT_GOAL_SETTINGS };
@@ -134,7 +134,10 @@ export function getScheduleStore(): ScheduleStore {
 }
 export const setScheduleStore = (schedule: ScheduleStore): void => setConfig('schedule', schedule);
 
-/** Writes the defaults of a missing section back; damaged fields are repaired in what is read, never on disk. */
+/**
+ * Reads a section and stores its defaults if it is missing. Invalid fields stay on disk; the normalizers replace them
+ * in the returned values.
+ */
 function readSection(key: keyof AppSettings, title: string, defaults: object): unknown {
   const stored = getConfig(key);
   if (isRecord(stored)) return stored;

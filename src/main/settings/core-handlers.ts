@@ -12,7 +12,7 @@ import {
   setDefaultModelId,
 } from './config-store';
 
-const providerService = () => import('./provider-service'); // only the provider dialogs need it
+const providerService = () => import('./provider-service'); // loaded lazily for the provider dialogs
 
 /** `openVault` opens a newly chosen vault; the empty text means none. */
 export function registerCoreHandlers(openVault: (path: string) => Promise<void>): void {

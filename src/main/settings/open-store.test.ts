@@ -105,7 +105,7 @@ test('when both copies are damaged, both are kept aside and the defaults serve',
   expect(setAsideFiles()).toHaveLength(2);
 });
 
-test('one damaged byte in the key file locks nothing away', () => {
+test('the settings stay readable when one byte of the key file is damaged', () => {
   open().set('settings.theme', 'dark');
   writeFileSync(path('settings.key'), `?${readFileSync(path('settings.key'), 'latin1').slice(1)}`);
   expect(open().get('settings.theme')).toBe('dark');

@@ -21,8 +21,8 @@ export interface Store {
 }
 
 /**
- * One encrypted file, held in memory and written whole at each change. The file before the last change is kept
- * beside it and serves when the newer one cannot be read. The defaults count for root keys that are not stored.
+ * Settings in one encrypted file, which is cached in memory and written completely at each change. The previous file is
+ * kept as a backup, for when the newer one cannot be read. Defaults apply only to missing root keys.
  */
 export function openStore(folder: string, defaults: Values): Store {
   const file = join(folder, 'settings.enc');
@@ -58,7 +58,7 @@ export function openStore(folder: string, defaults: Values): Store {
   };
 }
 
-/** Plain JSON from the first moment, so that a value reads the same before and after a restart. */
+/** Converts a value to plain JSON, so that it is the same before and after a restart. */
 function asStored(value: unknown): unknown {
   const text: string | undefined = JSON.stringify(value);
   return text === undefined ? undefined : JSON.parse(text);
@@ -95,7 +95,7 @@ function open(sealed: Buffer, keys: Buffer[]): Values {
   throw failure;
 }
 
-/** Gives a file that is about to be replaced a second name, which costs no copy. Some disks know no second names. */
+/** Backs up a file by a hard link, which is faster than a copy; file systems without hard links get a copy. */
 function keepAs(path: string, file: string): void {
   const temporary = `${path}.tmp`;
   rmSync(temporary, { force: true });
@@ -105,5 +105,5 @@ function keepAs(path: string, file: string): void {
     copyFileSync(file, temporary);
   }
   renameSync(temporary, path);
-  rmSync(temporary, { force: true }); // still there when both were names of one file already
+  rmSync(temporary, { force: true }); // `rename` leaves it if both are links to the same file
 }

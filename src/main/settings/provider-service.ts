@@ -6,7 +6,7 @@ import { log } from '../logging/logger';
 const logger = log.scope('provider-service');
 const TIMEOUT_MS = 15_000;
 
-/** Tells whether an endpoint answers and takes the key. An error about the made-up model proves both. */
+/** Tests whether an endpoint responds and accepts the key. An error about the invalid model name proves both. */
 export async function testProvider(baseURL: string, apiKey: string): Promise<ProviderTestResult> {
   const startedAt = Date.now();
   try {
@@ -53,7 +53,7 @@ export async function fetchModels(baseURL: string, apiKey: string): Promise<Fetc
 
 const endpoint = (baseURL: string, path: string) => `${baseURL.trim().replace(/\/+$/, '')}/${path}`;
 
-/** An answer that nobody reads would hold its connection. */
+/** An unread response body would keep the connection open. */
 function discardBody(response: Response): void {
   response.body?.cancel().catch(() => undefined);
 }

@@ -3,11 +3,11 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 const IV_LENGTH = 12;
 const TAG_LENGTH = 16;
 
-/** Encrypts a text so that a single changed byte is noticed when it is opened. */
+/** Authenticated encryption (AES-GCM): decryption fails when a single byte has changed. */
 export function seal(text: string, key: Buffer): Buffer {
   const iv = randomBytes(IV_LENGTH);
   const cipher = createCipheriv('aes-256-gcm', key, iv);
-  const content = [cipher.update(Buffer.from(text)), cipher.final()]; // ten times as fast as from the text itself
+  const content = [cipher.update(Buffer.from(text)), cipher.final()]; // ten times as fast as with a string
   return Buffer.concat([iv, cipher.getAuthTag(), ...content]);
 }
 

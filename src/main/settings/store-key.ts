@@ -7,12 +7,12 @@ import { setAside, writeFileAtomicSync } from '../../platform/files';
 const keyFile = (folder: string) => join(folder, 'settings.key');
 
 /**
- * The keys that may open the settings. The first one seals them from now on, so a key that is set in the environment
- * takes over from the one on disk.
+ * The encryption keys to try when reading the settings. The first one is used for writing, so that a key from the
+ * environment replaces the one on disk.
  */
 export function readStoreKeys(folder: string): Buffer[] {
   const phrase = process.env.MARIGROVE_SETTINGS_KEY;
-  const given = phrase ? [scryptSync(phrase, 'marigrove settings', 32, { N: 4096 })] : []; // 10 ms of the start
+  const given = phrase ? [scryptSync(phrase, 'marigrove settings', 32, { N: 4096 })] : []; // 10 ms at startup
   return [...given, ...storedKeys(keyFile(folder))];
 }
 
@@ -21,11 +21,13 @@ function storedKeys(path: string): Buffer[] {
     const lines = readFileSync(path, 'latin1').split('\n');
     return lines.filter((line) => /^[0-9a-f]{64}$/.test(line)).map((line) => Buffer.from(line, 'hex'));
   } catch {
-    return []; // missing, or not ours to read: the first change makes a new one
+    return []; // missing or unreadable: the first change creates a new key
   }
 }
 
-/** Written twice, since one damaged byte would otherwise lock every setting away. */
+/**
+ * Creates an encryption key and writes it twice, because one damaged byte would otherwise make all settings unreadable.
+ */
 export function createStoreKey(folder: string): Buffer {
   const path = keyFile(folder);
   if (existsSync(path)) setAside(path);

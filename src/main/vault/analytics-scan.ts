@@ -13,7 +13,7 @@ export function registerAnalyticsHandlers(): void {
   handle(IPC_CHANNELS.ANALYTICS_SCAN_VAULT, scanVaultForAnalytics);
 }
 
-/** The figures of every note, read from the notes themselves. */
+/** Statistics of every note, read from the files. */
 export async function scanVaultForAnalytics(): Promise<VaultAnalyticsNote[]> {
   const vaultPath = getVaultPath();
   const notes = await readEach(await scanMarkdownFiles(vaultPath), async (path) => {
@@ -27,7 +27,7 @@ export async function scanVaultForAnalytics(): Promise<VaultAnalyticsNote[]> {
       level1: level1 || 'root',
       tags: [frontmatter.tags ?? []].flat(),
       wordCount: countWords(body),
-      createdAt: toDateString(birthtimeMs || mtimeMs), // some disks know no time of birth
+      createdAt: toDateString(birthtimeMs || mtimeMs), // some file systems have no creation time
       modifiedAt: toDateString(mtimeMs),
       outlinkCount: countOutlinks(body),
       backlinkCount: 0,
@@ -36,6 +36,9 @@ export async function scanVaultForAnalytics(): Promise<VaultAnalyticsNote[]> {
   return notes.flatMap((note) => note ?? []);
 }
 
-/** Every wiki link counts, repeats and pictures too. The second choice skips what nothing closes in one step. */
+/**
+ * Counts all wiki links, including duplicates and images. The second alternative of the regular expression skips an
+ * unclosed "[[" in one step, to avoid quadratic time.
+ */
 export const countOutlinks = (text: string): number =>
   text.match(/\[\[[^\]]+\]\]|\[\[[^\]]*/g)?.filter((link) => link.endsWith(']]')).length ?? 0;

@@ -13,11 +13,11 @@ import { getAllTags, getFileTypeStats, getVaultStats } from './vault-stats';
 import { buildFolderTree, scanFolders } from './vault-walk';
 import { stopWatching } from './vault-watcher';
 
-/** What the file channels need from elsewhere. */
+/** Dependencies of the file channels. */
 export interface FileSystemParts {
   /** Opens a file with the program that the person has chosen for its kind. */
   openPath(path: string): Promise<void>;
-  /** None while the index of the vault is not open. */
+  /** Undefined while the index of the vault is not open. */
   getIndexer(): NoteLookup | undefined;
 }
 

@@ -5,10 +5,16 @@ import { watch } from 'chokidar';
 
 import { isTemporaryFile } from '../../platform/files';
 
-/** Watches a folder in a thread of its own: looking through a large one first would hold up the windows. */
+/**
+ * Options of the file watcher. It runs in a worker thread, because the first scan of a large folder would block the
+ * windows.
+ */
 export interface FolderWatch {
   folder: string;
-  /** Only the entries of the folder itself, each change at once. Otherwise all below, and files once they are whole. */
+  /**
+   * Watches only the direct entries of the folder, without delay. Otherwise all levels are watched, and files are
+   * reported when they are completely written.
+   */
   isShallow: boolean;
 }
 
@@ -24,18 +30,19 @@ const send = (event: FolderEvent) => parentPort?.postMessage(event);
 const HIDDEN = isShallow ? /(?:^|[\\/])\./ : /(?:^|[\\/])\.|node_modules/;
 const isIgnored = (below: string) => HIDDEN.test(below) || isTemporaryFile(below);
 
-// Links are no part of a vault, and may lead to half the disk; the vault itself may well be one.
+// Symbolic links in the vault are not followed, because they may lead anywhere. The vault folder itself may be one.
 const root = existsSync(folder) ? realpathSync(folder) : folder;
 const watcher = watch(root, {
   ignoreInitial: true,
   followSymlinks: false,
-  ignored: (path) => isIgnored(path.slice(root.length)), // a vault may itself lie in a hidden folder
+  ignored: (path) => isIgnored(path.slice(root.length)), // the vault itself may be in a hidden folder
   depth: isShallow ? 0 : undefined,
   awaitWriteFinish: isShallow ? false : { stabilityThreshold: 300, pollInterval: 100 },
 });
 for (const type of ['add', 'change', 'unlink', 'addDir', 'unlinkDir'] as const) {
   watcher.on(type, (path) => {
-    // With the vault itself gone, taken out with its disk or renamed, none of its notes has been removed.
+    // When the vault folder itself disappears, because it was renamed or its disk removed, its notes do not count as
+    // deleted.
     if (type.startsWith('unlink') && !isShallow && !existsSync(root)) return;
     send({ change: { type, path: folder + path.slice(root.length) } });
   });

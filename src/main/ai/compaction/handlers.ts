@@ -24,7 +24,7 @@ export function registerCompactionHandlers(): void {
 async function compactSession(instructions?: string): Promise<CompactResult | null> {
   const session = getCurrentSession();
   if (!session) throw new Error('Compact service not initialized');
-  return activeChatRuns.beside(session.getSessionId(), async (signal) => {
+  return activeChatRuns.runOutsideQueue(session.getSessionId(), async (signal) => {
     try {
       return await compactService.compact(instructions, { force: true, signal });
     } catch (error) {
