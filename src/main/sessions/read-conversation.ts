@@ -53,5 +53,6 @@ const shownMeta = (meta: SessionMetaEntry): Partial<Conversation> => ({
   tags: meta.tags ?? [],
   hasCustomTitle: meta.customTitle ?? false,
   lastModelId: meta.lastModelId,
+  chosenModelId: meta.chosenModelId,
   channelInfo: meta.channelInfo ?? null,
 });

@@ -16,7 +16,8 @@ export async function saveConversation({
   title,
   messages,
   lastModelId,
-}: Pick<Conversation, 'id' | 'title' | 'messages' | 'lastModelId'>): Promise<{
+  chosenModelId,
+}: Pick<Conversation, 'id' | 'title' | 'messages' | 'lastModelId' | 'chosenModelId'>): Promise<{
   success: boolean;
   error?: string;
 }> {
@@ -29,7 +30,7 @@ export async function saveConversation({
     const name = session.getSessionName();
     const isUnnamed = !name || isPlaceholderTitle(name);
     if (isUnnamed && title && title !== name && !isPlaceholderTitle(title)) session.setSessionName(title);
-    if (lastModelId) session.appendSessionMeta({ lastModelId });
+    if (lastModelId) session.appendSessionMeta({ lastModelId, chosenModelId });
     return { success: true };
   } catch (error) {
     return { success: false, error: messageOf(error) };

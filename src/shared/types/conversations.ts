@@ -22,6 +22,8 @@ export interface SessionMeta {
   /** True once the person has renamed the conversation. */
   customTitle?: boolean;
   lastModelId?: string;
+  /** The model that the person chose for this conversation. Empty for the default model, whichever that is. */
+  chosenModelId?: string;
   scheduledJobId?: string;
   channelInfo?: ChannelSessionInfo;
   goal?: Goal;
@@ -52,6 +54,7 @@ export interface Conversation {
   tags?: string[];
   hasCustomTitle?: boolean;
   lastModelId?: string;
+  chosenModelId?: string;
   channelInfo?: ChannelSessionInfo | null;
   /** A window sends the last three along when it saves. */
   pinnedOrder?: number;

@@ -1,29 +1,44 @@
-import { useEffect, useState } from 'react';
+import { useLayoutEffect, useState } from 'react';
+import { create } from 'zustand';
 
+import { chatModelOf } from '../../../shared/model-choice';
+import type { SessionMeta } from '../../../shared/types/conversations';
 import { AIService } from '../services/AIService';
-import { type ModelLists, useModelLists } from '../services/model-lists';
+import { useModelLists } from '../services/model-lists';
 
-/** The model selected for the chat, kept until the window is closed, and the window's only chat client. */
+export type ModelChoice = Pick<SessionMeta, 'lastModelId' | 'chosenModelId'>;
+
+/**
+ * The model that the person has chosen for the conversation on screen. It is empty for the default model, so that the
+ * conversation follows when another model becomes the default.
+ */
+const useChosenModel = create<{ chosenModelId: string }>(() => ({ chosenModelId: '' }));
+
+/** Returns the selected model and the one chat client of the window, which asks that model. */
 export function useSelectedModel() {
   const lists = useModelLists();
+  const { chosenModelId } = useChosenModel();
   const [aiService] = useState(() => new AIService({ providerId: '', modelId: '' }));
-  const [chosenId, setSelectedModelId] = useState('');
+  const selectedModel = chatModelOf(lists, chosenModelId);
 
-  const selectedModelId = stillThere(chosenId, lists);
-  if (selectedModelId !== chosenId) setSelectedModelId(selectedModelId);
-  const selectedModel = lists.models.find(({ id }) => id === selectedModelId);
-
-  useEffect(() => {
+  // A layout effect, because the effects of the chat screen may send a queued message to the conversation just opened.
+  useLayoutEffect(() => {
     if (!selectedModel) return;
     const { providerId, modelId, contextWindow, supportsVision } = selectedModel;
     aiService.updateConfig({ providerId, modelId, contextWindow, supportsVision });
   }, [aiService, selectedModel]);
 
-  return { aiService, selectedModel, selectedModelId, setSelectedModelId };
+  return { aiService, selectedModel, selectedModelId: selectedModel?.id ?? '' };
 }
 
-/** Falls back to the default model when the chosen one was deleted or went with the cloud account. */
-function stillThere(chosenId: string, { models, defaultModelId }: ModelLists): string {
-  const has = (id: string) => models.some((model) => model.id === id);
-  return [chosenId, defaultModelId].find(has) ?? models[0]?.id ?? '';
+/** Selects a model for the conversation on screen. An empty id or a deleted model selects the default model. */
+export function selectModel(id: string): void {
+  const isDefault = id === chatModelOf(useModelLists.getState())?.id;
+  useChosenModel.setState({ chosenModelId: isDefault ? '' : id });
+}
+
+/** Returns what a conversation stores of the selected model. */
+export function getModelChoice(): ModelChoice {
+  const { chosenModelId } = useChosenModel.getState();
+  return { lastModelId: chatModelOf(useModelLists.getState(), chosenModelId)?.id, chosenModelId };
 }

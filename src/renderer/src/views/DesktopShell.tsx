@@ -20,7 +20,7 @@ import { followSubagents } from '../hooks/chat/useSubagentStream';
 import { useCloudAuth } from '../hooks/useCloudAuth';
 import { useModelProviderSettings } from '../hooks/useModelProviderSettings';
 import { useRailExpanded } from '../hooks/useRailExpanded';
-import { useSelectedModel } from '../hooks/useSelectedModel';
+import { selectModel, useSelectedModel } from '../hooks/useSelectedModel';
 import { useWindowSettings } from '../hooks/useWindowSettings';
 import { fetchedView } from '../lib/fetched-view';
 import { getLanguage, useLanguage } from '../lib/language';
@@ -72,7 +72,7 @@ export function DesktopShell() {
   const text = TEXT[language];
   const { settings, loadSettings, ...change } = useWindowSettings();
   const { models, providers, defaultModelId } = useModelLists();
-  const { aiService, selectedModel, selectedModelId, setSelectedModelId } = useSelectedModel();
+  const { aiService, selectedModel, selectedModelId } = useSelectedModel();
   const dialogs = useModelProviderSettings(text);
   const { hydrateCloudAuth, handleCloudSignIn, handleCloudSignOut, ...account } = useCloudAuth(text);
 
@@ -139,7 +139,7 @@ export function DesktopShell() {
         models: [...stored.models.filter(({ id }) => id !== defaultModelId), ...added],
         defaultModelId,
       }));
-      setSelectedModelId(defaultModelId);
+      selectModel(defaultModelId);
     }
     setIsOnboarding(false);
     if (action === 'configure') setActiveTab('settings');
@@ -153,7 +153,7 @@ export function DesktopShell() {
         providers={providers}
         selectedModelId={selectedModelId}
         defaultModelId={defaultModelId}
-        onSelectModel={setSelectedModelId}
+        onSelectModel={selectModel}
         onOpenSettings={() => setActiveTab('settings')}
         language={language}
         pendingSwitchConversationId={pendingConversationId}

@@ -2,6 +2,7 @@ import type { CompactResult } from '../../../../shared/types/compaction';
 import type { HilAnswer, ImageRef } from '../../../../shared/types/messages';
 import { createLogger } from '../../lib/logger';
 import type { AIService } from '../../services/AIService';
+import { getModelChoice } from '../useSelectedModel';
 import { answerQuestion } from './answer-question';
 import { type ActiveCanvas, changeConversation, getShownId } from './open-conversations';
 import { sendMessage, type SendingOptions } from './send-message';
@@ -12,23 +13,15 @@ import * as subagents from './useSubagentStream';
 
 const logger = createLogger('useChatSession');
 
-export interface ModelTracking {
-  /** The id of the selected model's settings, or an empty text. */
-  getSelectedModelId: () => string;
-  /** Called when a conversation is opened, with the model that it used last. */
-  onModelRestored: (modelId: string) => void;
-}
-
 /** The operations of the chat screen. */
 export function createChatOperations(aiService: AIService, onSkillChange: (id: string | null) => void) {
-  let modelTracking: ModelTracking = { getSelectedModelId: () => '', onModelRestored: () => {} };
   let selectedTools: string[] = [];
   let activeSkillId: string | null = null;
 
   /** Copies the current choices before anything asynchronous, because opening a conversation can change the model. */
   const sendingOptions = (): SendingOptions => ({
     aiService,
-    modelId: modelTracking.getSelectedModelId(),
+    modelChoice: getModelChoice(),
     activeSkillId,
     selectedTools,
   });
@@ -52,9 +45,6 @@ export function createChatOperations(aiService: AIService, onSkillChange: (id: s
     setSelectedTools: (names: string[]): void => {
       selectedTools = names;
     },
-    setModelTracking: (tracking: ModelTracking): void => {
-      modelTracking = tracking;
-    },
     setActiveSkillId,
 
     /** Enables the composer at once; text that still arrives is added to the stopped answer. */
@@ -75,8 +65,8 @@ export function createChatOperations(aiService: AIService, onSkillChange: (id: s
     },
 
     newConversation,
-    switchConversation: (id: string) => switchConversation(id, modelTracking.onModelRestored),
-    openLastConversation: () => openLastConversation(modelTracking.onModelRestored),
+    switchConversation,
+    openLastConversation,
 
     loadConversations: list.loadConversations,
     renameConversation: list.renameConversation,

@@ -1,7 +1,9 @@
 import { shorten, startOf } from '../../../../shared/cut-text';
+import { secondaryModelOf } from '../../../../shared/model-choice';
 import { isPlaceholderTitle } from '../../../../shared/placeholder-titles';
 import type { ModelConfig } from '../../../../shared/types/settings';
 import { createLogger } from '../../lib/logger';
+import { useModelLists } from '../../services/model-lists';
 import { showTitle } from './useConversationList';
 
 const logger = createLogger('useChatSession');
@@ -19,10 +21,8 @@ const buildConversationTitlePrompt = (userMessage: string): string =>
 /** The fallback title, when no model generates one. */
 export const titleFromText = (text: string): string => shorten(text, 30);
 
-export function selectSecondaryTitleModel(models: ModelConfig[]): ModelConfig | undefined {
-  const secondary = models.filter(({ role, kind }) => role === 'secondary' && kind !== 'embedding');
-  return secondary.find(({ isDefault }) => isDefault) ?? secondary[0];
-}
+export const selectSecondaryTitleModel = (models: ModelConfig[]): ModelConfig | undefined =>
+  secondaryModelOf({ ...useModelLists.getState(), models });
 
 /** Removes what models add to a title: heading and list markers, quotes, explanations. */
 export function normalizeGeneratedConversationTitle(raw: string): string {

@@ -4,6 +4,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { later, playBridge, textOf } from '../../../../../tests/support/window/played-bridge';
 import type { ModelConfig } from '../../../../shared/types/settings';
 import { AIService } from '../../services/AIService';
+import { useModelLists } from '../../services/model-lists';
+import { selectModel } from '../useSelectedModel';
 import { createChatOperations } from './chat-operations';
 import {
   normalizeGeneratedConversationTitle,
@@ -163,12 +165,12 @@ test('without a vault nothing is sent, and the next try may succeed', async () =
 
 test('a run gets what was chosen when its message was sent', async () => {
   const image = { path: 'C:\\a.png', mimeType: 'image/png' };
-  let modelId = 'first';
-  chat.setModelTracking({ getSelectedModelId: () => modelId, onModelRestored: () => {} });
+  useModelLists.setState({ models: ['default', 'first', 'second'].map((id) => model(id, 'primary')) });
+  selectModel('first');
   chat.setSelectedTools(['grep']);
   void chat.sendMessage('Look', ['a.md'], [image]);
   chat.setSelectedTools([]);
-  modelId = 'second';
+  selectModel('second');
   await settled();
   const { request } = bridge.runOf(NEW);
   expect(request.messages).toEqual([{ role: 'user', content: 'Look' }]);
@@ -182,7 +184,7 @@ test('a run gets what was chosen when its message was sent', async () => {
   bridge.runOf(NEW).end();
   await settled();
   expect(bridge.callsOf('conversationSave')).toEqual([
-    [expect.objectContaining({ messages: [], lastModelId: 'first' })],
+    [expect.objectContaining({ messages: [], lastModelId: 'first', chosenModelId: 'first' })],
   ]);
 });
 

@@ -4,6 +4,7 @@ import type { ModelMessage } from '../../../../shared/types/chat';
 import type { ChatMessage, ImageRef } from '../../../../shared/types/messages';
 import { createLogger } from '../../lib/logger';
 import type { AIService } from '../../services/AIService';
+import type { ModelChoice } from '../useSelectedModel';
 import {
   PENDING_CONVERSATION_TITLE,
   startConversationTitleGeneration,
@@ -27,8 +28,7 @@ const CONTEXT_MESSAGES = 15;
 /** The settings of a message, as they were when the person sent it. */
 export interface SendingOptions {
   aiService: AIService;
-  /** The id of the model's settings; empty when none is selected. */
-  modelId: string;
+  modelChoice: ModelChoice;
   activeSkillId: string | null;
   /** Empty means every tool. */
   selectedTools: string[];
@@ -73,7 +73,8 @@ export async function sendMessage(options: SendingOptions, outgoing: Outgoing): 
     ...(label !== undefined && { isMeta: true }),
   };
   const answer: ChatMessage = { id: crypto.randomUUID(), role: 'assistant', parts: [], createdAt };
-  changeConversation(id, { messages: [...earlier, question, answer], status: 'submitted' });
+  const { chosenModelId } = options.modelChoice;
+  changeConversation(id, { messages: [...earlier, question, answer], status: 'submitted', chosenModelId });
   setIsBeginning(false);
 
   const context = label === undefined ? earlier.slice(-CONTEXT_MESSAGES).map(toModelMessage) : [];
@@ -90,7 +91,7 @@ export async function sendMessage(options: SendingOptions, outgoing: Outgoing): 
     },
   });
   const [first = question] = earlier.filter(({ role }) => role === 'user');
-  void saveConversation(id, label ?? titleFromText(toModelMessage(first).content), options.modelId);
+  void saveConversation(id, label ?? titleFromText(toModelMessage(first).content), options.modelChoice);
   return true;
 }
 
@@ -128,9 +129,9 @@ function addOptimisticRow(id: string, folderId: string | null, { text, label }: 
  * Saves what only the window knows and shows the stored result. The engine has stored the messages itself; the title is
  * used only if nobody has named the conversation yet.
  */
-async function saveConversation(id: string, title: string, modelId: string): Promise<void> {
+async function saveConversation(id: string, title: string, modelChoice: ModelChoice): Promise<void> {
   const now = Date.now();
-  const news = { id, title, messages: [], createdAt: now, updatedAt: now, lastModelId: modelId || undefined };
+  const news = { id, title, messages: [], createdAt: now, updatedAt: now, ...modelChoice };
   await window.api
     .conversationSave(news)
     .catch((error: unknown) => logger.error('failed to save the conversation:', error));

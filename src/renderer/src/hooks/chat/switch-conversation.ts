@@ -2,6 +2,7 @@ import { createTaskQueue } from '../../../../shared/task-queue';
 import type { CompactResult } from '../../../../shared/types/compaction';
 import type { Conversation } from '../../../../shared/types/conversations';
 import { reportUnsaved } from '../../lib/report-unsaved';
+import { selectModel } from '../useSelectedModel';
 import {
   clearLastActiveConversationId,
   readLastActiveConversationId,
@@ -41,6 +42,7 @@ const INITIAL_MESSAGES = 50;
 /** Shows an empty conversation. Its session is created with the first message. */
 export function newConversation(folderId: string | null = null): void {
   leaveConversation();
+  selectModel('');
   clearLastActiveConversationId();
   draft = { folderId: typeof folderId === 'string' ? folderId : null }; // `onClick` may pass an event
 }
@@ -84,10 +86,7 @@ async function startSession(started: Draft): Promise<NewSession | null> {
 }
 
 /** Opens a stored conversation, together with the answer that is still streaming into it. */
-export async function switchConversation(
-  id: string,
-  onModelRestored: (modelId: string) => void = () => {},
-): Promise<void> {
+export async function switchConversation(id: string): Promise<void> {
   const thisSwitch = ++latestSwitch;
   const isLatest = () => thisSwitch === latestSwitch;
 
@@ -101,9 +100,12 @@ export async function switchConversation(
     const { title, messages, isBeingAnswered } = stored;
     openConversation(id, { title, messages, status: isBeingAnswered ? 'streaming' : 'ready' });
   }
+  if (id !== getShownId()) {
+    // A file from before `chosenModelId` does not tell whether the person chose its last model.
+    selectModel(open?.chosenModelId ?? stored.chosenModelId ?? stored.lastModelId ?? '');
+  }
   showConversation(id);
   writeLastActiveConversationId(id);
-  if (stored.lastModelId) onModelRestored(stored.lastModelId);
 
   await enqueue(async () => {
     if (!isLatest()) return;
@@ -116,9 +118,9 @@ export async function switchConversation(
   if (!isAhead && stored.messages.length === INITIAL_MESSAGES) await addEarlierMessages(id);
 }
 
-export async function openLastConversation(onModelRestored: (modelId: string) => void): Promise<void> {
+export async function openLastConversation(): Promise<void> {
   const id = readLastActiveConversationId();
-  if (id) await switchConversation(id, onModelRestored).catch(clearLastActiveConversationId);
+  if (id) await switchConversation(id).catch(clearLastActiveConversationId);
 }
 
 async function addEarlierMessages(id: string): Promise<void> {

@@ -10,20 +10,19 @@ import { followSubagents, useSubagentStream } from './useSubagentStream';
 import { useTokenStore } from './useTokenStore';
 
 const aiService = new AIService({ providerId: 'p', modelId: 'm' });
-const onModelRestored = vi.fn();
 let bridge: ReturnType<typeof playBridge>;
 let draws = 0;
 
 const openPanel = () =>
   renderHook(() => {
     draws++;
-    return useChatSession(aiService, { getSelectedModelId: () => 'm', onModelRestored });
+    return useChatSession(aiService);
   });
 const settled = () => act(() => new Promise<void>((resolve) => setTimeout(resolve)));
 
 beforeEach(() => {
   bridge = playBridge();
-  Object.assign(bridge.store('a', 'One', 'Two'), { lastModelId: 'large' });
+  bridge.store('a', 'One', 'Two');
   localStorage.setItem(LAST_ACTIVE_CONVERSATION_STORAGE_KEY, 'a');
 });
 
@@ -32,7 +31,6 @@ test('the chat opens with the last conversation, and an answer goes on while ano
   expect(panel.result.current).toMatchObject({ isEmpty: true, isRestoring: true });
   await settled();
   expect(panel.result.current).toMatchObject({ conversationId: 'a', isEmpty: false, isRestoring: false });
-  expect(onModelRestored).toHaveBeenCalledWith('large');
 
   act(() => void panel.result.current.sendMessage('Ask'));
   panel.unmount();

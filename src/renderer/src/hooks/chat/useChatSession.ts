@@ -3,7 +3,7 @@ import { useShallow } from 'zustand/react/shallow';
 
 import type { QueueUpdatePayload } from '../../../../shared/types/stream-events';
 import type { AIService } from '../../services/AIService';
-import { createChatOperations, type ModelTracking } from './chat-operations';
+import { createChatOperations } from './chat-operations';
 import { readLastActiveConversationId } from './last-active-conversation';
 import { useIsBeginning, useShownConversation, useShownId } from './open-conversations';
 import { followSessionEvents } from './session-events';
@@ -20,15 +20,14 @@ export type ChatSession = ReturnType<typeof useChatSession>;
  * that from `useMessages` and `useSubagentStream`, which avoids rendering everything around them again. Use it only in
  * the root component of the screen: unmounting it closes the chat.
  */
-export function useChatSession(aiService: AIService, modelTracking: ModelTracking) {
+export function useChatSession(aiService: AIService) {
   const [activeSkillId, setActiveSkillId] = useState<string | null>(null);
   const [currentSteer, setCurrentSteer] = useState<QueueUpdatePayload | null>(null);
   const [isOpening, setIsOpening] = useState(() => readLastActiveConversationId() !== null);
 
-  const [{ setModelTracking, openLastConversation, ...operations }] = useState(() =>
+  const [{ openLastConversation, ...operations }] = useState(() =>
     createChatOperations(aiService, setActiveSkillId),
   );
-  useEffect(() => setModelTracking(modelTracking));
 
   useEffect(() => {
     const stopFollowing = [followSessionEvents(setCurrentSteer), followFileMoves()];

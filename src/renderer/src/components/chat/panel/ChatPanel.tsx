@@ -45,13 +45,7 @@ export function ChatPanel({
   conversationPreviewLines,
   ...modelChoice
 }: ChatPanelProps) {
-  const { models, selectedModelId, onSelectModel } = modelChoice;
-  const session = useChatSession(aiService, {
-    getSelectedModelId: () => selectedModelId,
-    onModelRestored: (id) => {
-      if (models.some((model) => model.id === id)) onSelectModel(id);
-    },
-  });
+  const session = useChatSession(aiService);
   const { conversationId, status, isEmpty, isRestoring, isBeginning } = session;
   const { newConversation, switchConversation, loadConversations } = session;
   const { density, yoloMode, toggleYolo, scheduleJobs } = useChatSettings();
@@ -155,7 +149,7 @@ export function ChatPanel({
           <PanelSidebar
             session={session}
             jobs={scheduleJobs}
-            models={models}
+            models={modelChoice.models}
             providers={modelChoice.providers}
             language={language}
             conversationPreviewLines={conversationPreviewLines}

@@ -51,7 +51,7 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
     if (conversationId !== null) return () => clearAttachments(sent.current);
   }, [conversationId, clearAttachments]);
 
-  const model = models.find(({ id }) => id === selectedModelId) ?? models.find(({ isDefault }) => isDefault);
+  const model = models.find(({ id }) => id === selectedModelId);
   const isBlind = model !== undefined && model.supportsVision !== true;
 
   const handleSendMessage = async (text: string, _skills: unknown, tools: ToolChip[]): Promise<void> => {

@@ -31,14 +31,15 @@ export function ModelSelector({
   onOpenSettings,
 }: ModelSelectorProps) {
   const [isOpen, setIsOpen] = useState(false);
-  if (models.length === 0) {
+  const chatModels = models.filter(({ kind }) => kind !== 'embedding');
+  if (chatModels.length === 0) {
     return (
       <Button variant="ghost" size="sm" className="px-2 text-xs" onClick={onOpenSettings}>
         <Settings /> 配置模型
       </Button>
     );
   }
-  const groups = groupModels(models, providers);
+  const groups = groupModels(chatModels, providers);
   const choose = (act: () => void) => () => {
     setIsOpen(false);
     act();
