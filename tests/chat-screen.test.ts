@@ -225,6 +225,39 @@ test('the draft is kept while another view is open', async () => {
   await expect.poll(attached).toEqual(['Cups.md']);
 });
 
+test('another default model answers the open conversation, but not one that has a model of its own', async () => {
+  const setDefault = async (card: string) => {
+    await chat.click('Settings');
+    await chat.click('Models');
+    await chat.page
+      .locator(`::-p-xpath(//li[.//h4[.="${card}"]]//button[@aria-label="Set as Default"])`)
+      .click();
+    await chat.sees('Set as default model');
+    await chat.click('Chat');
+  };
+  const answers = async (text: string) => {
+    await chat.send(text);
+    await expect
+      .poll(async () => (await chat.read()).length % 2 === 0 && (await chat.read()).at(-2))
+      .toBe(text);
+    await chat.page.waitForSelector('[role=log]:not([aria-busy=true])');
+    return chat.model.requests.findLast(({ question }) => question === text)?.body.model;
+  };
+  expect(await answers('Tell me of ants')).toBe('played-large');
+  await setDefault('Played Small');
+  expect(await answers('And of wasps')).toBe('played-small');
+
+  await chat.click('Played Small');
+  await chat.click('Played Large');
+  expect(await answers('And of flies')).toBe('played-large');
+  await chat.click('New conversation');
+  expect(await answers('Tell me of moths')).toBe('played-small');
+  await chat.click('On ants');
+  await chat.sees('And of wasps');
+  expect(await answers('And of bugs')).toBe('played-large');
+  await setDefault('Played Large');
+});
+
 test('a conversation has a goal once it has begun, and the person may pause it', async () => {
   const canSetGoal = () => chat.page.$eval('::-p-aria(设定目标)', (button) => !button.matches(':disabled'));
   expect(await canSetGoal()).toBe(false);

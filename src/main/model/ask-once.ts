@@ -20,7 +20,7 @@ export interface Question {
   trace?: { name: string; operation: string; input: object; outcome?: object };
 }
 
-/** Asks a model once, without tools, and answers its text, which may be empty. Throws when there is no answer. */
+/** Asks a model once, without tools, and returns its text, which may be empty. Throws when there is no answer. */
 export async function askOnce(question: Question): Promise<string> {
   const { config, system, prompt, temperature, maxTokens, trace: shown } = question;
   const startedAt = Date.now();

@@ -23,8 +23,7 @@ export function useSelectedModel() {
 
   // A layout effect, because the effects of the chat screen may send a queued message to the conversation just opened.
   useLayoutEffect(() => {
-    if (!selectedModel) return;
-    const { providerId, modelId, contextWindow, supportsVision } = selectedModel;
+    const { providerId = '', modelId = '', contextWindow, supportsVision } = selectedModel ?? {};
     aiService.updateConfig({ providerId, modelId, contextWindow, supportsVision });
   }, [aiService, selectedModel]);
 
