@@ -32,7 +32,7 @@ export default defineConfig({
         rolldownOptions: {
           input: {
             index: at('src/main/index.ts'),
-            'find-browser': at('src/platform/desktop/system/find-browser.ts'), // asked before the program starts
+            'find-browser': at('src/platform/desktop/system/find-browser.ts'), // for scripts/
           },
           output: { ...output, format: 'esm' },
         },

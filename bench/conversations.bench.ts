@@ -48,7 +48,7 @@ async function compareAll(): Promise<Measurement[]> {
       goal: 1.5,
       rounds: 7,
     }),
-    await compareWaysIntoPage(),
+    await compareTransferToPage(),
     await compare('Append a message, durably', {
       limit: () => meanTime(() => appendLine(long, JSON.stringify(record))),
       program: () => meanTime(() => talk.append(record)),
@@ -78,7 +78,7 @@ async function compareAll(): Promise<Measurement[]> {
 }
 
 /** For the limit, the JSON text is ready, and the page only reads and parses it. */
-async function compareWaysIntoPage(): Promise<Measurement> {
+async function compareTransferToPage(): Promise<Measurement> {
   const { page, conversation, ...shell } = await openWindowOn(long);
   const json = JSON.stringify(conversation);
   const file = join(data, 'conversation.json');

@@ -18,7 +18,7 @@ const PAGES = fileURLToPath(new URL('../dist/renderer', import.meta.url));
 const TYPES: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' };
 
 /** Arguments that make the program's browser faster, used here as well for a fair comparison. */
-const BARE = [
+const ARGUMENTS = [
   '--no-first-run',
   '--disable-background-networking',
   '--disable-component-extensions-with-background-pages',
@@ -87,7 +87,7 @@ async function openBareBrowser(env: NodeJS.ProcessEnv) {
   return {
     async start(): Promise<number> {
       const startedAt = Date.now();
-      const window = spawn(browser, [`--app=${address}`, `--user-data-dir=${profile}`, ...BARE], {
+      const window = spawn(browser, [`--app=${address}`, `--user-data-dir=${profile}`, ...ARGUMENTS], {
         env: { ...process.env, ...env },
         stdio: 'ignore',
       });

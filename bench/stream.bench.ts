@@ -113,7 +113,7 @@ const snapshotOf = (text: string) => ({
 });
 
 /** Runs in the page. */
-const HEAR = `
+const RECORD_EVENTS = `
   seen = { late: 0, snapshots: 0, text: '' };
   hearDelta = ({ sent }) => { seen.late = Math.max(seen.late, performance.timeOrigin + performance.now() - sent); };
   hearSnapshot = ({ message }) => { seen.snapshots++; seen.text = message.parts[0].text; };
@@ -123,7 +123,7 @@ async function openProgram(): Promise<Listener> {
   const shell = await openWindow();
   const { window, page } = shell;
   await page.evaluate(
-    `${HEAR} api.onAIStreamChunk(hearDelta); api.onConversationSnapshotUpdate(hearSnapshot);`,
+    `${RECORD_EVENTS} api.onAIStreamChunk(hearDelta); api.onConversationSnapshotUpdate(hearSnapshot);`,
   );
   return {
     tell(delta, text) {
@@ -149,7 +149,7 @@ async function openLimit(): Promise<Listener> {
   const devtools = await page.createCDPSession();
   const first = JSON.stringify(snapshotOf(''));
   const { result } = await devtools.send('Runtime.evaluate', {
-    expression: `${HEAR} last = ${first}; ({
+    expression: `${RECORD_EVENTS} last = ${first}; ({
       delta(text) { hearDelta(JSON.parse(text)) },
       growth(added) {
         const [{ text }] = last.message.parts;

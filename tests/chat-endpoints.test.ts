@@ -21,20 +21,17 @@ test.each<[fault: string, reply: Reply, category?: string]>([
   ['shows a login page', refusal(200, '<html>Please sign in</html>'), 'unknown'],
   ['limits the rate', refusal(429, 'Slow down'), 'rate_limit'],
   ['calls a timeout an abort', refusal(504, 'This operation was aborted'), 'unknown'],
-])(
-  'an endpoint that %s is reported rightly, and the next message is answered',
-  async (_, reply, category) => {
-    const talk = await startConversation(app);
-    model.reply(reply, 'Better now.');
-    expect((await talk.say('Hi'))?.category).toBe(category);
-    expect(await talk.say('Again?')).toBeUndefined();
+])('an endpoint that %s is reported, and the next message is answered', async (_, reply, category) => {
+  const talk = await startConversation(app);
+  model.reply(reply, 'Better now.');
+  expect((await talk.say('Hi'))?.category).toBe(category);
+  expect(await talk.say('Again?')).toBeUndefined();
 
-    const hasText = typeof reply === 'object' && 'text' in reply;
-    expect(await talk.read()).toEqual([
-      'user: Hi',
-      ...(hasText ? ['assistant: Hello'] : []),
-      'user: Again?',
-      'assistant: Better now.',
-    ]);
-  },
-);
+  const hasText = typeof reply === 'object' && 'text' in reply;
+  expect(await talk.read()).toEqual([
+    'user: Hi',
+    ...(hasText ? ['assistant: Hello'] : []),
+    'user: Again?',
+    'assistant: Better now.',
+  ]);
+});

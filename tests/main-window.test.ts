@@ -6,10 +6,10 @@ import { promisify } from 'node:util';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 import { type App, startApp } from './support/app';
-import { furnishHome } from './support/furnish-home';
 import { type ModelEndpoint, startModelEndpoint } from './support/model-endpoint';
 import { modelSettings } from './support/model-settings';
 import { PROGRAM } from './support/open-app';
+import { prepareHome } from './support/prepare-home';
 import { copySampleVault } from './support/sample-vault';
 
 const vault = copySampleVault();
@@ -50,7 +50,7 @@ test('a second start with a wish for a quick note opens the dialog, and the note
   const notes = () => readdirSync(join(vault, 'Inbox'));
   const before = notes();
   await promisify(execFile)(process.execPath, [PROGRAM, '--quick-capture'], {
-    env: furnishHome({ home: app.home }).env,
+    env: prepareHome({ home: app.home }).env,
   });
   await app.page.locator('textarea').fill('Water the basil');
   await app.page.keyboard.down('Control');

@@ -8,7 +8,7 @@ import { startChatting } from './conversation';
 import { pressKeys } from './press-keys';
 
 /**
- * The chat as a person uses it: with the mouse, the keys and what can be read on the screen.
+ * Drives the chat as a person does: with the mouse, the keyboard and the text on the screen.
  *
  *   const chat = await openChatScreen();
  *   await chat.send('Hello');

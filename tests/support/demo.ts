@@ -7,10 +7,10 @@ import type { Page } from 'puppeteer-core';
 
 import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../../src/shared/default-settings';
 import type { AppSettings } from '../../src/shared/types/settings';
-import { furnishHome } from './furnish-home';
 import { startModelEndpoint } from './model-endpoint';
 import { modelSettings } from './model-settings';
 import { openApp, PROGRAM } from './open-app';
+import { prepareHome } from './prepare-home';
 import { removeFolder } from './remove-folder';
 import { sampleSchedule } from './sample-schedule';
 import { copySampleVault } from './sample-vault';
@@ -20,7 +20,7 @@ const WORD_EVERY_MS = 12;
 /** Runs the program with a temporary sample vault and a fake model until the person closes it. */
 export async function openDemo(settings: Partial<AppSettings>): Promise<void> {
   await withSampleWorld(settings, async (world) => {
-    const { home, env } = furnishHome(world);
+    const { home, env } = prepareHome(world);
     const program = spawn(process.execPath, [PROGRAM], { env, stdio: 'inherit' });
     const forward = (signal: NodeJS.Signals) => program.kill(signal);
     process.on('SIGINT', forward).on('SIGTERM', forward);

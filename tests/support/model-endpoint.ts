@@ -6,12 +6,12 @@ import { json } from 'node:stream/consumers';
 import { isRecord } from '../../src/shared/values';
 import { refuse, sendAnswer, type Answer } from './model/answer';
 import { embed } from './model/embeddings';
+import { findHistoryError } from './model/find-history-error';
 import { ownAnswer } from './model/own-answers';
-import { findHistoryError } from './model/refuse-history';
 import { readRequest, type ModelRequest } from './model/request';
 
 /**
- * A scripted model behind an OpenAI-compatible endpoint on this machine.
+ * A fake model with scripted answers, behind an OpenAI-compatible endpoint on this machine.
  *
  *   const model = await startModelEndpoint();
  *   model.reply('Hello!'); // the next question gets this

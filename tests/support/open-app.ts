@@ -8,7 +8,7 @@ import type { Page } from 'puppeteer-core';
 
 import type { BridgeApi } from '../../src/bridge/api';
 import { connectToPage, portFile } from './connect-to-page';
-import { furnishHome, type HomeOptions } from './furnish-home';
+import { prepareHome, type HomeOptions } from './prepare-home';
 import { removeFolder } from './remove-folder';
 
 export interface AppOptions extends HomeOptions {
@@ -25,7 +25,7 @@ export const PROGRAM = fileURLToPath(new URL('../../dist/main/index.js', import.
 
 /** Like `startApp` of app.ts, for callers other than tests, which have to close the program themselves. */
 export async function openApp(options: AppOptions = {}) {
-  const { home, env, dataFolder } = furnishHome(options);
+  const { home, env, dataFolder } = prepareHome(options);
 
   let program: ChildProcess;
   let page: Page;

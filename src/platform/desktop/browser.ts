@@ -30,7 +30,7 @@ export interface Browser {
   /** The browser exits after its last window has closed; while it does, it cannot open a new one. */
   isEnding(): boolean;
   close(): Promise<void>;
-  /** Resolves when the process is gone, whoever ended it. */
+  /** Resolves when the browser process has exited, for whatever reason. */
   ended: Promise<unknown>;
 }
 

@@ -41,30 +41,30 @@ export function embedPages(
     await page.send('Runtime.callFunctionOn', { objectId, functionDeclaration: DISPATCH, arguments: values });
     page.tell('Runtime.releaseObject', { objectId });
   };
-  const tell = (frameId: string, detail: EmbeddedPageEvent) => {
+  const queueEvent = (frameId: string, detail: EmbeddedPageEvent) => {
     if (!embedded.has(frameId)) return;
     enqueue(() => dispatch(frameId, detail)).catch(() => {}); // the element was removed meanwhile
   };
 
   const reportNavigation = (session: DevtoolsSession) => {
     session.on('Page.frameStartedLoading', ({ frameId }: { frameId: string }) =>
-      tell(frameId, { type: 'load-started' }),
+      queueEvent(frameId, { type: 'load-started' }),
     );
     session.on('Page.frameStoppedLoading', ({ frameId }: { frameId: string }) =>
-      tell(frameId, { type: 'load-stopped' }),
+      queueEvent(frameId, { type: 'load-stopped' }),
     );
     session.on('Page.frameNavigated', ({ frame }: { frame: { id: string; url: string } }) => {
-      if (/^https?:/.test(frame.url)) tell(frame.id, { type: 'navigated', url: frame.url });
+      if (/^https?:/.test(frame.url)) queueEvent(frame.id, { type: 'navigated', url: frame.url });
     });
     session.on('Page.navigatedWithinDocument', ({ frameId, url }: { frameId: string; url: string }) =>
-      tell(frameId, { type: 'navigated', url }),
+      queueEvent(frameId, { type: 'navigated', url }),
     );
   };
 
   const continueDocument = async (session: DevtoolsSession, paused: PausedDocument) => {
     const { requestId, frameId, responseStatusCode, responseHeaders = [], responseErrorReason } = paused;
     if (responseErrorReason && responseErrorReason !== 'Aborted') {
-      tell(frameId, { type: 'load-failed', description: describeFailure(responseErrorReason) });
+      queueEvent(frameId, { type: 'load-failed', description: describeFailure(responseErrorReason) });
     }
     const allowed = responseHeaders.flatMap(withoutFrameRules);
     const changed = allowed.some((header, index) => header !== responseHeaders[index]);

@@ -15,14 +15,14 @@ test('a page that is blocked for long gets every event, but of a growing record 
     async send<Answer>(method: string, params: object = {}) {
       if (method !== 'Runtime.callFunctionOn') return { result: { objectId: 'receiver' } } as Answer;
       await awake;
-      const { arguments: parcels } = params as { arguments: { value: string[] }[] };
-      received.push(...parcels.map(({ value }) => unpackPieces(value)));
+      const { arguments: messages } = params as { arguments: { value: string[] }[] };
+      received.push(...messages.map(({ value }) => unpackPieces(value)));
       return {} as Answer;
     },
     tell: () => {},
     on: () => {},
   };
-  const link = linkToPage(blockedPage, 1, { parcelFolder: '', mayTouchDisk: () => false });
+  const link = linkToPage(blockedPage, 1, { transferFolder: '', mayTouchDisk: () => false });
 
   for (let n = 1; n <= 100; n++) {
     link.send(['event', chunk, [n]], chunk);

@@ -12,8 +12,7 @@ const LARGEST_BATCH = 250_000;
 /** Backpressure: with more than this in the queue, a new snapshot of a growing record replaces the older ones. */
 const MAX_QUEUED_SIZE = 20_000_000;
 
-/** A message in the queue. */
-interface Parcel {
+interface QueuedMessage {
   pieces: string[];
   size: number;
   goesAsFile: boolean;
@@ -21,9 +20,9 @@ interface Parcel {
   stream?: string;
 }
 
-export interface ParcelOptions {
+export interface TransferOptions {
   /** Folder of the temporary files in which large messages are transferred. */
-  parcelFolder: string;
+  transferFolder: string;
   /** Whether messages of this channel may be written to a temporary file. Never for secrets. */
   mayTouchDisk: (channel: string) => boolean;
 }
@@ -34,8 +33,8 @@ type RemoteObject = { result: { objectId: string } };
  * The message queue from the main process to one loaded page. Messages arrive in the order in which they were sent. One
  * batch is delivered at a time; messages sent meanwhile wait for the next batch.
  */
-export function linkToPage(session: DevtoolsSession, contextId: number, options: ParcelOptions) {
-  const queue: Parcel[] = [];
+export function linkToPage(session: DevtoolsSession, contextId: number, options: TransferOptions) {
+  const queue: QueuedMessage[] = [];
   const growing = new SnapshotCache<boolean>(); // true where the page has the latest snapshot
   let queuedSize = 0;
   let state: 'idle' | 'delivering' | 'gone' = 'idle';
@@ -68,7 +67,7 @@ export function linkToPage(session: DevtoolsSession, contextId: number, options:
   }
 
   function dropQueued(stream: string | undefined): void {
-    const kept = queue.filter((parcel) => parcel.stream !== stream);
+    const kept = queue.filter((message) => message.stream !== stream);
     queue.splice(0, queue.length, ...kept);
     queuedSize = kept.reduce((sum, { size }) => sum + size, 0);
   }
@@ -86,7 +85,7 @@ export function linkToPage(session: DevtoolsSession, contextId: number, options:
   }
 
   /** Takes the next batch from the queue: one message that goes as a file, or those before the next such message. */
-  function takeBatch(): Parcel[] {
+  function takeBatch(): QueuedMessage[] {
     let batchSize = 0;
     let count = 0;
     for (const { size, goesAsFile } of queue) {
@@ -100,7 +99,7 @@ export function linkToPage(session: DevtoolsSession, contextId: number, options:
     return batch;
   }
 
-  async function deliver(batch: Parcel[]): Promise<void> {
+  async function deliver(batch: QueuedMessage[]): Promise<void> {
     const [first] = batch;
     if (first?.goesAsFile && canTakeFiles && (await deliverAsFile(first.pieces))) return;
     await callPage(
@@ -110,7 +109,7 @@ export function linkToPage(session: DevtoolsSession, contextId: number, options:
   }
 
   async function deliverAsFile(pieces: string[]): Promise<boolean> {
-    const file = join(options.parcelFolder, randomUUID());
+    const file = join(options.transferFolder, randomUUID());
     try {
       const encoded = pieces.map((piece) => Buffer.from(piece));
       if (!(await writeInOneGo(file, encoded))) return false;

@@ -2,15 +2,15 @@ import { type FromPage, PAGE_GLOBALS, PAGE_ORIGIN, type PageStart, unpack } from
 import type { FreshPage } from './browser';
 import { DOCUMENTS, type PausedDocument, embedPages } from './embedded-pages';
 import { answerFromFiles } from './page-files';
-import { type PageLink, type ParcelOptions, linkToPage } from './page-link';
+import { type PageLink, type TransferOptions, linkToPage } from './page-link';
 
-export interface PageOptions extends ParcelOptions {
+export interface PageOptions extends TransferOptions {
   /** The page is the "index.html" of this folder. */
   folder: string;
   query: string;
   bridgeScript: string;
   start: PageStart;
-  take: (message: FromPage, link: PageLink) => void;
+  onMessage: (message: FromPage, link: PageLink) => void;
   /** An address that the page, or a web page embedded in it, wants to open in a window of its own. */
   openLink: (url: string, isEmbedded: boolean) => void;
   onCrash: () => void;
@@ -42,7 +42,7 @@ export function loadPage({ pipe, targetId, session, gone }: FreshPage, options: 
   session.on('Runtime.bindingCalled', (call: { executionContextId: number; payload: string }) => {
     if (call.executionContextId !== contextId) return;
     link ??= linkToPage(session, contextId, options);
-    options.take(unpack(call.payload), link);
+    options.onMessage(unpack(call.payload), link);
   });
 
   const continueDocument = embedPages({ pipe, targetId, session }, (url) => options.openLink(url, true));

@@ -39,7 +39,7 @@ export function startDesktop(options: DesktopOptions) {
   const { dataFolder, report } = options;
   const isVisible = !options.isInvisible && hasDisplay();
   const colorFile = join(dataFolder, 'frame-color');
-  const parcelFolder = join(dataFolder, 'parcels');
+  const transferFolder = join(dataFolder, 'parcels');
   const windows = new Set<DesktopWindow>();
   const preferenceListeners: (() => void)[] = [];
   const beforeQuit: (() => unknown)[] = [];
@@ -61,7 +61,7 @@ export function startDesktop(options: DesktopOptions) {
       color,
     );
   let browser = launch(readLastColor(colorFile));
-  rmSync(parcelFolder, { recursive: true, force: true }); // temporary files that a killed process left behind
+  rmSync(transferFolder, { recursive: true, force: true }); // temporary files that a killed process left behind
   const keepAlive = setInterval(() => {}, 1_000_000); // Node would exit once no window is open
 
   /** Restarts the browser if it has exited, which it does after its last window has closed or when it is killed. */
@@ -80,7 +80,7 @@ export function startDesktop(options: DesktopOptions) {
 
   const shell: Shell = {
     pageFolder: options.pageFolder,
-    parcelFolder,
+    transferFolder,
     bridgeScript: readFile(options.bridgeScript, 'utf8'),
     openPage: async (color) => (await runningBrowser(color)).openPage(color),
     answer: options.answer,
@@ -88,14 +88,14 @@ export function startDesktop(options: DesktopOptions) {
     openLink(url, isEmbedded) {
       if (/^https?:/i.test(url)) options.openLink(url, isEmbedded);
     },
-    takeState(state: PageState) {
+    onPageState(state: PageState) {
       const hasChanged = state.prefersDark !== prefersDark;
       prefersDark = state.prefersDark;
       if (hasChanged) for (const listener of preferenceListeners) listener();
     },
-    takePaint: notePaint,
-    takeColor: (color) => void writeLastColor(colorFile, color).catch(() => {}),
-    forget: (window) => void windows.delete(window),
+    onFirstPaint: notePaint,
+    saveFrameColor: (color) => void writeLastColor(colorFile, color).catch(() => {}),
+    removeWindow: (window) => void windows.delete(window),
     report,
   };
 
@@ -127,7 +127,7 @@ export function startDesktop(options: DesktopOptions) {
       return window;
     },
     windows: () => [...windows],
-    /** When the first page had something to show, in milliseconds since 1970. */
+    /** Time of the first paint of a page, in milliseconds since 1970. */
     firstPaint,
     prefersDark: () => prefersDark,
     onPrefersDarkChanged: (listener: () => void) => void preferenceListeners.push(listener),

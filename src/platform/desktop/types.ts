@@ -64,7 +64,7 @@ export interface WindowOptions {
   height: number;
   /** The size above is then the one that the window gets when it is restored. */
   isMaximized?: boolean;
-  /** Where the window opens, given the part of the screen that panels leave free. */
+  /** The position of the window, given the work area: the part of the screen without panels. */
   place?: (workArea: WorkArea) => { x: number; y: number };
   /** Query string of the page's URL, e.g. "windowType=pet". */
   query?: string;

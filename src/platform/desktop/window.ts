@@ -1,20 +1,20 @@
 import type { FromPage, PageStart, PageState, ToPage, WorkArea } from '../../shared/wire';
 import type { FreshPage } from './browser';
 import { loadPage } from './page';
-import type { PageLink, ParcelOptions } from './page-link';
+import type { PageLink, TransferOptions } from './page-link';
 import type { DesktopWindow, WindowOptions } from './types';
 
 /** What the windows of the program share. */
-export interface Shell extends ParcelOptions {
+export interface Shell extends TransferOptions {
   pageFolder: string;
   bridgeScript: Promise<string>;
   openPage: (background: string) => Promise<FreshPage>;
   answer: (window: DesktopWindow, channel: string, args: unknown[]) => unknown;
   openLink: (url: string, isEmbedded: boolean) => void;
-  takeState: (state: PageState) => void;
-  takePaint: (atMs: number) => void;
-  takeColor: (frameColor: string) => void;
-  forget: (window: DesktopWindow) => void;
+  onPageState: (state: PageState) => void;
+  onFirstPaint: (atMs: number) => void;
+  saveFrameColor: (frameColor: string) => void;
+  removeWindow: (window: DesktopWindow) => void;
   report: (text: string, error: unknown) => void;
 }
 
@@ -45,12 +45,12 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
     const fresh = await shell.openPage(start.look.frameColor);
     const page = loadPage(fresh, {
       folder: shell.pageFolder,
-      parcelFolder: shell.parcelFolder,
+      transferFolder: shell.transferFolder,
       mayTouchDisk: shell.mayTouchDisk,
       query: options.query ?? '',
       bridgeScript: await shell.bridgeScript,
       start,
-      take,
+      onMessage: handleMessage,
       openLink: shell.openLink,
       onCrash: () => recover(page),
       onError: (description) => shell.report('A page failed:', description),
@@ -90,7 +90,7 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
     else page.load();
   }
 
-  function take(message: FromPage, from: PageLink): void {
+  function handleMessage(message: FromPage, from: PageLink): void {
     if (link !== from) {
       link = from;
       link.send(['look', start.look]);
@@ -108,13 +108,13 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
       case 'state':
         isMinimized = message[1].isMinimized;
         place(message[1].workArea);
-        return shell.takeState(message[1]);
+        return shell.onPageState(message[1]);
       case 'shortcut':
         return shortcutListeners.get(message[1])?.(message[1]);
       case 'link':
         return shell.openLink(message[1], false);
       case 'painted':
-        return shell.takePaint(message[1]);
+        return shell.onFirstPaint(message[1]);
     }
   }
 
@@ -173,7 +173,7 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
     close() {
       isDestroyed = true;
       window.hide();
-      shell.forget(window);
+      shell.removeWindow(window);
     },
     isDestroyed: () => isDestroyed,
     onClosed: (listener) => void closedListeners.push(listener),
@@ -187,10 +187,10 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
     },
     setFrameColor(frameColor) {
       start.look = { ...start.look, frameColor };
-      shell.takeColor(frameColor);
+      shell.saveFrameColor(frameColor);
       link?.send(['look', start.look]);
     },
   };
-  if (options.frameColor) shell.takeColor(options.frameColor);
+  if (options.frameColor) shell.saveFrameColor(options.frameColor);
   return window;
 }

@@ -68,8 +68,8 @@ async function follow(address: string, request: HttpRequest, signal: AbortSignal
     if (!next) return new HttpAnswer(response.status, response.headers, await readWhole(response, signal));
     if (!isWeb(next)) throw new Error(`Redirected to an address that is not on the web: ${next.protocol}`);
 
-    const asksAnew = response.status === 303 || (response.status < 303 && method === 'POST');
-    if (asksAnew && method !== 'HEAD') {
+    const becomesGet = response.status === 303 || (response.status < 303 && method === 'POST');
+    if (becomesGet && method !== 'HEAD') {
       method = 'GET';
       body = undefined;
       headers = headers.filter(([name]) => name !== 'content-type');
@@ -89,7 +89,7 @@ async function ask(url: URL, options: RequestInit): Promise<Response> {
   try {
     return await fetch(url, options);
   } catch (cause) {
-    throw readable(cause, options.signal);
+    throw requestError(cause, options.signal);
   }
 }
 
@@ -103,12 +103,12 @@ async function readWhole(response: Response, signal: AbortSignal): Promise<Buffe
       if (length > MAX_BYTES) throw new Error('The answer is too long');
     }
   } catch (cause) {
-    throw readable(cause, signal);
+    throw requestError(cause, signal);
   }
   return Buffer.concat(pieces);
 }
 
-const readable = (cause: unknown, signal?: AbortSignal | null): Error =>
+const requestError = (cause: unknown, signal?: AbortSignal | null): Error =>
   signal?.aborted ? signal.reason : new Error(`fetch failed: ${failureMessage(cause)}`, { cause });
 
 function redirectOf({ status, headers }: Response, from: URL): URL | undefined {

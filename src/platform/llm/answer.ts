@@ -35,7 +35,7 @@ export function emptyAnswer(model: ModelRecord): AssistantMessage {
   };
 }
 
-/** Puts an answer together from what an endpoint sends: the chunks of a stream, or one whole reply. */
+/** Assembles an answer from what an endpoint sends: the chunks of a stream, or one whole reply. */
 export class AnswerBuilder {
   readonly message: AssistantMessage;
   /** Empty until the model has finished; a stream that ends without it was cut off. */

@@ -7,7 +7,7 @@ export interface HiddenPageOptions {
   userAgent: string;
   width: number;
   height: number;
-  /** For starting the browser and loading the page. */
+  /** Timeout for starting the browser and loading the page. */
   timeoutMs: number;
   /** How long the page's scripts may work on it once it has loaded. */
   settleMs: number;

@@ -18,7 +18,7 @@ export interface HomeOptions {
 }
 
 /** Prepares a home folder with stored settings, and the environment variables with which the program uses it. */
-export function furnishHome({
+export function prepareHome({
   home = mkdtempSync(join(tmpdir(), 'marigrove-app-')),
   vault,
   settings,
