@@ -33,3 +33,12 @@ export const withoutAbsent = <T extends object>(record: T): T =>
 
 /** The message of a caught error, whatever was thrown. */
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+/** What a function returns; undefined when it throws. */
+export function tryTo<Result>(run: () => Result): Result | undefined {
+  try {
+    return run();
+  } catch {
+    return undefined;
+  }
+}

@@ -1,5 +1,7 @@
-import { type Dirent, readdirSync, statSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import { join } from 'node:path';
+
+import { listFolder } from '../../platform/files';
 
 /** Folders that searches skip: they belong to tools and builds, and hold no notes. */
 export const EXCLUDED_DIR_NAMES: ReadonlySet<string> = new Set([
@@ -20,18 +22,10 @@ export const isExcludedDir = (name: string): boolean =>
 
 /** All files below a folder, in the order of the file system; paths use "/" on Windows too. Skips symbolic links. */
 export function* walkVaultFiles(root: string, folder = ''): Generator<string> {
-  for (const entry of entriesOf(join(root, folder))) {
+  for (const entry of listFolder(join(root, folder))) {
     const path = folder + entry.name;
     if (entry.isFile()) yield path;
     else if (entry.isDirectory() && !isExcludedDir(entry.name)) yield* walkVaultFiles(root, `${path}/`);
-  }
-}
-
-function entriesOf(folder: string): Dirent[] {
-  try {
-    return readdirSync(folder, { withFileTypes: true });
-  } catch {
-    return []; // no read permission, or just deleted
   }
 }
 

@@ -1,5 +1,6 @@
 import { failureMessage, hideSecrets, sendRequest } from '../../platform/http';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { replaceById } from '../../shared/replace-by-id';
 import type { ImageProviderList } from '../../shared/types/images';
 import type { EditOutcome, TestOutcome } from '../../shared/types/outcome';
 import type { ImageProviderConfig } from '../../shared/types/settings';
@@ -53,9 +54,7 @@ function saveProvider(provider: ImageProviderConfig): EditOutcome {
   }
   const saved = { ...provider, active: Boolean(provider.providerId || provider.apiKey) };
   const config = getImageGenConfig();
-  const place = config.providers.findIndex(({ id }) => id === provider.id);
-  const providers = place === -1 ? [...config.providers, saved] : config.providers.with(place, saved);
-  setImageGenConfig({ ...config, providers });
+  setImageGenConfig({ ...config, providers: replaceById(config.providers, saved) });
   logger.debug(`Saved provider: ${provider.id}`);
   return { success: true };
 }

@@ -1,6 +1,6 @@
 import { isInMemory } from '../../platform/session-files';
+import { replaceById } from '../../shared/replace-by-id';
 import type { Conversation } from '../../shared/types/conversations';
-import type { ChatMessage } from '../../shared/types/messages';
 import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/file-service';
 import { activeChatRuns } from './active-chat-runs';
@@ -21,7 +21,7 @@ export async function readConversation(id: string, newest = Infinity): Promise<C
     const live = activeChatRuns.getLiveMessage(conversation.id);
     return {
       ...conversation,
-      messages: (live ? withMessage(conversation.messages, live) : conversation.messages).slice(-newest),
+      messages: (live ? replaceById(conversation.messages, live) : conversation.messages).slice(-newest),
       isBeingAnswered: activeChatRuns.isBeingAnswered(conversation.id),
       ...(meta && shownMeta(meta)),
     };
@@ -39,11 +39,6 @@ async function readWhole(id: string, vaultPath: string) {
 async function readEndFromDisk(id: string, vaultPath: string, newest: number) {
   const path = Number.isFinite(newest) ? sessionStore.pathOf(id, vaultPath) : undefined;
   return path && !isInMemory(path) ? readConversationEnd(path, newest) : undefined;
-}
-
-function withMessage(messages: ChatMessage[], live: ChatMessage): ChatMessage[] {
-  const index = messages.findIndex((message) => message.id === live.id);
-  return index < 0 ? [...messages, live] : messages.with(index, live);
 }
 
 const shownMeta = (meta: SessionMetaEntry): Partial<Conversation> => ({

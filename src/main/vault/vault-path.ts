@@ -1,5 +1,7 @@
 import { isAbsolute, relative, resolve, sep } from 'node:path';
 
+import { tryTo } from '../../shared/values';
+
 /**
  * The one guard for paths that come from a window, a model or a note: the absolute path, which is in the vault for
  * certain. Links that people put into their vault are theirs to follow.
@@ -16,10 +18,5 @@ export function resolveVaultPath(vaultPath: string, path: string): string {
 }
 
 /** For a path that is only one guess among several. */
-export function safeJoinVault(vaultPath: string, path: string): string | undefined {
-  try {
-    return resolveVaultPath(vaultPath, path);
-  } catch {
-    return undefined;
-  }
-}
+export const safeJoinVault = (vaultPath: string, path: string): string | undefined =>
+  tryTo(() => resolveVaultPath(vaultPath, path));

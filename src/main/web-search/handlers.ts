@@ -1,5 +1,6 @@
 import { failureMessage, hideSecrets, sendRequest } from '../../platform/http';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { replaceById } from '../../shared/replace-by-id';
 import type { EditOutcome, TestOutcome } from '../../shared/types/outcome';
 import type { PresetSkillReset, SearchProviderList } from '../../shared/types/search';
 import type { SearchProviderConfig } from '../../shared/types/settings';
@@ -46,9 +47,7 @@ function saveProvider(provider: SearchProviderConfig): EditOutcome {
   }
   const saved = { ...provider, name, baseURL, apiKey, enabled: apiKey !== '' };
   const config = getSearchConfig();
-  const place = config.providers.findIndex(({ id }) => id === provider.id);
-  const providers = place === -1 ? [...config.providers, saved] : config.providers.with(place, saved);
-  setSearchConfig({ ...config, providers });
+  setSearchConfig({ ...config, providers: replaceById(config.providers, saved) });
   logger.debug(`Saved provider: ${provider.id}`);
   return { success: true };
 }

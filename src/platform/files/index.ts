@@ -1,4 +1,5 @@
 export { isFileStem } from './is-file-stem';
+export { listFolder } from './list-folder';
 export { createNumbered, numberedPath } from './numbered-path';
 export { readUtf8, readUtf8Sync } from './read-utf8';
 export { setAside } from './set-aside';

@@ -14,6 +14,7 @@ import { open, realpath, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 
 import { startOf } from '../../shared/cut-text';
+import { tryTo } from '../../shared/values';
 
 interface Options {
   /** Permissions of the file, e.g. 0o600 for what only its owner may read; an existing file keeps its own. */
@@ -53,8 +54,8 @@ export async function writeFileAtomic(
 
 /** The synchronous form, for callers that cannot wait, such as the settings. */
 export function writeFileAtomicSync(path: string, data: string | Uint8Array, options: Options = {}): void {
-  const target = existing(() => realpathSync(path)) ?? path;
-  const mode = options.mode ?? existing(() => statSync(target))?.mode;
+  const target = tryTo(() => realpathSync(path)) ?? path;
+  const mode = options.mode ?? tryTo(() => statSync(target))?.mode;
   const temporary = temporaryFor(target);
   try {
     const file = openSync(temporary, 'wx', mode);
@@ -74,19 +75,11 @@ export function writeFileAtomicSync(path: string, data: string | Uint8Array, opt
 /** Removes temporary files that killed processes left beside this file. */
 export function removeLeftovers(path: string): void {
   const folder = dirname(path);
-  for (const name of existing(() => readdirSync(folder)) ?? []) {
+  for (const name of tryTo(() => readdirSync(folder)) ?? []) {
     if (!name.startsWith(startOfName(path)) || !name.endsWith('.tmp')) continue;
     const leftover = join(folder, name);
-    const writtenAt = existing(() => statSync(leftover).mtimeMs);
+    const writtenAt = tryTo(() => statSync(leftover).mtimeMs);
     const isAbandoned = writtenAt !== undefined && Date.now() - writtenAt > 60_000; // a younger one may be in use
     if (isAbandoned) rmSync(leftover, { force: true });
-  }
-}
-
-function existing<T>(read: () => T): T | undefined {
-  try {
-    return read();
-  } catch {
-    return undefined;
   }
 }

@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync, realpathSync, statSync } from 'node:fs';
 import { basename, join } from 'node:path';
 
+import { tryTo } from '../../shared/values';
 import { readSkillProperty } from './read-skill-property';
 
 export interface Skill {
@@ -28,23 +29,15 @@ function search(folder: string, seen: Set<string>): Skill[] {
 /** An empty list when the file cannot be read or has no description. */
 function readSkill(baseDir: string): Skill[] {
   const filePath = join(baseDir, 'SKILL.md');
-  const text = attempt(() => readFileSync(filePath, 'utf8')) ?? '';
+  const text = tryTo(() => readFileSync(filePath, 'utf8')) ?? '';
   const name = readSkillProperty(text, 'name') || basename(baseDir);
   const description = readSkillProperty(text, 'description');
   return description ? [{ name, description, filePath, baseDir }] : [];
 }
 
 const subfolders = (folder: string): string[] =>
-  (attempt(() => readdirSync(folder)) ?? [])
+  (tryTo(() => readdirSync(folder)) ?? [])
     .filter((name) => !name.startsWith('.') && name !== 'node_modules')
     .toSorted()
     .map((name) => join(folder, name))
-    .filter((path) => attempt(() => statSync(path).isDirectory()));
-
-function attempt<T>(read: () => T): T | undefined {
-  try {
-    return read();
-  } catch {
-    return undefined;
-  }
-}
+    .filter((path) => tryTo(() => statSync(path).isDirectory()));

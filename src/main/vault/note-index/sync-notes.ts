@@ -1,6 +1,7 @@
-import { readdirSync, statSync, type Dirent } from 'node:fs';
+import { statSync } from 'node:fs';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
+import { listFolder } from '../../../platform/files';
 import { readMeta, writeMeta, type NoteDatabase } from './database';
 import type { NoteWriter } from './note-writer';
 import { readAhead } from './read-ahead';
@@ -74,14 +75,6 @@ function listNotes(vaultPath: string): string[] {
   };
   visit('');
   return notes;
-}
-
-function listFolder(path: string): Dirent[] {
-  try {
-    return readdirSync(path, { withFileTypes: true });
-  } catch {
-    return [];
-  }
 }
 
 function hasChanged(vaultPath: string, path: string, knownMtimeMs: number | undefined): boolean {

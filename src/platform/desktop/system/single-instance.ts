@@ -4,7 +4,7 @@ import { createConnection, createServer } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-import { textList } from '../../../shared/values';
+import { textList, tryTo } from '../../../shared/values';
 
 /** Timeout: a second instance must exit within two seconds, even when the first one does not answer. */
 const GIVE_UP_AFTER_MS = 1_200;
@@ -97,13 +97,7 @@ async function listen(folder: string, onSecondStart: (args: string[]) => void): 
 }
 
 /** Undefined when the message is incomplete, because the other process was killed while it sent it. */
-function parseArgs(message: string): string[] | undefined {
-  try {
-    return textList(JSON.parse(message));
-  } catch {
-    return undefined;
-  }
-}
+const parseArgs = (message: string): string[] | undefined => tryTo(() => textList(JSON.parse(message)));
 
 /** Sends the arguments to the owner. False when nobody listens, or when the owner ended before it answered. */
 function tellOwner(folder: string, args: string[], timeoutMs: number): Promise<boolean> {
