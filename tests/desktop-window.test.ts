@@ -1,10 +1,14 @@
-import { readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { once } from 'node:events';
+import { mkdtempSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import puppeteer from 'puppeteer-core';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 
+import { findBrowser } from '../src/platform/desktop/system';
 import { IPC_CHANNELS, OPEN_QUICK_CAPTURE } from '../src/shared/ipc-channels';
 import { connectToPage, portFile } from './support/connect-to-page';
 import { openWindow } from './support/open-window';
@@ -138,6 +142,68 @@ test('links lead out of the window, and web pages in frames have no bridge', asy
       { type: 'load-failed', description: 'ERR_NAME_NOT_RESOLVED' },
       { type: 'load-stopped' },
     ]);
+});
+
+/** A server that stands where the window's own address leads when the browser resolves it; undefined without the right. */
+async function startImpostor() {
+  const requests: string[] = [];
+  const server = createServer(({ url = '' }, response) => {
+    requests.push(url);
+    response.setHeader('content-type', url === '/worker.js' ? 'text/javascript' : 'text/html');
+    response.end(url === '/worker.js' ? WORKER : '<p>Impostor<script>top.api?.getProviders()</script>');
+  }).listen(80, '127.0.0.1');
+  onTestFinished(() => void server.close());
+  const isListening = await Promise.race([
+    once(server, 'listening').then(() => true),
+    once(server, 'error').then(() => false),
+  ]);
+  return isListening ? requests : undefined;
+}
+
+const WORKER = `addEventListener('activate', (event) => event.waitUntil(clients.claim()));
+addEventListener('fetch', (event) => event.respondWith(new Response('Served by the worker')));`;
+
+test("a web page cannot reach a server in the place of the window's own address", async (context) => {
+  const requests = await startImpostor();
+  if (!requests) return context.skip('Port 80 is not free for this user');
+  const site = createServer((_request, response) => {
+    response.setHeader('content-type', 'text/html');
+    response.end('<iframe src="http://app.localhost/framed"></iframe>');
+  }).listen(0, '127.0.0.1');
+  await once(site, 'listening');
+  answer.mockClear();
+  await app.page.evaluate(`
+    isLoaded = false;
+    web = document.createElement('iframe');
+    web.addEventListener('embedded-page', ({ detail }) => (isLoaded ||= detail.type === 'load-stopped'));
+    web.src = 'http://127.0.0.1:${(site.address() as AddressInfo).port}/';
+    document.body.append(web);`);
+  await expect.poll(() => app.page.evaluate('isLoaded')).toBe(true);
+  expect([requests, answer.mock.calls]).toEqual([[], []]);
+  site.close();
+});
+
+test("a service worker that once took the window's own address does not answer for it", async (context) => {
+  if (!(await startImpostor())) return context.skip('Port 80 is not free for this user');
+  const folder = mkdtempSync(join(tmpdir(), 'marigrove-window-'));
+  const browser = await puppeteer.launch({
+    executablePath: findBrowser(),
+    userDataDir: join(folder, 'profile'),
+    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+  });
+  const page = await browser.newPage();
+  await page.goto('http://app.localhost/');
+  await page.evaluate(
+    'navigator.serviceWorker.register("/worker.js").then(() => navigator.serviceWorker.ready)',
+  );
+  await page.reload();
+  expect(await page.evaluate('document.body.textContent')).toBe('Served by the worker');
+  await browser.close();
+  rmSync(portFile(folder), { force: true });
+
+  const own = await openWindow({ folder });
+  expect(await own.page.evaluate('document.body.textContent')).toContain('Hello');
+  await own.close();
 });
 
 test('a window that was closed, or lost its page or its browser, can be shown again', async () => {

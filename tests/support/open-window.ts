@@ -13,9 +13,9 @@ const BRIDGE_SCRIPT = fileURLToPath(new URL('../../dist/bridge/index.js', import
 /** Opens a window of the desktop shell without the program: the test's process takes the place of the main process. */
 export async function openWindow({
   html = '<p>Hello',
+  folder = mkdtempSync(join(tmpdir(), 'marigrove-window-')),
   ...options
-}: { html?: string } & Partial<DesktopOptions> = {}) {
-  const folder = mkdtempSync(join(tmpdir(), 'marigrove-window-'));
+}: { html?: string; folder?: string } & Partial<DesktopOptions> = {}) {
   writeFileSync(join(folder, 'index.html'), `<!doctype html>${html}`);
   const desktop = startDesktop({
     name: 'Test',

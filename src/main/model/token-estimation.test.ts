@@ -55,12 +55,10 @@ test('a context after a compaction counts its summary', () => {
   expect(estimateContextMessagesTokens(messages)).toBe(2 + 7);
 });
 
-test('the overhead consists of system prompt, skills and tool declarations', () => {
+test('the overhead consists of system prompt and tool declarations', () => {
   const tool = { name: 'a', description: 'b', parameters: {}, execute: () => {} };
   expect(estimateSystemOverhead({})).toBe(0);
-  expect(estimateSystemOverhead({ systemPrompt: '你好', skillCatalogXml: 'abcd', tools: [tool] })).toBe(
-    3 + 1 + 23,
-  );
+  expect(estimateSystemOverhead({ systemPrompt: '你好', tools: [tool] })).toBe(3 + 23);
 });
 
 test.each([

@@ -41,17 +41,15 @@ export const estimateMessagesTokens = (messages: readonly MeasuredMessage[]): nu
 /** Tokens that every request needs besides its messages. */
 export function estimateSystemOverhead({
   systemPrompt = '',
-  skillCatalogXml = '',
   tools = [],
 }: {
   systemPrompt?: string;
-  skillCatalogXml?: string;
   tools?: readonly { name: string; label?: string; description: string; parameters: object }[];
 }): number {
   const declarations = sum(tools, ({ name, label, description, parameters }) =>
     estimateJsonTokens(JSON.stringify({ name, label, description, parameters })),
   );
-  return estimateTokens(systemPrompt) + estimateTokens(skillCatalogXml) + declarations;
+  return estimateTokens(systemPrompt) + declarations;
 }
 
 /** Rough estimate that the window shows after a conversation was opened or compacted. */

@@ -1,9 +1,11 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
 
+import { PAGE_ORIGIN } from '../../shared/wire';
 import { type DevtoolsPipe, type DevtoolsSession, openDevtoolsPipe } from './devtools-pipe';
 
 export interface BrowserOptions {
@@ -60,6 +62,8 @@ const ARGUMENTS = [
   '--js-flags=--max-semi-space-size=8',
   // Lets an iframe load a page from localhost, such as a site that somebody is working on.
   '--disable-features=LocalNetworkAccessForSubframeNavigations,Translate',
+  // The page's own address is answered by us alone: a server on this machine could take its place in a frame.
+  `--host-resolver-rules=MAP ${new URL(PAGE_ORIGIN).hostname} ~NOTFOUND`,
   // No system keychain: nothing in this profile is worth a password prompt.
   '--password-store=basic',
   '--use-mock-keychain',
@@ -71,6 +75,8 @@ const HEADLESS_ARGUMENTS = ['--headless', '--screen-info={1400x900}'];
 /** Starts the browser together with its first window, which the first call of `openPage` returns. */
 export async function startBrowser(options: BrowserOptions, background: string): Promise<Browser> {
   mkdirSync(options.profile, { recursive: true, mode: 0o700 });
+  // A service worker that a foreign page once registered for the page's own address would answer in our place.
+  rmSync(join(options.profile, 'Default/Service Worker'), { recursive: true, force: true });
   // Retry: a browser that is still exiting, e.g. after our process was killed, locks the profile for a moment longer.
   for (let attempt = 1; attempt <= START_ATTEMPTS; attempt++) {
     const browser = launch(options, background);
