@@ -1,4 +1,4 @@
-import { openForOutsiders, type Row } from '../../src/main/vault/note-index/outside-query';
+import { openForUntrustedSql, type Row } from '../../src/main/vault/note-index/outside-query';
 import { VaultIndexer as ProgramIndexer } from '../../src/main/vault/note-index/vault-indexer';
 import { CANDIDATES, findNotes } from '../../src/main/vault/quick-open';
 
@@ -7,7 +7,7 @@ let newest: ProgramIndexer | undefined;
 /** The program's index with a synchronous query: what its query process does, without the inter-process messages. */
 export class VaultIndexer {
   readonly #indexer: ProgramIndexer;
-  #queries: ReturnType<typeof openForOutsiders> | undefined;
+  #queries: ReturnType<typeof openForUntrustedSql> | undefined;
 
   constructor(vaultPath: string) {
     this.#indexer = new ProgramIndexer(vaultPath);
@@ -23,7 +23,7 @@ export class VaultIndexer {
 
   query(sql: string, params: unknown[] = []): Row[] {
     const rows: Row[] = [];
-    this.#queries ??= openForOutsiders(this.#indexer.dbPath);
+    this.#queries ??= openForUntrustedSql(this.#indexer.dbPath);
     this.#queries.run(sql, params, (piece) => rows.push(...piece));
     return rows;
   }

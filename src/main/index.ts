@@ -8,7 +8,10 @@ import { sendToMainWindow } from './ipc/main-window';
 import { log } from './logging/logger';
 import { setDesktop } from './window/desktop';
 
-/** What a vault holds lies in files anyway; everything else may hold a key. */
+/**
+ * Channels whose large payloads may be written to temporary files: vault content is on disk anyway, but other payloads
+ * may contain keys.
+ */
 const VAULT_CONTENT =
   /^(fs|db|conv|canvas|memory|skill|analytics):|^(ai:session-load|image:get-data|search:query|tts:get-audio)$/;
 
@@ -20,7 +23,7 @@ const instance = await claimSingleInstance(
   data,
   (args) => void import('./start-up').then(({ wake }) => wake(args)),
 );
-if (!instance) process.exit(); // the program runs already and now shows its window
+if (!instance) process.exit(); // another instance is running, which now shows its window
 
 const browser = findBrowser();
 if (!browser) {
@@ -46,7 +49,7 @@ const desktop = startDesktop({
   report: log.scope('window').error,
 });
 setDesktop(desktop);
-// So that a measurement from outside knows when the person saw something.
+// For performance measurements: prints when the first paint was visible.
 if (MARIGROVE_TELL_PAINT) void desktop.firstPaint.then((atMs) => console.log(`painted ${atMs}`));
 if (!desktop.isVisible) console.log('The window is invisible: there is no display, or none is wanted.');
 

@@ -62,7 +62,7 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
-/** The threads of this process and the commands below it. */
+/** The worker threads and child processes of this process. */
 function running() {
   const { workers } = process.report.getReport() as { workers: unknown[] };
   const rows = execFileSync('ps', ['-eo', 'pid=,ppid=,args='], { encoding: 'utf8' })

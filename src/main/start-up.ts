@@ -59,24 +59,24 @@ export const VAULT_SERVICES: readonly VaultService[] = [
 
 const vault = createVaultServices(VAULT_SERVICES);
 
-/** Wires every area together. Nothing here waits, and no step keeps the next from being taken. */
+/** Starts and connects all areas. Nothing is awaited here, so that no step delays the next. */
 export function startUp(desktop: Desktop): void {
   logUncaughtFailures();
-  stopAtTheEnd(desktop);
+  registerShutdown(desktop);
   registerHandlers(desktop);
   openMainWindow(desktop);
 
   const vaultPath = getStoredVaultPath();
   if (vaultPath) {
     void openVault(vaultPath);
-    tidyUp();
+    migrateAndCleanUp();
   }
   desktop.registerShortcut('Control+Shift+Space', () => wake([]));
   if (process.argv.includes(QUICK_CAPTURE)) wake([QUICK_CAPTURE]);
 }
 
-/** In this order; all of it together gets a few seconds. */
-function stopAtTheEnd({ onBeforeQuit }: Desktop): void {
+/** Shutdown handlers. They run in this order and share a timeout of a few seconds. */
+function registerShutdown({ onBeforeQuit }: Desktop): void {
   onBeforeQuit(beginQuitting);
   onBeforeQuit(vault.close);
 }
@@ -121,7 +121,10 @@ function openMainWindow(desktop: Desktop): void {
   wireCloseToTray(window);
 }
 
-/** Vault service: whatever agents run. They start on request, and must not write into the next vault. */
+/**
+ * Vault service: stops agent runs, background commands and shell sessions, because they must not write into the next
+ * vault. They start on request.
+ */
 function runShellsAndAgents(): () => Promise<void> {
   return async () => {
     await activeChatRuns.abortAll();
@@ -130,19 +133,22 @@ function runShellsAndAgents(): () => Promise<void> {
   };
 }
 
-/** Choosing the vault that is open already changes nothing, unless its folder or index was missing. */
+/** Opens a vault. Does nothing when it is already open, unless its index could not be opened. */
 async function openVault(path: string): Promise<void> {
   if (path !== getVaultPath() || getIndexError() !== null) await vault.open(path);
 }
 
-/** Answers a request of a page. During a change of vault it waits: its answer belongs to the new one. */
+/**
+ * Answers a request of a page. While another vault is being opened, the request waits, because its answer belongs to
+ * the new vault.
+ */
 export async function answer(window: DesktopWindow, channel: string, args: unknown[]): Promise<unknown> {
   await vault.settled();
   return answerRequest(window, channel, args);
 }
 
-/** Once at each start, for what older versions and long months have left behind. */
-function tidyUp(): void {
+/** Migrations and cleanup, once at each start. */
+function migrateAndCleanUp(): void {
   migrateLegacyTTSConfig().catch((error) => log.scope('tts/migration').error('Migration failed:', error));
   migrateToJSonlOnly();
   runAutoArchive(ARCHIVED_AFTER_DAYS).catch((error) =>
@@ -150,7 +156,7 @@ function tidyUp(): void {
   );
 }
 
-/** Somebody started the program a second time, or with a wish. */
+/** Called when the program is started a second time, or by a shortcut; `args` may ask for the quick capture. */
 export function wake(args: string[]): void {
   const window = getMainWindow();
   if (!window) return;

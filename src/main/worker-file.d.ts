@@ -1,4 +1,4 @@
-/** Where the script of a thread lies; `scripts/worker-files.ts` makes it. */
+/** URL of the bundled script of a worker thread or child process, which `scripts/worker-files.ts` builds. */
 declare module '*?worker-file' {
   export const scriptUrl: URL;
 }

@@ -1,13 +1,13 @@
-/** The properties at the head of a note as the program reads them: a text or a list of texts, one line each. */
+/** The frontmatter (properties) of a note, parsed line by line: each value is a text or a list of texts. */
 export type Frontmatter = Record<string, string | string[]>;
 
 export interface ParsedFrontmatter {
   frontmatter: Frontmatter;
-  /** Everything after the block, or the whole text when there is none. */
+  /** The text after the frontmatter, or the whole text when there is none. */
   body: string;
 }
 
-/** Values to write; null and undefined mean that there is no such property. */
+/** Values to write. Null and undefined remove the property. */
 export type FrontmatterValues = Record<string, unknown>;
 
 const BYTE_ORDER_MARK = '\uFEFF';
@@ -26,7 +26,10 @@ export function parseFrontmatter(raw: string): ParsedFrontmatter {
   return { frontmatter: Object.fromEntries(values), body: raw.slice(closing.end) };
 }
 
-/** Writes a new block. In notes that people wrote, `editFrontmatter` keeps what this plain form cannot hold. */
+/**
+ * Serializes a new frontmatter block. To change an existing note, use `editFrontmatter`, which keeps what this simple
+ * form cannot represent.
+ */
 export function serializeFrontmatter(values: FrontmatterValues, body: string): string {
   const lines = Object.entries(values)
     .filter(([, value]) => isPresent(value))
@@ -35,15 +38,15 @@ export function serializeFrontmatter(values: FrontmatterValues, body: string): s
 }
 
 /**
- * Changes the named properties and leaves every other line as it stands: comments, nested and folded values, line
- * endings. A property that becomes null or undefined goes, with the lines that continue it; a new one comes last.
+ * Changes the given properties and keeps every other line unchanged: comments, nested and folded values, line endings.
+ * Null or undefined removes a property with its continuation lines; a new property is added at the end.
  */
 export function editFrontmatter(raw: string, changes: FrontmatterValues): string {
   const block = findBlock(raw);
   let entries = block.entries;
   for (const [key, value] of Object.entries(changes)) {
     const entry = { key, text: formatLine(key, value) + block.lineBreak };
-    const last = entries.findLastIndex((other) => other.key === key); // when a line is repeated, the last one counts
+    const last = entries.findLastIndex((other) => other.key === key); // for duplicate keys the last one counts
     if (!isPresent(value)) entries = entries.filter((other) => other.key !== key);
     else entries = last === -1 ? [...entries, entry] : entries.with(last, entry);
   }
@@ -53,16 +56,16 @@ export function editFrontmatter(raw: string, changes: FrontmatterValues): string
   return block.mark + (after.trim() === '' ? '' : block.opening + after + block.closing) + block.body;
 }
 
-/** The text below the properties. */
+/** The text after the frontmatter. */
 export const readBody = (raw: string): string => findBlock(raw).body;
 
-/** Puts another text below the properties, which stay as they stand. */
+/** Replaces the text after the frontmatter, which stays unchanged. */
 export function replaceBody(raw: string, body: string): string {
   const { mark, opening, entries, closing } = findBlock(raw);
   return mark + (entries.length === 0 ? '' : opening + textOf(entries) + closing) + body;
 }
 
-/** The tags of a note in whichever form they were written: in brackets, as a plain text, or one to a line. */
+/** Reads the tags of a note in any YAML form: a list in brackets, a plain text, or one item per line. */
 export function readTags(raw: string): string[] {
   const entry = findBlock(raw).entries.findLast(({ key }) => key === 'tags');
   if (!entry) return [];
@@ -78,10 +81,13 @@ export function readTags(raw: string): string[] {
   return tags.filter((tag) => tag !== '');
 }
 
-/** A Chinese character is a word; everything else counts by the gaps. Code and links count nothing. */
+/**
+ * Word count: each Chinese character is one word, other words are separated by spaces. Code and links are not counted.
+ */
 export function countWords(text: string): number {
   const prose = removeCode(parseFrontmatter(text).body)
-    // A link, or else the rest of a line without one: "[[[[…" would be searched again from every bracket.
+    // Matches a link, or else the rest of the line, which is kept. Without that alternative, "[[[[…" would take
+    // quadratic time.
     .replace(/!?\[[^\n\]]*(?:\](?!\()[^\n\]]*)*\]\([^)\n]*\)|(\[.*)/g, '$1')
     .replace(/[#*>\-_|]/g, '');
   return prose.match(/[\u4e00-\u9fff]|[^\s\u4e00-\u9fff]+/g)?.length ?? 0;
@@ -92,7 +98,9 @@ export const removeCode = (text: string): string =>
 
 const isPresent = (value: unknown): boolean => value !== null && value !== undefined;
 
-/** A line break or a double quote inside a value would end it early, and a line "---" the whole block. */
+/**
+ * Escapes a value: a line break or double quote would end it early, and a line "---" would end the whole frontmatter.
+ */
 function formatLine(key: string, value: unknown): string {
   const onOneLine = (part: unknown) => String(part).replace(/[\r\n]+/g, ' ');
   const text = Array.isArray(value)
@@ -114,7 +122,9 @@ function find(pattern: RegExp, text: string, from: number): { start: number; end
   return match ? { start: match.index, end: match.index + match[0].length } : undefined;
 }
 
-/** A property with the lines that continue it, or lines that belong to none; `text` includes the line breaks. */
+/**
+ * A property with its continuation lines, or comments and blank lines without a key; `text` includes the line breaks.
+ */
 interface Entry {
   key?: string;
   text: string;
@@ -133,8 +143,8 @@ interface Block {
 const textOf = (entries: Entry[]): string => entries.map(({ text }) => text).join('');
 
 /**
- * Where the properties of a note stand, for changing them. Wider than what `parseFrontmatter` accepts (a closing
- * line may end the file, for example), since a second block in front of the first would hide all of that one.
+ * Finds the frontmatter for editing. Accepts more than `parseFrontmatter`, for example a closing line at the end of the
+ * file, because a second block before an unrecognised one would hide all of its properties.
  */
 function findBlock(raw: string): Block {
   const mark = raw.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK : '';
@@ -142,7 +152,7 @@ function findBlock(raw: string): Block {
   const opening = find(/---[ \t]*\r?\n/y, raw, mark.length);
   const closing = opening && find(/^---[ \t]*(?:\r?\n|(?![\s\S]))/gm, raw, opening.end);
   const properties = closing ? raw.slice(opening.end, closing.start) : '';
-  const isProse = properties.trim() !== '' && !properties.includes(':'); // below a rule that begins the page
+  const isProse = properties.trim() !== '' && !properties.includes(':'); // "---" is a horizontal rule
   if (!closing || isProse) {
     const line = `---${lineBreak}`;
     return { mark, lineBreak, opening: line, entries: [], closing: line, body: raw.slice(mark.length) };
@@ -160,7 +170,7 @@ function findBlock(raw: string): Block {
 
 function splitEntries(block: string): Entry[] {
   const entries: Entry[] = [];
-  let between = ''; // blank lines and comments: part of the value when more of it follows
+  let between = ''; // blank lines and comments: part of the value if it continues after them
   for (const line of block.match(/[^\n]*\n/g) ?? []) {
     const last = entries.at(-1);
     if (/^\s*(?:#.*)?$/.test(line.trimEnd())) {

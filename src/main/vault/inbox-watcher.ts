@@ -8,7 +8,7 @@ const logger = log.scope('VaultWatcher');
 
 let stopWatch = () => {};
 
-/** Tells a window whenever anything changes directly in the inbox. */
+/** File watcher for the inbox: notifies the window when one of its direct entries changes. */
 export function startWatching(window: EventSink, inboxPath: string): void {
   stopWatch();
   if (!getVaultPath()) return;

@@ -1,19 +1,19 @@
 import type { Frontmatter } from './frontmatter';
 
-/** What the note index stores about a note, worked out from its text. */
+/** Metadata that the note index computes from the text of a note. */
 
 export const normalizeRelativePath = (path: string): string => path.replaceAll('\\', '/').replace(/^\/+/, '');
 
-/** Tags as they are counted: a plain text is one tag, commas and all, and no tag counts twice. */
+/** Tags for the index, without duplicates. A plain text is a single tag, even with commas. */
 export function extractTags(frontmatter: Frontmatter): string[] {
   const tags = [frontmatter.tags ?? []].flat().map((tag) => tag.trim());
   return [...new Set(tags.filter((tag) => tag !== ''))];
 }
 
-/** The notes that a text links to, as they are written there; pictures are among them. */
+/** Targets of the wiki links in a text, as written there, including images. */
 export function extractWikiTargets(body: string): string[] {
   const targets = new Set<string>();
-  // The second choice skips what no "]]" closes, instead of trying it again from every "[[" inside.
+  // The second alternative skips an unclosed "[[" in one step, to avoid quadratic time.
   for (const [, inner] of body.matchAll(/\[\[([^\]]+)\]\]|\[\[[^\]]*/g)) {
     const name = inner?.split('|', 1)[0]?.trim().split('#', 1)[0]?.trim();
     if (!name) continue;
@@ -30,5 +30,5 @@ export function countTasks(body: string): { total: number; done: number } {
   return { total: boxes.length, done: boxes.filter((box) => /x\]/i.test(box)).length };
 }
 
-/** The date in UTC, so that an index reads the same wherever the vault is opened. */
+/** The date in UTC, so that the index does not depend on the time zone. */
 export const toDateString = (instant: Date | number): string => new Date(instant).toISOString().slice(0, 10);

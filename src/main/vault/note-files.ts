@@ -9,7 +9,7 @@ import { changeFile } from './change-file';
 import { resolve } from './file-service';
 import { makeFolder } from './vault-folder';
 
-/** The notes that lie directly in the inbox; none when anything about them cannot be read. */
+/** The notes directly in the inbox. Returns an empty list if any of them cannot be read. */
 export async function loadInboxFiles(inboxPath: string): Promise<InboxFile[]> {
   const folder = resolve(inboxPath);
   try {
@@ -25,13 +25,16 @@ export async function loadInboxFiles(inboxPath: string): Promise<InboxFile[]> {
   }
 }
 
-/** Never replaces what is there: the message then begins with "DUPLICATE_FILE:", which the window looks for. */
+/**
+ * Never overwrites an existing file: throws an error that begins with "DUPLICATE_FILE:", which the window looks for.
+ */
 export async function moveFile(sourcePath: string, targetPath: string): Promise<void> {
   const source = resolve(sourcePath);
   const target = resolve(targetPath);
   await changeFile([source, target], () => {
     makeFolder(dirname(target));
-    // Synchronous, so that hardly any other program can put a file there between the test and the move.
+    // Synchronous, to keep the race condition with other programs between the check and the rename as short as
+    // possible.
     if (lstatSync(target, { throwIfNoEntry: false })) throw new Error(`DUPLICATE_FILE:${targetPath}`);
     renameSync(source, target);
   });
@@ -45,7 +48,7 @@ export async function writeVaultFile(path: string, content: string): Promise<voi
   });
 }
 
-/** Tells a failure in its answer, so that a preview can show it. */
+/** Returns an error instead of throwing it, so that a preview can show it. */
 export async function readFileContent(path: string): Promise<FileContent> {
   const file = resolve(path);
   try {

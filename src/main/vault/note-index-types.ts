@@ -1,4 +1,4 @@
-/** What lists and trees need to know of a note, as the index stores it. */
+/** Metadata of a note for lists and trees, as the index stores it. */
 export interface NoteTreeRow {
   /** Vault-relative, with "/" on every system. */
   path: string;
@@ -12,9 +12,9 @@ export interface NoteTreeRow {
   tags: string[];
 }
 
-/** The open note index, as far as the file channels ask it. */
+/** The part of the note index that the file channels use. */
 export interface NoteLookup {
   getNotesForTree(): NoteTreeRow[] | Promise<NoteTreeRow[]>;
-  /** The note that a wiki link means. */
+  /** Resolves a wiki link to the path of its note. */
   resolveNotePath(target: string): string | null | undefined | Promise<string | null | undefined>;
 }

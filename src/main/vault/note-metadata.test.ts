@@ -35,7 +35,7 @@ test('a long preview is cut without halving an emoji', () => {
   expect(extractNoteMetadata('x'.repeat(110)).preview).toBe('x'.repeat(110));
 });
 
-test('the index counts tags, links and tasks by rules of its own', () => {
+test('the index has its own rules for tags, links and tasks', () => {
   expect(extractTags({ tags: 'a, b' })).toEqual(['a, b']);
   expect(extractTags({ tags: ['a', ' a', ''] })).toEqual(['a']);
   expect(
@@ -47,7 +47,7 @@ test('the index counts tags, links and tasks by rules of its own', () => {
 });
 
 test.each(['[', '![', '[[', '![[', '![](', '](', '<', '`', '\n', ' ', '[](', '---\n', '- [', '"![](a "'])(
-  'a page that repeats %j holds nobody up',
+  'a page that repeats %j causes no slow backtracking',
   (piece) => {
     const page = `[${piece.repeat(50_000)}`;
     const start = performance.now();

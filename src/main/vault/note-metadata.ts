@@ -2,11 +2,11 @@ import { startOf } from '../../shared/cut-text';
 import type { NoteMetadata } from '../../shared/types/notes';
 import { type Frontmatter, type ParsedFrontmatter, parseFrontmatter, removeCode } from './frontmatter';
 
-/** Properties that may name the cover, in the order in which they are asked. */
+/** Properties that may contain the cover image, in order of priority. */
 export const COVER_PROPERTIES = ['thumbnail', 'cover', 'image', 'feature-image', 'feature', 'header-image'];
 
-// Each pattern has a last choice that takes in one step the text in which the others have just failed. Without it a
-// page full of "[[[[" would keep them busy for minutes.
+// The last alternative of each pattern consumes the text on which the others have failed. Without it, a page full of
+// "[[[[" would cause catastrophic backtracking and block for minutes.
 export const WIKI_IMAGE_RE = /!\[\[([^\]]+)\]\]|!\[\[[^\]]*/g;
 export const MD_IMAGE_RE = /!\[[^\]]*\]\(([^\s)]+)(?:\s+"[^"]*")?\)|!\[[^\]]*(?:\]\([^\s)]*)?/g;
 const MD_IMAGE = /!\[[^\]]*\]\([^)]*\)|(!\[[^\]]*(?:\]\([^)]*)?)/g;
@@ -33,7 +33,7 @@ export function metadataOf({ frontmatter, body }: ParsedFrontmatter): NoteMetada
   };
 }
 
-/** Tags as they are shown: commas part them in every form, and repeats stay. The index has a rule of its own. */
+/** Tags for display: split at commas in every form, with duplicates. The index has its own `extractTags`. */
 export function extractTags(value: string | string[] | undefined): string[] {
   return [value ?? []]
     .flat()
@@ -48,16 +48,16 @@ export function extractCoverRef(frontmatter: Frontmatter, body: string): string 
     if (named) return named;
   }
   const embed = firstGroup(body, WIKI_IMAGE_RE);
-  return (embed === undefined ? firstGroup(body, MD_IMAGE_RE) : beforeBar(embed)) || undefined;
+  return (embed === undefined ? firstGroup(body, MD_IMAGE_RE) : withoutAlias(embed)) || undefined;
 }
 
-/** The beginning of a note as one line of plain text. */
+/** Preview text: the beginning of a note as one line of plain text. */
 export function extractPreview(body: string): string | undefined {
   const text = removeCode(body)
     .replace(MD_IMAGE, '$1')
     .replace(WIKI_IMAGE_RE, (embed, inner?: string) => {
       if (inner === undefined) return embed;
-      return IMAGE_FILE.test(beforeBar(inner)) ? '' : inner;
+      return IMAGE_FILE.test(withoutAlias(inner)) ? '' : inner;
     })
     .replace(MD_LINK, '$1$2')
     .replace(LINE_START, '')
@@ -72,7 +72,7 @@ export function extractPreview(body: string): string | undefined {
 const nonBlank = (value: string | string[] | undefined): string | undefined =>
   typeof value === 'string' ? value.trim() || undefined : undefined;
 
-const beforeBar = (inner: string): string => (inner.split('|', 1)[0] ?? '').trim();
+const withoutAlias = (inner: string): string => (inner.split('|', 1)[0] ?? '').trim();
 
 function firstGroup(text: string, pattern: RegExp): string | undefined {
   for (const match of text.matchAll(pattern)) if (match[1] !== undefined) return match[1];

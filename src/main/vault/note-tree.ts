@@ -8,7 +8,7 @@ import { readEach, walk } from './vault-walk';
 
 const byName = new Intl.Collator('zh').compare;
 
-/** Quick, and without folders that hold no note. */
+/** Builds the tree from the index: fast, but without folders that contain no notes. */
 export function buildNoteTreeFromRows(rows: NoteTreeRow[]): NoteTreeNode[] {
   return assembleTree(
     rows.map((row) => ({
@@ -24,7 +24,7 @@ export function buildNoteTreeFromRows(rows: NoteTreeRow[]): NoteTreeNode[] {
   );
 }
 
-/** For as long as there is no index; shows empty folders too. */
+/** Builds the tree from the disk, while there is no index. Includes empty folders. */
 export async function buildNoteTree(vaultPath: string): Promise<NoteTreeNode[]> {
   const entries = (await walk(vaultPath)).filter(({ path, isFolder }) => isFolder || path.endsWith('.md'));
   const details = await readEach(entries, async ({ path, isFolder }) => {
@@ -46,7 +46,7 @@ export async function buildNoteTree(vaultPath: string): Promise<NoteTreeNode[]> 
 
 const nameOf = (path: string): string => path.slice(path.lastIndexOf('/') + 1);
 
-/** Hangs each node below its folder, and adds the folders that are missing. */
+/** Adds each node to its parent folder and creates missing folders. */
 function assembleTree(nodes: NoteTreeNode[]): NoteTreeNode[] {
   const levels = new Map<string, NoteTreeNode[]>([['', []]]);
   const levelOf = (folder: string): NoteTreeNode[] => {

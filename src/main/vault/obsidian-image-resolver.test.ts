@@ -52,7 +52,7 @@ test('the likely places are tried in a fixed order, each once and none outside t
 test.each([
   ['diagram.png', 'notes/_assets/diagram.png'],
   ['DEEP.png|200', 'x/y/deep.PNG'],
-  ['b/same.png', 'far/b/same.png'], // not the one in "ab", nor the first of that name
+  ['b/same.png', 'far/b/same.png'], // not the one in "ab" or the first of that name
   ['gone/same.png', 'far/a/same.png'],
   ['made.png', '.marigrove/canvas/made.png'],
   ['secret.png', undefined],

@@ -4,12 +4,15 @@ import { basename, dirname, join, normalize } from 'node:path';
 import { isRecord, textOr } from '../../shared/values';
 import { safeJoinVault } from './vault-path';
 
-/** Where people keep pictures when their settings name no folder. */
+/** Common attachment folders, for vaults whose settings name none. */
 const COMMON_ATTACHMENT_DIRS = ['attachments', 'assets', 'images', '_assets', '.marigrove/images'];
 
 const WEB_ADDRESS = /^(?:[a-z][a-z\d+.-]*:\/\/|data:|blob:)/i;
 
-/** Finds the picture that a note names the short way: first where it is likely to be, then anywhere in the vault. */
+/**
+ * Resolves an image link that may contain only the file name: tries the likely folders first, then searches the whole
+ * vault.
+ */
 export async function resolveObsidianImagePath(
   vaultPath: string,
   notePath: string,
@@ -28,7 +31,7 @@ export async function resolveObsidianImagePath(
   );
 }
 
-/** Drops the display size or alias, and the heading or block, that a link may carry. */
+/** Removes the display size or alias, and the heading or block reference, from a link. */
 export const normalizeObsidianImageLink = (rawLink: string): string =>
   safeDecodeURIComponent(rawLink)
     .replace(/[|#][\s\S]*$/, '')
@@ -43,7 +46,7 @@ export function safeDecodeURIComponent(text: string): string {
   }
 }
 
-/** The attachment folder from Obsidian's own settings of the vault, if it has any. */
+/** The attachment folder from the vault's Obsidian settings, if there is one. */
 export async function readObsidianAttachmentFolderPath(vaultPath: string): Promise<string | undefined> {
   try {
     const settings: unknown = JSON.parse(await readFile(join(vaultPath, '.obsidian', 'app.json'), 'utf8'));
@@ -65,7 +68,7 @@ export function buildObsidianImageCandidates(
 
   const folder = attachmentFolder?.replaceAll('\\', '/').replace(/^\.\/+/, '');
   if (folder) {
-    // "./" means beside the note; people move notes, so the root is worth a look as well.
+    // "./" means relative to the note. The root of the vault is tried too, because the note may have been moved.
     if (attachmentFolder?.startsWith('./')) guesses.push(join(noteFolder, folder, name));
     guesses.push(join(folder, name));
   }
@@ -90,7 +93,9 @@ export const pathExists = (path: string): Promise<boolean> =>
     () => false,
   );
 
-/** Searches a folder and all below it. A link with folders must match as the end of a path, any other by its name. */
+/**
+ * Searches a folder recursively. A link with folders has to match the end of the path, any other link the file name.
+ */
 export async function findFileRecursivelyByObsidianLink(
   folder: string,
   link: string,

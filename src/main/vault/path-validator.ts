@@ -12,14 +12,14 @@ import { resolveVaultPath } from './vault-path';
 
 export interface PathCheck {
   valid: boolean;
-  /** Empty when the path is refused. */
+  /** Empty when the path is invalid. */
   fullPath: string;
   error?: string;
 }
 
 const refused = (error: string): PathCheck => ({ valid: false, fullPath: '', error });
 
-/** For a path that a model wrote and that must lie in the vault. */
+/** Validates a path from a model that has to be in the vault. */
 export function validateVaultPath(relativePath: string): PathCheck {
   const vault = getVaultPath();
   if (!vault) return refused('Vault not configured');
@@ -32,21 +32,21 @@ export function validateVaultPath(relativePath: string): PathCheck {
   }
 }
 
-/** For the tools that may also work outside the vault, when the model names an absolute path. */
+/** Validates a path for tools that may also work outside the vault, if the model gives an absolute path. */
 export function resolveToolPath(rawPath: string): PathCheck {
   const path = rawPath.trim();
   if (!path) return refused('Path is empty');
   return isAbsolute(path) ? { valid: true, fullPath: path } : validateVaultPath(path);
 }
 
-/** Where a copy of this file belongs; an earlier copy may lie there already. */
+/** Path for a backup of the file. An earlier backup may already exist there. */
 export function getBackupPath(originalPath: string, vault = getVaultPath()): string {
   if (!vault) throw new Error('Vault not configured');
-  const name = endOf(basename(originalPath), 75); // with the time in front, the longest names would be too long
+  const name = endOf(basename(originalPath), 75); // or the name could exceed the limit of file names
   return join(vault, '.marigrove', 'backups', `${fileTimeToSecond()}_${name}`);
 }
 
-/** Keeps a copy of a file before it is changed, and never gives up an earlier copy for it. */
+/** Backs up a file before it is changed. Never overwrites an earlier backup. */
 export async function backUpFile(path: string, vault?: string): Promise<void> {
   const backup = getBackupPath(path, vault);
   makeFolder(dirname(backup), vault);

@@ -27,7 +27,7 @@ const NEWEST_FIRST = [
 
 test.each([
   ['mp', 20, ['MyProject', 'sample']],
-  ['garden', 20, ['garden', 'plan']], // only the folder of the second matches, which counts less
+  ['garden', 20, ['garden', 'plan']], // the second one matches only by its folder, which has less weight
   ['twin', 20, ['twin', 'twin']],
   [' ', 2, ['plan', 'sample']],
   ['%_*"; DROP', 20, []],

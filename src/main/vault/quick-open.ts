@@ -6,7 +6,7 @@ import { handle } from '../ipc/handle';
 import { getIndexer } from './note-index';
 
 const NEG_INF = Number.NEGATIVE_INFINITY;
-/** Only the notes changed last are looked through. */
+/** Only this many recently changed notes are searched. */
 export const CANDIDATES = 200;
 const PATH_WEIGHT = 0.7;
 
@@ -17,7 +17,10 @@ export function registerSearchHandlers(): void {
   );
 }
 
-/** The notes that match a few typed letters, best first. They come newest first, and stay so where no letter tells. */
+/**
+ * Fuzzy search for notes, best match first. Expects the notes sorted by date, newest first, and keeps that order for
+ * equal scores.
+ */
 export function findNotes(query: string, notes: { path: string }[], count: number): NoteSearchResult[] {
   const needle = query.trim();
   if (!needle) return notes.slice(0, count).map(toResult);
@@ -28,7 +31,7 @@ export function findNotes(query: string, notes: { path: string }[], count: numbe
       return { result, score: Math.max(fuzzyScore(needle, result.name), byPath) };
     })
     .filter(({ score }) => score > NEG_INF)
-    .sort((a, b) => b.score - a.score) // equal ones stay in their order, newest first
+    .sort((a, b) => b.score - a.score) // a stable sort: equal scores stay newest first
     .slice(0, count)
     .map(({ result }) => result);
 }
@@ -40,8 +43,8 @@ const toResult = ({ path }: { path: string }): NoteSearchResult => ({
 });
 
 /**
- * How well the letters of the needle, found one after the other, stand in the haystack: at the beginnings of words and
- * side by side is best. Negative infinity when they are not all there.
+ * Score of a fuzzy match: the letters of the needle have to occur in this order. Matches at the start of words and
+ * adjacent letters score higher. Negative infinity when there is no match.
  */
 export function fuzzyScore(needle: string, haystack: string): number {
   if (needle === '') return 0;

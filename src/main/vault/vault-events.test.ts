@@ -12,7 +12,7 @@ beforeEach(() => {
   told = [];
 });
 
-test('a file that appears elsewhere right after it has gone was moved', () => {
+test('a deletion and a creation of the same name in quick succession are a move', () => {
   events.take({ type: 'unlink', path: 'a/note.md' });
   events.take({ type: 'unlinkDir', path: 'note.md' });
   vi.advanceTimersByTime(149);
@@ -24,14 +24,14 @@ test('a file that appears elsewhere right after it has gone was moved', () => {
   ]);
 });
 
-test('later it is a file gone and another one made', () => {
+test('after the timeout they are a deletion and a creation', () => {
   events.take({ type: 'unlink', path: 'a/note.md' });
   vi.advanceTimersByTime(150);
   events.take({ type: 'add', path: 'b/note.md' });
   expect(told.map(({ type, path }) => `${type} ${path}`)).toEqual(['delete a/note.md', 'create b/note.md']);
 });
 
-test('changes in a row are told once, after the last', () => {
+test('repeated changes are debounced to one event', () => {
   for (let n = 0; n < 3; n++) {
     events.take({ type: 'change', path: 'a.md' });
     vi.advanceTimersByTime(299);
@@ -41,7 +41,7 @@ test('changes in a row are told once, after the last', () => {
   expect(told).toEqual([{ type: 'change', path: 'a.md', itemType: 'file' }]);
 });
 
-test('what was held back at the end is never told', () => {
+test('pending events are dropped by a stop', () => {
   events.take({ type: 'unlink', path: 'a.md' });
   events.take({ type: 'change', path: 'b.md' });
   events.stop();

@@ -3,13 +3,13 @@ import { posix } from 'node:path';
 import type { VaultFileEvent } from '../../shared/types/notes';
 import type { FileChange } from './folder-watch-worker';
 
-/** What appears under the same name this soon after something has gone was moved. */
+/** A file that appears this soon after one of the same name was deleted counts as moved. */
 const MOVE_MS = 150;
-const SETTLE_MS = 300;
+const CHANGE_DEBOUNCE_MS = 300;
 
 /**
- * Turns what happens to single files into what a person did: a removal and a new file into a move, and many changes
- * in a row into one.
+ * Combines low-level file events: a deletion and a creation of the same name become a move, and repeated changes of a
+ * file are debounced to one event.
  */
 export function createVaultEvents(broadcast: (event: VaultFileEvent) => void) {
   const removals = new Map<string, { path: string; timer: NodeJS.Timeout }>();
@@ -36,7 +36,7 @@ export function createVaultEvents(broadcast: (event: VaultFileEvent) => void) {
     const timer = setTimeout(() => {
       changes.delete(path);
       broadcast({ type: 'change', path, itemType: 'file' });
-    }, SETTLE_MS);
+    }, CHANGE_DEBOUNCE_MS);
     changes.set(path, timer);
   };
 
@@ -47,7 +47,7 @@ export function createVaultEvents(broadcast: (event: VaultFileEvent) => void) {
       else if (type === 'add' || type === 'addDir') onAdd(path, type === 'add' ? 'file' : 'dir');
       else onRemove(path, type === 'unlink' ? 'file' : 'dir');
     },
-    /** What is still held back is never told. */
+    /** Drops all pending events. */
     stop(): void {
       for (const { timer } of removals.values()) clearTimeout(timer);
       for (const timer of changes.values()) clearTimeout(timer);

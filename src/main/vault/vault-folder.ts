@@ -4,14 +4,14 @@ import { getVaultPath } from './file-service';
 import { safeJoinVault } from './vault-path';
 
 /**
- * The folder of a vault is the person's own to make. When its disk has been taken out or it has been renamed, an empty
- * one in its place would look as if every note were lost.
+ * Throws when the vault folder is missing. It is never created automatically: if its disk was removed or it was
+ * renamed, an empty folder in its place would look as if every note were lost.
  */
 export function requireVaultFolder(vaultPath: string): void {
   if (!existsSync(vaultPath)) throw new Error(`The vault folder cannot be found: ${vaultPath}`);
 }
 
-/** Makes a folder with its parents, which may lie anywhere; in the vault, never more than what lies below it. */
+/** Creates a folder and its parents, but never the vault folder itself. */
 export function makeFolder(folder: string, vaultPath = getVaultPath()): void {
   if (safeJoinVault(vaultPath, folder) !== undefined) requireVaultFolder(vaultPath);
   mkdirSync(folder, { recursive: true });

@@ -25,7 +25,7 @@ test.each(['..', '../outside.md', 'a/../../outside.md', '/etc/passwd', `${VAULT}
   },
 );
 
-test('without a vault no path is right; with one, paths belong to it', () => {
+test('without a vault every path is refused; with one, paths are relative to it', () => {
   expect(() => files.resolve('a.md')).toThrow('Vault not configured');
   files.setVaultPath(VAULT);
   expect(files.resolve('a.md')).toBe(join(VAULT, 'a.md'));

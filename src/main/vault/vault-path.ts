@@ -3,8 +3,8 @@ import { isAbsolute, relative, resolve, sep } from 'node:path';
 import { tryTo } from '../../shared/values';
 
 /**
- * The one guard for paths that come from a window, a model or a note: the absolute path, which is in the vault for
- * certain. Links that people put into their vault are theirs to follow.
+ * Guard against path traversal, for every path that comes from a window, a model or a note: returns the absolute path,
+ * or throws when it is outside the vault. Symbolic links inside the vault are allowed, because people created them.
  */
 export function resolveVaultPath(vaultPath: string, path: string): string {
   if (!vaultPath) throw new Error('Vault not configured');
@@ -17,6 +17,6 @@ export function resolveVaultPath(vaultPath: string, path: string): string {
   return target;
 }
 
-/** For a path that is only one guess among several. */
+/** Like `resolveVaultPath`, but returns undefined instead of throwing. */
 export const safeJoinVault = (vaultPath: string, path: string): string | undefined =>
   tryTo(() => resolveVaultPath(vaultPath, path));

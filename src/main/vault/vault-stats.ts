@@ -7,7 +7,7 @@ import { readEach, scanMarkdownFiles, walk } from './vault-walk';
 
 const RECENT_MS = 7 * 24 * 60 * 60 * 1000;
 
-/** Every tag as it is written, in the order in which the notes bring them up. */
+/** All tags without duplicates, in the order of the notes. */
 export async function getAllTags(vaultPath: string): Promise<string[]> {
   const tags = await readEach(await scanMarkdownFiles(vaultPath), async (path) => {
     const { frontmatter } = parseFrontmatter(await readFile(join(vaultPath, path), 'utf8'));
@@ -20,7 +20,7 @@ export async function getVaultStats(vaultPath: string): Promise<VaultStats> {
   const notes = await scanMarkdownFiles(vaultPath);
   const bornAt = await readEach(notes, async (path) => {
     const { birthtimeMs, mtimeMs } = await stat(join(vaultPath, path));
-    return birthtimeMs || mtimeMs; // some disks know no time of birth
+    return birthtimeMs || mtimeMs; // some file systems have no creation time
   });
   const since = Date.now() - RECENT_MS;
   const recentFiles = notes.flatMap((path, index) => {
@@ -29,7 +29,7 @@ export async function getVaultStats(vaultPath: string): Promise<VaultStats> {
   });
   const folders = new Map<string, number>();
   for (const path of notes) {
-    const folder = path.split('/').slice(0, -1).slice(0, 2).join('/'); // no deeper than two
+    const folder = path.split('/').slice(0, -1).slice(0, 2).join('/'); // at most two levels
     if (folder) folders.set(folder, (folders.get(folder) ?? 0) + 1);
   }
   return { totalFiles: notes.length, recentFiles, folderDistribution: Object.fromEntries(folders) };

@@ -3,16 +3,19 @@ import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 
 interface FoundEntry {
-  /** Relative to where the walk began, with "/" on every system. */
+  /** Relative to the root of the walk, with "/" on every system. */
   path: string;
   isFolder: boolean;
 }
 
-const READERS = 16;
+const MAX_CONCURRENT_READS = 16;
 
 const isHidden = ({ name }: Dirent): boolean => name.startsWith('.');
 
-/** Everything below a folder, each folder followed by what it holds. Links and unreadable folders are left out. */
+/**
+ * Lists a folder recursively; each folder is followed by its entries. Symbolic links and unreadable folders are left
+ * out.
+ */
 export async function walk(root: string, isSkipped = isHidden): Promise<FoundEntry[]> {
   const found: FoundEntry[] = [];
   const visit = async (folder: string) => {
@@ -23,7 +26,7 @@ export async function walk(root: string, isSkipped = isHidden): Promise<FoundEnt
       if (entry.isDirectory()) await visit(`${path}/`);
     }
   };
-  if (root) await visit(''); // without a vault there is nothing to see, least of all the program's own folder
+  if (root) await visit(''); // an empty root would list the working directory of the program
   return found;
 }
 
@@ -33,7 +36,7 @@ export const scanMarkdownFiles = async (root: string): Promise<string[]> =>
 export const scanFolders = async (root: string): Promise<string[]> =>
   (await walk(root)).flatMap(({ path, isFolder }) => (isFolder ? path : []));
 
-/** The folders as an indented text, as a model reads them best. */
+/** The folder tree as indented text, for a model. */
 export async function buildFolderTree(root: string): Promise<string> {
   const lines = (await scanFolders(root)).map((path) => {
     const names = path.split('/');
@@ -42,7 +45,10 @@ export async function buildFolderTree(root: string): Promise<string> {
   return lines.join('');
 }
 
-/** Reads many files side by side: one after the other they would take several times as long. Answers in their order. */
+/**
+ * Reads files concurrently, which is several times as fast as one after another. Returns the results in the order of
+ * the paths; undefined for a failure.
+ */
 export async function readEach<Path, Content>(
   paths: Path[],
   read: (path: Path) => Promise<Content>,
@@ -52,6 +58,6 @@ export async function readEach<Path, Content>(
   const readWaiting = async () => {
     for (const [index, path] of waiting) contents[index] = await read(path).catch(() => undefined);
   };
-  await Promise.all(Array.from({ length: READERS }, readWaiting));
+  await Promise.all(Array.from({ length: MAX_CONCURRENT_READS }, readWaiting));
   return contents;
 }

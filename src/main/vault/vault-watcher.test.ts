@@ -34,12 +34,12 @@ const indexed = async () =>
 
 test('whatever changes in the vault reaches the index and the window', async () => {
   const home = makeVault({ '.hidden/vault/old.md': 'Old' });
-  const vault = join(home, '.hidden/vault'); // only what lies below the vault can be hidden
+  const vault = join(home, '.hidden/vault'); // a hidden parent folder does not matter
   const elsewhere = makeVault({ 'other.md': '' });
   symlinkSync(elsewhere, join(vault, 'linked'));
   symlinkSync(vault, join(home, 'way in'));
   await openVault(join(home, 'way in'));
-  putFiles(vault, { 'early.md': '' }); // perhaps before the watcher has seen the whole vault
+  putFiles(vault, { 'early.md': '' }); // perhaps before the watcher is ready
   await expect.poll(indexed).toEqual(['early.md', 'old.md']);
 
   putFiles(vault, {
@@ -49,7 +49,7 @@ test('whatever changes in the vault reaches the index and the window', async () 
     'pic.png': '',
     [`pic.png.${randomUUID()}.tmp`]: 'Half a picture',
   });
-  putFiles(elsewhere, { 'other.md': 'Changed' }); // no sync would find it again
+  putFiles(elsewhere, { 'other.md': 'Changed' }); // behind a symbolic link, so it is ignored
   await expect.poll(indexed).toEqual(['New folder/deep/note.md', 'early.md', 'old.md']);
   rmSync(join(vault, 'old.md'));
   await expect.poll(indexed).toEqual(['New folder/deep/note.md', 'early.md']);
@@ -64,24 +64,24 @@ test('whatever changes in the vault reaches the index and the window', async () 
   ]);
 });
 
-test('from the moment another vault is chosen, the old one is heard no more', async () => {
+test('as soon as another vault is chosen, events of the old one are ignored', async () => {
   const old = makeVault({ 'seen.md': '' });
   await openVault(old);
-  await expect.poll(() => tellsOf(old, 'seen.md'), { interval: 1000 }).toBe(true);
+  await expect.poll(() => reportsChange(old, 'seen.md'), { interval: 1000 }).toBe(true);
 
   const chosen = makeVault();
   const opened = openVault(chosen);
   putFiles(old, { 'late.md': '' });
   await opened;
-  await expect.poll(() => tellsOf(chosen, 'own.md'), { interval: 1000 }).toBe(true);
+  await expect.poll(() => reportsChange(chosen, 'own.md'), { interval: 1000 }).toBe(true);
   expect(sent.join()).not.toContain('late.md');
   expect(await indexed()).toEqual(['own.md']);
 });
 
-test('a vault that is taken away as a whole has lost no notes', async () => {
+test('the notes of a vault whose folder disappears do not count as deleted', async () => {
   const vault = makeVault({ 'a.md': '', 'Folder/b.md': '' });
   await openVault(vault);
-  await expect.poll(() => tellsOf(vault, 'seen.md'), { interval: 1000 }).toBe(true);
+  await expect.poll(() => reportsChange(vault, 'seen.md'), { interval: 1000 }).toBe(true);
   renameSync(vault, `${vault}-elsewhere`);
   await sleep(1000);
   expect(sent.join()).not.toContain('delete');
@@ -89,8 +89,11 @@ test('a vault that is taken away as a whole has lost no notes', async () => {
   expect(getIndexer()?.getStatus().noteCount).toBe(3);
 });
 
-/** A new watcher needs a moment, so the file is written again until it is noticed; it is told once it is left alone. */
-function tellsOf(vault: string, path: string): boolean {
+/**
+ * A new watcher is not ready at once, so the file is written again until an event arrives. Events are debounced, so the
+ * polling interval has to be long enough.
+ */
+function reportsChange(vault: string, path: string): boolean {
   putFiles(vault, { [path]: '' });
   return sent.some((event) => event.endsWith(path));
 }

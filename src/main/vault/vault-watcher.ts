@@ -25,7 +25,7 @@ export function startVaultWatching(): void {
   const stopFolderWatch = watchFolder({ folder: vaultPath, isShallow: false }, (event) => {
     if ('failure' in event) return logger.warn('Watching the vault failed:', event.failure);
     const indexer = getIndexer();
-    if ('isReady' in event) return catchUp(indexer);
+    if ('isReady' in event) return syncAfterFirstScan(indexer);
     const change = { ...event.change, path: relative(vaultPath, event.change.path).replaceAll('\\', '/') };
     if (indexer && change.path.endsWith('.md')) updateIndex(indexer, change);
     events.take(change);
@@ -45,14 +45,16 @@ export function stopWatching(): void {
 export const broadcastVaultEvent = (event: VaultFileEvent): void =>
   sendToMainWindow(IPC_CHANNELS.VAULT_FILE_EVENT, event);
 
-/** Looking through a large vault takes the watcher seconds, in which notes may have changed unseen. */
-function catchUp(indexer: VaultIndexer | undefined): void {
+/**
+ * Syncs the index once the watcher is ready: its first scan of a large vault takes seconds, in which it misses changes.
+ */
+function syncAfterFirstScan(indexer: VaultIndexer | undefined): void {
   indexer?.fullSync().catch((error) => logger.error('fullSync failed:', error));
 }
 
 function updateIndex(indexer: VaultIndexer, { type, path }: FileChange): void {
   const report = (what: string) => (error: unknown) => {
-    if (getIndexer() === indexer) logger.error(what, path, error); // one that was closed has missed nothing
+    if (getIndexer() === indexer) logger.error(what, path, error); // errors of a closed index do not matter
   };
   if (type === 'add' || type === 'change') indexer.upsertNote(path).catch(report('upsertNote failed:'));
   else if (type === 'unlink') indexer.deleteNote(path).catch(report('deleteNote failed:'));

@@ -1,6 +1,6 @@
 /**
- * The text index takes a whole run of Chinese letters as one word, so its MATCH never finds a word inside a sentence.
- * Where a statement looks for Chinese, MATCH is turned into a comparison with the text itself.
+ * Full-text search in Chinese. The tokenizer of SQLite's text index (FTS5) treats a run of Chinese characters as one
+ * word, so that MATCH never finds a word inside a sentence. A MATCH for Chinese text is therefore rewritten to LIKE.
  */
 
 const COLUMNS = ['path', 'name', 'content'];
@@ -10,7 +10,8 @@ const CONTENT = 2;
 const HAN = /\p{Script=Han}/u;
 
 const STRING = String.raw`'(?:[^']|'')*'`;
-// Besides MATCH, everything that has to be stepped over, since it may hold the same letters, and the parameters.
+// Matches MATCH conditions, parameters, and everything that may contain the same characters and has to be skipped:
+// strings, quoted names, comments.
 const PIECES = new RegExp(
   String.raw`([\w.]+)\s+MATCH\s+(${STRING}|\?)|${STRING}|"[^"]*"|--[^\n]*|/\*[\s\S]*?\*/|\?`,
   'gi',
@@ -20,27 +21,30 @@ const SNIPPET = /\bsnippet\s*\(\s*([\w.]+)\s*,\s*(-?\d+)\s*,/gi;
 interface Search {
   sql: string;
   params: unknown[];
-  /** Columns without a name of their own are called by their SQL, which is no longer what was asked. */
-  shownAs?: (column: string) => string;
+  /**
+   * Restores the column names that the statement asked for: SQLite names columns without an alias after their SQL,
+   * which has been rewritten.
+   */
+  originalName?: (column: string) => string;
 }
 
-export function searchInsideSentences(sql: string, params: unknown[]): Search {
+export function rewriteChineseSearch(sql: string, params: unknown[]): Search {
   const terms: string[] = [];
-  const waiting = [...params];
-  const kept: unknown[] = [];
+  const remainingParams = [...params];
+  const keptParams: unknown[] = [];
   const changed = sql.replace(PIECES, (piece, operand?: string, words?: string) => {
     const isParam = (words ?? piece) === '?';
-    const value = isParam ? waiting.shift() : words && unquote(words);
+    const value = isParam ? remainingParams.shift() : words && unquote(words);
     if (operand && typeof value === 'string' && HAN.test(value)) {
       const condition = toCondition(operand, value);
       terms.push(...condition.terms);
       return condition.sql;
     }
-    if (isParam) kept.push(value);
+    if (isParam) keptParams.push(value);
     return piece;
   });
   if (terms.length === 0) return { sql, params };
-  // SQLite's own snippets show what its MATCH has found, and there is none now.
+  // SQLite's `snippet` needs a MATCH, which is gone now, so it is replaced by our own function.
   const passages = new Map<string, string>();
   const withPassages = changed.replace(SNIPPET, (snippet, table: string, column: string) => {
     const text = textOf(table, column === '-1' ? CONTENT : Number(column));
@@ -48,12 +52,16 @@ export function searchInsideSentences(sql: string, params: unknown[]): Search {
     passages.set(passage, snippet);
     return passage;
   });
-  const shownAs = (column: string) =>
+  const originalName = (column: string) =>
     [...passages].reduce((name, [passage, snippet]) => name.replace(passage, () => snippet), column);
-  return { sql: withPassages, params: [...kept, ...waiting], ...(passages.size > 0 && { shownAs }) };
+  return {
+    sql: withPassages,
+    params: [...keptParams, ...remainingParams],
+    ...(passages.size > 0 && { originalName }),
+  };
 }
 
-/** Stands in for SQLite's `snippet`: the surroundings of the first of the terms, which come one to a line. */
+/** Replaces SQLite's `snippet`: returns the text around the first match. `terms` are separated by line breaks. */
 export function passage(
   text: string,
   terms: string,
@@ -73,7 +81,10 @@ export function passage(
   return (start > 0 ? gap : '') + marked + (end < text.length ? gap : '');
 }
 
-/** The search grammar in SQL: words side by side must all be there, and AND, OR, NOT and brackets say what they say. */
+/**
+ * Translates the FTS5 query syntax to SQL: adjacent words are combined with AND; AND, OR, NOT and brackets keep their
+ * meaning.
+ */
 function toCondition(operand: string, search: string): { sql: string; terms: string[] } {
   const terms: string[] = [];
   const parts = search.match(/"(?:[^"]|"")*"|[()]|[^\s()"]+/g) ?? [];
@@ -92,7 +103,7 @@ function toCondition(operand: string, search: string): { sql: string; terms: str
   return { sql: `(${sql.join(' ')})`, terms };
 }
 
-/** `column` is the one that the search itself names, or -1. */
+/** `column` is the column filter in the search text, or -1. */
 function contains(operand: string, term: string, column: number): string {
   const pattern = quote(`%${term.replace(/[\\%_]/g, '\\$&')}%`);
   const isColumn = /(?:^|\.)(?:path|name|content)$/i.test(operand);
@@ -101,7 +112,7 @@ function contains(operand: string, term: string, column: number): string {
   return `(${texts.map((text) => `${text} LIKE ${pattern} ESCAPE '\\'`).join(' OR ')})`;
 }
 
-/** A column of the text table by its number: its name alone may be one of another table as well. */
+/** Addresses a column of the text index by its number, because its name could be ambiguous in a join. */
 const textOf = (table: string, column: number) => `highlight(${table}, ${column}, '', '')`;
 
 const quote = (text: string) => `'${text.replaceAll("'", "''")}'`;

@@ -4,7 +4,7 @@ export type NoteDatabase = Database.Database;
 
 const BUSY_TIMEOUT_MS = 5000;
 
-// Other programs may read this file, and models are told of its tables: their names and columns stay as they are.
+// Do not rename tables or columns: other programs may read this file, and models are told its schema.
 const SCHEMA = `
 CREATE TABLE IF NOT EXISTS notes (
   path TEXT PRIMARY KEY,
@@ -50,17 +50,17 @@ CREATE INDEX IF NOT EXISTS idx_tags_tag ON note_tags(tag);
 CREATE INDEX IF NOT EXISTS idx_links_target ON note_links(target);
 `;
 
-/** Opens the index file of a vault for writing, and brings an older one up to date. */
+/** Opens the index file of a vault for writing, and migrates an older schema. */
 export function openNoteDatabase(path: string): NoteDatabase {
   const db = new Database(path, { timeout: BUSY_TIMEOUT_MS });
   try {
     db.pragma('journal_mode = WAL');
-    db.pragma('synchronous = NORMAL'); // a power cut may undo the last notes, and the next sync finds them
+    db.pragma('synchronous = NORMAL'); // a power failure may lose the last writes, which the next sync repeats
     db.pragma('foreign_keys = ON');
     db.transaction(() => {
       db.exec(SCHEMA);
       addDisplayColumns(db);
-      numberTextRowsLikeNotes(db);
+      alignTextRowIds(db);
     })();
   } catch (error) {
     db.close();
@@ -86,10 +86,10 @@ function addDisplayColumns(db: NoteDatabase): void {
 }
 
 /**
- * A text row has the number of its note, because finding it by its path means reading all text. In an index from
- * before that rule the numbers are arbitrary, so its texts are written anew.
+ * Migration: a row of the text index has the same rowid as its note, because a lookup by path would scan all text. In
+ * an older index the rowids are arbitrary, so its text index is rebuilt.
  */
-function numberTextRowsLikeNotes(db: NoteDatabase): void {
+function alignTextRowIds(db: NoteDatabase): void {
   if (readMeta(db, 'text_rows') === 'by note') return;
   if (db.prepare('SELECT 1 FROM notes LIMIT 1').get()) {
     db.exec(`

@@ -11,7 +11,7 @@ import { createNoteWriter, type NoteWriter } from './note-writer';
 import { readNote, wholeMilliseconds } from './read-note';
 import { syncNotes, type SyncReport } from './sync-notes';
 
-/** The thread that writes the index of one vault, so that the main process never waits for a disk. */
+/** Worker thread that writes the index of one vault, so that the main process never blocks on disk access. */
 export interface IndexPlace {
   vaultPath: string;
   dbPath: string;
@@ -37,7 +37,7 @@ const tasks = {
     const { signal } = stopping;
     return enqueue(() => {
       signal.throwIfAborted();
-      requireVaultFolder(vaultPath); // or every note would count as removed
+      requireVaultFolder(vaultPath); // otherwise every note would count as deleted
       return syncNotes(db, writer, vaultPath, { signal, changedMeanwhile });
     });
   },
@@ -55,15 +55,15 @@ const tasks = {
     changedMeanwhile.add(path);
   },
 
-  /** Takes seconds in a large vault, so it is for an index that has given cause. */
+  /** Integrity check. It takes seconds in a large vault, so run it only after an error. */
   isSound: () => db.pragma('quick_check(1)', { simple: true }) === 'ok',
 
-  /** Puts a damaged index aside and opens an empty one; answers where the old one is kept. */
+  /** Renames a damaged index, opens an empty one, and returns the new name of the old file. */
   async startOver(): Promise<string | undefined> {
-    await letGo();
+    await closeDatabase();
     stopping = new AbortController();
     const kept = existsSync(dbPath) ? setAside(dbPath) : undefined;
-    // The log belongs to the old file, and would be played into the new one.
+    // The write-ahead log belongs to the old file; SQLite would apply it to the new one.
     if (kept && existsSync(`${dbPath}-wal`)) renameSync(`${dbPath}-wal`, `${kept}-wal`);
     rmSync(`${dbPath}-shm`, { force: true });
     tasks.open();
@@ -71,13 +71,13 @@ const tasks = {
   },
 
   async close() {
-    await letGo();
+    await closeDatabase();
     parentPort?.close();
   },
 };
 
-/** A running sync ends after the notes that it has in hand; the file must stay open for it until then. */
-async function letGo(): Promise<void> {
+/** Aborts a running sync after its current batch, and closes the database only then. */
+async function closeDatabase(): Promise<void> {
   stopping.abort();
   await enqueue(() => {}); // waits for a running sync
   db?.close();

@@ -10,20 +10,20 @@ const PERIODIC_SYNC_MS = 30 * 60 * 1000;
 
 const logger = log.scope('VaultIndexer');
 
-/** The index of the current vault: opened when the vault is chosen, kept up to date until another one is. */
+/** The index of the current vault. */
 let indexer: VaultIndexer | undefined;
 let syncTimer: NodeJS.Timeout | undefined;
 let lastInitError: string | null = null;
 
-/** There from the moment the index is opened, while its first sync is still running. */
+/** Available as soon as the index is opened, also during its first sync. */
 export const getIndexer = (): VaultIndexer | undefined => indexer;
 
 /** Why the last opening failed, if it did. */
 export const getIndexError = (): string | null => lastInitError;
 
 /**
- * Opens and syncs the index of the current vault. Answers whether it is still the one to use: another vault may have
- * been chosen meanwhile, and its index is then somebody else's to look after.
+ * Opens and syncs the index of the current vault. Returns false when there is none or another vault was opened
+ * meanwhile, whose own call then takes care of the index.
  */
 export async function initVaultIndexer(): Promise<boolean> {
   const vaultPath = getVaultPath();
@@ -38,13 +38,13 @@ export async function initVaultIndexer(): Promise<boolean> {
   try {
     requireVaultFolder(vaultPath);
   } catch (error) {
-    lastInitError = messageOf(error); // at once: the window asks as soon as it is there
+    lastInitError = messageOf(error); // set before any await: the window asks at once
     throw error;
   }
   const own = new VaultIndexer(vaultPath);
   indexer = own;
   try {
-    await closed; // it may be the same file
+    await closed; // the old index may use the same file
     await own.initSchema();
     logger.info('Schema initialized, starting full sync...');
     const started = performance.now();

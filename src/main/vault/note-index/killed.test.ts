@@ -17,7 +17,7 @@ const INDEXER = `
   const thread = new (require('node:worker_threads').Worker)(script, { workerData: { vaultPath, dbPath } });
   ['open', 'sync'].forEach((name, id) => thread.postMessage({ id, name, args: [] }));`;
 
-test('after a kill during the first index, the next start goes on where that one ended', async () => {
+test('after a kill during the first sync, the next start continues where it stopped', async () => {
   const notes = Array.from({ length: NOTES }, (_, n) => [
     `${n % 7}/${n}.md`,
     `#tag [[${n + 1}]] ${'word '.repeat(99)}`,
@@ -36,7 +36,7 @@ test('after a kill during the first index, the next start goes on where that one
     await once(program, 'close');
     finished = countNotes(dbPath);
   }
-  expect(finished).toBeLessThan(NOTES); // or the kills came too late to tell anything
+  expect(finished).toBeLessThan(NOTES); // otherwise the processes were killed too late for this test
 
   const marked = new Database(dbPath);
   marked.exec('UPDATE notes SET word_count = -1');
@@ -64,7 +64,7 @@ function countNotes(dbPath: string): number {
   try {
     return db.prepare<[], number>('SELECT COUNT(*) FROM notes').pluck().get() ?? 0;
   } catch {
-    return 0; // the tables are still being made
+    return 0; // the tables are still being created
   } finally {
     db.close();
   }

@@ -1,6 +1,9 @@
 const DEFAULT_ROWS = 200;
 
-/** Only reading, and with an end. The line break keeps a comment at the end from swallowing the limit. */
+/**
+ * Allows only SELECT statements and adds a LIMIT if there is none, on a new line, because a comment at the end would
+ * swallow it.
+ */
 export function limitedSelect(sql: string, rows = DEFAULT_ROWS): string {
   const statement = sql.trim().replace(/;+\s*$/, '');
   if (!/^select\b/i.test(statement)) throw new Error('Only SELECT queries are allowed');

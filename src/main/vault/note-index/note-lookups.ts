@@ -11,12 +11,14 @@ export interface RecentNote {
   mtimeMs: number;
 }
 
-const TREE_ROWS_AT_A_TIME = 100;
+const TREE_ROWS_PER_STEP = 100;
 const BUSY_TIMEOUT_MS = 100;
 
-const require = createRequire(import.meta.url); // loads SQLite with the first index: the windows need not wait for it
+const require = createRequire(import.meta.url); // loads SQLite lazily, so that the windows start faster
 
-/** What the main process reads of an index by itself. Each step is short, since every window waits for it. */
+/**
+ * Read-only queries that run directly in the main process. Each step has to be short, because it blocks all windows.
+ */
 export function openNoteLookups(dbPath: string) {
   const Sqlite: typeof Database = require('better-sqlite3');
   const db = new Sqlite(dbPath, { readonly: true, fileMustExist: true, timeout: BUSY_TIMEOUT_MS });
@@ -29,7 +31,7 @@ export function openNoteLookups(dbPath: string) {
   const newest = db.prepare<[number], RecentNote>(
     'SELECT path, mtime_ms AS mtimeMs FROM notes ORDER BY mtime_ms DESC LIMIT ?',
   );
-  // The path itself is best, then a note of that very name, then one that matches as a pattern.
+  // Order of preference: the exact path, then a note of exactly that name, then a match of the LIKE pattern.
   const linked = db
     .prepare<{ file: string }, string>(
       `SELECT path FROM notes WHERE path = @file COLLATE NOCASE OR path LIKE '%/' || @file
@@ -43,22 +45,25 @@ export function openNoteLookups(dbPath: string) {
   return {
     status: () => ({ noteCount: count.get() ?? 0, lastFullSync: lastFullSync.get() || null }),
 
-    /** None until the first sync has ended: half of a tree would look as if notes had been lost. */
+    /** Empty until the first sync has finished, because an incomplete tree would look as if notes had been lost. */
     async treeRows(): Promise<NoteTreeRow[]> {
       const all: NoteTreeRow[] = [];
       if (!lastFullSync.get()) return all;
       for (let last = 0; ;) {
-        const rows = treeRows.all(last, TREE_ROWS_AT_A_TIME);
+        const rows = treeRows.all(last, TREE_ROWS_PER_STEP);
         for (const { number, tag_lines, ...row } of rows) {
           all.push({ ...row, tags: tag_lines?.split('\n') ?? [] });
           last = number;
         }
-        if (rows.length < TREE_ROWS_AT_A_TIME) return all;
+        if (rows.length < TREE_ROWS_PER_STEP) return all;
         await nextTurn();
       }
     },
 
-    /** The most recently changed notes, newest first. Kept until the index changes: people type fast. */
+    /**
+     * The most recently changed notes, newest first. Cached until the index changes, because this is called at every
+     * keystroke.
+     */
     recentNotes(limit: number): RecentNote[] {
       const version = db.pragma('data_version', { simple: true });
       if (recent?.version !== version || recent?.limit !== limit) {
@@ -67,7 +72,7 @@ export function openNoteLookups(dbPath: string) {
       return recent.notes;
     },
 
-    /** The note that a wiki link means, whose target may carry a heading and an alias. */
+    /** Resolves the target of a wiki link, which may contain a heading and an alias. */
     resolveNotePath(target: string): string | undefined {
       const name = normalizeRelativePath(target.split(/[|#]/, 1)[0]?.trim() ?? '');
       return name ? linked.get({ file: /\.md$/i.test(name) ? name : `${name}.md` }) : undefined;

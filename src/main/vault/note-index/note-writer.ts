@@ -21,7 +21,7 @@ const COLUMNS = [
   'preview',
 ];
 
-/** Writes and removes whole notes: all rows of each, or none. */
+/** Writes and removes notes in transactions: all rows of a note, or none. */
 export interface NoteWriter {
   knownMtimeMs(path: string): number | undefined;
   write(notes: IndexedNote[]): void;
@@ -31,7 +31,7 @@ export interface NoteWriter {
 export function createNoteWriter(db: NoteDatabase): NoteWriter {
   const values = COLUMNS.map((column) => `@${column}`);
   const updates = COLUMNS.map((column) => `${column} = excluded.${column}`);
-  // Not REPLACE, which would give the row a new number.
+  // An upsert instead of REPLACE, which would change the rowid.
   const putNote = db
     .prepare(
       `INSERT INTO notes (${COLUMNS.join()}) VALUES (${values.join()})
@@ -58,7 +58,7 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
     for (const target of linkTargets) putLink.run(path, target);
     return number;
   };
-  // All texts last: a statement on another table makes the text index write out what it has gathered so far.
+  // Writes all texts last, because a statement on another table makes the text index flush its buffer.
   const write = (notes: IndexedNote[]) => {
     const numbers = notes.map(putRows);
     for (const [index, { row, body }] of notes.entries()) {

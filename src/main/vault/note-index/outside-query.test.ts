@@ -19,13 +19,13 @@ const TIME_LIMIT_MS = 3000;
 
 const vault = makeVault(NOTES);
 const indexer = new VaultIndexer(vault);
-const impatient = createQueryRunner(indexer.dbPath, TIME_LIMIT_MS);
+const shortTimeoutRunner = createQueryRunner(indexer.dbPath, TIME_LIMIT_MS);
 
 beforeAll(async () => {
   await indexer.initSchema();
   await indexer.fullSync();
 });
-afterAll(() => Promise.all([impatient.close(), indexer.close()]));
+afterAll(() => Promise.all([shortTimeoutRunner.close(), indexer.close()]));
 
 test.each([
   ['select path from notes;;  ', 200],
@@ -48,18 +48,18 @@ test.each([
 test.each([
   ['an endless recursion', `SELECT COUNT(*) FROM (${COUNT_FOREVER})`, 'The query took longer than 3 seconds'],
   ['all notes with all notes', 'SELECT COUNT(*) FROM notes a, notes b, notes c, notes d', 'took longer'],
-  // Whichever comes first; memory does, unless the machine is very busy.
+  // Either limit may be hit first: usually the memory, the timeout when the machine is very busy.
   ['a huge value', 'SELECT hex(randomblob(400000000))', /too much memory|took longer/],
   ['a growing set', `SELECT COUNT(DISTINCT x) FROM (${COUNT_FOREVER})`, /too much memory|took longer/],
-])('%s comes to an end, and the next question is answered', async (_, sql, reason) => {
-  await expect(impatient.run(sql)).rejects.toThrow(reason);
-  expect(await impatient.run('SELECT ? AS x', ['next'])).toEqual([{ x: 'next' }]);
+])('%s is aborted, and the next query works', async (_, sql, reason) => {
+  await expect(shortTimeoutRunner.run(sql)).rejects.toThrow(reason);
+  expect(await shortTimeoutRunner.run('SELECT ? AS x', ['next'])).toEqual([{ x: 'next' }]);
 });
 
-test('whoever asked can take a question back', async () => {
+test('a query can be aborted by its signal', async () => {
   const stopping = new AbortController();
-  const endless = impatient.run(`SELECT COUNT(*) FROM (${COUNT_FOREVER})`, [], stopping.signal);
-  const waiting = impatient.run('SELECT 1 AS x');
+  const endless = shortTimeoutRunner.run(`SELECT COUNT(*) FROM (${COUNT_FOREVER})`, [], stopping.signal);
+  const waiting = shortTimeoutRunner.run('SELECT 1 AS x');
   setTimeout(() => stopping.abort(new Error('Stopped')), 50);
   await expect(endless).rejects.toThrow('Stopped');
   expect(await waiting).toEqual([{ x: 1 }]);
@@ -74,7 +74,7 @@ test.each([
   ['f.content', '知识 NOT (库 OR 没有)', 'garden'],
   ['content', "知识'; DROP TABLE notes; --", ''],
   ['content', '知%库', ''],
-  ['notes_fts', 'plan', 'mixed english'], // the shorter note is about it more
+  ['notes_fts', 'plan', 'mixed english'], // the shorter note has the better rank
 ])('%s MATCH %j finds %j, as a parameter and as a text', async (operand, words, expected) => {
   const literal = `'${words.replaceAll("'", "''")}'`;
   const select = (value: string) => `
@@ -92,7 +92,7 @@ test('the best notes come first, however many are asked for', async () => {
     indexer.query(
       `SELECT path, rank FROM notes_fts WHERE notes_fts MATCH 'filler OR plan' ORDER BY rank LIMIT ${limit}`,
     );
-  expect(await best(50)).toEqual((await best(1000)).slice(0, 50)); // these are sorted in different ways
+  expect(await best(50)).toEqual((await best(1000)).slice(0, 50)); // the two limits use different ways of sorting
 });
 
 test('a snippet shows the Chinese word in its sentence', async () => {

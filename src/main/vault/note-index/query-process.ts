@@ -1,10 +1,10 @@
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
 
-import { openForOutsiders, type Row } from './outside-query';
+import { openForUntrustedSql, type Row } from './outside-query';
 
 /**
- * Runs SQL from outside. A statement that does not end cannot be interrupted, only ended together with its process.
- * So one thread of this process works for it, and the other watches over what it takes.
+ * Child process that runs untrusted SQL. SQLite cannot interrupt a statement that does not end, so its process has to
+ * be killed. One thread runs the statements, the other is a watchdog for the memory.
  */
 export interface OutsideQuery {
   sql: string;
@@ -13,26 +13,26 @@ export interface OutsideQuery {
 
 export type QueryAnswer = { rows: Row[] } | { done: true } | { failure: { message: string; code?: string } };
 
-const MOST_MEMORY = 50_000_000;
-const LOOK_EVERY_MS = 10;
-const MOST_UNDERWAY = 4;
+const MAX_MEMORY_GROWTH = 50_000_000;
+const MEMORY_CHECK_INTERVAL_MS = 10;
+const MAX_UNSENT_CHUNKS = 4;
 
 interface Work {
   dbPath: string;
-  /** How many answers are on their way out. Without a limit, a long one would fill the memory while it waits. */
-  underway: Int32Array<SharedArrayBuffer>;
+  /** Backpressure: the number of chunks that are not sent yet. Without a limit, a long result would fill the memory. */
+  unsentChunks: Int32Array<SharedArrayBuffer>;
 }
 
-if (isMainThread) watchOver(process.argv[2] ?? '');
+if (isMainThread) runWatchdog(process.argv[2] ?? '');
 else answerQueries(workerData as Work);
 
-function watchOver(dbPath: string): void {
-  const underway = new Int32Array(new SharedArrayBuffer(4));
+function runWatchdog(dbPath: string): void {
+  const unsentChunks = new Int32Array(new SharedArrayBuffer(4));
   const thread = new Worker(new URL(import.meta.url), {
-    workerData: { dbPath, underway } satisfies Work,
-    resourceLimits: { maxYoungGenerationSizeMb: 4 }, // rows come and go quickly
+    workerData: { dbPath, unsentChunks } satisfies Work,
+    resourceLimits: { maxYoungGenerationSizeMb: 4 }, // rows are short-lived
   });
-  const end = () => process.kill(process.pid, 'SIGKILL'); // an ordinary exit would wait for the thread
+  const end = () => process.kill(process.pid, 'SIGKILL'); // `process.exit` would wait for the thread
   let memoryBefore = Infinity;
   process.on('message', (query) => {
     memoryBefore = process.memoryUsage.rss();
@@ -41,26 +41,26 @@ function watchOver(dbPath: string): void {
   process.on('disconnect', end);
   thread.on('message', (answer) => {
     process.send?.(answer, () => {
-      Atomics.sub(underway, 0, 1);
-      Atomics.notify(underway, 0);
+      Atomics.sub(unsentChunks, 0, 1);
+      Atomics.notify(unsentChunks, 0);
     });
   });
   thread.on('error', end);
   setInterval(() => {
-    if (process.memoryUsage.rss() - memoryBefore > MOST_MEMORY) end();
-  }, LOOK_EVERY_MS);
+    if (process.memoryUsage.rss() - memoryBefore > MAX_MEMORY_GROWTH) end();
+  }, MEMORY_CHECK_INTERVAL_MS);
 }
 
-function answerQueries({ dbPath, underway }: Work): void {
-  let index: ReturnType<typeof openForOutsiders> | undefined;
+function answerQueries({ dbPath, unsentChunks }: Work): void {
+  let index: ReturnType<typeof openForUntrustedSql> | undefined;
   const send = (answer: QueryAnswer) => {
     parentPort?.postMessage(answer);
-    const count = Atomics.add(underway, 0, 1) + 1;
-    if (count > MOST_UNDERWAY) Atomics.wait(underway, 0, count);
+    const count = Atomics.add(unsentChunks, 0, 1) + 1;
+    if (count > MAX_UNSENT_CHUNKS) Atomics.wait(unsentChunks, 0, count);
   };
   parentPort?.on('message', ({ sql, params }: OutsideQuery) => {
     try {
-      index ??= openForOutsiders(dbPath);
+      index ??= openForUntrustedSql(dbPath);
       index.run(sql, params, (rows) => send({ rows }));
       send({ done: true });
     } catch (error) {

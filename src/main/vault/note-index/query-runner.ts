@@ -8,10 +8,10 @@ import type { OutsideQuery, QueryAnswer } from './query-process';
 import { scriptUrl } from './query-process?worker-file';
 
 const TIME_LIMIT_MS = 10_000;
-/** Questions come in bursts; between these the process would only take up memory. */
+/** Idle timeout of the process, which would only take up memory between bursts of queries. */
 const IDLE_MS = 60_000;
 
-/** Has SQL from outside answered in a process of its own, one statement after another. */
+/** Runs untrusted SQL in a child process. The statements are queued. */
 export function createQueryRunner(dbPath: string, timeLimitMs = TIME_LIMIT_MS) {
   let child: ChildProcess | undefined;
   let idle: NodeJS.Timeout | undefined;
@@ -26,7 +26,7 @@ export function createQueryRunner(dbPath: string, timeLimitMs = TIME_LIMIT_MS) {
   async function ask(query: OutsideQuery, signal: AbortSignal): Promise<Row[]> {
     signal.throwIfAborted();
     clearTimeout(idle);
-    if (!child?.connected) child = startProcess(dbPath); // it may have ended by itself
+    if (!child?.connected) child = startProcess(dbPath); // it may have exited by itself
     const tooLong = new Error(`The query took longer than ${timeLimitMs / 1000} seconds`);
     const timer = setTimeout(endProcess, timeLimitMs);
     signal.addEventListener('abort', endProcess);
@@ -48,7 +48,7 @@ export function createQueryRunner(dbPath: string, timeLimitMs = TIME_LIMIT_MS) {
       const stop = AbortSignal.any([closing.signal, ...(signal ? [signal] : [])]);
       return enqueue(() => ask({ sql, params }, stop));
     },
-    /** Ends everything that is being asked, and lets go of the index file. A later question starts afresh. */
+    /** Aborts all queries and closes the index file. A later query starts a new process. */
     async close(): Promise<void> {
       const ended = child?.connected && once(child, 'exit');
       child?.ref();
@@ -66,7 +66,7 @@ function startProcess(dbPath: string): ChildProcess {
     serialization: 'advanced',
     execArgv: ['--max-semi-space-size=1'],
   });
-  child.on('error', () => undefined); // whoever waits for an answer learns of it by the end of the process
+  child.on('error', () => undefined); // callers are notified by the exit of the process
   child.unref();
   child.channel?.unref();
   return child;

@@ -3,7 +3,7 @@ import { workerData } from 'node:worker_threads';
 import { answerRequests } from '../../../platform/threads';
 import { type NoteBatch, readInBatches } from './read-in-batches';
 
-/** Reads the next notes of a long list while another thread writes the last ones into the index. */
+/** Worker thread that reads the next batch of notes while another thread writes the previous one to the index. */
 export interface LongList {
   vaultPath: string;
   paths: string[];

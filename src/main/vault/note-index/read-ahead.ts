@@ -5,7 +5,10 @@ import type { LongList, ReadAheadTasks } from './read-ahead-worker';
 import { scriptUrl } from './read-ahead-worker?worker-file';
 import type { NoteBatch } from './read-in-batches';
 
-/** The same batches as from `readInBatches`, each read while its caller is still busy with the one before. */
+/**
+ * Prefetching: yields the same batches as `readInBatches`, but reads the next one in a worker thread while the caller
+ * is still processing the current one.
+ */
 export async function* readAhead(vaultPath: string, paths: string[]): AsyncGenerator<NoteBatch> {
   const thread = new Worker(scriptUrl, { workerData: { vaultPath, paths } satisfies LongList });
   const ask = connectThread<ReadAheadTasks>(thread);

@@ -8,11 +8,11 @@ export interface NoteBatch {
   failures: { path: string; message: string }[];
 }
 
-/** Fewer notes per transaction cost more time, and more of them gain none. */
+/** Batch size of a transaction. Smaller ones are slower, larger ones are not faster. */
 export const BATCH_NOTES = 500;
 const BATCH_CHARACTERS = 20_000_000;
 
-/** Reads notes before any of a batch is written, so that one that cannot be read spoils none of the others. */
+/** Reads notes in batches, before any of them is written, so that an unreadable note does not affect the others. */
 export function* readInBatches(vaultPath: string, paths: string[]): Generator<NoteBatch> {
   let batch: NoteBatch = { notes: [], failures: [] };
   let characters = 0;

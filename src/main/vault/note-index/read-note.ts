@@ -11,9 +11,9 @@ import {
 } from '../note-figures';
 import { metadataOf } from '../note-metadata';
 
-/** Everything that the index keeps of one note. */
+/** All data of one note that the index stores. */
 export interface IndexedNote {
-  /** By column of the table `notes`. */
+  /** Values by column name of the table `notes`. */
   row: Record<string, string | number> & { path: string };
   tags: string[];
   linkTargets: string[];
@@ -38,7 +38,7 @@ export function readNote(file: string, path: string, stats: Stats): IndexedNote 
       folder_full: folder,
       word_count: countWords(body),
       file_size: stats.size,
-      created_at: toDateString(stats.birthtimeMs || stats.mtimeMs), // some disks know no time of birth
+      created_at: toDateString(stats.birthtimeMs || stats.mtimeMs), // some file systems have no creation time
       modified_at: toDateString(stats.mtimeMs),
       mtime_ms: wholeMilliseconds(stats),
       outlink_count: linkTargets.length,

@@ -10,7 +10,7 @@ import { syncNotes } from './sync-notes';
 
 vi.mock('./read-note', { spy: true });
 
-test('notes that cannot be read are told and spoil none of the others', async () => {
+test('notes that cannot be read are reported and do not affect the others', async () => {
   const { readNote: really } = await vi.importActual<typeof import('./read-note')>('./read-note');
   vi.mocked(readNote).mockImplementation((file, path, stats) => {
     if (path.startsWith('bad')) throw new Error('EIO: i/o error, read');

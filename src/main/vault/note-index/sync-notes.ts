@@ -16,15 +16,15 @@ export interface SyncReport {
 
 interface SyncOptions {
   signal: AbortSignal;
-  /** Notes that were written or removed by themselves during the sync, which may have read them earlier. */
+  /** Notes that were updated or removed individually during the sync, which may have read an older version. */
   changedMeanwhile: Set<string>;
 }
 
 const REPORTED_FAILURES = 3;
 
 /**
- * Brings the index in line with the files of the vault. Everything is read synchronously, which takes a fraction of
- * the time; this belongs into a thread of its own. Between two batches other work of that thread gets its turn.
+ * Syncs the index with the files of the vault. Reads synchronously, which is much faster, so it has to run in a worker
+ * thread. Between two batches it yields to the other tasks of that thread.
  */
 export async function syncNotes(
   db: NoteDatabase,
@@ -41,13 +41,13 @@ export async function syncNotes(
   const gone = [...known.keys()];
 
   const isOurs = (path: string) => !changedMeanwhile.has(path);
-  const letOthersWork = async () => {
+  const yieldToOtherTasks = async () => {
     await nextTurn();
     signal.throwIfAborted();
   };
   for (let start = 0; start < gone.length; start += BATCH_NOTES) {
     writer.remove(gone.slice(start, start + BATCH_NOTES).filter(isOurs));
-    await letOthersWork();
+    await yieldToOtherTasks();
   }
   const report: SyncReport = { failureCount: 0, failures: [] };
   const isLong = changed.length > BATCH_NOTES;
@@ -55,7 +55,7 @@ export async function syncNotes(
     writer.write(notes.filter(({ row }) => isOurs(row.path)));
     report.failureCount += failures.length;
     report.failures.push(...failures.slice(0, REPORTED_FAILURES - report.failures.length));
-    await letOthersWork();
+    await yieldToOtherTasks();
   }
 
   writeMeta(db, 'last_full_scan', new Date().toISOString());
@@ -63,7 +63,7 @@ export async function syncNotes(
   return report;
 }
 
-/** The notes of a vault, without anything hidden and without following links. */
+/** Lists the notes of a vault, without hidden files and without following symbolic links. */
 function listNotes(vaultPath: string): string[] {
   const notes: string[] = [];
   const visit = (folder: string) => {

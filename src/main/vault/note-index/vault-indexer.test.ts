@@ -62,7 +62,7 @@ test('a vault is indexed as it stands on disk', async () => {
     backlink_count: 1,
     broken_link_count: 0,
   });
-  // Beta lies in a folder: only its whole path would count as a link to it.
+  // The link to Beta counts as broken, because the note is in a folder and the link has only its name.
   expect(notes[2]).toMatchObject({ folder: 'root', folder_full: '', outlink_count: 3, broken_link_count: 2 });
   expect(notes[0]).toMatchObject({ backlink_count: 0 });
   expect(await indexer.getNotesForTree()).toContainEqual(
@@ -82,7 +82,7 @@ test('a sync reads only what has changed, and forgets what is gone', async () =>
   utimesSync(join(vault, 'a.md'), time, time);
   const indexer = await indexOf(vault);
   putFiles(vault, { 'a.md': 'second', 'b.md': 'second', 'new/e.md': 'second' });
-  utimesSync(join(vault, 'a.md'), time, time); // looks untouched, so it is not read
+  utimesSync(join(vault, 'a.md'), time, time); // same modification time, so it is not read again
   rmSync(join(vault, 'c.md'));
   await indexer.fullSync();
   const texts = () => indexer.query('SELECT path, content FROM notes_fts ORDER BY path');
@@ -129,7 +129,7 @@ test('a wiki link finds its note', async () => {
   expect(Object.fromEntries(found)).toEqual(links);
 });
 
-test('an index from before titles and numbered texts is brought up to date', async () => {
+test('an index with an older schema is migrated', async () => {
   const vault = makeVault({ 'a.md': '---\ntitle: A\n---\nText', 'b.md': 'Other' });
   await (await indexOf(vault)).close();
   const db = new Database(join(vault, '.marigrove', 'analytics.db'));
@@ -173,7 +173,7 @@ test.each([
   expect(kept).toHaveLength(1);
 });
 
-/** Only a search for the texts comes upon this. */
+/** Damages pages that only a full-text search reads. */
 function zeroTextPages(file: string): void {
   const db = new Database(file);
   const pages = db
@@ -195,7 +195,7 @@ test('closing does not wait for the first sync, and later calls are refused', as
     interval: 5,
     timeout: 30_000,
   });
-  expect(await indexer.getNotesForTree()).toEqual([]); // half of the notes would look as if the others were lost
+  expect(await indexer.getNotesForTree()).toEqual([]); // an incomplete tree would look as if notes were lost
   await indexer.close();
   await refused;
 

@@ -15,9 +15,9 @@ const logger = log.scope('VaultIndexer');
 export const indexPathOf = (vaultPath: string): string => join(vaultPath, '.marigrove', 'analytics.db');
 
 /**
- * The index of one vault, from the moment it is made until it is closed. A thread writes it, the main process reads
- * small things directly, and statements from outside run in a process that can be ended. The notes are the truth: an
- * index that turns out to be damaged is put aside and made anew from them.
+ * The index of one vault. A worker thread writes it, the main process runs small queries directly, and untrusted SQL
+ * runs in a child process that can be killed. The index only caches what is in the notes: a damaged one is renamed and
+ * rebuilt.
  */
 export class VaultIndexer implements NoteLookup {
   readonly vaultPath: string;
@@ -35,39 +35,42 @@ export class VaultIndexer implements NoteLookup {
     this.#queries = createQueryRunner(this.dbPath);
   }
 
-  /** Set once the tables are there; their rows may still be on their way. */
+  /** True as soon as the tables exist, even before the first sync has finished. */
   get ready(): boolean {
     return this.#lookups !== undefined;
   }
 
   initSchema(): Promise<void> {
-    return this.#mending(async () => {
+    return this.#rebuildIfDamaged(async () => {
       await this.#thread.ask('open');
       this.#openLookups();
     });
   }
 
-  /** Brings the index in line with every file of the vault. */
+  /** Syncs the index with all files of the vault. */
   fullSync(): Promise<void> {
-    return this.#mending(() => this.#sync());
+    return this.#rebuildIfDamaged(() => this.#sync());
   }
 
-  /** Indexes a note, unless it is as it was. One that is gone by now is left to its removal. */
+  /**
+   * Updates a note in the index if its modification time has changed, or always with `force`. A missing file is
+   * ignored, because `deleteNote` handles it.
+   */
   upsertNote(path: string, force = false): Promise<void> {
-    return this.#mending(() => this.#thread.ask('upsert', normalizeRelativePath(path), force));
+    return this.#rebuildIfDamaged(() => this.#thread.ask('upsert', normalizeRelativePath(path), force));
   }
 
   deleteNote(path: string): Promise<void> {
-    return this.#mending(() => this.#thread.ask('remove', normalizeRelativePath(path)));
+    return this.#rebuildIfDamaged(() => this.#thread.ask('remove', normalizeRelativePath(path)));
   }
 
-  /** Runs a SELECT that a window or a model wrote. It gets 200 rows, unless it names a limit of its own. */
+  /** Runs an untrusted SELECT of a window or a model. It returns at most 200 rows, unless it has its own LIMIT. */
   async query(sql: string, params: unknown[] = [], signal?: AbortSignal): Promise<Row[]> {
     if (!this.ready) throw new Error('Database not initialized');
     try {
       return await this.#queries.run(sql, params, signal);
     } catch (error) {
-      this.#lookInto(error);
+      this.#checkForDamage(error);
       throw error;
     }
   }
@@ -80,7 +83,7 @@ export class VaultIndexer implements NoteLookup {
     try {
       return (await this.#lookups?.treeRows()) ?? [];
     } catch (error) {
-      this.#noteFailedRead(error);
+      this.#handleReadError(error);
       return [];
     }
   }
@@ -94,7 +97,7 @@ export class VaultIndexer implements NoteLookup {
     return { ready: this.ready, noteCount, lastFullSync, dbPath: this.dbPath };
   }
 
-  /** Works at any moment. A sync that is running ends after the notes it has in hand. */
+  /** Can be called at any time. A running sync stops after its current batch. */
   async close(): Promise<void> {
     this.#isClosed = true;
     await Promise.all([this.#closeReaders(), this.#thread.stop()]);
@@ -107,22 +110,22 @@ export class VaultIndexer implements NoteLookup {
     if (failureCount > 0) logger.warn('fullSync completed with', failureCount, 'errors');
   }
 
-  /** Hands a question to the open index. Whoever asks has another way, or nothing to show, when there is no answer. */
+  /** Runs a query on the open index. Returns undefined on failure, for which every caller has a fallback. */
   #read<Answer>(ask: (lookups: NoteLookups) => Answer): Answer | undefined {
     try {
       return this.#lookups && ask(this.#lookups);
     } catch (error) {
-      this.#noteFailedRead(error);
+      this.#handleReadError(error);
       return undefined;
     }
   }
 
-  #noteFailedRead(error: unknown): void {
+  #handleReadError(error: unknown): void {
     if (!this.#isClosed) logger.error('Reading the note index failed:', error);
-    this.#lookInto(error);
+    this.#checkForDamage(error);
   }
 
-  async #mending(work: () => Promise<void>): Promise<void> {
+  async #rebuildIfDamaged(work: () => Promise<void>): Promise<void> {
     try {
       await work();
     } catch (error) {
@@ -131,8 +134,11 @@ export class VaultIndexer implements NoteLookup {
     }
   }
 
-  /** After a failed read. A strange statement can look like damage as well, so the index itself has the last word. */
-  #lookInto(error: unknown): void {
+  /**
+   * Checks the integrity of the index after a failed read, because an unusual statement can cause the same error as a
+   * damaged file.
+   */
+  #checkForDamage(error: unknown): void {
     if (this.#isClosed || !isDamage(error)) return;
     this.#thread
       .ask('isSound')
@@ -150,7 +156,7 @@ export class VaultIndexer implements NoteLookup {
   }
 
   async #startOver(cause: unknown): Promise<void> {
-    await this.#closeReaders(); // some systems move no file that is open
+    await this.#closeReaders(); // some systems cannot rename an open file
     const kept = await this.#thread.ask('startOver');
     logger.warn('The note index was damaged and is built anew. The old one is kept as', kept, cause);
     this.#openLookups();
