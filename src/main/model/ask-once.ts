@@ -8,7 +8,7 @@ export interface Question {
   config: ModelSetting;
   system?: string;
   prompt: UserMessage['content'];
-  /** The lower, the less the answers to one prompt differ. */
+  /** Sampling temperature: the lower, the less the answers to the same prompt vary. */
   temperature?: number;
   /** Token limit of the answer. A model that has used all of it for reasoning is asked again with its default limit. */
   maxTokens?: number;

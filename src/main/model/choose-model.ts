@@ -17,7 +17,10 @@ export function chooseSummaryModel(): ModelConfig | undefined {
   return secondaryModelOf(lists) ?? chatModelOf(lists);
 }
 
-/** For a model of which only the endpoint's name is known: the given provider, unless only another one has it. */
+/**
+ * Finds the provider of a model when only the endpoint's name for the model is known: the given provider, unless only
+ * another one has that model.
+ */
 export function chooseProviderOf(modelName: string, providerId: string): string {
   const isThere = getModels().some((model) => model.providerId === providerId && model.modelId === modelName);
   const other = chooseChatModel(modelName);

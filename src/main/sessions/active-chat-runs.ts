@@ -24,7 +24,7 @@ export class ActiveChatRun {
     this.agent?.abort();
   }
 
-  /** Fires when the run is aborted. */
+  /** Aborted together with the run. */
   get signal(): AbortSignal {
     return this.stop.signal;
   }

@@ -7,7 +7,7 @@ import { sessionStore } from './session-store';
 const logger = log.scope('auto-archive');
 const DAY_MS = 86_400_000;
 
-/** Archives the conversations that nobody has touched for so many days, unless they are pinned or in a folder. */
+/** Archives the conversations that have not changed for that many days, unless they are pinned or in a folder. */
 export async function runAutoArchive(days: number): Promise<{ archived: number }> {
   const vaultPath = getVaultPath();
   let archived = 0;

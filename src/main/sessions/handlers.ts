@@ -30,7 +30,7 @@ export function registerConversationHandlers(): void {
   handle(IPC_CHANNELS.CONVERSATION_RENAME, renameConversation);
   handle(IPC_CHANNELS.CONVERSATION_PIN, (id) => changeMeta(id, { pinned: true }));
   handle(IPC_CHANNELS.CONVERSATION_UNPIN, (id) => changeMeta(id, { pinned: false }));
-  handle(IPC_CHANNELS.CONVERSATION_REORDER, () => {}); // the order of pinned conversations is the window's own
+  handle(IPC_CHANNELS.CONVERSATION_REORDER, () => {}); // only the window keeps the order of pinned ones
   handle(IPC_CHANNELS.CONVERSATION_MOVE_TO_FOLDER, (id, folderId = null) => changeMeta(id, { folderId }));
   handle(IPC_CHANNELS.CONVERSATION_ARCHIVE, (id) => changeMeta(id, { archived: true }));
   handle(IPC_CHANNELS.CONVERSATION_UNARCHIVE, (id) => changeMeta(id, { archived: false }));

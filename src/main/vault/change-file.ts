@@ -1,7 +1,7 @@
 import { realpathSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 
-/** The last change of each file that is being changed, by its key. */
+/** The last queued change of each file, by its key. */
 const lastChanges = new Map<string, Promise<unknown>>();
 
 /**
