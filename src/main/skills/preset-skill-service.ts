@@ -9,6 +9,7 @@ import { createTaskQueue } from '../../shared/task-queue';
 import type { PresetSyncResult } from '../../shared/types/skills';
 import { messageOf } from '../../shared/values';
 import { log } from '../logging/logger';
+import { changeFile } from '../vault/change-file';
 import { editFrontmatter } from '../vault/frontmatter';
 import { getUserSkillsDir, SKILL_FILE } from './skill-paths';
 
@@ -56,7 +57,8 @@ async function copyPresets(vaultPath: string, replace: boolean, source: string):
       continue;
     }
     try {
-      await install(name, join(sourceDir, name), replace);
+      const file = join(getUserSkillsDir(), name, SKILL_FILE);
+      await changeFile(file, () => install(name, join(sourceDir, name), replace));
       result.installed.push(name);
     } catch (error) {
       logger.warn('Cannot install', name, error); // at start-up nobody looks at the result

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 
 import { isFileStem, writeFileAtomic } from '../../platform/files';
 import type { TTSProviderConfig, TTSProviderRuntime, TTSProviderSettings } from '../../shared/types/speech';
+import { changeFile } from '../vault/change-file';
 import { getVaultPath } from '../vault/file-service';
 import { makeFolder } from '../vault/vault-folder';
 import { readAuthValues, storeAuthValues } from './auth-values';
@@ -87,4 +88,5 @@ function withAuthValues(providerId: string, stored: unknown): TTSProviderRuntime
 }
 
 const readJson = async (path: () => string): Promise<unknown> => JSON.parse(await readFile(path(), 'utf8'));
-const writeJson = (path: string, value: object) => writeFileAtomic(path, JSON.stringify(value, null, 2));
+const writeJson = (path: string, value: object) =>
+  changeFile(path, () => writeFileAtomic(path, JSON.stringify(value, null, 2))); // an agent may be editing the file

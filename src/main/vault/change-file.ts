@@ -5,10 +5,11 @@ import { basename, dirname, join } from 'node:path';
 const lastChanges = new Map<string, Promise<unknown>>();
 
 /**
- * A queue (lock) for each file. Whatever reads a file, changes it and writes it back does all of that in `change`, and
- * so does whatever replaces or moves one: otherwise two changes at the same moment would lose one of them. With several
- * paths it waits for all of them. A change whose signal has fired before its turn is skipped. Never call this for the
- * same file inside of `change`, which would wait for itself.
+ * A lock with a queue for each file, against lost updates: two changes at the same moment would otherwise both read the
+ * old text, and the second write would undo the first. Everything that reads a file and writes it back does both inside
+ * `change`; whatever replaces or moves a file runs inside one, too. With several paths it waits for all of them. A
+ * change whose signal is aborted before its turn is skipped. Calling this again for the same file inside `change` is a
+ * deadlock.
  */
 export async function changeFile<Result>(
   paths: string | string[],
