@@ -1,8 +1,8 @@
-/** Loads each item while the one before it is still in use, until there is none. */
+/** Loads the next item in advance, while the current one is still in use, until there is none. */
 export async function* prefetch<Item>(load: () => Promise<Item | undefined>): AsyncGenerator<Item> {
   const loadNext = () => {
     const next = load();
-    next.catch(() => {}); // reported when its turn comes; until then it would count as unhandled
+    next.catch(() => {}); // no unhandled rejection: the error is thrown when the item is awaited
     return next;
   };
   let next = loadNext();

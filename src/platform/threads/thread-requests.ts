@@ -11,7 +11,7 @@ interface Request {
 
 type Response = { id: number; result: unknown } | { id: number; failure: ThreadError };
 
-/** What arrives of an error. Libraries put their own error codes into `code`, such as "SQLITE_CORRUPT". */
+/** An error as it is sent to the other thread. `code` is the library's own error code, such as "SQLITE_CORRUPT". */
 export interface ThreadError {
   message: string;
   code?: string;
