@@ -21,7 +21,7 @@ const { data } = appFolders();
 
 const instance = await claimSingleInstance(
   data,
-  (args) => void import('./start-up').then(({ wake }) => wake(args)),
+  (args) => void import('./start-up').then(({ activate }) => activate(args)),
 );
 if (!instance) process.exit(); // another instance is running, which now shows its window
 

@@ -71,8 +71,8 @@ export function startUp(desktop: Desktop): void {
     void openVault(vaultPath);
     migrateAndCleanUp();
   }
-  desktop.registerShortcut('Control+Shift+Space', () => wake([]));
-  if (process.argv.includes(QUICK_CAPTURE)) wake([QUICK_CAPTURE]);
+  desktop.registerShortcut('Control+Shift+Space', () => activate([]));
+  if (process.argv.includes(QUICK_CAPTURE)) activate([QUICK_CAPTURE]);
 }
 
 /** Shutdown handlers. They run in this order and share a timeout of a few seconds. */
@@ -157,7 +157,7 @@ function migrateAndCleanUp(): void {
 }
 
 /** Called when the program is started a second time, or by a shortcut; `args` may ask for the quick capture. */
-export function wake(args: string[]): void {
+export function activate(args: string[]): void {
   const window = getMainWindow();
   if (!window) return;
   if (args.includes(QUICK_CAPTURE)) openQuickCapture(window);

@@ -41,7 +41,7 @@ beforeEach(async () => {
   await initSessionSystem();
 });
 
-test('one conversation is on screen, and when it is deleted the newest of the others is', async () => {
+test('after the current conversation is deleted, the newest one becomes the current one', async () => {
   expect(getCurrentSession()?.getMessageCount()).toBe(0);
   expect(readdirSync(sessions)).toEqual([]); // an empty conversation has no file
 
@@ -74,7 +74,7 @@ test('a project goes to the conversation that asked for it, or to the current on
   expect(await ask(IPC_CHANNELS.AI_HIL_RESPONSE, { callId: 'nobody', answer: 'yes' })).toBe(false);
 });
 
-test('an answer that comes too late still moves the conversation that asked, whatever is on screen', async () => {
+test('a reply after the timeout still sets the project of the conversation that asked', async () => {
   const asking = getCurrentSession()!;
   mkdirSync(join(sessions, '../../1. Project/Garden'), { recursive: true });
   const tool = createSetProjectTool(

@@ -37,7 +37,7 @@ async function prepare() {
   return { model, session, sent, answer };
 }
 
-test('a run without a person has date, vault, title and what its caller adds, and is kept like any other', async () => {
+test('an unattended run gets date, vault, title and the extra context, and is stored like any other', async () => {
   const { model, session, answer } = await prepare();
   model.reply({ toolCalls: [{ name: 'list_files', args: { path: '.' } }] }, 'Good morning.');
   let text = '';

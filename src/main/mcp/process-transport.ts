@@ -69,7 +69,7 @@ export class ProcessTransport implements Transport {
       detached: true,
     });
     this.#child = child;
-    this.#ended = this.#follow(child);
+    this.#ended = this.#waitForExit(child);
     child.stdin?.on('error', (error) => this.onerror?.(error));
     child.stdout?.setEncoding('utf8').on('data', (text: string) => this.#readChunk(text));
     await once(child, 'spawn');
@@ -90,7 +90,7 @@ export class ProcessTransport implements Transport {
     await this.#ended;
   }
 
-  async #follow(child: ChildProcess): Promise<void> {
+  async #waitForExit(child: ChildProcess): Promise<void> {
     const outputClosed = new Promise((resolve) => child.stdout?.on('close', resolve));
     const exit = await new Promise<number | string | null>((resolve) =>
       child.on('exit', (code, signal) => resolve(code ?? signal)).on('error', () => resolve(null)),

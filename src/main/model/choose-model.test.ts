@@ -14,7 +14,7 @@ const model = (id: string, providerId: string, more: Partial<ModelConfig> = {}):
   ...more,
 });
 
-test('another default model answers from the next question on', () => {
+test('a change of the default model applies to the next question', () => {
   saveProviders([{ id: 'p' } as ProviderConfig]);
   saveModels([model('a', 'p', { isDefault: true }), model('b', 'p'), model('e', 'p', { kind: 'embedding' })]);
   expect([chooseChatModel()?.id, chooseSummaryModel()?.id]).toEqual(['a', 'a']);

@@ -16,7 +16,7 @@ test.each<[error: unknown, category: string | undefined]>([
   expect(classifyAIError(error)?.category).toBe(category);
 });
 
-test('a failure that nobody asked for is shown, whatever its words', () => {
+test('an error without an abort is shown, even if its text looks like one', () => {
   expect(classifyFailure(new Error('ECONNABORTED'))).toMatchObject({
     category: 'unknown',
     raw: 'ECONNABORTED',

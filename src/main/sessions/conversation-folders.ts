@@ -53,7 +53,7 @@ export function reorderFolders(orderedIds: string[]): void {
 
 /** Removes the conversations from the folder first, because those of a missing folder would not be shown anywhere. */
 export async function deleteFolder(id: string): Promise<void> {
-  foldersToChange(); // throws before anything has changed if the list is unreadable
+  readFoldersToChange(); // throws before anything has changed if the list is unreadable
   for (const { path, summary } of await summarizeSessions()) {
     if (summary.meta?.folderId !== id) continue;
     try {
@@ -68,12 +68,12 @@ export async function deleteFolder(id: string): Promise<void> {
 
 /** Reads, changes and writes synchronously, so that no concurrent change gets lost. */
 function changeFolders(change: (folders: ConversationFolder[]) => ConversationFolder[]): void {
-  const folders = change(foldersToChange());
+  const folders = change(readFoldersToChange());
   writeFileAtomicSync(getFoldersPath(), JSON.stringify({ folders }, null, 2));
 }
 
 /** Throws when the list cannot be read. A file with invalid content is kept under another name. */
-function foldersToChange(): ConversationFolder[] {
+function readFoldersToChange(): ConversationFolder[] {
   const path = getFoldersPath();
   if (!existsSync(path)) return [];
   const folders = parseFolders(readFileSync(path, 'utf8'));

@@ -66,7 +66,7 @@ const asConversation = (id: string, title: string, ...messages: ChatMessage[]): 
   updatedAt: 1,
 });
 
-test('what a person does to a conversation shows in the list and in the conversation', async () => {
+test('changes of title, tags, folder and project appear in the list and in the conversation', async () => {
   const session = await newSession('New Conversation', 'What is\nAI?');
   const id = session.getSessionId();
   await ask(IPC_CHANNELS.CONVERSATION_RENAME, id, 'On machines');

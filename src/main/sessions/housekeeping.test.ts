@@ -24,7 +24,7 @@ function newVault(): string {
   return vault;
 }
 
-test('a conversation is archived when it was left alone for too long, unless its person keeps it', async () => {
+test('a conversation without changes is archived after a while, unless it is pinned or in a folder', async () => {
   const vault = newVault();
   const leftAlone = async (days: number, meta: SessionMeta = {}) => {
     const session = await MarigroveSessionManager.create(vault);
@@ -51,7 +51,7 @@ test('a conversation is archived when it was left alone for too long, unless its
   ]);
 });
 
-test('what earlier versions stored is kept among the backups, every time', () => {
+test('the storage of earlier versions is moved to the backups and never overwrites others', () => {
   const folder = join(newVault(), '.marigrove');
   for (const content of ['first', 'second']) {
     mkdirSync(join(folder, 'conversations'), { recursive: true });

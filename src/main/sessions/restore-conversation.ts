@@ -30,7 +30,7 @@ export function mapSessionToConversation(
 function addMessage(messages: ChatMessage[], entry: SessionMessageEntry): void {
   const { message } = entry;
   if (message.role === 'toolResult') {
-    const parts = foldResult(messages, {
+    const parts = mergeResult(messages, {
       callId: textOr(message.toolCallId, ''),
       name: textOr(message.toolName, 'tool'),
       result: textFromContentBlocks(message.content),
@@ -79,7 +79,7 @@ function partsOfBlock(block: Record<string, unknown>, earlier: ChatMessage[]): M
       return [typeof block.result === 'string' ? { ...call, result: block.result } : call];
     }
     case 'tool_result':
-      return foldResult(earlier, {
+      return mergeResult(earlier, {
         callId: textOr(block.toolCallId, textOr(block.id, '')),
         name: textOr(block.name, textOr(block.toolName, 'tool')),
         result: textFromContentBlocks(block.content),
@@ -91,7 +91,7 @@ function partsOfBlock(block: Record<string, unknown>, earlier: ChatMessage[]): M
 }
 
 /** Adds a tool result to its call; a result without a call becomes a separate call. */
-function foldResult(
+function mergeResult(
   messages: ChatMessage[],
   outcome: Pick<ToolCallPart, 'callId' | 'name' | 'result' | 'status'>,
 ): MessagePart[] {

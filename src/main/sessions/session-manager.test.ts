@@ -25,7 +25,7 @@ test('a new conversation is empty and writes nothing', async () => {
   expect(() => readFileSync(session.getSessionFile())).toThrow('ENOENT');
 });
 
-test('metadata adds up, and a field given as undefined is gone on disk as in memory', async () => {
+test('metadata is merged, and undefined removes a field on disk and in memory', async () => {
   const session = await newSession();
   session.appendSessionMeta({ pinned: true, lastModelId: 'm' });
   session.appendSessionMeta({ tags: ['a'], lastModelId: undefined });
@@ -41,7 +41,7 @@ test('metadata adds up, and a field given as undefined is gone on disk as in mem
   expect(JSON.parse(lines.at(-1) ?? '').data).toStrictEqual(meta);
 });
 
-test('after a compaction the model sees the summary and what was kept, and old token counts no longer count', async () => {
+test('after a compaction the context has the summary and the kept messages, without old token counts', async () => {
   const session = await newSession();
   session.appendUserMessage('one');
   session.appendAssistantMessage(

@@ -10,7 +10,7 @@ export async function relayToCloud(
   { url, method, headers, body }: CloudFetchRequest,
   baseUrl = CLOUD_BASE_URL,
 ): Promise<CloudFetchResponse> {
-  if (!isBelow(baseUrl, url)) return unanswered('This address does not belong to the cloud service');
+  if (!isBelow(baseUrl, url)) return failedResponse('This address does not belong to the cloud service');
   try {
     const response = await fetch(url, {
       method,
@@ -21,11 +21,11 @@ export async function relayToCloud(
     const isJson = response.headers.get('content-type')?.includes('application/json');
     return { ok: response.ok, status: response.status, data: isJson ? parsedOr(text) : text };
   } catch (error) {
-    return unanswered(failureMessage(error));
+    return failedResponse(failureMessage(error));
   }
 }
 
-const unanswered = (error: string): CloudFetchResponse => ({ ok: false, status: 0, data: null, error });
+const failedResponse = (error: string): CloudFetchResponse => ({ ok: false, status: 0, data: null, error });
 
 /**
  * Whether an address is below the base URL. Compares the parsed parts, because "https://cloud.test.evil.org" begins

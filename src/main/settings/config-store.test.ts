@@ -20,7 +20,7 @@ const model = (id: string): ModelConfig => ({
 
 beforeEach(() => config.store.set('settings', DEFAULT_SETTINGS));
 
-test('every typed reader answers inside its set, and reading repairs nothing on disk', () => {
+test('every typed getter replaces invalid values, but does not change them on disk', () => {
   const cases: [key: string, stored: unknown, read: () => unknown, answer: unknown][] = [
     ['theme', 'light', config.getTheme, 'light'],
     ['theme', 'blue', config.getTheme, 'system'],
@@ -53,7 +53,7 @@ test.each([
   expect(config.getConfig(key)).toBe(answer);
 });
 
-test('a list of providers that is none is empty as soon as the store is opened', async () => {
+test('an invalid list of providers is replaced by an empty one when the store is opened', async () => {
   config.setConfig('providers', 'text');
   vi.resetModules();
   const reopened = await import('./config-store');
@@ -86,7 +86,7 @@ test('a missing section is stored as its defaults, once; a damaged one is repair
   expect(config.getConfig('search')).toEqual(DEFAULT_SEARCH_CONFIG);
 });
 
-test('section writers lay what they are given over what is there', () => {
+test('section setters merge their values into the stored section', () => {
   config.setLangfuseConfig({ publicKey: 'pk', userId: 'me' });
   config.setLangfuseConfig({ enabled: true });
   expect(config.getLangfuseConfig()).toMatchObject({ enabled: true, publicKey: 'pk', userId: 'me' });

@@ -47,7 +47,7 @@ test('defaults stand in for missing root keys only, and values survive a reopeni
   expect(open().get('settings.mcp')).toBeUndefined();
 });
 
-test('changing what was read or written changes nothing in the store', () => {
+test('values are copied when they are read or written', () => {
   const store = open();
   const written = { servers: ['a'] };
   store.set('settings.mcp', written);
@@ -67,7 +67,7 @@ test.each(['settings.__proto__.polluted', 'settings.constructor', 'prototype.x',
   },
 );
 
-test('only the owner can read the files, and no setting stands in them in the clear', () => {
+test('only the owner can read the files, and all settings are encrypted', () => {
   const store = open();
   store.set('settings.key', 'sk-secret');
   store.set('settings.key', 'sk-secret-2');
@@ -150,7 +150,7 @@ test('what could not be stored is not read back, and storing works again once it
   expect(store.get('settings.theme')).toBe('dark');
 });
 
-test('leftovers of a killed write are removed, those of a write at work are not', () => {
+test('temporary files of a killed write are removed, those of a running write are not', () => {
   open().set('settings.theme', 'dark');
   for (const name of ['old', 'new']) writeFileSync(path(`${FILE}.${name}.tmp`), 'half');
   const anHourAgo = Date.now() / 1000 - 3600;

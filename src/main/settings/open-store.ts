@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { removeLeftovers, setAside, writeFileAtomicSync } from '../../platform/files';
 import { isRecord } from '../../shared/values';
 import { log } from '../logging/logger';
-import { seal, unseal } from './sealed-text';
+import { decrypt, encrypt } from './sealed-text';
 import { createStoreKey, readStoreKeys } from './store-key';
 
 const logger = log.scope('config-store');
@@ -35,9 +35,9 @@ export function openStore(folder: string, defaults: Values): Store {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     const key = keys[0] ?? createStoreKey(folder);
     keys[0] = key;
-    const sealed = seal(JSON.stringify(next), key);
-    if (existsSync(file)) keepAs(lastGood, file);
-    writeFileAtomicSync(file, sealed, { mode: 0o600 });
+    const encrypted = encrypt(JSON.stringify(next), key);
+    if (existsSync(file)) backUp(lastGood, file);
+    writeFileAtomicSync(file, encrypted, { mode: 0o600 });
     values = next; // only now: what could not be stored must not be read back
   }
 
@@ -53,13 +53,13 @@ export function openStore(folder: string, defaults: Values): Store {
     set(path, value) {
       const pathKeys = path.split('.');
       if (pathKeys.some((key) => REFUSED_KEYS.has(key))) throw new Error(`"${path}" cannot be stored`);
-      save(withValue(values, pathKeys, asStored(value)));
+      save(withValue(values, pathKeys, toPlainJson(value)));
     },
   };
 }
 
 /** Converts a value to plain JSON, so that it is the same before and after a restart. */
-function asStored(value: unknown): unknown {
+function toPlainJson(value: unknown): unknown {
   const text: string | undefined = JSON.stringify(value);
   return text === undefined ? undefined : JSON.parse(text);
 }
@@ -83,11 +83,11 @@ function read(path: string, keys: Buffer[]): Values | undefined {
   }
 }
 
-function open(sealed: Buffer, keys: Buffer[]): Values {
+function open(encrypted: Buffer, keys: Buffer[]): Values {
   let failure: unknown = new Error('There is no key for it');
   for (const key of keys) {
     try {
-      return JSON.parse(unseal(sealed, key));
+      return JSON.parse(decrypt(encrypted, key));
     } catch (error) {
       failure = error;
     }
@@ -96,7 +96,7 @@ function open(sealed: Buffer, keys: Buffer[]): Values {
 }
 
 /** Backs up a file by a hard link, which is faster than a copy; file systems without hard links get a copy. */
-function keepAs(path: string, file: string): void {
+function backUp(path: string, file: string): void {
   const temporary = `${path}.tmp`;
   rmSync(temporary, { force: true });
   try {

@@ -47,7 +47,7 @@ test('a probe that gets no answer tells why', async () => {
   expect(await fetchModels(address, 'key')).toEqual([]);
 });
 
-test('models are listed by name, each with what its endpoint tells of it', async () => {
+test('models are sorted by name and have the details that the endpoint lists', async () => {
   const data = [
     { id: 'z', name: '', context_length: 0, context_window: 8192, architecture: { modality: 'text+image' } },
     {

@@ -7,7 +7,7 @@ import { makeVault } from '../../../tests/support/make-vault';
 import { countOutlinks, scanVaultForAnalytics } from './analytics-scan';
 import { setVaultPath } from './file-service';
 
-test('every note is told with its figures', async () => {
+test('every note is listed with its statistics', async () => {
   expect(await scanVaultForAnalytics()).toEqual([]);
   const vault = makeVault({
     'Projects/deep/a.md': '---\ntags: [x, x]\n---\n两个 words [[b]] [[b]] ![[c.png]]',

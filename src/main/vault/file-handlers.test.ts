@@ -70,7 +70,7 @@ test('of two notes moved to one place at the same time, neither is lost', async 
   expect([read('Areas/x.md'), read(left[0] ?? '')].sort()).toEqual(['a', 'b']);
 });
 
-test('properties are set one after the other, and what people wrote stays', async () => {
+test('concurrent changes of properties are queued and keep the rest of the frontmatter', async () => {
   put('n.md', '---\ntags:\n  - a\nrelated: [[Home]] # dear\nstatus: new\n---\nBody');
   await Promise.all([
     ask(IPC_CHANNELS.UPDATE_FRONTMATTER, 'n.md', { tags: ['a', 'b'], status: null, area: undefined }),

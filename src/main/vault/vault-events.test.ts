@@ -13,10 +13,10 @@ beforeEach(() => {
 });
 
 test('a deletion and a creation of the same name in quick succession are a move', () => {
-  events.take({ type: 'unlink', path: 'a/note.md' });
-  events.take({ type: 'unlinkDir', path: 'note.md' });
+  events.handle({ type: 'unlink', path: 'a/note.md' });
+  events.handle({ type: 'unlinkDir', path: 'note.md' });
   vi.advanceTimersByTime(149);
-  events.take({ type: 'add', path: 'b/note.md' });
+  events.handle({ type: 'add', path: 'b/note.md' });
   vi.advanceTimersByTime(1000);
   expect(told).toEqual([
     { type: 'move', path: 'b/note.md', oldPath: 'a/note.md', itemType: 'file' },
@@ -25,15 +25,15 @@ test('a deletion and a creation of the same name in quick succession are a move'
 });
 
 test('after the timeout they are a deletion and a creation', () => {
-  events.take({ type: 'unlink', path: 'a/note.md' });
+  events.handle({ type: 'unlink', path: 'a/note.md' });
   vi.advanceTimersByTime(150);
-  events.take({ type: 'add', path: 'b/note.md' });
+  events.handle({ type: 'add', path: 'b/note.md' });
   expect(told.map(({ type, path }) => `${type} ${path}`)).toEqual(['delete a/note.md', 'create b/note.md']);
 });
 
 test('repeated changes are debounced to one event', () => {
   for (let n = 0; n < 3; n++) {
-    events.take({ type: 'change', path: 'a.md' });
+    events.handle({ type: 'change', path: 'a.md' });
     vi.advanceTimersByTime(299);
   }
   expect(told).toEqual([]);
@@ -42,8 +42,8 @@ test('repeated changes are debounced to one event', () => {
 });
 
 test('pending events are dropped by a stop', () => {
-  events.take({ type: 'unlink', path: 'a.md' });
-  events.take({ type: 'change', path: 'b.md' });
+  events.handle({ type: 'unlink', path: 'a.md' });
+  events.handle({ type: 'change', path: 'b.md' });
   events.stop();
   vi.advanceTimersByTime(1000);
   expect(told).toEqual([]);

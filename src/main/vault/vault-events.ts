@@ -4,7 +4,7 @@ import type { VaultFileEvent } from '../../shared/types/notes';
 import type { FileChange } from './folder-watch-worker';
 
 /** A file that appears this soon after one of the same name was deleted counts as moved. */
-const MOVE_MS = 150;
+const MOVE_TIMEOUT_MS = 150;
 const CHANGE_DEBOUNCE_MS = 300;
 
 /**
@@ -28,7 +28,7 @@ export function createVaultEvents(broadcast: (event: VaultFileEvent) => void) {
     const timer = setTimeout(() => {
       if (removals.get(key)?.timer === timer) removals.delete(key);
       broadcast({ type: 'delete', path, itemType });
-    }, MOVE_MS);
+    }, MOVE_TIMEOUT_MS);
     removals.set(key, { path, timer });
   };
   const onChange = (path: string) => {
@@ -42,7 +42,7 @@ export function createVaultEvents(broadcast: (event: VaultFileEvent) => void) {
 
   return {
     /** Paths are relative to the vault, with "/". */
-    take({ type, path }: FileChange): void {
+    handle({ type, path }: FileChange): void {
       if (type === 'change') onChange(path);
       else if (type === 'add' || type === 'addDir') onAdd(path, type === 'add' ? 'file' : 'dir');
       else onRemove(path, type === 'unlink' ? 'file' : 'dir');

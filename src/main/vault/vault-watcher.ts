@@ -28,7 +28,7 @@ export function startVaultWatching(): void {
     if ('isReady' in event) return syncAfterFirstScan(indexer);
     const change = { ...event.change, path: relative(vaultPath, event.change.path).replaceAll('\\', '/') };
     if (indexer && change.path.endsWith('.md')) updateIndex(indexer, change);
-    events.take(change);
+    events.handle(change);
   });
   stopVaultWatch = () => {
     stopFolderWatch();

@@ -24,7 +24,7 @@ import {
   findCutPoint,
   type CutPoint,
 } from './compaction-cut';
-import { roomFor, summarize, type SummaryRequest } from './compaction-summary';
+import { maxTranscriptTokens, summarize, type SummaryRequest } from './compaction-summary';
 import { serializeEntries } from './compaction-transcript';
 
 const logger = log.scope('compact');
@@ -109,7 +109,7 @@ export class CompactService {
     const contextWindow = this.getContextWindow(model.modelId);
     const request = { model, contextWindow, instructions, signal: options.signal };
     const summary =
-      tokensBefore <= roomFor(request)
+      tokensBefore <= maxTranscriptTokens(request)
         ? await summarize(transcript, request)
         : await summarizeIncrementally(session, transcript, request);
 

@@ -53,7 +53,7 @@ export async function summarize(
 ): Promise<string> {
   let summary = earlier;
   let rest = transcript;
-  let room = roomFor(request);
+  let room = maxTranscriptTokens(request);
   while (rest.length > 0) {
     const beginning = summary ? [`[Summary of the conversation so far]: ${summary}`] : [];
     const count = countFitting(rest, room - estimateTokens(beginning.join('')));
@@ -70,7 +70,7 @@ export async function summarize(
 }
 
 /** Maximum number of tokens of a transcript that is summarised in one request. */
-export const roomFor = ({ contextWindow }: SummaryRequest): number =>
+export const maxTranscriptTokens = ({ contextWindow }: SummaryRequest): number =>
   (contextWindow * CONTEXT_WINDOW_USAGE_CAP) / SAFETY_MARGIN - SUMMARY_MAX_TOKENS;
 
 /** At least one, which always fits, because the transcript truncates each message. */

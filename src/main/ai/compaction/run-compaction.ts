@@ -29,7 +29,7 @@ export class RunCompaction {
   }
 
   /** Checks a token count. Returns true when the agent has to pause for a compaction. */
-  noteSize(tokens: number): boolean {
+  checkTokenCount(tokens: number): boolean {
     const isLong = tokens > 0 && this.service.shouldAutoCompact(tokens, this.run.modelName);
     this.isDue ||= isLong;
     return isLong;

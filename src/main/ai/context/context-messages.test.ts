@@ -38,7 +38,7 @@ test('without a session, the messages before the last question are the context',
   expect(buildFallbackContext(messages, undefined)).toHaveLength(5);
 });
 
-test('stored messages of every age become messages of the agent', () => {
+test('stored messages of all versions are converted to messages of the agent', () => {
   const blocks = [{ type: 'text', text: 'hi' }];
   expect(
     convertSessionContextToMessages({

@@ -77,10 +77,10 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   // The order matters: stored before the compaction, the question would be summarised; stored before the context is
   // built, it would be sent twice.
   const compaction = new RunCompaction({ sender, session, modelName: config.modelId, signal });
-  compaction.noteSize(estimateContext(chat, tools) + estimateMessageTokens({ content: prompt }));
+  compaction.checkTokenCount(estimateContext(chat, tools) + estimateMessageTokens({ content: prompt }));
   await compaction.compactIfDue();
   const context = buildContext(chat);
-  noteQuestion(chat);
+  storeQuestion(chat);
 
   const live = new LiveMessage(sender, sessionId, chat.assistantMessageId);
   if (signal.aborted) return live.end('done');
@@ -103,7 +103,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     const used = counted.totalTokens || counted.input;
     const total = config.contextWindow || getAutoCompactTokenThreshold();
     if (used > 0) sender.send(IPC_CHANNELS.AI_TOKEN_USAGE, { sessionId, used, total });
-    if (!compaction.noteSize(used)) return;
+    if (!compaction.checkTokenCount(used)) return;
     logger.warn('Mid-loop context overflow detected, aborting agent. Tokens:', used);
     agent.abort();
   };
@@ -124,7 +124,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
       const { providerId, modelId: modelName } = config;
       await pursueGoal({ agent, session, sender, providerId, modelName, signal, compactIfDue });
     }
-    if (usage) noteUsage(chat, usage);
+    if (usage) reportUsage(chat, usage);
     await compaction.compactIfDue();
   } catch (error) {
     if (isContextOverflowError(error)) await compaction.recover();
@@ -174,7 +174,7 @@ function estimateContext(chat: AgentChat, tools: AgentTool[]): number {
  * Stores the question and sends it to the windows that did not ask it. A question with images only is stored too,
  * because windows compare the number of messages to detect what is missing in the file.
  */
-function noteQuestion(chat: AgentChat): void {
+function storeQuestion(chat: AgentChat): void {
   const question = questionOf(chat);
   if (!question) return;
   const text = question.content || chat.typedText || '';
@@ -189,7 +189,7 @@ function noteQuestion(chat: AgentChat): void {
 }
 
 /** Sends the token usage to the windows and stores it for the next request. */
-function noteUsage({ run, sender, session, config }: AgentChat, usage: Usage): void {
+function reportUsage({ run, sender, session, config }: AgentChat, usage: Usage): void {
   const { input, output, totalTokens } = usage;
   const used = totalTokens || input + output;
   try {

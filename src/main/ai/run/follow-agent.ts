@@ -31,7 +31,7 @@ export function followAgent(
   const work: AgentWork = { startedAt: Date.now(), textDeltas: 0, reasoningDeltas: 0, toolCalls: 0 };
   let turns = 0;
 
-  const noteDelta = (update: AnswerDelta) => {
+  const handleDelta = (update: AnswerDelta) => {
     switch (update.type) {
       case 'text_delta':
         work.textDeltas += 1;
@@ -56,7 +56,7 @@ export function followAgent(
         trace.startReasoningTurn(turns);
         return live.startTurn();
       case 'message_update':
-        return noteDelta(event.update);
+        return handleDelta(event.update);
       case 'tool_execution_start':
         work.toolCalls += 1;
         live.startCall(event.toolCallId, event.toolName, JSON.stringify(event.args));

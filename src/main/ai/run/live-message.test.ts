@@ -93,7 +93,7 @@ test.each([
   ['{"file": {"path": "inner.md"}}', null],
 ])('the path in %j', (partialArgs, path) => expect(extractPathFromPartialArgs(partialArgs)).toBe(path));
 
-test('the text of a further turn begins a paragraph of its own', () => {
+test('the text of the next turn starts a new paragraph', () => {
   const live = new LiveMessage(record().sink, 'talk', 'answer');
   for (const answer of ['One', 'Two']) {
     live.startTurn();

@@ -42,31 +42,31 @@ export class LiveMessage {
     this.endsInText = true;
     this.fullText += chunk;
     this.sender.send(IPC_CHANNELS.AI_STREAM_CHUNK, { ...this.nextSource(), chunk });
-    this.grow('text', delta);
+    this.appendDelta('text', delta);
   }
 
   addReasoning(chunk: string): void {
     this.endsInText = false;
     this.sender.send(IPC_CHANNELS.AI_STREAM_REASONING, { ...this.nextSource(), chunk });
-    this.grow('reasoning', chunk);
+    this.appendDelta('reasoning', chunk);
   }
 
   /** Shows a tool call while the model still streams its arguments; `added` is the newest piece of them. */
   prepareCall({ id: callId, name, partialArgs = '' }: ToolCallBlock, added = ''): void {
     const part = this.findCall(callId);
-    if (!isFileTool(name)) return this.show(this.parts, 'streaming', '');
-    if (!part) return this.showCall({ callId, name, args: '{}', status: 'preparing' });
+    if (!isFileTool(name)) return this.sendSnapshot(this.parts, 'streaming', '');
+    if (!part) return this.updateCall({ callId, name, args: '{}', status: 'preparing' });
 
     // Parses only after a quote, because nothing else completes the path: parsing at every delta would be very slow for
     // arguments that contain a whole file.
     const path = part.args === '{}' && added.includes('"') ? extractPathFromPartialArgs(partialArgs) : null;
     const args = path === null ? part.args : JSON.stringify({ path, _partial: true });
-    if (args !== '{}') this.showCall({ callId, name, args, status: 'preparing' });
-    else this.show(this.parts, 'streaming', '');
+    if (args !== '{}') this.updateCall({ callId, name, args, status: 'preparing' });
+    else this.sendSnapshot(this.parts, 'streaming', '');
   }
 
   startCall(callId: string, name: string, args: string): void {
-    this.showCall({ callId, name, args, status: 'calling' });
+    this.updateCall({ callId, name, args, status: 'calling' });
   }
 
   endCall(callId: string, name: string, result: string, isError: boolean): void {
@@ -77,7 +77,7 @@ export class LiveMessage {
         ? { ...part, result, status: isError ? ('error' as const) : ('done' as const) }
         : part,
     );
-    this.show(parts, isError ? 'error' : 'streaming');
+    this.sendSnapshot(parts, isError ? 'error' : 'streaming');
   }
 
   startTurn(): void {
@@ -92,32 +92,35 @@ export class LiveMessage {
   /** Sends the final snapshot: all text of the run or, after a failure, the incomplete turn. */
   end(status: 'done' | 'error'): void {
     activeChatRuns.release(this.sessionId);
-    if (status === 'error') this.show(this.parts, status);
-    else this.show(this.fullText ? [{ type: 'text', text: this.fullText }] : [], status);
+    if (status === 'error') this.sendSnapshot(this.parts, status);
+    else this.sendSnapshot(this.fullText ? [{ type: 'text', text: this.fullText }] : [], status);
   }
 
-  private grow(type: 'text' | 'reasoning', added: string): void {
+  private appendDelta(type: 'text' | 'reasoning', added: string): void {
     const last = this.parts.at(-1);
-    if (last?.type !== type) return this.show([...this.parts, { type, text: added }]);
-    this.show([...this.parts.slice(0, -1), { type, text: last.text + added }], 'streaming', added);
+    if (last?.type !== type) return this.sendSnapshot([...this.parts, { type, text: added }]);
+    this.sendSnapshot([...this.parts.slice(0, -1), { type, text: last.text + added }], 'streaming', added);
   }
 
-  private showCall(call: Pick<ToolCallPart, 'callId' | 'name' | 'args' | 'status'>): void {
+  private updateCall(call: Pick<ToolCallPart, 'callId' | 'name' | 'args' | 'status'>): void {
     const { callId, name, args, status } = call;
     this.endsInText = false;
     const payload = { ...this.nextSource(), callId, name, args, ...(status === 'preparing' && { status }) };
     this.sender.send(IPC_CHANNELS.AI_STREAM_TOOL_CALL, payload);
     const known = this.findCall(callId);
-    if (known?.args === args && known.status === status) return this.show(this.parts, 'streaming', '');
+    if (known?.args === args && known.status === status)
+      return this.sendSnapshot(this.parts, 'streaming', '');
     const part: ToolCallPart = { type: 'tool_call', hil: false, ...call };
-    this.show(known ? this.parts.map((other) => (other === known ? part : other)) : [...this.parts, part]);
+    this.sendSnapshot(
+      known ? this.parts.map((other) => (other === known ? part : other)) : [...this.parts, part],
+    );
   }
 
   /**
    * Sends a snapshot. `added` is the text that was appended to the last part, if nothing else has changed; only that
    * text is then transferred.
    */
-  private show(parts: readonly MessagePart[], status: Status = 'streaming', added?: string): void {
+  private sendSnapshot(parts: readonly MessagePart[], status: Status = 'streaming', added?: string): void {
     const isGrowth = added !== undefined && this.sent?.parts === this.parts && this.sent.status === status;
     this.parts = parts;
     const { id, sessionId, createdAt } = this;
