@@ -4,6 +4,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import type { BashConfirmRequest } from '../../../../../../shared/types/chat';
 import type { Language } from '../../../../../../shared/types/settings';
 import { Button } from '../../../ui/Button';
+import { splitCommand } from './command-parts';
 
 /** Timeout of the confirmation. The main process has the same timeout and treats no answer as a refusal. */
 const WAIT_SECONDS = 60;
@@ -14,12 +15,18 @@ const TEXT = {
     allowExecute: 'Allow execution',
     reject: 'Reject',
     autoReject: (seconds: number) => `Auto-reject after ${seconds}s`,
+    character: (code: string) => code,
+    'empty lines': (count: string) => `${count} empty lines`,
+    blanks: (count: string) => `${count} blanks`,
   },
   zh: {
     dangerousCommand: '危险命令确认',
     allowExecute: '允许执行',
     reject: '拒绝',
     autoReject: (seconds: number) => `${seconds}s 后自动拒绝`,
+    character: (code: string) => code,
+    'empty lines': (count: string) => `${count} 个空行`,
+    blanks: (count: string) => `${count} 个空格`,
   },
 };
 
@@ -67,7 +74,17 @@ export function BashConfirm({ callId, command, reason, askedAt, language, onResp
           {text.dangerousCommand}
         </p>
         {reason && <p className="mt-1 text-muted-foreground">{reason}</p>}
-        <pre className="terminal">{command}</pre>
+        <pre className="terminal command-to-approve" tabIndex={0}>
+          {splitCommand(command).map(({ type, value }, index) =>
+            type === 'text' ? (
+              value
+            ) : (
+              <mark key={index} data-type={type}>
+                {text[type](value)}
+              </mark>
+            ),
+          )}
+        </pre>
         <div className="mt-3 flex flex-wrap items-center gap-2">
           <Button variant="destructive" disabled={isSending} onClick={() => respond(true)}>
             <Check />

@@ -20,14 +20,23 @@ test.each([
 });
 
 test('a chart keeps its texts, but can write no HTML of its own', () => {
-  const option = (formatter: string) => ({
-    tooltip: { formatter },
+  const written = '{b}<br/><b>{c}</b> <span style="x">a</span> 1 < 2 <<x>img onerror=x>';
+  const cover = { appendTo: 'body', extraCssText: 'position:fixed;inset:0', renderMode: 'html' };
+  const option = {
+    tooltip: [{ formatter: written, ...cover }],
+    baseOption: { tooltip: { ...cover, renderMode: 'auto' } },
+    toolbox: { feature: { dataView: { title: written } } },
     xAxis: { axisLabel: { formatter: '<{value}>' } },
-    series: [{ type: 'bar', data: [{ value: 1, tooltip: { formatter } }] }],
+    series: [{ type: 'bar', data: [{ value: 1, tooltip: { formatter: written } }] }],
+  };
+  const drawn = { formatter: '{b}\n{c} a 1 < 2 <img onerror=x>', renderMode: 'richText' };
+  expect(withoutMarkup(option)).toEqual({
+    tooltip: [{ ...cover, ...drawn }],
+    baseOption: { tooltip: { ...cover, renderMode: 'richText' } },
+    toolbox: { feature: { dataView: { title: '{b}<br/><b>{c}</b> a 1 &lt; 2 &lt;img onerror=x>' } } },
+    xAxis: { axisLabel: { formatter: '<{value}>' } },
+    series: [{ type: 'bar', data: [{ value: 1, tooltip: drawn }] }],
   });
-  expect(
-    withoutMarkup(option('{b}<br/><b>{c}</b> <span style="x">a</span> 1 < 2 <<x>img onerror=x>')),
-  ).toEqual(option('{b}<br/><b>{c}</b> a 1 &lt; 2 &lt;img onerror=x>'));
 });
 
 test('the zoom changes in rounded steps and stays within its limits', () => {
