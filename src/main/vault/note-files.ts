@@ -7,6 +7,7 @@ import type { FileContent, InboxFile } from '../../shared/types/notes';
 import { messageOf } from '../../shared/values';
 import { changeFile } from './change-file';
 import { resolve } from './file-service';
+import { getIndexer } from './note-index';
 import { makeFolder } from './vault-folder';
 
 /** The notes directly in the inbox. Returns an empty list if any of them cannot be read. */
@@ -31,7 +32,11 @@ export async function loadInboxFiles(inboxPath: string): Promise<InboxFile[]> {
 export async function moveFile(sourcePath: string, targetPath: string): Promise<void> {
   const source = resolve(sourcePath);
   const target = resolve(targetPath);
-  await changeFile([source, target], () => {
+  await changeFile([source, target], async () => {
+    // The index finds the creation date of a moved note by the version that it knows.
+    await getIndexer()
+      ?.upsertNote(sourcePath)
+      .catch(() => {});
     makeFolder(dirname(target));
     // Synchronous, to keep the race condition with other programs between the check and the rename as short as
     // possible.

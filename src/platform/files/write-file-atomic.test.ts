@@ -15,14 +15,14 @@ test.each([
     const folder = await mkdtemp(join(tmpdir(), 'atomic-'));
     const note = join(folder, 'note.md');
     await writeFile(note, 'old');
-    await chmod(note, 0o640);
+    await chmod(note, 0o664); // more than the umask of most people lets a new file have
     await symlink(note, join(folder, 'link.md'));
 
     await write(join(folder, 'link.md'), 'new');
     await expect(write(join(folder, 'missing', 'x'), 'lost')).rejects.toThrow('ENOENT');
 
     expect(await readFile(note, 'utf8')).toBe('new');
-    expect((await stat(note)).mode & 0o777).toBe(0o640);
+    expect((await stat(note)).mode & 0o777).toBe(0o664);
     expect((await readdir(folder)).sort()).toEqual(['link.md', 'note.md']);
   },
 );

@@ -1,13 +1,18 @@
 import { randomUUID } from 'node:crypto';
 import {
   closeSync,
+  fchmodSync,
+  fchownSync,
+  fstatSync,
   fsyncSync,
+  futimesSync,
   openSync,
   readdirSync,
   realpathSync,
   renameSync,
   rmSync,
   statSync,
+  type Stats,
   writeFileSync,
 } from 'node:fs';
 import { open, realpath, rename, rm, stat } from 'node:fs/promises';
@@ -35,11 +40,12 @@ export async function writeFileAtomic(
   options: Options = {},
 ): Promise<void> {
   const target = await realpath(path).catch(() => path); // writes through a symbolic link instead of replacing it
-  const mode = options.mode ?? (await stat(target).catch(() => undefined))?.mode;
+  const replaced = await stat(target).catch(() => undefined);
   const temporary = temporaryFor(target);
   try {
-    const file = await open(temporary, 'wx', mode);
+    const file = await open(temporary, 'wx', options.mode ?? replaced?.mode);
     try {
+      if (replaced) keepAttributes(file.fd, replaced, options.mode);
       await file.writeFile(data);
       await file.sync();
     } finally {
@@ -55,11 +61,12 @@ export async function writeFileAtomic(
 /** The synchronous form, for callers that cannot wait, such as the settings. */
 export function writeFileAtomicSync(path: string, data: string | Uint8Array, options: Options = {}): void {
   const target = tryTo(() => realpathSync(path)) ?? path;
-  const mode = options.mode ?? tryTo(() => statSync(target))?.mode;
+  const replaced = tryTo(() => statSync(target));
   const temporary = temporaryFor(target);
   try {
-    const file = openSync(temporary, 'wx', mode);
+    const file = openSync(temporary, 'wx', options.mode ?? replaced?.mode);
     try {
+      if (replaced) keepAttributes(file, replaced, options.mode);
       writeFileSync(file, data);
       fsyncSync(file);
     } finally {
@@ -70,6 +77,17 @@ export function writeFileAtomicSync(path: string, data: string | Uint8Array, opt
     rmSync(temporary, { force: true });
     throw error;
   }
+}
+
+/** Gives the new file the owner, group, permissions and creation date of the file that it replaces. */
+function keepAttributes(file: number, replaced: Stats, mode = replaced.mode): void {
+  const own = fstatSync(file);
+  if (own.uid !== replaced.uid || own.gid !== replaced.gid) {
+    tryTo(() => fchownSync(file, replaced.uid, replaced.gid)); // only root may give files away
+  }
+  tryTo(() => fchmodSync(file, mode)); // the umask may have taken permissions away, e.g. that of a group to write
+  // macOS moves the creation date back together with the modification date; no other system lets us set it.
+  if (process.platform === 'darwin') tryTo(() => futimesSync(file, replaced.atime, replaced.birthtime));
 }
 
 /** Removes temporary files that killed processes left beside this file. */

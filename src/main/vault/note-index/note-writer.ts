@@ -28,9 +28,24 @@ export interface NoteWriter {
   remove(paths: string[]): void;
 }
 
+interface RemovedNote extends Record<string, string | number> {
+  rowid: number;
+  created_at: string;
+}
+
+const MAX_REMOVED_DATES = 100_000;
+
+const fingerprintOf = ({ name, file_size, mtime_ms }: Record<string, string | number>): string =>
+  `${name}/${file_size}/${mtime_ms}`;
+
 export function createNoteWriter(db: NoteDatabase): NoteWriter {
   const values = COLUMNS.map((column) => `@${column}`);
-  const updates = COLUMNS.map((column) => `${column} = excluded.${column}`);
+  // Atomic writes replace the file, and with it the creation date on most disks: the older date is the true one.
+  const updates = COLUMNS.map((column) =>
+    column === 'created_at'
+      ? 'created_at = min(created_at, excluded.created_at)'
+      : `${column} = excluded.${column}`,
+  );
   // An upsert instead of REPLACE, which would change the rowid.
   const putNote = db
     .prepare(
@@ -46,12 +61,20 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
   const dropLinks = db.prepare('DELETE FROM note_links WHERE source = ?');
   const putLink = db.prepare('INSERT OR IGNORE INTO note_links VALUES (?, ?)');
   const readMtime = db.prepare<[string], number>('SELECT mtime_ms FROM notes WHERE path = ?').pluck();
-  const dropNote = db.prepare('DELETE FROM notes WHERE path = ? RETURNING rowid').pluck();
+  const dropNote = db.prepare<[string], RemovedNote>(
+    'DELETE FROM notes WHERE path = ? RETURNING rowid, name, file_size, mtime_ms, created_at',
+  );
   const dropText = db.prepare('DELETE FROM notes_fts WHERE rowid = ?');
+
+  /** Creation dates of removed notes. A move arrives as a removal and a new note with the same name, size and time. */
+  const datesOfRemoved = new Map<string, string>();
 
   const putRows = ({ row, tags, linkTargets }: IndexedNote) => {
     const { path } = row;
-    const number = putNote.get(row);
+    const movedDate = datesOfRemoved.get(fingerprintOf(row));
+    const number = putNote.get(
+      movedDate && movedDate < row.created_at ? { ...row, created_at: movedDate } : row,
+    );
     dropTags.run(path);
     for (const tag of tags) putTag.run(path, tag);
     dropLinks.run(path);
@@ -66,8 +89,11 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
     }
   };
   const remove = (path: string) => {
-    const number = dropNote.get(path);
-    if (number !== undefined) dropText.run(number);
+    const removed = dropNote.get(path);
+    if (!removed) return;
+    dropText.run(removed.rowid);
+    if (datesOfRemoved.size >= MAX_REMOVED_DATES) datesOfRemoved.clear();
+    datesOfRemoved.set(fingerprintOf(removed), removed.created_at);
   };
   return {
     knownMtimeMs: (path) => readMtime.get(path),

@@ -14,7 +14,7 @@ import { metadataOf } from '../note-metadata';
 /** All data of one note that the index stores. */
 export interface IndexedNote {
   /** Values by column name of the table `notes`. */
-  row: Record<string, string | number> & { path: string };
+  row: Record<string, string | number> & { path: string; created_at: string };
   tags: string[];
   linkTargets: string[];
   /** The text after the frontmatter. */

@@ -1,0 +1,35 @@
+import { statSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { expect, onTestFinished, test } from 'vitest';
+
+import { makeVault } from '../../../../tests/support/make-vault';
+import { openNoteDatabase } from './database';
+import { createNoteWriter } from './note-writer';
+import { readNote } from './read-note';
+
+test('a note keeps its creation date when its file is replaced or moved', () => {
+  const vault = makeVault({ 'plan.md': 'Plan' });
+  const db = openNoteDatabase(join(vault, 'index.db'));
+  onTestFinished(() => void db.close());
+  const writer = createNoteWriter(db);
+  const note = (path: string, changes: object) => {
+    const read = readNote(join(vault, 'plan.md'), path, statSync(join(vault, 'plan.md')));
+    return { ...read, row: { ...read.row, ...changes } };
+  };
+  const dates = () => db.prepare('SELECT path, created_at FROM notes ORDER BY path').raw().all();
+
+  writer.write([note('Inbox/plan.md', { created_at: '2020-01-01' })]);
+  writer.write([note('Inbox/plan.md', { created_at: '2026-05-05', mtime_ms: 7 })]);
+  expect(dates()).toEqual([['Inbox/plan.md', '2020-01-01']]);
+
+  writer.remove(['Inbox/plan.md']);
+  writer.write([
+    note('Projects/plan.md', { mtime_ms: 7 }),
+    note('Other/plan.md', { created_at: '2026-05-05' }),
+  ]);
+  expect(dates()).toEqual([
+    ['Other/plan.md', '2026-05-05'],
+    ['Projects/plan.md', '2020-01-01'],
+  ]);
+});
