@@ -13,9 +13,14 @@ export async function initMcpSystem(): Promise<void> {
   await mcpManager.start(config);
 }
 
+let started: Promise<void> = Promise.resolve();
+
+/** Resolves when each server has connected or failed after the opening of the vault. */
+export const whenMcpServersStarted = (): Promise<void> => started;
+
 /** Vault service: the MCP servers, whose processes work in the vault. */
 export function startMcpServers(): () => Promise<void> {
-  initMcpSystem().catch((error) => logger.error('Init failed:', error));
+  started = initMcpSystem().catch((error) => logger.error('Init failed:', error));
   return shutdownMcpSystem;
 }
 
