@@ -15,6 +15,8 @@ import { logUncaughtFailures } from './logging/log-uncaught-failures';
 import { log } from './logging/logger';
 import { registerMcpHandlers } from './mcp/handlers';
 import { startMcpServers } from './mcp/mcp-system';
+import { registerScheduleHandlers } from './schedule/handlers';
+import { startScheduleService } from './schedule/schedule-service';
 import { activeChatRuns } from './sessions/active-chat-runs';
 import { runAutoArchive } from './sessions/auto-archive';
 import { registerConversationHandlers } from './sessions/handlers';
@@ -55,6 +57,7 @@ export const VAULT_SERVICES: readonly VaultService[] = [
   followVault,
   startMcpServers,
   runShellsAndAgents,
+  startScheduleService,
 ];
 
 const vault = createVaultServices(VAULT_SERVICES);
@@ -112,6 +115,7 @@ function registerHandlers(desktop: Desktop): void {
   registerMcpHandlers();
   registerSkillHandlers();
   registerIncubationHandlers();
+  registerScheduleHandlers();
 }
 
 function openMainWindow(desktop: Desktop): void {

@@ -1,0 +1,88 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+
+import { makeVault } from '../../../tests/support/make-vault';
+import { startModelEndpoint } from '../../../tests/support/model-endpoint';
+import { modelSettings } from '../../../tests/support/model-settings';
+import type { DesktopWindow } from '../../platform/desktop/types';
+import type { ScheduleJob } from '../../shared/types/schedule';
+import { setMainWindow } from '../ipc/main-window';
+import { listSessionsFromJsonl } from '../sessions/conversation-list';
+import { saveModels, saveProviders } from '../settings/config-store';
+import { setVaultPath } from '../vault/file-service';
+import { runJob } from './job-runner';
+
+const limit = vi.hoisted(() => ({ ms: undefined as number | undefined }));
+vi.mock('../ai/answer-unattended', async (importOriginal) => {
+  const { answerUnattended } = await importOriginal<typeof import('../ai/answer-unattended')>();
+  const answer: typeof answerUnattended = (request) =>
+    answerUnattended({ ...request, timeLimitMs: limit.ms ?? request.timeLimitMs });
+  return { answerUnattended: answer };
+});
+
+const SKILL = (name: string) => `---\nname: ${name}\ndescription: About ${name}\n---\nDo it.`;
+
+let model: Awaited<ReturnType<typeof startModelEndpoint>>;
+
+beforeEach(async () => {
+  setVaultPath(
+    makeVault({
+      '.marigrove/skills/sowing/SKILL.md': SKILL('sowing'),
+      '.marigrove/skills/baking/SKILL.md': SKILL('baking'),
+    }),
+  );
+  model = await startModelEndpoint();
+  onTestFinished(() => model.close());
+  const { providers, models } = modelSettings(model);
+  saveProviders(providers);
+  saveModels(models);
+  const sink: Partial<DesktopWindow> = { send: () => {}, sendGrowing: () => {}, isDestroyed: () => false };
+  setMainWindow(sink as DesktopWindow);
+  limit.ms = undefined;
+});
+
+function run(more: Partial<ScheduleJob> = {}) {
+  const job: ScheduleJob = {
+    id: 'morning',
+    name: 'Morning',
+    prompt: 'What is there to do?',
+    status: 'active',
+    schedule: { kind: 'every', everyMs: 60_000 },
+    runCount: 0,
+    createdAt: 0,
+    updatedAt: 0,
+    ...more,
+  };
+  return runJob(job, new AbortController().signal);
+}
+
+test('a run is a conversation of its own, with the name, the model and the skills of its job', async () => {
+  model.reply('Sow radishes.');
+  expect(await run({ modelId: 'small', skillIds: ['sowing', 'gone'] })).toEqual({
+    jobId: 'morning',
+    startedAt: expect.any(Number),
+    finishedAt: expect.any(Number),
+    success: true,
+  });
+  const [conversation] = await listSessionsFromJsonl();
+  expect(conversation).toMatchObject({ title: 'Morning', scheduledJobId: 'morning' });
+  const [asked] = model.requests;
+  expect(asked?.system).toContain('About sowing');
+  expect(asked?.system).not.toContain('About baking');
+  expect(asked?.messages.at(-1)?.text).toMatch(/What is there to do\?$/);
+});
+
+test('a failed run says why', async () => {
+  model.reply({ status: 500, body: { error: { message: 'Out of order' } } });
+  expect(await run()).toMatchObject({ success: false, error: expect.stringContaining('Out of order') });
+  saveModels([]);
+  const error = '[schedule] no model configured for job chat';
+  expect(await run()).toMatchObject({ success: false, error });
+});
+
+test('a run that takes too long is stopped and counts as failed', async () => {
+  limit.ms = 300;
+  model.reply({ text: 'Thinking', ending: 'silence' });
+  const result = await run();
+  expect(result).toMatchObject({ success: false, error: 'Job execution timed out after 7200s' });
+  await expect.poll(() => model.openRequests).toBe(0);
+});

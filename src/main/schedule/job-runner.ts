@@ -1,0 +1,55 @@
+import { STUCK_RUN_MS, type ExecutionResult, type ScheduleJob } from '../../shared/types/schedule';
+import { messageOf } from '../../shared/values';
+import { answerUnattended } from '../ai/answer-unattended';
+import { log } from '../logging/logger';
+import { whenMcpServersStarted } from '../mcp/mcp-system';
+import { waitAtMost } from '../mcp/wait-at-most';
+import { chooseChatModel } from '../model/choose-model';
+import { createConversation } from '../sessions/session-system';
+import { whenNotesIndexed } from '../vault/follow-vault';
+
+const logger = log.scope('schedule');
+
+/** Resolves when everything that the tools of a run need has started or failed. */
+const whenToolsReady = () => Promise.all([whenNotesIndexed(), whenMcpServersStarted()]);
+
+/** Runs a job once, in a new conversation. Never rejects: a failure is part of the result. */
+export async function runJob(job: ScheduleJob, signal: AbortSignal): Promise<ExecutionResult> {
+  const startedAt = Date.now();
+  const finish = (outcome: Pick<ExecutionResult, 'success' | 'error'>) => ({
+    jobId: job.id,
+    startedAt,
+    finishedAt: Date.now(),
+    ...outcome,
+  });
+  logger.info('Executing job:', job.name, job.id);
+  try {
+    // A job that was missed overnight runs right after the start of the program.
+    await waitAtMost({ limitMs: STUCK_RUN_MS, signal }, whenToolsReady(), 'The start of the tools');
+    if ((await answer(job, signal)) === 'timed-out') {
+      const error = `Job execution timed out after ${STUCK_RUN_MS / 1000}s`;
+      return { ...finish({ success: false, error }), startedAt: Date.now() };
+    }
+    logger.info('Job completed:', job.name);
+    return finish({ success: true });
+  } catch (error) {
+    logger.error('Job failed:', job.name, messageOf(error));
+    return finish({ success: false, error: messageOf(error) });
+  }
+}
+
+async function answer({ id, name, prompt, modelId, skillIds = [] }: ScheduleJob, signal: AbortSignal) {
+  const session = await createConversation(name);
+  session.appendSessionMeta({ scheduledJobId: id });
+  const config = chooseChatModel(modelId);
+  if (!config) throw new Error('[schedule] no model configured for job chat');
+  return answerUnattended({
+    session,
+    text: prompt,
+    config,
+    isSkillOffered: (skill) => skillIds.length === 0 || skillIds.includes(skill),
+    obeysGoalCommands: true,
+    timeLimitMs: STUCK_RUN_MS,
+    signal,
+  });
+}

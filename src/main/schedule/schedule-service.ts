@@ -1,0 +1,261 @@
+import { randomUUID } from 'node:crypto';
+
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { replaceById } from '../../shared/replace-by-id';
+import type {
+  CreateJobPayload,
+  ExecutionResult,
+  ScheduleJob,
+  ScheduleStore,
+} from '../../shared/types/schedule';
+import { sendToMainWindow } from '../ipc/main-window';
+import { log } from '../logging/logger';
+import { normalizeScheduleJob } from '../settings/config-normalizers';
+import { getScheduleStore, setScheduleStore } from '../settings/config-store';
+import { runJob } from './job-runner';
+import {
+  computeNextRunAt,
+  formatDelay,
+  graceMsFor,
+  reviseNextRunAt,
+  shouldSkipMissed,
+  validateSchedule,
+} from './timing-rules';
+
+/**
+ * The longest wait of the timer. Timers measure running time: they stand still while the computer sleeps, and know
+ * nothing of a clock that was set.
+ */
+const CLOCK_CHECK_MS = 60_000;
+
+const logger = log.scope('schedule');
+
+/** What runs between a start and the next stop. */
+interface Session {
+  stopping: AbortController;
+  /** The runs in progress, by job id. */
+  runs: Map<string, Promise<void>>;
+}
+
+/**
+ * Owns the scheduled jobs and runs them when they are due. A job waits for its `nextRunAt` while it is active, not
+ * running, and the service is started and enabled. One timer serves all jobs.
+ */
+export class ScheduleService {
+  readonly #run: typeof runJob;
+  /** Never mutated, so that a change which cannot be stored is simply not adopted. */
+  #store: ScheduleStore = getScheduleStore();
+  #saved = this.#store;
+  #session?: Session;
+  #timer?: NodeJS.Timeout;
+
+  constructor(run = runJob) {
+    this.#run = run;
+  }
+
+  /** Arms the active jobs and catches up what was missed not too long ago. Returns how to stop. */
+  start(): () => Promise<void> {
+    logger.info('Starting service:', this.#store.jobs.length, 'jobs, enabled:', this.#store.enabled);
+    const session = { stopping: new AbortController(), runs: new Map() };
+    this.#session = session;
+    this.#checkClock();
+    return () => this.#stop(session);
+  }
+
+  /**
+   * Ends the runs in progress without a result. Their jobs keep the due time that has passed, so that the next start
+   * catches them up.
+   */
+  async #stop(session: Session): Promise<void> {
+    logger.info('Stopping service');
+    clearTimeout(this.#timer);
+    this.#session = undefined;
+    session.stopping.abort();
+    await Promise.all(session.runs.values());
+    this.#save();
+  }
+
+  listJobs(): ScheduleJob[] {
+    return this.#store.jobs;
+  }
+
+  getJob(id: string): ScheduleJob | undefined {
+    return this.#store.jobs.find((job) => job.id === id);
+  }
+
+  isEnabled(): boolean {
+    return this.#store.enabled;
+  }
+
+  createJob(payload: CreateJobPayload): ScheduleJob {
+    validateSchedule(payload.schedule);
+    const now = Date.now();
+    const { name, schedule, prompt, skillIds, startAt, modelId, writeToFile = true, notify = true } = payload;
+    const given = { name, schedule, prompt, skillIds, startAt, modelId, writeToFile, notify };
+    const own = { id: randomUUID(), status: 'active', runCount: 0, createdAt: now, updatedAt: now };
+    const job = this.#arm(checked({ ...given, ...own }));
+    this.#change({ jobs: [...this.#store.jobs, job] });
+    logger.info('Created job:', job.name, job.id);
+    return job;
+  }
+
+  /** A field that is given as undefined is cleared. Returns undefined if there is no such job. */
+  updateJob(id: string, fields: Partial<ScheduleJob>): ScheduleJob | undefined {
+    const job = this.getJob(id);
+    if (!job) return undefined;
+    if (fields.schedule) validateSchedule(fields.schedule);
+    const updated = checked({ ...job, ...fields, id, updatedAt: Date.now() });
+    const isRetimed = 'schedule' in fields || 'status' in fields;
+    const result = isRetimed ? this.#arm(updated) : updated;
+    this.#change({ jobs: replaceById(this.#store.jobs, result) });
+    logger.info('Updated job:', result.name, id);
+    return result;
+  }
+
+  /** A run in progress goes on. The conversations of the job stay. */
+  deleteJob(id: string): boolean {
+    const job = this.getJob(id);
+    if (!job) return false;
+    this.#change({ jobs: this.#store.jobs.filter((other) => other !== job) });
+    logger.info('Deleted job:', job.name, id);
+    return true;
+  }
+
+  pauseJob(id: string): ScheduleJob | undefined {
+    return this.updateJob(id, { status: 'paused' });
+  }
+
+  resumeJob(id: string): ScheduleJob | undefined {
+    return this.updateJob(id, { status: 'active' });
+  }
+
+  /** Jobs count from now on when the service is enabled; nothing is caught up. Runs in progress go on. */
+  toggleEnabled(enabled: boolean): void {
+    const jobs = this.#store.jobs.map((job) => this.#arm(job, enabled));
+    this.#change({ enabled, jobs });
+    logger.debug('Enabled:', enabled);
+  }
+
+  /** Stores a change by a person, and throws without changing anything if that fails. */
+  #change(changes: Partial<ScheduleStore>): void {
+    const store = { ...this.#store, ...changes };
+    setScheduleStore(store);
+    this.#store = store;
+    this.#saved = store;
+    this.#checkClock();
+  }
+
+  /** Changes a job on behalf of the clock. `#save` follows. */
+  #replace(job: ScheduleJob): void {
+    if (job === this.getJob(job.id)) return;
+    this.#store = { ...this.#store, jobs: replaceById(this.#store.jobs, job) };
+  }
+
+  /** A failure must not keep jobs from running; the next check of the clock tries again. */
+  #save(): void {
+    if (this.#saved === this.#store) return;
+    try {
+      setScheduleStore(this.#store);
+      this.#saved = this.#store;
+    } catch (error) {
+      logger.error('The jobs could not be stored:', error);
+    }
+  }
+
+  /** Sets the next due time of a job, counted from now. */
+  #arm(job: ScheduleJob, enabled = this.#store.enabled): ScheduleJob {
+    if (job.status !== 'active' || !enabled || !this.#session) return job;
+    return this.#armAt(computeNextRunAt(Date.now(), job.schedule, job.startAt), job);
+  }
+
+  #armAt(nextRunAt: number | undefined, job: ScheduleJob): ScheduleJob {
+    if (nextRunAt === undefined && job.schedule.kind === 'at') {
+      if (this.#session?.runs.has(job.id)) return job; // it is done when that run has ended
+      logger.debug('One-shot job expired:', job.name);
+      return { ...job, status: 'done' };
+    }
+    if (nextRunAt === job.nextRunAt) return job;
+    if (nextRunAt !== undefined) {
+      logger.debug('Next run of', job.name, 'in', formatDelay(nextRunAt - Date.now()));
+      return { ...job, nextRunAt };
+    }
+    // An old due time would count as a missed run after the next start.
+    const { nextRunAt: _old, ...unscheduled } = job;
+    return unscheduled;
+  }
+
+  /** Starts the jobs that are due, and sets the timer for the next check. */
+  #checkClock(): void {
+    clearTimeout(this.#timer);
+    const waiting = () => this.#waitingJobs();
+    const now = Date.now();
+    for (const job of waiting()) this.#checkJob(job, now);
+    this.#save();
+    const dueTimes = waiting().flatMap(({ nextRunAt }) => nextRunAt ?? []);
+    if (dueTimes.length === 0) return;
+    const wait = Math.min(CLOCK_CHECK_MS, ...dueTimes.map((due) => due - now));
+    this.#timer = setTimeout(() => this.#checkClock(), wait).unref();
+  }
+
+  #waitingJobs(): ScheduleJob[] {
+    const { enabled, jobs } = this.#store;
+    const runs = enabled && this.#session?.runs;
+    return runs ? jobs.filter(({ id, status }) => status === 'active' && !runs.has(id)) : [];
+  }
+
+  #checkJob(job: ScheduleJob, now: number): void {
+    const { name, schedule, nextRunAt = Infinity } = job;
+    const isMissed = nextRunAt <= now;
+    if (isMissed && !shouldSkipMissed(now, nextRunAt, graceMsFor(schedule))) {
+      logger.info('Due since', formatDelay(now - nextRunAt), 'and running now:', name);
+      return this.#start(job);
+    }
+    if (isMissed) logger.debug('Missed beyond grace, waiting for the next time:', name);
+    return this.#replace(this.#armAt(reviseNextRunAt(now, job), job));
+  }
+
+  #start(job: ScheduleJob): void {
+    const session = this.#session;
+    if (!session) return;
+    const { signal } = session.stopping;
+    const run = this.#run(job, signal).then((result) => {
+      if (signal.aborted) return;
+      session.runs.delete(job.id);
+      this.#record(job, result);
+    });
+    session.runs.set(job.id, run);
+  }
+
+  /** The job may have been changed or deleted during its run. */
+  #record(started: ScheduleJob, result: ExecutionResult): void {
+    const job = this.getJob(started.id);
+    if (job) {
+      const lastRun = { lastRunAt: result.startedAt, lastResult: result, runCount: job.runCount + 1 };
+      this.#replace(this.#afterRun({ ...job, ...lastRun }, started));
+      this.#checkClock();
+    }
+    const { id: jobId, name, notify } = job ?? started;
+    if (!result.success || notify === false) return;
+    const event = { jobId, name, summary: 'completed', success: true };
+    sendToMainWindow(IPC_CHANNELS.SCHEDULE_EXECUTION_RESULT, event);
+  }
+
+  #afterRun(job: ScheduleJob, { schedule: ran }: ScheduleJob): ScheduleJob {
+    const { schedule } = job;
+    if (schedule.kind !== 'at') return this.#arm(job);
+    const hasNewTime = ran.kind !== 'at' || ran.atMs !== schedule.atMs;
+    return hasNewTime ? job : { ...job, status: 'done' };
+  }
+}
+
+/** Damaged jobs would be dropped when the settings are read again. */
+function checked(fields: object): ScheduleJob {
+  const job = normalizeScheduleJob(fields);
+  if (!job) throw new Error('The job is incomplete');
+  return job;
+}
+
+export const scheduleService = new ScheduleService();
+
+/** Vault service: the scheduled jobs. Their runs write into the vault. */
+export const startScheduleService = (): (() => Promise<void>) => scheduleService.start();
