@@ -7,7 +7,7 @@ import { returnFocus } from '../../lib/return-focus';
 
 interface PopoverProps extends Pick<
   ComponentProps<typeof Radix.Content>,
-  'align' | 'side' | 'className' | 'children' | 'onEscapeKeyDown'
+  'align' | 'side' | 'className' | 'children' | 'onEscapeKeyDown' | 'onInteractOutside'
 > {
   /** The button that opens it. */
   trigger: ReactElement;
