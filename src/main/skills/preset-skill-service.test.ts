@@ -20,7 +20,7 @@ function write(path: string, text: string): void {
   writeFileSync(path, text);
 }
 
-test('preset skills are installed once, overwrite nothing, and are reinstalled on request', async () => {
+test('preset skills are installed once, overwrite nothing, and a reset keeps what was made of them', async () => {
   const sourceDir = mkdtempSync(join(tmpdir(), 'presets-'));
   const target = getUserSkillsDir();
   const own = (path: string) => readFileSync(join(target, path), 'utf8');
@@ -57,10 +57,17 @@ test('preset skills are installed once, overwrite nothing, and are reinstalled o
   );
 
   writeFileSync(join(sourceDir, 'a/SKILL.md'), Buffer.from([0xff, 0xfe])); // cannot be copied: the old one stays
+  write(join(target, 'b/.versions/older.md'), 'older');
+  write(join(target, 'b/notes.md'), 'my notes');
   const forced = await forceSyncPresetSkills('/vault', { sourceDir });
   expect([forced.installed, forced.skipped, forced.errors.length]).toEqual([['b', 'clash'], [], 1]);
   expect(own('b/SKILL.md')).toMatch(/isPreset: true\n[^]*Shipped\.$/);
   expect(own('clash/more/help.md')).toBe('help');
+  expect(own('b/notes.md')).toBe('my notes');
+  const versions = () => readdirSync(join(target, 'b/.versions')).map((name) => own(`b/.versions/${name}`));
+  expect(versions().sort()).toEqual(['mine', 'older']);
+  await forceSyncPresetSkills('/vault', { sourceDir });
+  expect(versions().length).toBe(2); // an unchanged text is not kept again
   expect(existsSync(join(target, 'a/.versions/old.md'))).toBe(true);
   expect(readdirSync(target).sort()).toEqual(['a', 'b', 'clash']);
 });

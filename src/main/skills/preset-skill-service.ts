@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { cp, mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { cp, mkdir, readdir, readFile, realpath, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -12,6 +12,7 @@ import { log } from '../logging/logger';
 import { changeFile } from '../vault/change-file';
 import { editFrontmatter } from '../vault/frontmatter';
 import { getUserSkillsDir, SKILL_FILE } from './skill-paths';
+import { keepReplacedText } from './skill-versioning';
 
 const logger = log.scope('preset-skills');
 const PRESET_VERSION = '2026-04-26';
@@ -28,7 +29,7 @@ const enqueue = createTaskQueue();
 export const syncPresetSkills = (vaultPath: string, options?: Options): Promise<PresetSyncResult> =>
   sync(vaultPath, false, options);
 
-/** Reinstalls all preset skills and overwrites the person's changes to them. */
+/** Reinstalls all preset skills. Texts that the person or the agent changed are kept as versions. */
 export const forceSyncPresetSkills = (vaultPath: string, options?: Options): Promise<PresetSyncResult> =>
   sync(vaultPath, true, options);
 
@@ -68,7 +69,10 @@ async function copyPresets(vaultPath: string, replace: boolean, source: string):
   return result;
 }
 
-/** Replaces the folder atomically: the new one is complete before it is renamed, so that a failure loses nothing. */
+/**
+ * Replaces the folder atomically: the new one is complete before it is renamed, so that a failure loses nothing. It
+ * takes over the old versions and every file that the preset does not have, because those may be the person's own.
+ */
 async function install(name: string, preset: string, replace: boolean): Promise<void> {
   const target = join(getUserSkillsDir(), name);
   const aside = join(getUserSkillsDir(), `.${name}.${randomUUID()}`); // hidden, so that it is not loaded as a skill
@@ -77,9 +81,9 @@ async function install(name: string, preset: string, replace: boolean): Promise<
     await cp(preset, incoming, { recursive: true });
     await markCopiedPresetSkill(join(incoming, SKILL_FILE), name);
     const isThere = existsSync(target);
-    if (isThere && !replace) {
-      // The folder has lost its SKILL.md. Its other files are kept, because they may be the person's own.
-      await cp(target, incoming, { recursive: true, force: false, errorOnExist: true });
+    if (isThere) {
+      await cp(await realpath(target), incoming, { recursive: true, force: false, errorOnExist: !replace });
+      await keepChangedText(join(target, SKILL_FILE), incoming);
     }
     if (isThere) await rename(target, outgoing);
     await rename(incoming, target).catch(async (error) => {
@@ -90,6 +94,12 @@ async function install(name: string, preset: string, replace: boolean): Promise<
     await rm(incoming, { recursive: true, force: true });
     if (existsSync(target)) await rm(outgoing, { recursive: true, force: true });
   }
+}
+
+async function keepChangedText(oldFile: string, incoming: string): Promise<void> {
+  if (!existsSync(oldFile)) return;
+  const [old, shipped] = await Promise.all([readFile(oldFile), readFile(join(incoming, SKILL_FILE))]);
+  if (!old.equals(shipped)) keepReplacedText(incoming, old);
 }
 
 async function markCopiedPresetSkill(file: string, name: string): Promise<void> {

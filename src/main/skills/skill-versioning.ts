@@ -28,11 +28,16 @@ export function findSkillDir(vaultPath: string, name: string, skills?: Skill[]):
 /** Saves the current text of a skill as a version. Returns null when there is no such skill. */
 export function snapshotSkill(vaultPath: string, name: string): SkillVersion | null {
   const folder = findSkillDir(vaultPath, name);
-  return folder ? saveVersion(folder) : null;
+  return folder ? saveVersion(folder, readFileSync(join(folder, SKILL_FILE))) : null;
 }
 
-function saveVersion(skillDir: string): SkillVersion {
-  const text = readFileSync(join(skillDir, SKILL_FILE));
+/** Saves a text that is about to be replaced, unless one of the versions is equal to it. */
+export function keepReplacedText(skillDir: string, text: Buffer): void {
+  if (!listVersions(skillDir).some(({ file }) => readFileSync(file).equals(text)))
+    saveVersion(skillDir, text);
+}
+
+function saveVersion(skillDir: string, text: Buffer): SkillVersion {
   mkdirSync(versionsDir(skillDir), { recursive: true });
   const nameOf = (number: number) => numberedPath(join(versionsDir(skillDir), `${fileTime()}.md`), number);
   let file = nameOf(1);
@@ -66,8 +71,7 @@ export async function restoreSkillVersion(vaultPath: string, name: string, stamp
   if (!version || !liesInSkillsFolders(vaultPath, version.file)) return false;
   const file = join(folder, SKILL_FILE);
   await changeFile(file, () => {
-    const current = readFileSync(file);
-    if (!listVersions(folder).some((kept) => readFileSync(kept.file).equals(current))) saveVersion(folder);
+    keepReplacedText(folder, readFileSync(file));
     writeSkillFile(vaultPath, file, readFileSync(version.file));
   });
   return true;
