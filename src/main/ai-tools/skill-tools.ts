@@ -101,7 +101,7 @@ export const createSkillTool = defineTool({
         tags: tags.length > 0 ? tags : undefined,
         scenario: scenario || undefined,
       };
-      const folder = writeNewSkill(skillsFolder, slug, serializeFrontmatter(values, content));
+      const folder = writeNewSkill(vaultPath, skillsFolder, slug, serializeFrontmatter(values, content));
       return { id: slug, name: slug, level, filePath: join(folder, SKILL_FILE) };
     }),
 });

@@ -8,10 +8,18 @@ import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/file-service';
 import { autoClassifySkills, batchClassify } from './auto-classify';
-import { getIncubating, getIncubationProgress, setIncubating } from './incubation-service';
+import { getIncubating, getIncubationProgress, renameIncubating, setIncubating } from './incubation-service';
 import { setSkillMeta } from './skill-meta-store';
 import { cleanUpLegacySkills, listLegacySkills, migrateSkills } from './skill-migration';
-import { createSkill, deleteSkill, findSkill, listSkills, loadSkill, updateSkill } from './skill-service';
+import {
+  createSkill,
+  deleteSkill,
+  findSkill,
+  listSkills,
+  loadSkill,
+  SkillNameError,
+  updateSkill,
+} from './skill-service';
 import { listSkillVersions, restoreSkillVersion } from './skill-versioning';
 
 const logger = log.scope('skills');
@@ -25,13 +33,14 @@ export function registerSkillHandlers(): void {
       attempt('Failed to load directory-based skill:', null, () => loadSkill(vault, id)),
     ),
   );
-  handle(IPC_CHANNELS.SKILL_CREATE, (params) => {
-    requireVault();
-    return createSkill(params);
-  });
+  handle(IPC_CHANNELS.SKILL_CREATE, (params) => createSkill(requireVault(), params));
   handle(IPC_CHANNELS.SKILL_UPDATE, (id, params) => {
     const vault = requireVault();
-    return attempt('Failed to update directory-based skill:', null, () => updateSkill(vault, id, params));
+    return attempt('Failed to update directory-based skill:', null, async () => {
+      const skill = await updateSkill(vault, id, params);
+      if (skill && skill.meta.name !== skill.id) renameIncubating(vault, skill.id, skill.meta.name);
+      return skill;
+    });
   });
   handle(IPC_CHANNELS.SKILL_DELETE, (id) => {
     const vault = requireVault();
@@ -89,6 +98,7 @@ async function attempt<Answer>(
   try {
     return await answer();
   } catch (error) {
+    if (error instanceof SkillNameError) throw error; // the person can choose another name
     logger.warn(failure, error);
     return fallback;
   }

@@ -52,6 +52,19 @@ test('a skill is updated only by its incubating project, and every earlier versi
   expect([read(), listSkillVersions(vault, id).length]).toEqual([TEXT.replace('Old', 'New'), 2]);
 });
 
+test('a skill that the agent renames goes on incubating, and an impossible name changes nothing', async () => {
+  const other = join(getMarigroveSkillsDir(vault), 'taken');
+  mkdirSync(other);
+  writeFileSync(join(other, 'SKILL.md'), TEXT.replace('Write Blog', 'taken'));
+  setIncubating(vault, 'Garden', ['a', 'Write Blog']);
+  const rename = (name: string) => applySkillUpdate(vault, 'Garden', 'Write Blog', { name, content: 'New.' });
+  expect(await rename('写作')).toEqual({ ok: false, skillId: 'Write Blog', error: 'Invalid skill name' });
+  expect((await rename('Taken')).error).toMatch('There is already a skill named "taken"');
+  expect([read(), listSkillVersions(vault, 'write-blog')]).toEqual([TEXT, []]);
+  expect((await rename('Write Essays')).ok).toBe(true);
+  expect(getIncubating(vault, 'Garden')).toEqual(['a', 'write-essays']);
+});
+
 test('versions of the same moment do not replace each other, and no name or stamp allows path traversal', async () => {
   const stamps = Array.from({ length: 5 }, () => snapshotSkill(vault, 'write-blog')?.timestamp);
   expect(new Set(listSkillVersions(vault, 'write-blog').map(({ timestamp }) => timestamp))).toEqual(

@@ -1,5 +1,5 @@
 import { existsSync, readFileSync, realpathSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 
 import { isFileStem, readUtf8Sync, writeFileAtomicSync } from '../../platform/files';
 import type { IncubationProgress, SkillVersion } from '../../shared/types/skills';
@@ -8,9 +8,10 @@ import { projectService } from '../projects/project-service';
 import { changeFile } from '../vault/change-file';
 import { makeFolder } from '../vault/vault-folder';
 import { safeJoinVault } from '../vault/vault-path';
+import { readSkillFrontmatter } from './skill-frontmatter';
 import { loadMarigroveSkills } from './skill-loader';
 import { normalizeSkillName, SKILL_FILE } from './skill-paths';
-import { editSkill, writeSkillFile } from './skill-service';
+import { editSkill, refuseTakenName, writeEditedSkill } from './skill-service';
 import { findSkillDir, listSkillVersions, snapshotSkill } from './skill-versioning';
 
 export const INCUBATING_FILE = 'incubating.json';
@@ -40,6 +41,16 @@ export function setIncubating(vaultPath: string, project: string, ids: string[])
   makeFolder(dirname(file), vaultPath);
   const record = { incubating: ids, updatedAt: new Date().toISOString() };
   writeFileAtomicSync(file, JSON.stringify(record, null, 2));
+}
+
+/** Lets the lists of all projects follow a skill that was renamed, because they store its name. */
+export function renameIncubating(vaultPath: string, oldName: string, newName: string): void {
+  for (const project of projectService.listProjects(vaultPath)) {
+    const ids = getIncubating(vaultPath, project);
+    if (!ids.includes(oldName)) continue;
+    const renamed = ids.map((id) => (id === oldName ? newName : id));
+    setIncubating(vaultPath, project, renamed);
+  }
 }
 
 export const isIncubating = (vaultPath: string, project: string, id: string): boolean =>
@@ -114,11 +125,16 @@ export async function applySkillUpdate(
         `Skill "${skillId}" is not incubating in project "${project}". Only incubating skills can self-evolve.`,
       );
     }
+    const tidy = tidyPatch(patch, skillId);
+    if (!tidy) return refuse('Invalid skill name');
     const filePath = join(folder, SKILL_FILE);
     return await changeFile(filePath, () => {
-      const edited = editSkill(readUtf8Sync(filePath), tidyPatch(patch, skillId));
+      const text = readUtf8Sync(filePath);
+      const { name } = readSkillFrontmatter(text, basename(folder));
+      refuseTakenName(vaultPath, { name, filePath }, tidy.name ?? name);
       const snapshotVersion = snapshotSkill(vaultPath, skillId) ?? undefined;
-      writeSkillFile(vaultPath, filePath, edited);
+      writeEditedSkill(vaultPath, { name, filePath }, editSkill(text, tidy));
+      if (tidy.name) renameIncubating(vaultPath, skillId, tidy.name);
       return { ok: true, skillId, snapshotVersion, filePath };
     });
   } catch (error) {
@@ -128,10 +144,12 @@ export async function applySkillUpdate(
 
 /**
  * Drops empty values and an unchanged name, which models send for fields that they do not want to change. Applied
- * literally, these would empty the skill, or rename it so that its project no longer finds it.
+ * literally, these would empty the skill, or rename it so that its project no longer finds it. Undefined for a new name
+ * without Latin letters and digits.
  */
-function tidyPatch(patch: SkillPatch, skillId: string): SkillPatch {
+function tidyPatch({ name = '', ...patch }: SkillPatch, skillId: string): SkillPatch | undefined {
   const given = Object.fromEntries(Object.entries(patch).filter(([, value]) => value?.length));
-  const name = normalizeSkillName(patch.name ?? '');
-  return { ...given, name: name === normalizeSkillName(skillId) ? '' : name };
+  const slug = normalizeSkillName(name);
+  if (name.trim() === '' || name === skillId || (slug && slug === normalizeSkillName(skillId))) return given;
+  return slug ? { ...given, name: slug } : undefined;
 }

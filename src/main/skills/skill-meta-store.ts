@@ -31,8 +31,18 @@ export const setSkillMeta = (skillId: string, meta: SkillMeta): void =>
 export function batchSetSkillMeta(updates: SkillMetaById): void {
   const stored = readStore(); // throws when the file cannot be read, or it would be overwritten
   const merged = Object.entries(updates).map(([id, meta]) => [id, { ...stored[id], ...meta }]);
+  write({ ...stored, ...Object.fromEntries(merged) });
+}
+
+/** Removes the settings of a skill that is gone, or a new skill of the same name would be off from the start. */
+export function removeSkillMeta(skillId: string): void {
+  const { [skillId]: removed, ...others } = readStore();
+  if (removed) write(others);
+}
+
+function write(stored: SkillMetaById): void {
   mkdirSync(getUserAgentDir(), { recursive: true });
-  writeFileAtomicSync(metaPath(), JSON.stringify({ ...stored, ...Object.fromEntries(merged) }, null, 2));
+  writeFileAtomicSync(metaPath(), JSON.stringify(stored, null, 2));
 }
 
 function readStore(): SkillMetaById {

@@ -25,7 +25,7 @@ test('skills of the older layout get folders of their own, and no text is lost w
   for (const [name, text] of Object.entries(files)) writeFileSync(join(root, name), text);
 
   const error = '写作: Could not generate valid skill name';
-  expect(await migrateSkills(vault)).toEqual({ success: false, migratedCount: 2, errors: [error] });
+  expect(await migrateSkills(vault)).toEqual({ success: false, migratedCount: 1, errors: [error] });
   expect(readFileSync(join(root, 'daily-review/SKILL.md'), 'utf8')).toBe(
     '---\nname: Daily Review\nstage: distill\ntags:\n  - evening\ndescription: Daily Review\ndisable-model-invocation: false\n---\n\nLook back.\n',
   );

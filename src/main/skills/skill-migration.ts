@@ -27,31 +27,37 @@ export function listLegacySkills(vaultPath: string): string[] {
 export async function migrateSkills(vaultPath: string): Promise<SkillMigrationAnswer> {
   const files = listLegacySkills(vaultPath);
   const errors: string[] = [];
+  let migratedCount = 0;
   if (files.length > 0) await backupSkills(vaultPath);
   for (const file of files) {
     try {
-      migrateSkill(file);
+      if (migrateSkill(vaultPath, file)) migratedCount++;
     } catch (error) {
       logger.error('Migration failed:', file, error);
       errors.push(`${basename(file, '.md')}: ${messageOf(error)}`);
     }
   }
-  return { success: errors.length === 0, migratedCount: files.length - errors.length, errors };
+  return { success: errors.length === 0, migratedCount, errors };
 }
 
-function migrateSkill(file: string): void {
+/** Returns false for a skill whose folder exists already, probably from an earlier migration. */
+function migrateSkill(vaultPath: string, file: string): boolean {
   const text = readUtf8Sync(file);
   const { name, description } = readSkillFrontmatter(text, basename(file, '.md'));
   const slug = normalizeSkillName(name);
   if (!slug) throw new Error('Could not generate valid skill name');
-  if (existsSync(join(dirname(file), slug))) return logger.debug('Skipping', file, 'already exists');
+  if (existsSync(join(dirname(file), slug))) {
+    logger.debug('Skipping', file, 'already exists');
+    return false;
+  }
   const head = editFrontmatter(text, {
     name,
     ...(!description && { description: name }), // the loader skips skills without one
     'disable-model-invocation': false,
   });
-  writeNewSkill(dirname(file), slug, replaceBody(head, `\n${readBody(text).trim()}\n`));
+  writeNewSkill(vaultPath, dirname(file), slug, replaceBody(head, `\n${readBody(text).trim()}\n`));
   logger.debug('Migrated:', file);
+  return true;
 }
 
 /** Deletes the old files. Backs up all of them first, because some may not have been migrated. */

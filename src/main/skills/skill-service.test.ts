@@ -12,14 +12,14 @@ import { join } from 'node:path';
 
 import { beforeEach, expect, test } from 'vitest';
 
-import { setSkillMeta } from './skill-meta-store';
-import { getMarigroveSkillsDir, getUserSkillsDir, normalizeSkillName } from './skill-paths';
+import { getAllSkillMeta, setSkillMeta } from './skill-meta-store';
+import { getMarigroveSkillsDir, getUserAgentDir, getUserSkillsDir, normalizeSkillName } from './skill-paths';
 import { createSkill, deleteSkill, listSkills, loadSkill, updateSkill } from './skill-service';
 
 let vault: string;
 beforeEach(() => {
   vault = mkdtempSync(join(tmpdir(), 'skills-'));
-  rmSync(getUserSkillsDir(), { recursive: true, force: true });
+  rmSync(getUserAgentDir(), { recursive: true, force: true });
 });
 
 function addSkill(root: string, folder: string, text: string): string {
@@ -82,7 +82,7 @@ test('a SKILL.md written by hand is parsed correctly and survives every change',
 });
 
 test('a new skill is listed at once, and never takes the place of another', () => {
-  const made = createSkill({ name: 'Write Blog', stage: 'express', tags: ['a'], content: 'Write.' });
+  const made = createSkill(vault, { name: 'Write Blog', stage: 'express', tags: ['a'], content: 'Write.' });
   expect(made).toMatchObject({
     id: 'write-blog',
     relativePath: 'write-blog/SKILL.md',
@@ -92,9 +92,37 @@ test('a new skill is listed at once, and never takes the place of another', () =
   expect(listSkills(vault)).toEqual([
     { id: name, name, description: name, source: 'vault', stage: 'express', tags: ['a'], isPreset: false },
   ]);
-  expect(() => createSkill({ name: 'write blog!' })).toThrow('already a skill in the folder "write-blog"');
-  expect(() => createSkill({ name: '写作' })).toThrow('Invalid skill name');
+  expect(() => createSkill(vault, { name: 'write blog!' })).toThrow(
+    'already a skill in the folder "write-blog"',
+  );
+  expect(() => createSkill(vault, { name: '写作' })).toThrow('Invalid skill name');
   expect(loadSkill(vault, made.id)?.promptTemplate).toBe('Write.'); // also found by the id that `createSkill` returned
+});
+
+test('no two skills get one name, and the settings of a skill follow it and end with it', async () => {
+  const root = getMarigroveSkillsDir(vault);
+  addSkill(root, 'of-vault', '---\ndescription: d\n---\n');
+  createSkill(vault, { name: 'tea' });
+  createSkill(vault, { name: 'soup' });
+  for (const name of ['of-vault', 'soup']) {
+    await expect(updateSkill(vault, 'tea', { name })).rejects.toThrow(`already a skill named "${name}"`);
+  }
+  await updateSkill(vault, 'of-vault', { name: 'soup' }); // overrides the person's own
+  expect(() => createSkill(vault, { name: 'Tea' })).toThrow('already a skill in the folder "tea"');
+
+  setSkillMeta('gone', { enabled: false });
+  setSkillMeta('tea', { enabled: false });
+  await updateSkill(vault, 'tea', { name: '茶' });
+  expect(getAllSkillMeta()).toMatchObject({ 茶: { enabled: false } });
+  expect(getAllSkillMeta()).not.toHaveProperty('tea');
+  createSkill(vault, { name: 'gone' });
+  deleteSkill(vault, '茶');
+  setSkillMeta('soup', { enabled: false });
+  deleteSkill(vault, 'soup'); // the vault's: now the person's own is found
+  addSkill(getUserSkillsDir(), 'shipped', '---\ndescription: d\nisPreset: true\n---\n');
+  setSkillMeta('shipped', { enabled: false });
+  deleteSkill(vault, 'shipped');
+  expect(getAllSkillMeta()).toEqual({ soup: { enabled: false }, shipped: { enabled: false } });
 });
 
 test('nothing outside the skills folders is changed or deleted', async () => {

@@ -1,5 +1,5 @@
 import { existsSync, lstatSync, mkdirSync, rmSync } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, sep } from 'node:path';
 
 import { readUtf8Sync, writeFileAtomicSync } from '../../platform/files';
 import type { Skill } from '../../platform/skills-loader';
@@ -8,16 +8,23 @@ import type {
   SkillDocument,
   SkillListItem,
   SkillMeta,
+  SkillNameProblem,
   SkillUpdateParams,
 } from '../../shared/types/skills';
-import { withoutAbsent } from '../../shared/values';
+import { tryTo, withoutAbsent } from '../../shared/values';
 import { log } from '../logging/logger';
 import { changeFile } from '../vault/change-file';
 import { editFrontmatter, readBody, replaceBody, serializeFrontmatter } from '../vault/frontmatter';
-import { normalizeSkillFrontmatter, readSkillFrontmatter } from './skill-frontmatter';
-import { loadMarigroveSkills } from './skill-loader';
-import { getAllSkillMeta, setSkillMeta } from './skill-meta-store';
-import { getUserSkillsDir, liesInSkillsFolders, normalizeSkillName, SKILL_FILE } from './skill-paths';
+import { readSkillFrontmatter } from './skill-frontmatter';
+import { loadMarigroveSkills, loadVaultSkills } from './skill-loader';
+import { getAllSkillMeta, removeSkillMeta, setSkillMeta } from './skill-meta-store';
+import {
+  getMarigroveSkillsDir,
+  getUserSkillsDir,
+  liesInSkillsFolders,
+  normalizeSkillName,
+  SKILL_FILE,
+} from './skill-paths';
 
 const logger = log.scope('skills');
 
@@ -69,8 +76,17 @@ export function loadSkill(vaultPath: string, id: string): SkillDocument | null {
   };
 }
 
+/** The window explains this error to the person by its code. */
+export class SkillNameError extends Error {
+  code: SkillNameProblem;
+  constructor(code: SkillNameProblem, message: string) {
+    super(message);
+    this.code = code;
+  }
+}
+
 /** Creates a skill of the person. The name replaces a missing description, without which the loader would skip it. */
-export function createSkill(params: SkillCreateParams): SkillDocument {
+export function createSkill(vaultPath: string, params: SkillCreateParams): SkillDocument {
   const { name, description, stage, tags = [], scenario, content = '' } = params;
   const values = {
     name,
@@ -82,25 +98,46 @@ export function createSkill(params: SkillCreateParams): SkillDocument {
     scenario: scenario || undefined,
   };
   const id = normalizeSkillName(name);
-  writeNewSkill(getUserSkillsDir(), id, serializeFrontmatter(values, content));
+  const text = serializeFrontmatter(values, content);
+  writeNewSkill(vaultPath, getUserSkillsDir(), id, text);
   return {
     id,
     relativePath: `${id}/${SKILL_FILE}`,
-    meta: { ...normalizeSkillFrontmatter(values, name), syncId: null },
+    meta: { ...readSkillFrontmatter(text, id), syncId: null },
     promptTemplate: content,
   };
 }
 
-/** Returns the new folder. Throws when it already contains a skill. */
-export function writeNewSkill(skillsFolder: string, slug: string, text: string): string {
-  if (!slug) throw new Error('Invalid skill name');
+/** Returns the new folder. Throws when there is already a skill in it, or one of this name. */
+export function writeNewSkill(vaultPath: string, skillsFolder: string, slug: string, text: string): string {
+  if (!slug) throw new SkillNameError('SKILL_NAME_INVALID', 'Invalid skill name');
   const folder = join(skillsFolder, slug);
   const file = join(folder, SKILL_FILE);
   const isLink = lstatSync(folder, { throwIfNoEntry: false })?.isSymbolicLink();
-  if (isLink || existsSync(file)) throw new Error(`There is already a skill in the folder "${slug}"`);
+  if (isLink || existsSync(file)) {
+    throw new SkillNameError('SKILL_NAME_TAKEN', `There is already a skill in the folder "${slug}"`);
+  }
+  const { name } = readSkillFrontmatter(text, slug);
+  refuseTakenName(vaultPath, { filePath: file }, name);
+  removeUnusedSettings(vaultPath, name);
   mkdirSync(folder, { recursive: true });
   writeFileAtomicSync(file, text);
   return folder;
+}
+
+/** Skills are found by name: of two with the same name, one would disappear from every list. */
+export function refuseTakenName(
+  vaultPath: string,
+  { name: oldName, filePath }: { name?: string; filePath: string },
+  name: string,
+): void {
+  if (name === oldName) return;
+  // A skill of the vault may override the person's own of the same name, but not the other way round.
+  const isInVault = filePath.startsWith(getMarigroveSkillsDir(vaultPath) + sep);
+  const others = isInVault ? loadVaultSkills(vaultPath) : loadMarigroveSkills(vaultPath);
+  if (others.some((skill) => skill.name === name)) {
+    throw new SkillNameError('SKILL_NAME_TAKEN', `There is already a skill named "${name}"`);
+  }
 }
 
 /** Changes only the given fields; the rest of the file stays as its author wrote it. */
@@ -119,13 +156,36 @@ export async function updateSkill(
       isPreset,
       updatedAt: new Date().toISOString(),
     });
-    writeSkillFile(vaultPath, filePath, changed);
+    refuseTakenName(vaultPath, skill, readSkillFrontmatter(changed, name).name);
+    writeEditedSkill(vaultPath, skill, changed);
     return changed;
   });
-
   const meta = readSkillFrontmatter(edited, name);
-  if (meta.name !== name) copySettings(name, meta.name);
   return { id: name, relativePath: `${name}/${SKILL_FILE}`, meta, promptTemplate: readBody(edited) };
+}
+
+/** Writes a changed text, which may rename the skill. Its settings follow, because they are stored by its name. */
+export function writeEditedSkill(
+  vaultPath: string,
+  { name, filePath }: Pick<Skill, 'name' | 'filePath'>,
+  text: string,
+): void {
+  writeSkillFile(vaultPath, filePath, text);
+  const edited = readSkillFrontmatter(text, name);
+  if (edited.name === name) return;
+  try {
+    const { [name]: meta } = getAllSkillMeta();
+    removeSkillMeta(edited.name); // left by an earlier skill of that name
+    if (meta) setSkillMeta(edited.name, meta);
+    if (!edited.isPreset) removeUnusedSettings(vaultPath, name);
+  } catch (error) {
+    logger.error('The settings of a renamed skill are lost:', name, error);
+  }
+}
+
+/** Keeps the settings while another skill has the name, as a vault's skill and the person's own may. */
+function removeUnusedSettings(vaultPath: string, name: string): void {
+  if (!loadMarigroveSkills(vaultPath).some((skill) => skill.name === name)) removeSkillMeta(name);
 }
 
 const EDITABLE = ['name', 'description', 'category', 'stage', 'tags', 'scenario'] as const;
@@ -145,19 +205,17 @@ export function writeSkillFile(vaultPath: string, path: string, text: string | U
   writeFileAtomicSync(path, text);
 }
 
-/** Copies the person's settings of a renamed skill, because they are stored by its name. */
-function copySettings(oldName: string, newName: string): void {
-  const meta = getAllSkillMeta()[oldName];
-  if (meta) setSkillMeta(newName, meta);
-}
-
 /** Deletes the folder with all versions; of a symbolic link only the link. Returns the folder, if there was one. */
 export function deleteSkill(vaultPath: string, id: string): string | undefined {
-  const folder = findSkill(vaultPath, id)?.baseDir;
-  if (!folder) return undefined;
+  const skill = findSkill(vaultPath, id);
+  if (!skill) return undefined;
+  const { name, baseDir: folder, filePath } = skill;
   if (!liesInSkillsFolders(vaultPath, dirname(folder))) {
     throw new Error('The skill is only linked from the skills folder');
   }
+  const { isPreset } = readSkillFrontmatter(tryTo(() => readUtf8Sync(filePath)) ?? '', name);
   rmSync(folder, { recursive: true });
+  // A preset skill is installed again at the next start, and must then still be off if it was.
+  if (!isPreset) tryTo(() => removeUnusedSettings(vaultPath, name));
   return folder;
 }

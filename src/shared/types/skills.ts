@@ -79,3 +79,6 @@ export interface SkillMigrationAnswer {
   migratedCount: number;
   errors: string[];
 }
+
+/** The `code` of the error when a name is refused: it has no Latin letter or digit, or another skill has it. */
+export type SkillNameProblem = 'SKILL_NAME_INVALID' | 'SKILL_NAME_TAKEN';
