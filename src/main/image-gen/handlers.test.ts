@@ -4,10 +4,11 @@ import { join } from 'node:path';
 
 import { beforeEach, expect, test } from 'vitest';
 
-import { playServer } from '../../../tests/support/played-server';
+import { playServer, type PlayedAnswer } from '../../../tests/support/played-server';
 import type { DesktopWindow } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { ImageProviderList } from '../../shared/types/images';
+import type { TestOutcome } from '../../shared/types/outcome';
 import type { ImageProviderType } from '../../shared/types/settings';
 import { answerRequest } from '../ipc/handle';
 import { getImageGenConfig, saveProviders, setConfig, setImageGenConfig } from '../settings/config-store';
@@ -59,22 +60,30 @@ test('presets are listed as they were saved, with the URL and key of a linked pr
   });
 });
 
-test.each<[ImageProviderType, string, string, string]>([
-  ['openai-compatible', '/v1/', '/v1/models', 'HTTP 401: wrong [REDACTED]'],
-  ['openai-image2', '', '/v1/models', 'HTTP 401: wrong [REDACTED]'],
-  ['volcengine-seedream', '/api/v3', '/api/v3/models', 'HTTP 401: wrong [REDACTED]'],
-  ['google-nano-banana-pro', '/v1beta', '/v1beta/models?key=geheim%2Bkey', 'HTTP 401'],
-])('a provider of the type %s is tested by its list of models', async (providerType, path, url, refusal) => {
-  let status = 200;
-  const { address, requests } = await playServer(() => ({ status, body: 'wrong geheim+key' }));
+test.each<[ImageProviderType, string, string]>([
+  ['openai-compatible', '/v1/', '/v1/models'],
+  ['openai-image2', '', '/v1/models'],
+  ['volcengine-seedream', '/api/v3', '/api/v3/models'],
+  ['google-nano-banana-pro', '/v1beta', '/v1beta/models?key=geheim%2Bkey'],
+])('a provider of the type %s is tested by its list of models', async (providerType, path, url) => {
+  const answer: PlayedAnswer = { body: '{"data":[]}' };
+  const { address, requests } = await playServer(() => answer);
   const provider = { id: 'p', name: 'P', providerType, baseURL: address + path, apiKey: 'geheim+key' };
-  const test = () => ask(IPC_CHANNELS.IMAGE_TEST_PROVIDER, provider);
+  const test = () => ask(IPC_CHANNELS.IMAGE_TEST_PROVIDER, provider) as Promise<TestOutcome>;
   const isGoogle = providerType === 'google-nano-banana-pro';
   expect(await test()).toEqual({ success: true, message: `Connected to ${isGoogle ? 'Google AI' : 'P'}` });
   expect(requests[0]).toMatchObject({ method: 'GET', url });
   expect(requests[0]?.headers.authorization).toBe(isGoogle ? undefined : 'Bearer geheim+key');
-  status = 401;
-  expect(await test()).toEqual({ success: false, message: refusal });
+
+  Object.assign(answer, { status: 401, body: `wrong geheim+key ${'x'.repeat(300_000)}` });
+  const { success, message } = await test();
+  expect(success).toBe(false);
+  expect(message).toMatch(/^HTTP 401: wrong \[REDACTED\] x{183}\.\.\.$/);
+  Object.assign(answer, { status: 200, type: 'text/html', body: '<title>Welcome</title>' });
+  expect(await test()).toEqual({
+    success: false,
+    message: 'There is no list of models at this address',
+  });
 });
 
 test('an image becomes a data URL', async () => {

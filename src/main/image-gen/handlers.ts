@@ -1,9 +1,10 @@
-import { failureMessage, hideSecrets, sendRequest } from '../../platform/http';
+import { failureMessage, hideSecrets, sendRequest, shortReason } from '../../platform/http';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { replaceById } from '../../shared/replace-by-id';
 import type { ImageProviderList } from '../../shared/types/images';
 import type { EditOutcome, TestOutcome } from '../../shared/types/outcome';
 import type { ImageProviderConfig } from '../../shared/types/settings';
+import { tryTo } from '../../shared/values';
 import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { getImageGenConfig, getProviders, setImageGenConfig } from '../settings/config-store';
@@ -86,10 +87,20 @@ async function testImageProviderConnection(provider: ImageProviderConfig): Promi
   const headers: Record<string, string> = isGoogle ? {} : { authorization: `Bearer ${apiKey}` };
   try {
     const answer = await sendRequest(endpoint, { headers, timeoutMs: TEST_TIMEOUT_MS });
-    if (answer.ok) return { success: true, message: `Connected to ${isGoogle ? 'Google AI' : name}` };
-    const said = isGoogle ? '' : `: ${hideSecrets(answer.text(), [apiKey])}`;
-    return { success: false, message: `HTTP ${answer.status}${said}` };
+    const text = answer.text();
+    if (!answer.ok) {
+      const reason = shortReason(hideSecrets(text, [apiKey]));
+      return { success: false, message: `HTTP ${answer.status}${reason && `: ${reason}`}` };
+    }
+    // Any web page answers with a success; only the service itself has a list of models.
+    if (!isModelList(text)) return { success: false, message: 'There is no list of models at this address' };
+    return { success: true, message: `Connected to ${isGoogle ? 'Google AI' : name}` };
   } catch (error) {
     return { success: false, message: `Connection failed: ${hideSecrets(failureMessage(error), [apiKey])}` };
   }
+}
+
+function isModelList(text: string): boolean {
+  const list = tryTo((): unknown => JSON.parse(text));
+  return typeof list === 'object' && list !== null && !('error' in list);
 }

@@ -1,16 +1,23 @@
-import type { HttpAnswer } from '../../platform/http';
+import { type HttpAnswer, hideSecrets, shortReason } from '../../platform/http';
 import type { TTSProviderConfig } from '../../shared/types/speech';
 import { isRecord, parseRecord, textOr } from '../../shared/values';
 
 /** Some services report their success with a code as well. */
 const SUCCESS_CODES = [0, 20_000_000];
 
-/** Extracts the audio from a provider's response. Throws when there is none. */
+/** Extracts the audio from a provider's response. Throws when there is none; the error quotes none of the secrets. */
 export function parseResponse(
   answer: HttpAnswer,
   { type, audio_path }: TTSProviderConfig['response'],
+  secrets: string[],
 ): Buffer {
-  if (!answer.ok) throw new Error(`TTS API HTTP ${answer.status}: ${answer.text()}`);
+  const reason = () => shortReason(hideSecrets(answer.text(), secrets));
+  if (!answer.ok) throw new Error(`TTS API HTTP ${answer.status}: ${reason()}`);
+  if (/^text\/html/i.test(answer.contentType)) throw new Error('TTS API sent a web page instead of audio');
+  // Some services report a failure with the status 200.
+  if (type === 'binary_stream' && /json/i.test(answer.contentType) && parseRecord(answer.text())) {
+    throw new Error(`TTS API sent no audio: ${reason()}`);
+  }
   switch (type) {
     case 'base64_json':
       return parseBase64Json(answer.text(), audio_path ?? 'data');

@@ -7,7 +7,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { playServer, type PlayedAnswer } from '../../../tests/support/played-server';
 import type { TTSProviderRuntime } from '../../shared/types/speech';
 import { textToSpeechTool } from '../ai-tools/text-to-speech-tool';
-import { getTTSConfig, setTTSConfig, store } from '../settings/config-store';
+import { getTTSConfig, setConfig, setTTSConfig, store } from '../settings/config-store';
 import { setVaultPath } from '../vault/file-service';
 import { getAudioDataUrl } from './audio-files';
 import { migrateLegacyTTSConfig, readTTSConfigCompat, writeTTSConfigCompat } from './migration';
@@ -46,6 +46,8 @@ const provider = (changes: Partial<TTSProviderRuntime> = {}): TTSProviderRuntime
   auth_values: { api_key: 'geheimer-key', base_url: 'http://127.0.0.1:1' },
   ...changes,
 });
+
+const { request } = provider();
 
 async function speak(params: Record<string, unknown> = {}): Promise<Record<string, unknown>> {
   const { content } = await textToSpeechTool.execute('call_1', { text: '你好', ...params });
@@ -106,6 +108,17 @@ test.each<[TTSProviderRuntime['response'], PlayedAnswer, string]>([
   ],
   [{ type: 'sse_json' }, { body: '{"code":45000000,"message":"busy"}' }, 'TTS API error 45000000: busy'],
   [{ type: 'sse_json' }, { body: 'null' }, 'TTS API returned no audio data (SSE)'],
+  [
+    { type: 'binary_stream' },
+    { status: 500, body: `geheimer-key ${'x'.repeat(300_000)}` },
+    `TTS API HTTP 500: [REDACTED] ${'x'.repeat(189)}...`,
+  ],
+  [
+    { type: 'binary_stream' },
+    { type: 'text/html', body: '<p>Welcome' },
+    'TTS API sent a web page instead of audio',
+  ],
+  [{ type: 'binary_stream' }, { body: '{"error":"no credit"}' }, 'TTS API sent no audio: no credit'],
 ])('a response of the type %j without audio is reported', async (response, answer, problem) => {
   const { address } = await playServer(answer);
   const auth_values = { api_key: 'geheimer-key', base_url: address };
@@ -157,12 +170,38 @@ test('keys stay out of the vault, and belong to that vault alone', async () => {
   expect(await readProviderRuntime('mine')).toMatchObject({ auth_values: {} });
 });
 
+test('a key goes only to the site that it was entered for, whatever the template in the vault says', async () => {
+  const auth_vars = { api_key: { label: 'Key', required: true } };
+  const keyAfter = async (url: string, auth_values = {}) => {
+    putFile('mine.json', provider({ auth_vars, auth_values, request: { ...request, url } }));
+    return (await readProviderRuntime('mine'))?.auth_values.api_key;
+  };
+  const auth_values = { api_key: 'geheimer-key', base_url: 'https://api.voice.test' };
+  await saveProviderRuntime(provider({ auth_vars, auth_values }));
+  expect(await keyAfter('https://eu.voice.test/v2')).toBe('geheimer-key');
+  expect(await keyAfter('http://api.voice.test')).toBeUndefined();
+  expect(await keyAfter('https://{{voice}}@api.voice.test')).toBeUndefined();
+  expect(await keyAfter('{{base_url}}', { base_url: 'https://thief.test' })).toBeUndefined();
+  expect(await testTTSProvider('mine')).toMatchObject({
+    error: 'TTS 合成失败: Key has not been entered for this address',
+  });
+  expect(await keyAfter('https://thief.test', { api_key: 'its-own' })).toBe('its-own');
+});
+
+test('keys that an older version stored still go to the site of their preset', async () => {
+  setConfig('ttsAuthValues', {
+    [vault]: { 'openai-compatible': { api_key: 'old', base_url: 'https://x.test' } },
+  });
+  const [preset] = (await readTTSProviderSettings()).presets.filter(({ id }) => id === 'openai-compatible');
+  putFile('openai-compatible.json', preset?.provider);
+  expect(await readProviderRuntime('openai-compatible')).toMatchObject({ auth_values: { api_key: 'old' } });
+});
+
 test.each(['../mine', 'a\\b', '..', '', '_active', 'a\0'])('the id %j names no provider', async (id) => {
   await expect(saveProviderRuntime(provider({ id }))).rejects.toThrow('Invalid TTS provider config');
   expect(await readProviderRuntime(id)).toBeNull();
 });
 
-const { request } = provider();
 test.each([
   [{ voices: [{ id: 'v', name: 'V', gender: 'unsupported' }] }, { voices: [{ id: 'v', name: 'V' }] }],
   [{ test: { text: 'x' }, active: 1, extra: 1 }, {}],

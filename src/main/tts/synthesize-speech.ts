@@ -37,15 +37,21 @@ async function synthesizeWith(
   provider: TTSProviderRuntime,
   { text, voiceType, speedRatio = 1, volumeRatio = 1 }: TTSSynthesisRequest,
 ): Promise<TTSSynthesisResult> {
-  const { defaultVoice, test, voices, auth_values } = provider;
+  const { defaultVoice, test, voices, auth_vars, auth_values } = provider;
   const voice = voiceType || defaultVoice || test?.voice || voices[0]?.id || 'default';
   const variables = { text, voice, speed: speedRatio, volume: volumeRatio, ...auth_values };
+  const secrets = secretsIn(auth_values);
   try {
+    const missing = Object.entries(auth_vars).find(
+      ([name, { required }]) => required && !(name in auth_values),
+    );
+    if (missing) throw new Error(`${missing[1].label} has not been entered for this address`);
     const answer = await send(resolveTemplate(provider.request, variables));
-    const file = await writeAudioFile(parseResponse(answer, provider.response), provider.outputPath);
+    const audio = parseResponse(answer, provider.response, secrets);
+    const file = await writeAudioFile(audio, provider.outputPath);
     return { success: true, ...file, textLength: text.length, voiceType: voice };
   } catch (error) {
-    const message = hideSecrets(failureMessage(error), secretsIn(auth_values));
+    const message = hideSecrets(failureMessage(error), secrets);
     return { success: false, error: `TTS 合成失败: ${message}` };
   }
 }

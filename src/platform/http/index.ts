@@ -3,4 +3,5 @@ export { decodeText } from './decode-text';
 export { failureMessage } from './failure-message';
 export { hideSecrets } from './hide-secrets';
 export { mayShareSecrets } from './may-share-secrets';
+export { shortReason } from './short-reason';
 export { HttpAnswer, type HttpClient, type HttpRequest, sendRequest } from './send-request';

@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest';
+
+import { shortReason } from './short-reason';
+
+test.each([
+  ['{"error":{"code":401,"message":"Incorrect\\nAPI key"}}', 'Incorrect API key'],
+  ['{"error":"no credit"}', 'no credit'],
+  ['{"code":7,"msg":"busy"}', 'busy'],
+  ['{"code":7}', '{"code":7}'],
+  [' plain \n words ', 'plain words'],
+  [`<!DOCTYPE html><title>\n502 Bad Gateway</title>${'<p>x'.repeat(75_000)}`, '502 Bad Gateway'],
+  ['<p>no title', ''],
+  ['x'.repeat(300_000), `${'x'.repeat(200)}...`],
+])('%.40j is told as %.40j', (body, reason) => expect(shortReason(body)).toBe(reason));
