@@ -12,21 +12,37 @@ const CIRCUIT_THRESHOLD = 5;
 const CIRCUIT_COOLDOWN = 60_000;
 const QUEUE_HARD_LIMIT = 200;
 
+type IngestClient = Pick<LangfuseClient, 'ingest'>;
+
 /** Queues the events of all traces and sends them in batches. Errors are only logged. */
 export class LangfuseBuffer {
   private queue: LangfuseEvent[] = [];
   private flushTimer: NodeJS.Timeout | undefined;
-  private client: Pick<LangfuseClient, 'ingest'> | undefined;
-  private isFlushing = false;
+  private client: IngestClient | undefined;
+  /** The account of the client: a changed one needs another client. */
+  private account = '';
+  /** The client that has a request under way. */
+  private busyClient: IngestClient | undefined;
   private consecutiveFailures = 0;
   private circuitOpenUntil = 0;
 
-  /** Does nothing after the first call: a changed configuration takes effect at the next start of the program. */
-  init(config: LangfuseConfig, client: Pick<LangfuseClient, 'ingest'> = new LangfuseClient(config)): void {
-    if (this.client) return;
-    this.client = client;
+  /** Called for every trace. A changed server or key takes effect at once, and gets what is still queued. */
+  init(config: LangfuseConfig, client?: IngestClient): void {
+    const account = JSON.stringify([config.host, config.publicKey, config.secretKey]);
+    if (this.client && account === this.account) return;
+    this.account = account;
+    this.client = client ?? new LangfuseClient(config);
+    this.consecutiveFailures = 0;
+    this.circuitOpenUntil = 0;
     this.startFlushTimer();
     logger.debug('Buffer initialized');
+  }
+
+  /** Drops what is queued: the person has switched tracing off and expects that nothing more is sent. */
+  discard(): void {
+    clearInterval(this.flushTimer);
+    this.client = undefined;
+    this.queue = [];
   }
 
   isInitialized(): boolean {
@@ -39,7 +55,7 @@ export class LangfuseBuffer {
 
   push(event: LangfuseEvent): void {
     if (!this.client) {
-      logger.warn('Buffer not initialized, event dropped:', event.type);
+      logger.debug('Buffer not initialized, event dropped:', event.type);
       return;
     }
     if (this.queue.length >= QUEUE_HARD_LIMIT) this.queue.shift();
@@ -49,12 +65,14 @@ export class LangfuseBuffer {
 
   /** Sends the oldest events. One request at a time; while it is under way, others wait for the next tick. */
   async flush(): Promise<void> {
-    if (!this.client || this.isFlushing || this.queue.length === 0) return;
+    const { client } = this;
+    if (!client || this.busyClient === client || this.queue.length === 0) return;
     if (Date.now() < this.circuitOpenUntil) return;
-    this.isFlushing = true;
+    this.busyClient = client;
     const batch = this.queue.splice(0, MAX_BATCH_SIZE);
     try {
-      const { errors } = await this.client.ingest(batch);
+      const { errors } = await client.ingest(batch);
+      if (client !== this.client) return;
       this.noteSuccess();
       const refused = new Set(errors.map(({ id }) => id));
       if (refused.size > 0) {
@@ -64,9 +82,10 @@ export class LangfuseBuffer {
         logger.debug(`Sent ${batch.length} events successfully`);
       }
     } catch (error) {
-      this.noteFailure(batch, error);
+      if (client === this.client) this.noteFailure(batch, error);
+      else if (this.client) this.putBack(batch); // for the client that replaced it
     } finally {
-      this.isFlushing = false;
+      if (this.busyClient === client) this.busyClient = undefined;
     }
   }
 
@@ -125,9 +144,10 @@ export const getLangfuseBuffer = (): LangfuseBuffer => (shared ??= new LangfuseB
 export const isTracingOn = ({ enabled, publicKey, secretKey }: LangfuseConfig): boolean =>
   enabled && publicKey !== '' && secretKey !== '';
 
-/** Starts the shared buffer once tracing is enabled and has its keys. */
+/** Starts the shared buffer once tracing is enabled and has its keys, and stops it when that ends. */
 export function ensureLangfuseBufferInitialized(config: LangfuseConfig): LangfuseBuffer {
   const buffer = getLangfuseBuffer();
   if (isTracingOn(config)) buffer.init(config);
+  else buffer.discard();
   return buffer;
 }

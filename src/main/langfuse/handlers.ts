@@ -1,19 +1,21 @@
+import { parseWebAddress } from '../../platform/http';
+import { DEFAULT_LANGFUSE_CONFIG } from '../../shared/default-settings';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { LangfuseConfig } from '../../shared/types/settings';
 import { handle } from '../ipc/handle';
-import { log } from '../logging/logger';
 import { getLangfuseConfig, setLangfuseConfig } from '../settings/config-store';
-import { ensureLangfuseBufferInitialized, isTracingOn } from './buffer';
+import { ensureLangfuseBufferInitialized } from './buffer';
 
 export function registerLangfuseHandlers(): void {
   handle(IPC_CHANNELS.LANGFUSE_GET_CONFIG, getLangfuseConfig);
   handle(IPC_CHANNELS.LANGFUSE_SET_CONFIG, changeTracing);
 }
 
+/** Takes effect at once: a changed server or key gets what is queued, and once tracing is off nothing more is sent. */
 function changeTracing(changes: Partial<LangfuseConfig>): boolean {
-  setLangfuseConfig(changes);
-  const config = getLangfuseConfig();
-  if (isTracingOn(config)) ensureLangfuseBufferInitialized(config);
-  else log.scope('langfuse').debug('Disabled or incomplete config');
+  const { host } = changes;
+  if (host) parseWebAddress(host);
+  setLangfuseConfig({ ...changes, ...(host === '' && { host: DEFAULT_LANGFUSE_CONFIG.host }) });
+  ensureLangfuseBufferInitialized(getLangfuseConfig());
   return true;
 }

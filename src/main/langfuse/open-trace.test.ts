@@ -1,23 +1,46 @@
 import { expect, test } from 'vitest';
 
 import { playServer } from '../../../tests/support/played-server';
-import { setLangfuseConfig } from '../settings/config-store';
+import type { DesktopWindow } from '../../platform/desktop/types';
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import type { LangfuseConfig } from '../../shared/types/settings';
+import { answerRequest } from '../ipc/handle';
+import { getLangfuseConfig } from '../settings/config-store';
 import { getLangfuseBuffer } from './buffer';
+import { registerLangfuseHandlers } from './handlers';
 import { openTrace } from './open-trace';
 
-const options = { name: 'chat.completion', model: 'm', provider: 'example.com' };
+registerLangfuseHandlers();
+const change = (changes: Partial<LangfuseConfig>) =>
+  answerRequest({} as DesktopWindow, IPC_CHANNELS.LANGFUSE_SET_CONFIG, [changes]);
 
-test('traces are sent only while tracing is enabled in the settings', async () => {
-  const { address, requests } = await playServer({ status: 207, body: '{"successes":[],"errors":[]}' });
-  setLangfuseConfig({ host: address, publicKey: 'pk', secretKey: 'sk' });
-  openTrace(options).fail('unheard');
-  setLangfuseConfig({ enabled: true });
+const options = { name: 'chat.completion', model: 'm', provider: 'example.com' };
+const accept = { status: 207, body: '{"successes":[],"errors":[]}' };
+
+test('traces are sent only while tracing is enabled, and to the server that is set at that moment', async () => {
+  const [first, second] = [await playServer(accept), await playServer(accept)];
+  await change({ host: first.address, publicKey: 'pk', secretKey: 'sk' });
+  openTrace(options).fail('before');
+  await change({ enabled: true });
+  openTrace(options);
+  await change({ host: second.address, secretKey: 'new' });
   const { traceId } = openTrace(options);
-  setLangfuseConfig({ enabled: false });
+  await getLangfuseBuffer().flush();
+  const half = openTrace(options);
+  await change({ enabled: false });
+  half.fail('too late');
   openTrace(options);
 
   await getLangfuseBuffer().destroy();
-  expect(requests.map(({ body }) => JSON.parse(body))).toMatchObject([
-    { batch: [{ type: 'trace-create', body: { id: traceId, userId: 'local-user' } }] },
-  ]);
+  expect(first.requests).toEqual([]);
+  expect(second.requests).toMatchObject([{ headers: { authorization: `Basic ${btoa('pk:new')}` } }]);
+  expect(JSON.parse(second.requests[0]?.body ?? '')).toMatchObject({
+    batch: [{ type: 'trace-create' }, { type: 'trace-create', body: { id: traceId, userId: 'local-user' } }],
+  });
+});
+
+test('a server needs a whole address; without one it is the default server', async () => {
+  await expect(change({ host: 'cloud.langfuse.com' })).rejects.toThrow('Invalid URL: cloud.langfuse.com');
+  await change({ host: '' });
+  expect(getLangfuseConfig().host).toBe('https://cloud.langfuse.com');
 });
