@@ -6,7 +6,7 @@ import type { TTSProviderConfig, TTSProviderRuntime, TTSProviderSettings } from 
 import { changeFile } from '../vault/change-file';
 import { getVaultPath } from '../vault/file-service';
 import { makeFolder } from '../vault/vault-folder';
-import { readAuthValues, storeAuthValues } from './auth-values';
+import { storeAuthValues, withStoredValues } from './auth-values';
 import { TTS_PROVIDER_PRESETS } from './presets';
 import { normalizeTTSActiveProvider, normalizeTTSProviderRuntime } from './provider-normalizers';
 
@@ -43,7 +43,7 @@ export async function setActiveProvider(providerId: string): Promise<void> {
 
 export const readProviderRuntime = (providerId: string): Promise<TTSProviderRuntime | null> =>
   readJson(() => getProviderFilePath(providerId)).then(
-    (stored) => withAuthValues(providerId, stored),
+    (stored) => readRuntime(providerId, stored),
     () => null,
   );
 
@@ -67,7 +67,7 @@ export async function writeProviderConfig(
 ): Promise<void> {
   const path = getProviderFilePath(config.id);
   ensureProvidersDir();
-  storeAuthValues(config.id, authValues);
+  storeAuthValues(config, authValues);
   await writeJson(path, { ...config, auth_values: {} });
 }
 
@@ -81,10 +81,11 @@ export async function saveProviderRuntime(input: unknown): Promise<TTSProviderRu
   return saved;
 }
 
-/** Adds the stored API keys. Keys in the file itself take precedence: a person or an agent has just written them. */
-function withAuthValues(providerId: string, stored: unknown): TTSProviderRuntime | null {
+async function readRuntime(providerId: string, stored: unknown): Promise<TTSProviderRuntime | null> {
   const provider = normalizeTTSProviderRuntime(stored);
-  return provider && { ...provider, auth_values: { ...readAuthValues(providerId), ...provider.auth_values } };
+  if (!provider) return null;
+  const auth_values = await withStoredValues({ ...provider, id: providerId }, provider.auth_values);
+  return { ...provider, auth_values };
 }
 
 const readJson = async (path: () => string): Promise<unknown> => JSON.parse(await readFile(path(), 'utf8'));

@@ -218,8 +218,8 @@ export interface AppSettings {
   langfuse: LangfuseConfig;
   skillsCompat: SkillsCompatConfig;
   tts: TTSConfig;
-  /** The keys of speech providers by vault path, provider id and name of the variable. */
-  ttsAuthValues?: Record<string, Record<string, Record<string, string>>>;
+  /** The keys of speech providers by vault path and provider id, with the address that they were entered for. */
+  ttsAuthValues?: Record<string, Record<string, { address: string; values: Record<string, string> }>>;
   imageGen: ImageGenConfig;
   imageDescribeModel?: { providerId: string; modelId: string };
   search: SearchConfig;
