@@ -1,11 +1,11 @@
 import type { AgentTool, BeforeToolCall } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
+import { isImageProviderReady } from '../../shared/image-provider-links';
 import { RELEASE_FEATURES } from '../../shared/release-features';
 import type { ToolCatalogEntry } from '../../shared/types/chat';
 import type { HilAnswer } from '../../shared/types/messages';
 import { backgroundTaskManager } from '../bash/background-tasks';
 import { getShellSession } from '../bash/bash-session';
-import { isImageProviderReady } from '../image-gen/provider-links';
 import type { PendingAnswers } from '../ipc/wait-for-answer';
 import { mcpManager } from '../mcp/mcp-manager';
 import { getMcpAgentTools } from '../mcp/mcp-tools';
@@ -16,6 +16,7 @@ import type { MarigroveSessionManager } from '../sessions/session-manager';
 import {
   getDisabledBuiltinTools,
   getImageGenConfig,
+  getProviders,
   getSearchConfig,
   getSubagentEnabled,
 } from '../settings/config-store';
@@ -140,7 +141,7 @@ const subagentTool = ({ window, beforeToolCall }: ToolRun, tools: AgentTool[]): 
 const getReadiness = () => ({
   noteIndex: getIndexer() !== undefined,
   memory: getMemoryDb() !== undefined && getMemorySystemConfig().enabled,
-  images: getImageGenConfig().providers.some((provider) => isImageProviderReady(provider)),
+  images: getImageGenConfig().providers.some((provider) => isImageProviderReady(provider, getProviders())),
   search: isSearchReady(getSearchConfig()),
   inbox: RELEASE_FEATURES.inbox,
   subagents: getSubagentEnabled(),

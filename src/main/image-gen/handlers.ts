@@ -1,4 +1,5 @@
 import { failureMessage, hideSecrets, sendRequest, shortReason } from '../../platform/http';
+import { resolveLinkedProvider } from '../../shared/image-provider-links';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { replaceById } from '../../shared/replace-by-id';
 import type { ImageProviderList } from '../../shared/types/images';
@@ -18,7 +19,6 @@ import {
   PROVIDER_DESCRIPTIONS,
   providerType,
 } from './image-providers';
-import { resolveLinkedProvider } from './provider-links';
 
 const logger = log.scope('image-gen');
 const TEST_TIMEOUT_MS = 10_000;

@@ -1,10 +1,10 @@
 import { failureMessage, hideSecrets, type HttpClient, sendRequest } from '../../platform/http';
+import { resolveLinkedProvider } from '../../shared/image-provider-links';
 import type { ImageGenOptions, ImageGenResult } from '../../shared/types/images';
 import type { ImageGenConfig, ImageProviderConfig, ProviderConfig } from '../../shared/types/settings';
 import { getImageGenConfig, getProviders } from '../settings/config-store';
 import { getVaultPath } from '../vault/file-service';
 import { writeImageFile } from './image-files';
-import { resolveLinkedProvider } from './provider-links';
 import { requestImage } from './request-image';
 
 export interface ImageGenDeps {

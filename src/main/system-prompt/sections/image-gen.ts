@@ -1,5 +1,5 @@
+import { resolveLinkedProvider } from '../../../shared/image-provider-links';
 import type { ImageGenConfig, ProviderConfig } from '../../../shared/types/settings';
-import { resolveLinkedProvider } from '../../image-gen/provider-links';
 import { getImageGenConfig, getProviders } from '../../settings/config-store';
 import { builtSection } from '../section';
 

@@ -1,5 +1,4 @@
-import type { ImageProviderConfig, ProviderConfig } from '../../shared/types/settings';
-import { getProviders } from '../settings/config-store';
+import type { ImageProviderConfig, ProviderConfig } from './types/settings';
 
 /** An image provider may link to an LLM provider: it then uses that one's URL and key, and is active when it is. */
 export function resolveLinkedProvider(
@@ -19,7 +18,7 @@ export function resolveLinkedProvider(
 /** Whether a provider is configured. One that links to a deleted LLM provider is not. */
 export function isImageProviderReady(
   provider: ImageProviderConfig,
-  llmProviders: readonly ProviderConfig[] = getProviders(),
+  llmProviders: readonly ProviderConfig[],
 ): boolean {
   if (!provider.providerId) return provider.active && provider.apiKey !== '';
   const linked = llmProviders.find(({ id }) => id === provider.providerId);
