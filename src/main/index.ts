@@ -23,7 +23,13 @@ const instance = await claimSingleInstance(
   data,
   (args) => void import('./start-up').then(({ activate }) => activate(args)),
 );
-if (!instance) process.exit(); // another instance is running, which now shows its window
+if (instance === 'unanswered') {
+  console.error(
+    `${APP_NAME} is running already but does not answer. If its window stays away, end that process and start again.`,
+  );
+  process.exit(1);
+}
+if (instance === 'answered') process.exit(); // the running instance shows its window
 
 const browser = findBrowser();
 if (!browser) {

@@ -35,13 +35,14 @@ export const editFileTool = defineTool({
   run(edit, signal) {
     if (!edit.old_string) return { error: 'old_string is empty' };
     const { fullPath, error } = resolveToolPath(edit.path);
-    return error ? { error } : changeFile(fullPath, () => editFile(fullPath, edit), signal);
+    return error ? { error } : changeFile(fullPath, () => editFile(fullPath, edit, signal), signal);
   },
 });
 
 async function editFile(
   fullPath: string,
   { path, old_string: wanted, new_string: replacement, replace_all: all }: Edit,
+  signal?: AbortSignal,
 ) {
   const text = await readUtf8(fullPath);
   const pieces = text.split(wanted);
@@ -62,6 +63,7 @@ async function editFile(
   }
 
   await backUpFile(fullPath);
+  signal?.throwIfAborted(); // a slow disk may have held this up until after the queue went on
   await writeFileAtomic(fullPath, pieces.join(replacement));
   return { path: path.trim(), replacements: found, backedUp: true };
 }

@@ -34,6 +34,7 @@ export const writeFileTool = defineTool({
     if (error) return { error };
     const write = async () => {
       const backedUp = existsSync(fullPath) && (await tryBackUp(fullPath));
+      signal?.throwIfAborted();
       makeFolder(dirname(fullPath));
       await writeFileAtomic(fullPath, content);
       return { path: path.trim(), bytesWritten: Buffer.byteLength(content), backedUp };

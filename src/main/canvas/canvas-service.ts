@@ -11,7 +11,7 @@ import { getVaultPath } from '../vault/file-service';
 import { serializeFrontmatter } from '../vault/frontmatter';
 import { backUpFile } from '../vault/path-validator';
 import { makeFolder } from '../vault/vault-folder';
-import { resolveVaultPath, safeJoinVault } from '../vault/vault-path';
+import { resolveVaultPath, safeJoinVault, withSlashes } from '../vault/vault-path';
 import { canvasPath, getCanvasDir, readCanvasFile, writeCanvasFile } from './canvas-file';
 import { getCanvasVersions, getVersionContent, saveVersionSnapshot } from './canvas-versions';
 
@@ -83,7 +83,7 @@ export const publishCanvas = (
 
       const meta = { ...canvas.meta, status: 'published' as const, updatedAt: now };
       await writeCanvasFile(folder, { ...canvas, meta });
-      return { publishedPath: relative(vault, note).replaceAll('\\', '/') };
+      return { publishedPath: withSlashes(relative(vault, note)) };
     });
   });
 

@@ -13,7 +13,7 @@ import { getVaultPath } from '../vault/file-service';
 import { serializeFrontmatter } from '../vault/frontmatter';
 import { normalizeRelativePath } from '../vault/note-figures';
 import { makeFolder } from '../vault/vault-folder';
-import { resolveVaultPath } from '../vault/vault-path';
+import { resolveVaultPath, withSlashes } from '../vault/vault-path';
 import { extractMetadataWithAI } from './describe-article';
 import { loadArticle } from './load-article';
 
@@ -32,7 +32,7 @@ export async function captureUrlToInbox(url: string): Promise<CapturedNote> {
     join(inbox, `${startOf(noteNameFor(result.title), LONGEST_NAME)}.md`),
     noteOf(result),
   );
-  return { path: relative(vaultPath, path).replaceAll('\\', '/'), result };
+  return { path: withSlashes(relative(vaultPath, path)), result };
 }
 
 async function captureFromUrl(url: string): Promise<CaptureResult> {

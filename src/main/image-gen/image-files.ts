@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { extname, join, posix, resolve, win32 } from 'node:path';
 
-import { writeFileAtomic } from '../../platform/files';
+import { readPlainFile, writeFileAtomic } from '../../platform/files';
 import { DEFAULT_IMAGE_GEN_CONFIG } from '../../shared/default-settings';
 import { fileTime } from '../../shared/file-time';
 import { makeFolder } from '../vault/vault-folder';
@@ -54,6 +54,6 @@ const MIME_TYPES = new Map([
 export async function getImageDataUrl(filePath: string): Promise<string> {
   const path = resolve(filePath);
   if (!(await stat(path)).isFile()) throw new Error('This is no file'); // reading a device such as /dev/zero would never end
-  const bytes = await readFile(path);
+  const bytes = await readPlainFile(path);
   return `data:${MIME_TYPES.get(extname(path)) ?? 'image/png'};base64,${bytes.toString('base64')}`;
 }

@@ -1,7 +1,7 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { isFileStem } from '../../platform/files';
+import { isFileStem, readPlainFileSync } from '../../platform/files';
 import { tryTo } from '../../shared/values';
 
 /** Every folder directly inside this one is a project. */
@@ -27,7 +27,7 @@ const projectExists = (vaultPath: string, name: string): boolean =>
 /** The project's index note, whole; undefined when there is none. */
 function readProjectMoc(vaultPath: string, name: string): string | undefined {
   if (!isFileStem(name)) return undefined;
-  return tryTo(() => readFileSync(join(resolveProjectPath(vaultPath, name), 'MOC.md'), 'utf8'));
+  return tryTo(() => readPlainFileSync(join(resolveProjectPath(vaultPath, name), 'MOC.md')).toString('utf8'));
 }
 
 export const projectService = { listProjects, projectExists, resolveProjectPath, readProjectMoc };

@@ -1,8 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
 import { extname, isAbsolute, join, resolve, sep } from 'node:path';
 
-import { writeFileAtomic } from '../../platform/files';
+import { readPlainFile, writeFileAtomic } from '../../platform/files';
 import { fileTimeToSecond } from '../../shared/file-time';
 import { getVaultPath } from '../vault/file-service';
 import { makeFolder } from '../vault/vault-folder';
@@ -35,7 +34,7 @@ export async function getAudioDataUrl(filePath: string): Promise<string | null> 
   if (!(await isAllowedAudioPath(filePath))) return null;
   try {
     const type = MIME_TYPES.get(extname(filePath).toLowerCase()) ?? 'audio/mp3';
-    return cacheDataUrl(filePath, type, await readFile(filePath));
+    return cacheDataUrl(filePath, type, await readPlainFile(filePath));
   } catch {
     return null;
   }

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import {
   existsSync,
   mkdirSync,
@@ -77,4 +78,19 @@ test('changes of one file wait for each other, also after a failed or a stopped 
   expect(await stopped).toMatchObject({ content: [{ text: expect.stringContaining('aborted') }] });
   await Promise.all([held, last]);
   expect(read('a.md')).toBe('last');
+});
+
+test.skipIf(process.platform === 'win32')('a file that never answers keeps nobody waiting', async () => {
+  execFileSync('mkfifo', [join(vault, 'pipe.md')]); // reading a named pipe blocks until somebody writes to it
+  await expect(updateFrontmatter('pipe.md', { tags: 'a' })).rejects.toThrow('Not a regular file');
+
+  const stop = new AbortController();
+  await new Promise<void>((start) => {
+    const hang = () => new Promise(() => start());
+    void changeFile(join(vault, 'notes/a.md'), hang, stop.signal);
+  });
+  const next = writeVaultFile('notes/a.md', 'new');
+  stop.abort();
+  await next;
+  expect(read('notes/a.md')).toBe('new');
 });

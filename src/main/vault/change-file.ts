@@ -1,6 +1,8 @@
 import { realpathSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 
+const GIVE_UP_AFTER_MS = 2_000;
+
 /** The last queued change of each file, by its key. */
 const lastChanges = new Map<string, Promise<unknown>>();
 
@@ -8,8 +10,8 @@ const lastChanges = new Map<string, Promise<unknown>>();
  * A lock with a queue for each file, against lost updates: two changes at the same moment would otherwise both read the
  * old text, and the second write would undo the first. Everything that reads a file and writes it back does both inside
  * `change`; whatever replaces or moves a file runs inside one, too. With several paths it waits for all of them. A
- * change whose signal is aborted before its turn is skipped. Calling this again for the same file inside `change` is a
- * deadlock.
+ * change whose signal is aborted before its turn is skipped; one that hangs after that frees the queue, so `change` has
+ * to check the signal before it writes. Calling this again for the same file inside `change` is a deadlock.
  */
 export async function changeFile<Result>(
   paths: string | string[],
@@ -17,17 +19,34 @@ export async function changeFile<Result>(
   signal?: AbortSignal,
 ): Promise<Result> {
   const keys = [paths].flat().map(keyOf);
-  const result = Promise.all(keys.map(async (key) => lastChanges.get(key))).then(() => {
+  const earlier = Promise.all(keys.map(async (key) => lastChanges.get(key)));
+  const result = earlier.then(() => {
     signal?.throwIfAborted();
     return change();
   });
-  const ended = result
-    .catch(() => {})
+  const ended = earlier
+    .then(() => endOf(result, signal))
     .then(() => {
       for (const key of keys) if (lastChanges.get(key) === ended) lastChanges.delete(key);
     });
   for (const key of keys) lastChanges.set(key, ended);
   return result;
+}
+
+/** Resolves with the change, or a while after it was aborted: a lost network drive may never answer. */
+function endOf(change: Promise<unknown>, signal?: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    let timer: NodeJS.Timeout | undefined;
+    const giveUp = () => (timer = setTimeout(resolve, GIVE_UP_AFTER_MS));
+    signal?.addEventListener('abort', giveUp);
+    if (signal?.aborted) giveUp();
+    const finish = () => {
+      clearTimeout(timer);
+      signal?.removeEventListener('abort', giveUp);
+      resolve();
+    };
+    change.then(finish, finish);
+  });
 }
 
 /** Many file systems take "Ä.md" and "ä.md" for one file; where they are two, these merely wait for each other. */

@@ -2,13 +2,14 @@ import { lstatSync, renameSync } from 'node:fs';
 import { readdir, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
-import { writeFileAtomic } from '../../platform/files';
+import { readPlainFile, writeFileAtomic } from '../../platform/files';
 import type { FileContent, InboxFile } from '../../shared/types/notes';
 import { messageOf } from '../../shared/values';
 import { changeFile } from './change-file';
 import { resolve } from './file-service';
 import { getIndexer } from './note-index';
 import { makeFolder } from './vault-folder';
+import { withSlashes } from './vault-path';
 
 /** The notes directly in the inbox. Returns an empty list if any of them cannot be read. */
 export async function loadInboxFiles(inboxPath: string): Promise<InboxFile[]> {
@@ -18,7 +19,7 @@ export async function loadInboxFiles(inboxPath: string): Promise<InboxFile[]> {
     for (const entry of await readdir(folder, { withFileTypes: true })) {
       if (!entry.isFile() || !entry.name.endsWith('.md')) continue;
       const content = await readFile(join(folder, entry.name), 'utf8');
-      files.push({ path: join(inboxPath, entry.name).replaceAll('\\', '/'), name: entry.name, content });
+      files.push({ path: withSlashes(join(inboxPath, entry.name)), name: entry.name, content });
     }
     return files;
   } catch {
@@ -57,7 +58,7 @@ export async function writeVaultFile(path: string, content: string): Promise<voi
 export async function readFileContent(path: string): Promise<FileContent> {
   const file = resolve(path);
   try {
-    return { content: await readFile(file, 'utf8') };
+    return { content: (await readPlainFile(file)).toString('utf8') };
   } catch (error) {
     return { content: '', error: messageOf(error) };
   }

@@ -17,6 +17,9 @@ export function resolveVaultPath(vaultPath: string, path: string): string {
   return target;
 }
 
+/** Uses "/" as separator. On other systems than Windows a backslash is an ordinary character of a file name. */
+export const withSlashes = (path: string): string => (sep === '\\' ? path.replaceAll('\\', '/') : path);
+
 /** Like `resolveVaultPath`, but returns undefined instead of throwing. */
 export const safeJoinVault = (vaultPath: string, path: string): string | undefined =>
   tryTo(() => resolveVaultPath(vaultPath, path));

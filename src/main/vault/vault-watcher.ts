@@ -9,6 +9,7 @@ import type { FileChange } from './folder-watch-worker';
 import { stopInboxWatching } from './inbox-watcher';
 import { getIndexer, type VaultIndexer } from './note-index';
 import { createVaultEvents } from './vault-events';
+import { withSlashes } from './vault-path';
 import { watchFolder } from './watch-folder';
 
 const logger = log.scope('VaultWatcher');
@@ -26,7 +27,7 @@ export function startVaultWatching(): void {
     if ('failure' in event) return logger.warn('Watching the vault failed:', event.failure);
     const indexer = getIndexer();
     if ('isReady' in event) return syncAfterFirstScan(indexer);
-    const change = { ...event.change, path: relative(vaultPath, event.change.path).replaceAll('\\', '/') };
+    const change = { ...event.change, path: withSlashes(relative(vaultPath, event.change.path)) };
     if (indexer && change.path.endsWith('.md')) updateIndex(indexer, change);
     events.handle(change);
   });

@@ -113,7 +113,7 @@ export function startDesktop(options: DesktopOptions) {
     const ending = [...beforeQuit, ...willQuit].map(async (hook) => hook());
     for (const end of ending) end.catch((error) => report('An area failed to stop:', error));
     await Promise.race([Promise.allSettled([...ending, closeWindows()]), sleep(QUIT_TIMEOUT_MS)]);
-    process.exit();
+    await exit();
   }
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit());
 
@@ -138,6 +138,14 @@ export function startDesktop(options: DesktopOptions) {
     closeWindows,
     quit,
   };
+}
+
+/** `process.exit` waits for file requests that are still running, for ever when a network drive is lost. */
+async function exit(): Promise<never> {
+  const isReadingFiles = () => process.getActiveResourcesInfo().some((name) => name.startsWith('FSReq'));
+  for (let attempt = 0; isReadingFiles() && attempt < 10; attempt++) await sleep(50);
+  if (isReadingFiles()) process.kill(process.pid, 'SIGKILL');
+  process.exit();
 }
 
 const hasDisplay = () =>

@@ -1,5 +1,4 @@
-import { readFile } from 'node:fs/promises';
-
+import { readPlainFile } from '../../../platform/files';
 import type { ImageRef } from '../../../shared/types/messages';
 import { log } from '../../logging/logger';
 import { askOnce } from '../../model/ask-once';
@@ -30,7 +29,7 @@ export interface ImageDescription {
 
 /** Resizes and compresses an image for a model request. Rejects when the file is not an image. */
 export async function processImageForLLM(path: string): Promise<ProcessedImage> {
-  const original = await readFile(path);
+  const original = await readPlainFile(path);
   const { default: sharp } = await import('sharp'); // loaded lazily: large and rarely needed
   const jpeg = await sharp(original)
     .rotate() // applies the EXIF orientation

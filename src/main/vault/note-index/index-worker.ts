@@ -6,6 +6,7 @@ import { setAside } from '../../../platform/files';
 import { answerRequests } from '../../../platform/threads';
 import { createTaskQueue } from '../../../shared/task-queue';
 import { makeFolder, requireVaultFolder } from '../vault-folder';
+import { resolveVaultPath } from '../vault-path';
 import { openNoteDatabase, type NoteDatabase } from './database';
 import { createNoteWriter, type NoteWriter } from './note-writer';
 import { readNote, wholeMilliseconds } from './read-note';
@@ -43,7 +44,7 @@ const tasks = {
   },
 
   upsert(path: string, force: boolean) {
-    const file = `${vaultPath}/${path}`;
+    const file = resolveVaultPath(vaultPath, path);
     const stats = lstatSync(file, { throwIfNoEntry: false });
     if (!stats?.isFile() || (!force && wholeMilliseconds(stats) === writer.knownMtimeMs(path))) return;
     writer.write([readNote(file, path, stats)]);

@@ -26,8 +26,9 @@ beforeAll(async () => {
     starter,
     `import { claimSingleInstance } from ${JSON.stringify(join(import.meta.dirname, 'single-instance.ts'))};
      let claim = await claimSingleInstance(process.env.DATA, (args) => console.log('told', JSON.stringify(args)));
-     const role = claim ? 'owner' : 'second';
-     if (claim) setInterval(() => {}, 1000);
+     const role = typeof claim === 'object' ? 'owner' : 'second';
+     if (role === 'owner') setInterval(() => {}, 1000);
+     else console.log(claim);
      if (process.env.FORGET) {
        claim = undefined;
        await new Promise((resolve) => setTimeout(resolve, 50));
@@ -124,7 +125,7 @@ test('an owner that does not answer keeps the folder, and the second start still
   const second = await startAndSettle('late');
   await second.exit;
   expect(Date.now() - began).toBeLessThan(3_000);
-  expect(second.role()).toBe('second');
+  expect(second.lines).toEqual(['unanswered', 'second']);
   owner.child.kill('SIGCONT');
   await vi.waitFor(() => expect(owner.lines).toContain('told ["late"]'), 20_000);
 });

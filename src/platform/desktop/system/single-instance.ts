@@ -16,12 +16,13 @@ export interface InstanceClaim {
 
 /**
  * Locks the data folder, so that only one instance of the program works on it. When another process holds the lock, it
- * receives the command line arguments of this one (`onSecondStart`), and this one gets undefined and should exit.
+ * receives the command line arguments of this one (`onSecondStart`), and this one should exit. It learns whether the
+ * other one has answered.
  */
 export async function claimSingleInstance(
   dataFolder: string,
   onSecondStart: (args: string[]) => void,
-): Promise<InstanceClaim | undefined> {
+): Promise<InstanceClaim | 'answered' | 'unanswered'> {
   const folder = join(dataFolder, 'instance');
   mkdirSync(folder, { recursive: true, mode: 0o700 }); // keeps other users away from the socket in it
   const giveUpAt = Date.now() + GIVE_UP_AFTER_MS;
@@ -36,12 +37,13 @@ export async function claimSingleInstance(
         },
       };
     }
-    if (await tellOwner(folder, process.argv.slice(2), giveUpAt - Date.now())) return undefined;
+    const reply = await tellOwner(folder, process.argv.slice(2), giveUpAt - Date.now());
+    if (reply) return reply;
     // Retry after a random delay: the owner may not listen yet, and two simultaneous starts can block each other's
     // lock.
     await sleep(10 + Math.random() * 40);
   }
-  return undefined;
+  return 'unanswered';
 }
 
 /** Keeps references to the locked databases: garbage collection would close them and release the locks. */
@@ -99,8 +101,12 @@ async function listen(folder: string, onSecondStart: (args: string[]) => void): 
 /** Undefined when the message is incomplete, because the other process was killed while it sent it. */
 const parseArgs = (message: string): string[] | undefined => tryTo(() => textList(JSON.parse(message)));
 
-/** Sends the arguments to the owner. False when nobody listens, or when the owner ended before it answered. */
-function tellOwner(folder: string, args: string[], timeoutMs: number): Promise<boolean> {
+/** Sends the arguments to the owner. Undefined when nobody listens, or when the owner ended before it answered. */
+function tellOwner(
+  folder: string,
+  args: string[],
+  timeoutMs: number,
+): Promise<'answered' | 'unanswered' | undefined> {
   return withAddress(
     folder,
     (address) =>
@@ -108,12 +114,12 @@ function tellOwner(folder: string, args: string[], timeoutMs: number): Promise<b
         const connection = createConnection(address);
         // On a timeout after connecting, the message counts as delivered: a busy owner reads it later.
         connection.setTimeout(Math.max(timeoutMs, 1), () => {
-          resolve(!connection.connecting);
+          resolve(connection.connecting ? undefined : 'unanswered');
           connection.destroy();
         });
-        connection.once('data', () => resolve(true));
-        connection.once('error', () => resolve(false));
-        connection.once('close', () => resolve(false));
+        connection.once('data', () => resolve('answered'));
+        connection.once('error', () => resolve(undefined));
+        connection.once('close', () => resolve(undefined));
         connection.end(JSON.stringify(args));
       }),
   );
