@@ -14,6 +14,7 @@ import { serializeFrontmatter } from '../vault/frontmatter';
 import { normalizeRelativePath } from '../vault/note-figures';
 import { makeFolder } from '../vault/vault-folder';
 import { resolveVaultPath, withSlashes } from '../vault/vault-path';
+import { quoteForYaml } from '../vault/yaml-text';
 import { extractMetadataWithAI } from './describe-article';
 import { loadArticle } from './load-article';
 
@@ -61,12 +62,12 @@ const noteOf = ({
 }: CaptureResult) =>
   serializeFrontmatter(
     {
-      title,
-      summary,
+      title: quoteForYaml(title),
+      summary: quoteForYaml(summary),
       tags,
-      sourceUrl,
+      sourceUrl: quoteForYaml(sourceUrl),
       capturedAt: new Date().toISOString(),
-      author,
+      author: quoteForYaml(author),
       wordCount,
       readingTime,
     },

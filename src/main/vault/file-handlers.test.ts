@@ -1,4 +1,13 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  truncateSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 
@@ -82,6 +91,46 @@ test('concurrent changes of properties are queued and keep the rest of the front
   writeFileSync(join(vault, 'gbk.md'), chinese);
   await expect(ask(IPC_CHANNELS.UPDATE_FRONTMATTER, 'gbk.md', { a: 1 })).rejects.toThrow('not UTF-8');
   expect(readFileSync(join(vault, 'gbk.md'))).toEqual(chinese);
+});
+
+test('a text that YAML cannot read as it stands is quoted, and a tag is the same with and without "#"', async () => {
+  const others = 'title: Mine\r\nrelated: [[Home]]\r\nsteps:\r\n  - one: 1 # first\r\n';
+  put('n.md', `---\r\n${others}tags: [garden]\r\n---\r\nBody\r\n`);
+  await ask(IPC_CHANNELS.UPDATE_FRONTMATTER, 'n.md', {
+    tags: ['#garden', 'new', '#new'],
+    reason: 'Topic: AI',
+  });
+  expect(read('n.md')).toBe(
+    `---\r\n${others}tags: ["garden", "new"]\r\nreason: "Topic: AI"\r\n---\r\nBody\r\n`,
+  );
+});
+
+test('a note that cannot be read hides no other note of the inbox', async () => {
+  put('Inbox/a.md', 'A');
+  put('Inbox/b.md');
+  truncateSync(join(vault, 'Inbox/b.md'), 2 ** 33); // too large for one text
+  put('Inbox/c.md', 'C');
+  const files = await ask(IPC_CHANNELS.LOAD_INBOX_FILES, 'Inbox');
+  expect(files.map(({ name }) => name).sort()).toEqual(['a.md', 'c.md']);
+});
+
+test('the notes come in slices, and changed ones by their paths', async () => {
+  for (const path of ['Garden/b.md', 'Garden/a.md', '🌱.md', '（1）.md', 'gone.md']) put(path, '# Text');
+  const paths: string[] = [];
+  for (let round = 0; round < 3; round++) {
+    const slice = await ask(IPC_CHANNELS.GET_NOTE_TREE, { after: paths.at(-1) ?? '', count: 2 });
+    paths.push(...slice.map(({ path }) => path));
+  }
+  expect(paths).toEqual(['Garden/a.md', 'Garden/b.md', 'gone.md', '（1）.md', '🌱.md']);
+
+  rmSync(join(vault, 'gone.md'));
+  writeFileSync(join(vault, '../secret.md'), 'SECRET');
+  const changed = await ask(IPC_CHANNELS.GET_NOTE_TREE, {
+    paths: ['gone.md', '../secret.md', 'Garden/a.md'],
+  });
+  expect(changed).toEqual([
+    { name: 'a.md', path: 'Garden/a.md', type: 'note', mtime: expect.any(Number), preview: 'Text' },
+  ]);
 });
 
 test('lists and figures cover the notes and leave out what is hidden', async () => {

@@ -1,4 +1,5 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { assembleNoteTree } from '../../shared/note-tree';
 import { handle } from '../ipc/handle';
 import { getMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
@@ -6,8 +7,9 @@ import { getVaultPath, resolve } from './file-service';
 import { startWatching } from './inbox-watcher';
 import { loadInboxFiles, moveFile, readFileContent, writeVaultFile } from './note-files';
 import type { NoteLookup } from './note-index-types';
-import { buildNoteTree, buildNoteTreeFromRows } from './note-tree';
+import { buildNoteTree, readNotes, readSlice, toNode } from './note-tree';
 import { resolveObsidianImagePath } from './obsidian-image-resolver';
+import { validateVaultPath } from './path-validator';
 import { updateFrontmatter } from './update-frontmatter';
 import { getAllTags, getFileTypeStats, getVaultStats } from './vault-stats';
 import { buildFolderTree, scanFolders } from './vault-walk';
@@ -23,15 +25,19 @@ export interface FileSystemParts {
 
 const logger = log.scope('vault');
 
+const isInVault = (path: string): boolean => validateVaultPath(path).valid;
+
 export function registerFileHandlers(system: FileSystemParts): void {
   handle(IPC_CHANNELS.LOAD_INBOX_FILES, loadInboxFiles);
   handle(IPC_CHANNELS.MOVE_FILE, moveFile);
   handle(IPC_CHANNELS.UPDATE_FRONTMATTER, updateFrontmatter);
   handle(IPC_CHANNELS.GET_ALL_TAGS, () => getAllTags(getVaultPath()));
   handle(IPC_CHANNELS.GET_FOLDER_TREE, () => buildFolderTree(getVaultPath()));
-  handle(IPC_CHANNELS.GET_NOTE_TREE, async () => {
-    const rows = await system.getIndexer()?.getNotesForTree();
-    return rows?.length ? buildNoteTreeFromRows(rows) : buildNoteTree(getVaultPath());
+  handle(IPC_CHANNELS.GET_NOTE_TREE, async (part?) => {
+    if (part && 'paths' in part) return readNotes(getVaultPath(), part.paths.filter(isInVault));
+    const rows = await system.getIndexer()?.getNotesForTree(part);
+    if (part) return rows?.length ? rows.map(toNode) : readSlice(getVaultPath(), part);
+    return rows?.length ? assembleNoteTree(rows.map(toNode)) : buildNoteTree(getVaultPath());
   });
   handle(IPC_CHANNELS.RESOLVE_NOTE_PATH, async (target: unknown) =>
     typeof target === 'string' ? ((await system.getIndexer()?.resolveNotePath(target)) ?? null) : null,

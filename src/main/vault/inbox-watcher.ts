@@ -12,10 +12,21 @@ let stopWatch = () => {};
 export function startWatching(window: EventSink, inboxPath: string): void {
   stopWatch();
   if (!getVaultPath()) return;
-  stopWatch = watchFolder({ folder: resolve(inboxPath), isShallow: true }, (event) => {
-    if ('change' in event) window.send(IPC_CHANNELS.INBOX_CHANGED);
-    else if ('failure' in event) logger.warn('Watching the inbox failed:', event.failure);
-  });
+  const folder = resolve(inboxPath);
+  const tell = () => window.send(IPC_CHANNELS.INBOX_CHANGED);
+  const start = (onReady?: () => void) => {
+    stopWatch = watchFolder({ folder, isShallow: true }, (event) => {
+      if ('failure' in event) return logger.warn('Watching the inbox failed:', event.failure);
+      if ('isReady' in event) return onReady?.();
+      tell();
+      if (event.change.path !== folder) return;
+      // The watcher sees a folder that was made or deleted later, but nothing in it. A new one may have missed notes
+      // until it is ready.
+      stopWatch();
+      start(tell);
+    });
+  };
+  start();
 }
 
 export const stopInboxWatching = (): void => stopWatch();

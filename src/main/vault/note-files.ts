@@ -10,21 +10,19 @@ import { resolve } from './file-service';
 import { getIndexer } from './note-index';
 import { makeFolder } from './vault-folder';
 import { withSlashes } from './vault-path';
+import { readEach } from './vault-walk';
 
-/** The notes directly in the inbox. Returns an empty list if any of them cannot be read. */
+/** The notes directly in the inbox, without those that cannot be read or have just been moved away. */
 export async function loadInboxFiles(inboxPath: string): Promise<InboxFile[]> {
   const folder = resolve(inboxPath);
-  try {
-    const files: InboxFile[] = [];
-    for (const entry of await readdir(folder, { withFileTypes: true })) {
-      if (!entry.isFile() || !entry.name.endsWith('.md')) continue;
-      const content = await readFile(join(folder, entry.name), 'utf8');
-      files.push({ path: withSlashes(join(inboxPath, entry.name)), name: entry.name, content });
-    }
-    return files;
-  } catch {
-    return [];
-  }
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  const notes = entries.filter((entry) => entry.isFile() && entry.name.endsWith('.md'));
+  const files = await readEach(notes, async ({ name }) => ({
+    path: withSlashes(join(inboxPath, name)),
+    name,
+    content: await readFile(join(folder, name), 'utf8'),
+  }));
+  return files.filter((file) => file !== undefined);
 }
 
 /**

@@ -1,3 +1,5 @@
+import type { NoteSlice } from '../../shared/types/notes';
+
 /** Metadata of a note for lists and trees, as the index stores it. */
 export interface NoteTreeRow {
   /** Vault-relative, with "/" on every system. */
@@ -14,7 +16,7 @@ export interface NoteTreeRow {
 
 /** The part of the note index that the file channels use. */
 export interface NoteLookup {
-  getNotesForTree(): NoteTreeRow[] | Promise<NoteTreeRow[]>;
+  getNotesForTree(slice?: NoteSlice): NoteTreeRow[] | Promise<NoteTreeRow[]>;
   /** Resolves a wiki link to the path of its note. */
   resolveNotePath(target: string): string | null | undefined | Promise<string | null | undefined>;
 }

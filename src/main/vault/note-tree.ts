@@ -1,71 +1,60 @@
 import { readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
-import type { NoteTreeNode } from '../../shared/types/notes';
+import { assembleNoteTree, nameOf } from '../../shared/note-tree';
+import type { NoteSlice, NoteTreeNode } from '../../shared/types/notes';
 import type { NoteTreeRow } from './note-index-types';
 import { extractNoteMetadata } from './note-metadata';
-import { readEach, walk } from './vault-walk';
+import { readEach, scanMarkdownFiles, walk } from './vault-walk';
 
-const byName = new Intl.Collator('zh').compare;
-
-/** Builds the tree from the index: fast, but without folders that contain no notes. */
-export function buildNoteTreeFromRows(rows: NoteTreeRow[]): NoteTreeNode[] {
-  return assembleTree(
-    rows.map((row) => ({
-      name: nameOf(row.path),
-      path: row.path,
-      type: 'note',
-      mtime: row.mtime_ms,
-      ...(row.title && { title: row.title }),
-      ...(row.cover_ref && { coverRef: row.cover_ref }),
-      ...(row.tags.length > 0 && { tags: row.tags }),
-      ...(row.preview && { preview: row.preview }),
-    })),
-  );
-}
+/** A note of the tree from its row in the index. */
+export const toNode = (row: NoteTreeRow): NoteTreeNode => ({
+  ...noteAt(row.path),
+  mtime: row.mtime_ms,
+  ...(row.title && { title: row.title }),
+  ...(row.cover_ref && { coverRef: row.cover_ref }),
+  ...(row.tags.length > 0 && { tags: row.tags }),
+  ...(row.preview && { preview: row.preview }),
+});
 
 /** Builds the tree from the disk, while there is no index. Includes empty folders. */
 export async function buildNoteTree(vaultPath: string): Promise<NoteTreeNode[]> {
   const entries = (await walk(vaultPath)).filter(({ path, isFolder }) => isFolder || path.endsWith('.md'));
-  const details = await readEach(entries, async ({ path, isFolder }) => {
-    if (isFolder) return {};
-    const file = join(vaultPath, path);
-    const [raw, { mtimeMs }] = await Promise.all([readFile(file, 'utf8'), stat(file)]);
-    return { mtime: mtimeMs, ...extractNoteMetadata(raw) };
-  });
-  return assembleTree(
+  const details = await readEach(entries, async ({ path, isFolder }) =>
+    isFolder ? {} : readDetails(vaultPath, path),
+  );
+  return assembleNoteTree(
     entries.map(({ path, isFolder }, index) => ({
-      name: nameOf(path),
-      path,
-      type: isFolder ? 'folder' : 'note',
-      ...(isFolder && { children: [] }),
+      ...(isFolder ? { name: nameOf(path), path, type: 'folder', children: [] } : noteAt(path)),
       ...details[index],
     })),
   );
 }
 
-const nameOf = (path: string): string => path.slice(path.lastIndexOf('/') + 1);
-
-/** Adds each node to its parent folder and creates missing folders. */
-function assembleTree(nodes: NoteTreeNode[]): NoteTreeNode[] {
-  const levels = new Map<string, NoteTreeNode[]>([['', []]]);
-  const levelOf = (folder: string): NoteTreeNode[] => {
-    const known = levels.get(folder);
-    if (known) return known;
-    const children: NoteTreeNode[] = [];
-    place({ name: nameOf(folder), path: folder, type: 'folder', children });
-    return children;
-  };
-  const place = (node: NoteTreeNode) => {
-    if (node.children) levels.set(node.path, node.children);
-    levelOf(node.path.slice(0, Math.max(0, node.path.lastIndexOf('/')))).push(node);
-  };
-  for (const node of nodes) place(node);
-  for (const level of levels.values()) level.sort(compareNodes);
-  return levels.get('') ?? [];
+/** Reads notes from the disk, which may be newer than the index. Missing ones are left out. */
+export async function readNotes(vaultPath: string, paths: string[]): Promise<NoteTreeNode[]> {
+  const nodes = await readEach(paths, async (path) => ({
+    ...noteAt(path),
+    ...(await readDetails(vaultPath, path)),
+  }));
+  return nodes.filter((node) => node !== undefined);
 }
 
-function compareNodes(a: NoteTreeNode, b: NoteTreeNode): number {
-  if (a.type !== b.type) return a.type === 'folder' ? -1 : 1;
-  return a.type === 'folder' ? byName(a.name, b.name) : (b.mtime ?? 0) - (a.mtime ?? 0);
+/** Reads a slice of the notes from the disk, while there is no index. */
+export async function readSlice(vaultPath: string, { after, count }: NoteSlice): Promise<NoteTreeNode[]> {
+  // Compared by their bytes, as in the index, which may open between two slices.
+  const start = Buffer.from(after);
+  const paths = (await scanMarkdownFiles(vaultPath)).map((path) => Buffer.from(path));
+  const behind = paths.filter((path) => path.compare(start) > 0).sort((a, b) => a.compare(b));
+  const slice = behind.slice(0, count).map(String);
+  const details = await readEach(slice, (path) => readDetails(vaultPath, path));
+  return slice.map((path, index) => ({ ...noteAt(path), ...details[index] })); // an unreadable note has only its name
+}
+
+const noteAt = (path: string): NoteTreeNode => ({ name: nameOf(path), path, type: 'note' });
+
+async function readDetails(vaultPath: string, path: string) {
+  const file = join(vaultPath, path);
+  const [raw, { mtimeMs }] = await Promise.all([readFile(file, 'utf8'), stat(file)]);
+  return { mtime: mtimeMs, ...extractNoteMetadata(raw) };
 }

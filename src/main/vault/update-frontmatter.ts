@@ -1,7 +1,9 @@
 import { readUtf8, writeFileAtomic } from '../../platform/files';
+import { bareTag } from '../../shared/tags';
 import { changeFile } from './change-file';
 import { resolve } from './file-service';
 import { editFrontmatter, type FrontmatterValues, readTags } from './frontmatter';
+import { quoteForYaml } from './yaml-text';
 
 /** Sets properties of a note. Tags are added to those it has; null removes a property; undefined changes nothing. */
 export async function updateFrontmatter(path: string, values: FrontmatterValues): Promise<void> {
@@ -15,15 +17,20 @@ export async function updateFrontmatter(path: string, values: FrontmatterValues)
 
 function changesFor(raw: string, values: FrontmatterValues): FrontmatterValues {
   const { tags, ...others } = values;
-  const changes = Object.fromEntries(Object.entries(others).filter(([, value]) => value !== undefined));
+  const changes = Object.fromEntries(
+    Object.entries(others).flatMap(([key, value]) =>
+      value === undefined ? [] : [[key, quoteForYaml(value)]],
+    ),
+  );
   if (tags === null) return { ...changes, tags };
 
   const existing = readTags(raw);
-  const added = new Set(
-    [tags ?? []]
-      .flat()
-      .map(String)
-      .filter((tag) => tag !== '' && !existing.includes(tag)),
-  );
-  return added.size === 0 ? changes : { ...changes, tags: [...existing, ...added] };
+  const known = new Set(['', ...existing.map(bareTag)]);
+  const added: string[] = [];
+  for (const tag of [tags ?? []].flat().map(String)) {
+    if (known.has(bareTag(tag))) continue;
+    known.add(bareTag(tag));
+    added.push(tag);
+  }
+  return added.length === 0 ? changes : { ...changes, tags: [...existing, ...added] };
 }

@@ -102,14 +102,19 @@ test('the window hears of the inbox and of nothing else, even when the inbox is 
   const vault = makeVault({ 'Notes/a.md': '' });
   setVaultPath(vault);
   expect(() => startWatching(window, '../elsewhere')).toThrow('Path outside vault');
-  startWatching(window, 'Inbox');
+  startWatching(window, 'New/Inbox');
   onTestFinished(stopWatching);
-  await expect
-    .poll(() => {
-      putFiles(vault, { 'Notes/b.md': '', [`Inbox/${sent.length}.md`]: '' });
-      rmSync(join(vault, 'Inbox'), { recursive: true });
-      return sent;
-    })
-    .toContain('fs:inbox-changed');
+  const makeInbox = () => {
+    rmSync(join(vault, 'New'), { recursive: true, force: true });
+    putFiles(vault, { 'Notes/b.md': '', 'New/Inbox/first.md': '' });
+    return sent;
+  };
+  await expect.poll(makeInbox, { interval: 500 }).toContain('fs:inbox-changed');
+  for (const name of ['second', 'third']) {
+    await sleep(500);
+    sent.length = 0;
+    putFiles(vault, { 'Notes/c.md': '', [`New/Inbox/${name}.md`]: '' });
+    await expect.poll(() => sent).toContain('fs:inbox-changed');
+  }
   expect(new Set(sent)).toEqual(new Set(['fs:inbox-changed']));
 });

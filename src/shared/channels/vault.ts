@@ -3,6 +3,7 @@ import type {
   FileContent,
   FileTypeStat,
   InboxFile,
+  NoteSlice,
   NoteTreeNode,
   VaultFileEvent,
   VaultStats,
@@ -14,7 +15,11 @@ export const VAULT_CHANNELS = {
   UPDATE_FRONTMATTER: request<[path: string, data: Record<string, unknown>], void>('fs:update-frontmatter'),
   GET_ALL_TAGS: request<[], string[]>('fs:get-all-tags'),
   GET_FOLDER_TREE: request<[], string>('fs:get-folder-tree'),
-  GET_NOTE_TREE: request<[], NoteTreeNode[]>('fs:get-note-tree'),
+  /**
+   * The whole tree. A large vault would block the page while it arrives, so with a slice, or with the paths of changed
+   * notes, the answer is a flat list of those notes; what is no longer there is left out.
+   */
+  GET_NOTE_TREE: request<[part?: NoteSlice | { paths: string[] }], NoteTreeNode[]>('fs:get-note-tree'),
   GET_ALL_FOLDERS: request<[], string[]>('fs:get-all-folders'),
   RESOLVE_NOTE_PATH: request<[target: string], string | null>('fs:resolve-note-path'),
   OPEN_FILE: request<[path: string], void>('fs:open-file'),

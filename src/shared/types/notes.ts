@@ -17,6 +17,12 @@ export interface NoteTreeNode extends NoteMetadata {
   mtime?: number;
 }
 
+/** The next notes behind a path, in the order of their paths; the first slice has an empty one. */
+export interface NoteSlice {
+  after: string;
+  count: number;
+}
+
 export interface InboxFile {
   path: string;
   name: string;

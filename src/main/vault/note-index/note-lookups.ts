@@ -3,6 +3,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import type Database from 'better-sqlite3';
 
+import type { NoteSlice } from '../../../shared/types/notes';
 import { normalizeRelativePath } from '../note-figures';
 import type { NoteTreeRow } from '../note-index-types';
 
@@ -24,10 +25,10 @@ export function openNoteLookups(dbPath: string) {
   const db = new Sqlite(dbPath, { readonly: true, fileMustExist: true, timeout: BUSY_TIMEOUT_MS });
   const count = db.prepare<[], number>('SELECT COUNT(*) FROM notes').pluck();
   const lastFullSync = db.prepare<[], string>("SELECT value FROM meta WHERE key = 'last_full_scan'").pluck();
-  const treeRows = db.prepare<[number, number], NoteTreeRow & { number: number; tag_lines: string | null }>(`
-    SELECT rowid AS number, path, name, folder_full, mtime_ms, title, cover_ref, preview,
+  const treeRows = db.prepare<[string, number], NoteTreeRow & { tag_lines: string | null }>(`
+    SELECT path, name, folder_full, mtime_ms, title, cover_ref, preview,
       (SELECT group_concat(tag, char(10)) FROM note_tags t WHERE t.path = n.path) AS tag_lines
-    FROM notes n WHERE rowid > ? ORDER BY rowid LIMIT ?`);
+    FROM notes n WHERE path > ? ORDER BY path LIMIT ?`);
   const newest = db.prepare<[number], RecentNote>(
     'SELECT path, mtime_ms AS mtimeMs FROM notes ORDER BY mtime_ms DESC LIMIT ?',
   );
@@ -45,19 +46,21 @@ export function openNoteLookups(dbPath: string) {
   return {
     status: () => ({ noteCount: count.get() ?? 0, lastFullSync: lastFullSync.get() || null }),
 
-    /** Empty until the first sync has finished, because an incomplete tree would look as if notes had been lost. */
-    async treeRows(): Promise<NoteTreeRow[]> {
+    /**
+     * All notes in the order of their paths, or at most `count` of those behind a path. Empty until the first sync has
+     * finished, because an incomplete tree would look as if notes had been lost.
+     */
+    async treeRows({ after, count }: NoteSlice = { after: '', count: Infinity }): Promise<NoteTreeRow[]> {
       const all: NoteTreeRow[] = [];
       if (!lastFullSync.get()) return all;
-      for (let last = 0; ;) {
-        const rows = treeRows.all(last, TREE_ROWS_PER_STEP);
-        for (const { number, tag_lines, ...row } of rows) {
-          all.push({ ...row, tags: tag_lines?.split('\n') ?? [] });
-          last = number;
-        }
-        if (rows.length < TREE_ROWS_PER_STEP) return all;
+      while (all.length < count) {
+        const wanted = Math.min(TREE_ROWS_PER_STEP, count - all.length);
+        const rows = treeRows.all(all.at(-1)?.path ?? after, wanted);
+        for (const { tag_lines, ...row } of rows) all.push({ ...row, tags: tag_lines?.split('\n') ?? [] });
+        if (rows.length < wanted) break;
         await nextTurn();
       }
+      return all;
     },
 
     /**

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 
 import type { ThreadError } from '../../../platform/threads';
-import type { IndexStatus } from '../../../shared/types/notes';
+import type { IndexStatus, NoteSlice } from '../../../shared/types/notes';
 import { log } from '../../logging/logger';
 import { normalizeRelativePath } from '../note-figures';
 import type { NoteLookup, NoteTreeRow } from '../note-index-types';
@@ -79,9 +79,9 @@ export class VaultIndexer implements NoteLookup {
     return this.#read((lookups) => lookups.resolveNotePath(target)) ?? null;
   }
 
-  async getNotesForTree(): Promise<NoteTreeRow[]> {
+  async getNotesForTree(slice?: NoteSlice): Promise<NoteTreeRow[]> {
     try {
-      return (await this.#lookups?.treeRows()) ?? [];
+      return (await this.#lookups?.treeRows(slice)) ?? [];
     } catch (error) {
       this.#handleReadError(error);
       return [];

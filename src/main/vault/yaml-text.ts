@@ -1,0 +1,23 @@
+import { parse } from 'yaml';
+
+/**
+ * Quotes a text that YAML would not read as it stands, such as "Topic: AI" or "C #1". One such line makes all properties
+ * of a note unreadable for other programs. Everything else is returned unchanged.
+ */
+export function quoteForYaml(value: unknown): unknown {
+  if (typeof value !== 'string') return value;
+  const text = value.replace(/[\r\n]+/g, ' ').trim();
+  if (text === '' || isReadPlain(text)) return text;
+  // Simple readers, this program's among them, only remove the quotes, so a style without escapes is preferred.
+  if (!/["\\\p{Cc}]/u.test(text)) return `"${text}"`;
+  return /['\p{Cc}]/u.test(text) ? JSON.stringify(text) : `'${text}'`;
+}
+
+function isReadPlain(text: string): boolean {
+  try {
+    const { key } = parse(`key: ${text}`, { logLevel: 'silent' });
+    return key !== null && typeof key !== 'object' && String(key) === text;
+  } catch {
+    return false;
+  }
+}
