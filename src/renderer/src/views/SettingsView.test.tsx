@@ -1,6 +1,7 @@
 import { fireEvent, render, screen, within } from '@testing-library/react';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 
+import { playBridge } from '../../../../tests/support/window/played-bridge';
 import { playedModel, playedProvider } from '../../../../tests/support/window/played-settings';
 import type { ProviderConfig } from '../../../shared/types/settings';
 import { SettingsView, type SettingsViewProps } from './SettingsView';
@@ -18,7 +19,7 @@ const models = [
 ];
 
 function open(providers: ProviderConfig[], tab: string) {
-  vi.stubGlobal('api', { getCompactThreshold: () => new Promise(() => {}) });
+  playBridge({ getCompactThreshold: () => new Promise(() => {}) });
   const props = { language: 'en', providers, models, defaultModelId: 'a' } as SettingsViewProps;
   render(<SettingsView {...props} />);
   expect(screen.getByRole('heading', { level: 2, name: 'General Settings' })).toBeTruthy();

@@ -8,6 +8,9 @@ import type {
   ProviderConfig,
   Theme,
 } from '../../../shared/types/settings';
+import { AppearanceSettingsPanel } from '../components/settings/appearance/AppearanceSettingsPanel';
+import { GeneralSettingsPanel } from '../components/settings/general/GeneralSettingsPanel';
+import { GoalSettingsPanel } from '../components/settings/goal/GoalSettingsPanel';
 import { ModelSettingsPanel } from '../components/settings/models/ModelSettingsPanel';
 import { ProviderSettingsPanel } from '../components/settings/providers/ProviderSettingsPanel';
 import { SETTINGS_TABS, type SettingsTabId } from '../components/settings/settings-tabs';
@@ -55,8 +58,11 @@ export function SettingsView(props: SettingsViewProps) {
   const header = TAB_HEADERS[activeTab];
   // A panel gets the properties that it names, out of all that the shell hands over.
   const panels: Partial<Record<SettingsTabId, () => ReactNode>> = {
+    general: () => <GeneralSettingsPanel {...props} />,
+    appearance: () => <AppearanceSettingsPanel {...props} />,
     providers: () => <ProviderSettingsPanel {...props} />,
     models: () => <ModelSettingsPanel {...props} />,
+    goal: () => <GoalSettingsPanel language={language} />,
   };
   const panel = panels[activeTab] ?? (() => <Placeholder tab={activeTab} language={language} />);
 

@@ -35,7 +35,7 @@ interface RowLabel {
   'aria-describedby'?: string;
 }
 
-const RowLabelContext = createContext<RowLabel>({});
+export const RowLabelContext = createContext<RowLabel>({});
 
 /** The accessible name that a control inherits from its `FormRow`, unless it brings its own. */
 export function useRowLabel(own: object): RowLabel {

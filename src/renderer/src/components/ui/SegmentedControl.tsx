@@ -3,7 +3,8 @@ import { useRowLabel } from './Section';
 import type { Choice } from './Tabs';
 
 interface SegmentedControlProps<Value extends string | number> {
-  value: Value;
+  /** Undefined while it is not known: no button is chosen then. */
+  value: Value | undefined;
   options: Choice<Value>[];
   /** Called on every click, also on the chosen button. */
   onChange: (value: Value) => void;

@@ -1,0 +1,51 @@
+import { Folder } from 'lucide-react';
+
+import type { Language } from '../../../../../shared/types/settings';
+import { reportUnsaved } from '../../../lib/report-unsaved';
+import { Badge } from '../../ui/Badge';
+import { Button } from '../../ui/Button';
+import { Input } from '../../ui/Input';
+import { Section } from '../../ui/Section';
+import { LoadFailure } from '../LoadFailure';
+import { SettingRow } from '../SettingRow';
+import { SETTINGS_TEXT } from '../settings-text';
+import { useLoaded } from '../useLoaded';
+import { useNotice } from '../useNotice';
+
+const MAX_DAYS = 365;
+const SAVED_MS = 2000;
+
+/** After how many idle days a conversation is archived; 0 means never. */
+export function AutoArchiveSettings({ language }: { language: Language }) {
+  const text = SETTINGS_TEXT[language];
+  const days = useLoaded(async () => {
+    const stored = await window.api.getConfig('autoArchiveDays');
+    return typeof stored === 'number' ? stored : 0;
+  });
+  const [isSaved, showSaved] = useNotice(SAVED_MS);
+  const save = async () => {
+    await window.api.setConfig('autoArchiveDays', days.value).then(() => showSaved(true), reportUnsaved);
+  };
+
+  return (
+    <Section title={text.autoArchiveTitle} icon={<Folder />} description={text.autoArchiveDesc}>
+      {days.hasFailed && <LoadFailure language={language} onRetry={() => void days.reload()} />}
+      {days.value !== undefined && (
+        <SettingRow label={text.autoArchiveDays} hint={text.autoArchiveHint}>
+          {days.value === 0 && <Badge>{text.autoArchiveDisabled}</Badge>}
+          <Input
+            type="number"
+            min={0}
+            max={MAX_DAYS}
+            className="w-20"
+            value={String(days.value)} // a text, so that React also corrects "05"
+            onChange={({ target }) => days.setValue(readDays(target.value))}
+          />
+          <Button onClick={() => void save()}>{isSaved ? text.autoArchiveSaved : text.save}</Button>
+        </SettingRow>
+      )}
+    </Section>
+  );
+}
+
+const readDays = (typed: string): number => Math.min(MAX_DAYS, Math.max(0, Number.parseInt(typed, 10) || 0));

@@ -1,0 +1,34 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { expect, test } from 'vitest';
+
+import { playBridge } from '../../../../../../tests/support/window/played-bridge';
+import { playedModel } from '../../../../../../tests/support/window/played-settings';
+import { DEFAULT_GOAL_SETTINGS } from '../../../../../shared/default-settings';
+import { useModelLists } from '../../../services/model-lists';
+import { GoalSettingsPanel } from './GoalSettingsPanel';
+
+test('every change is saved with those before it, and the judge is one of the chat models', async () => {
+  const stored = { ...DEFAULT_GOAL_SETTINGS, judgeModelId: 'small' };
+  const bridge = playBridge({ goalGetSettings: async () => stored, goalSetSettings: async (all) => all });
+  const small = { ...playedModel('1', 'p'), modelId: 'small', name: 'Small' };
+  useModelLists.setState({ models: [small, { ...playedModel('2', 'p'), kind: 'embedding' }] });
+  await act(async () => void render(<GoalSettingsPanel language="en" />));
+
+  const judge = screen.getByRole<HTMLSelectElement>('combobox', { name: 'Judge Model' });
+  expect(judge.value).toBe('small');
+  expect([...judge.options].map(({ text }) => text)).toEqual(['Use primary model', 'Small (small)']);
+  const turns = screen.getByRole<HTMLInputElement>('spinbutton', { name: 'Default Turn Budget' });
+  await act(async () => {
+    fireEvent.click(screen.getByRole('switch', { name: 'Enable Goal Mode' }));
+    fireEvent.change(turns, { target: { value: '' } });
+    fireEvent.change(judge, { target: { value: '' } });
+  });
+  expect(bridge.callsOf('goalSetSettings').at(-1)).toEqual([
+    { ...DEFAULT_GOAL_SETTINGS, enabled: false, defaultTurnBudget: 0 },
+  ]);
+  expect(turns.disabled).toBe(true);
+  await act(async () =>
+    fireEvent.click(screen.getByRole('switch', { name: 'Default Turn Budget: Unlimited' })),
+  );
+  expect(turns.value).toBe('50');
+});

@@ -1,0 +1,39 @@
+const en = {
+  title: 'Goal Mode',
+  description:
+    'Goal-oriented dialogue: set a goal, the AI auto-continues until achieved, judged by an independent model, with dual budgets (turn + token).',
+  enable: 'Enable Goal Mode',
+  enableDesc: 'When off, chat stays in normal mode',
+  turns: 'Default Turn Budget',
+  turnsDesc: 'Max auto-continue turns per goal (0 = unlimited)',
+  tokens: 'Default Token Budget',
+  tokensDesc: 'Safety net: total token cap per goal (0 = unlimited)',
+  unlimited: 'Unlimited',
+  judge: 'Independent Judge',
+  judgeDesc: 'Judge goal completion each turn with a separate model (off = budget-only stop)',
+  judgeModel: 'Judge Model',
+  judgeModelDesc: 'Empty = primary model; a cheap/fast model is recommended',
+  primaryModel: 'Use primary model',
+  saved: 'Saved',
+};
+
+const zh: typeof en = {
+  title: '目标模式',
+  description:
+    '目标导向对话：设定目标后 AI 自动续跑直到达成，独立判断器判定完成，双重预算（回合 + Token）兜底。',
+  enable: '启用目标模式',
+  enableDesc: '关闭后对话回到普通模式',
+  turns: '默认回合预算',
+  turnsDesc: '每个目标最多自动续跑的对话轮数（0 = 无限制）',
+  tokens: '默认 Token 预算',
+  tokensDesc: '安全网：目标累计 Token 上限（0 = 无限制）',
+  unlimited: '无限制',
+  judge: '独立判断器',
+  judgeDesc: '每轮后用独立模型判定目标是否达成（关闭则仅按预算停止）',
+  judgeModel: '判断器模型',
+  judgeModelDesc: '留空则用主对话模型；建议选便宜/快速的模型',
+  primaryModel: '使用主模型',
+  saved: '已保存',
+};
+
+export const GOAL_TEXT = { en, zh };
