@@ -1,13 +1,112 @@
+import { Inbox, Sparkles } from 'lucide-react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
+import { toast } from 'sonner';
+import { useStore } from 'zustand';
+
 import type { Language } from '../../../shared/types/settings';
-import { Placeholder } from './Placeholder';
+import { messageOf } from '../../../shared/values';
+import { INBOX_TEXT } from '../components/inbox/inbox-texts';
+import { OrganizationalTable } from '../components/inbox/OrganizationalTable';
+import { Button } from '../components/ui/Button';
+import { EmptyState } from '../components/ui/EmptyState';
+import { createInboxTriage } from '../services/inbox-triage';
+import { DEFAULT_AI_CONFIG, type PARAConfig, PARAService } from '../services/PARAService';
+
+const DUPLICATE = 'DUPLICATE_FILE:';
 
 interface InboxViewProps {
   /** The model that sorts the notes; texts are empty when none is selected. */
-  aiConfig: { providerId: string; modelId: string; language: Language };
+  aiConfig?: PARAConfig;
   inboxPath: string;
   language: Language;
 }
 
-export function InboxView({ language }: InboxViewProps) {
-  return <Placeholder tab="inbox" language={language} />;
+export const InboxView = (props: InboxViewProps) => <InboxOf key={props.inboxPath} {...props} />;
+
+function InboxOf({ aiConfig = DEFAULT_AI_CONFIG, inboxPath, language }: InboxViewProps) {
+  const text = INBOX_TEXT[language];
+  const [para] = useState(() => new PARAService(aiConfig));
+  const [triage] = useState(() => createInboxTriage(inboxPath, para));
+  const { rows, folders, progress } = useStore(triage.store);
+  const analysed = rows.filter(({ suggestion }) => suggestion).length;
+
+  useEffect(() => triage.start(), [triage]);
+  useEffect(() => para.updateConfig(aiConfig), [para, aiConfig]);
+
+  const scanAll = async () => {
+    const result = await triage.scanAll();
+    if (result === 'stopped') return;
+    if (result === 'nothing-to-do') toast.info(text.allScanned);
+    else if (result.failure === undefined) toast.success(text.scanAllDone);
+    else toast.error(result.failure);
+  };
+  const onAccept = useCallback(
+    (path: string, tableRow: HTMLElement | null) => {
+      const showFailure = (error: unknown) => reportFailure(messageOf(error), INBOX_TEXT[language]);
+      triage.accept(path, () => focusNextRow(tableRow)).catch(showFailure);
+    },
+    [triage, language],
+  );
+  const actions = useMemo(() => ({ ...triage, onAccept }), [triage, onAccept]);
+
+  return (
+    <div className="flex h-full flex-col">
+      <header className="flex min-h-12 shrink-0 items-center gap-4 border-b px-6 py-2 text-sm text-muted-foreground">
+        <span className="tabular-nums">
+          {rows.length} {text.files}
+        </span>
+        {analysed > 0 && (
+          <span className="tabular-nums">
+            {text.analyzed} {analysed}
+          </span>
+        )}
+        {progress && <Progress {...progress} label={text.scanning} />}
+        <Button
+          size="sm"
+          className="ml-auto"
+          disabled={progress !== null || rows.length === 0}
+          onClick={() => void scanAll().catch(() => {})}
+        >
+          <Sparkles aria-hidden />
+          {progress ? text.scanning : text.scanAllBtn}
+        </Button>
+      </header>
+      {rows.length === 0 ? (
+        <EmptyState icon={<Inbox />} title={text.noFiles} className="flex-1" />
+      ) : (
+        <div className="min-h-0 flex-1 overflow-auto">
+          <OrganizationalTable rows={rows} allFolders={folders} language={language} actions={actions} />
+        </div>
+      )}
+    </div>
+  );
+}
+
+function Progress({ total, done, label }: { total: number; done: number; label: string }) {
+  return (
+    <span className="flex items-center gap-2 tabular-nums">
+      <span
+        role="progressbar"
+        aria-label={label}
+        aria-valuemax={total}
+        aria-valuenow={done}
+        className="h-1 w-32 overflow-hidden rounded-full bg-secondary"
+      >
+        <span className="inbox-progress" style={{ scale: `${done / total} 1` }} />
+      </span>
+      {done}/{total}
+    </span>
+  );
+}
+
+/** The focus goes on to the next note when it was in the row that disappears. */
+function focusNextRow(tableRow: HTMLElement | null): void {
+  if (!tableRow?.contains(document.activeElement)) return;
+  const next = tableRow.nextElementSibling ?? tableRow.previousElementSibling;
+  next?.querySelector<HTMLElement>('td:last-child button:enabled')?.focus();
+}
+
+function reportFailure(message: string, text: (typeof INBOX_TEXT)['en']): void {
+  if (!message.startsWith(DUPLICATE)) toast.error(`${text.moveFailedError}: ${message || 'Unknown error'}`);
+  else toast.error(text.duplicateFileError, { description: message.slice(DUPLICATE.length) });
 }

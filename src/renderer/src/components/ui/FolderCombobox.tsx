@@ -3,8 +3,9 @@ import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState 
 
 import { classNames } from '../../lib/class-names';
 import { isComposing } from '../../lib/composing';
+import { spellAsExisting } from '../../lib/folder-spelling';
 import { IconButton } from './Button';
-import { findFolders, findSameFolder } from './folder-search';
+import { findFolders } from './folder-search';
 import { Input } from './Input';
 import { Popover } from './Popover';
 
@@ -67,8 +68,8 @@ export function FolderCombobox({
   };
   /** Enter without a highlighted row. */
   const chooseTyped = () => {
-    const typed = search.trim();
-    const folder = (typed && findSameFolder(folders, typed)) || (offersNew ? rows[0]?.folder : typed);
+    const typed = spellAsExisting(search, folders);
+    const folder = folders.includes(typed) || !offersNew ? typed : rows[0]?.folder;
     if (folder) choose(folder);
   };
   const takeKey = (event: KeyboardEvent) => {

@@ -1,0 +1,157 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { createInboxTriage } from './inbox-triage';
+import { type ParaAnalysis, PARAService } from './PARAService';
+
+const analysis = (folder: string, values: Partial<ParaAnalysis> = {}): ParaAnalysis => ({
+  folderSuggestions: [{ folder, reason: '', isNew: false }],
+  tags: ['#garden'],
+  newTags: [],
+  reason: 'Topic: AI',
+  ...values,
+});
+
+let inbox: Record<string, string>;
+let api: ReturnType<typeof playVault>;
+let proposals: Map<string, (answer: ParaAnalysis) => void>;
+
+function playVault() {
+  const files = () =>
+    Object.entries(inbox).map(([name, content]) => ({ path: `Inbox/${name}`, name, content }));
+  return {
+    loadInboxFiles: vi.fn(async () => files()),
+    getAllFolders: async () => ['Projects', 'Projects/AI'],
+    getFolderTree: async () => '',
+    dbQuery: async () => ({ columns: [], rows: [{ tag: '#a' }, { tag: 'a' }], rowCount: 2 }),
+    updateFrontmatter: vi.fn(async (_path: string, _data: object) => {}),
+    moveFile: vi.fn(async (path: string, _target: string) => {
+      delete inbox[path.replace('Inbox/', '')];
+    }),
+    watchInbox: async () => {},
+    onInboxChanged: vi.fn((_listener: () => void) => () => {}),
+  };
+}
+
+beforeEach(() => {
+  inbox = { 'a.md': 'A', 'b.md': 'B', 'c.md': 'C' };
+  api = playVault();
+  Object.assign(window, { api });
+  proposals = new Map();
+});
+
+async function open() {
+  const para = new PARAService();
+  const analyse = vi
+    .spyOn(para, 'analyzeDocument')
+    .mockImplementation((content) => new Promise((resolve) => void proposals.set(content, resolve)));
+  const triage = createInboxTriage('Inbox', para);
+  const stop = triage.start();
+  const row = (name: string) => triage.store.getState().rows.find(({ file }) => file.name === name);
+  const reload = async () => {
+    api.onInboxChanged.mock.lastCall?.[0]();
+    await vi.waitFor(() => expect(api.loadInboxFiles.mock.results.at(-1)?.type).toBe('return'));
+    await new Promise((resolve) => setTimeout(resolve));
+  };
+  const propose = async (text: string, answer: ParaAnalysis) => {
+    await vi.waitFor(() => expect(proposals.has(text)).toBe(true));
+    proposals.get(text)?.(answer);
+    await new Promise((resolve) => setTimeout(resolve));
+  };
+  await vi.waitFor(() => expect(triage.store.getState().folders).not.toEqual([]));
+  return { ...triage, stop, row, reload, propose, analyse };
+}
+
+test('what the person changed stays while proposals for other notes arrive', async () => {
+  const { change, scanAll, accept, ignore, row, propose, analyse } = await open();
+  const batch = scanAll();
+  await propose('A', analysis('Projects', { folderSuggestions: analysis('x').folderSuggestions }));
+  expect(analyse).toHaveBeenCalledWith('A', ['a'], '', ['Projects', 'Projects/AI']);
+  change('Inbox/a.md', { tags: ['#mine'], manualFolderPath: 'projects\\ai' });
+  await propose('B', analysis('Projects'));
+  await propose('C', analysis('Projects'));
+  expect(await batch).toEqual({});
+  ignore('Inbox/c.md');
+  expect(row('a.md')).toMatchObject({ tags: ['#mine'], manualFolderPath: 'projects\\ai' });
+  expect(row('c.md')).toMatchObject({ tags: [], suggestion: undefined });
+
+  await Promise.all([accept('Inbox/a.md'), accept('Inbox/a.md')]); // a double click
+  expect(api.updateFrontmatter.mock.calls).toEqual([['Inbox/a.md', { tags: ['mine'], reason: 'Topic: AI' }]]);
+  expect(api.moveFile.mock.calls).toEqual([['Inbox/a.md', 'Projects/AI/a.md']]);
+  expect(row('a.md')).toBeUndefined();
+});
+
+test('a proposal and the edits of a note that has left are not given to the next one of its name', async () => {
+  const { change, scan, row, reload, propose } = await open();
+  change('Inbox/a.md', { manualFolderPath: 'Projects' });
+  void scan('Inbox/a.md');
+  await vi.waitFor(() => expect(proposals.has('A')).toBe(true));
+  delete inbox['a.md'];
+  await reload();
+  inbox['a.md'] = 'Another';
+  await reload();
+  await propose('A', analysis('Projects'));
+  expect(row('a.md')).toMatchObject({ manualFolderPath: '', tags: [] });
+  expect(row('a.md')?.suggestion).toBeUndefined();
+});
+
+test('a failed move leaves the row as it was, and no error text and no reason of the person is overwritten', async () => {
+  inbox['b.md'] = '---\nreason: My own\n---\nB';
+  const { change, scanAll, accept, row, propose } = await open();
+  const batch = scanAll();
+  const failed = { folderSuggestions: [], tags: [], reason: '分析失败: No key' };
+  for (const text of ['A', inbox['b.md'], 'C'])
+    await propose(text, text === 'A' ? failed : analysis('Projects'));
+  await batch;
+  api.moveFile.mockRejectedValueOnce(new Error('DUPLICATE_FILE:Projects/c.md'));
+  await expect(accept('Inbox/c.md')).rejects.toThrow('DUPLICATE_FILE:');
+  expect(row('c.md')).toMatchObject({ isMoving: false, tags: ['#garden'] });
+
+  change('Inbox/a.md', { manualFolderPath: 'Projects' });
+  for (const name of ['a', 'b', 'c']) await accept(`Inbox/${name}.md`);
+  expect(api.updateFrontmatter.mock.calls.map(([, data]) => data)).toEqual([
+    { tags: ['garden'], reason: 'Topic: AI' },
+    { tags: [] },
+    { tags: ['garden'] },
+    { tags: ['garden'], reason: 'Topic: AI' },
+  ]);
+});
+
+test('a batch in which every analysis fails tells the first failure, and a closed view ends it', async () => {
+  for (let count = 0; count < 3; count++) inbox[`more ${count}.md`] = `${count}`;
+  const { scanAll, stop, propose, analyse, store } = await open();
+  const batch = scanAll();
+  expect(await scanAll()).toBe('nothing-to-do'); // everything is under way
+  await vi.waitFor(() => expect(analyse).toHaveBeenCalledTimes(4));
+  for (const text of ['A', 'B', 'C', '0', '1', '2']) {
+    await propose(text, { folderSuggestions: [], tags: [], reason: `分析失败: ${text}` });
+  }
+  expect(await batch).toEqual({ failure: '分析失败: A' });
+  expect(store.getState().progress).toBeNull();
+
+  inbox = { 'x.md': 'X' };
+  const next = await open();
+  const left = next.scanAll();
+  await vi.waitFor(() => expect(proposals.has('X')).toBe(true));
+  next.stop();
+  await next.propose('X', analysis('Projects'));
+  expect(await left).toBe('stopped');
+  expect(next.row('x.md')?.suggestion).toBeUndefined();
+  stop();
+});
+
+test('of two loads that overlap, the one that started last stays', async () => {
+  const { reload, store } = await open();
+  const answers: (() => void)[] = [];
+  api.loadInboxFiles.mockImplementation(() => {
+    const files = Object.keys(inbox).map((name) => ({ path: `Inbox/${name}`, name, content: '' }));
+    return new Promise((resolve) => void answers.push(() => resolve(files)));
+  });
+  void reload();
+  delete inbox['a.md'];
+  void reload();
+  answers[1]?.();
+  answers[0]?.();
+  await vi.waitFor(() => expect(store.getState().rows).toHaveLength(2));
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(store.getState().rows).toHaveLength(2);
+});

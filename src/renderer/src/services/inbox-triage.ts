@@ -1,0 +1,229 @@
+import { createStore } from 'zustand';
+
+import { nameOf } from '../../../shared/note-tree';
+import { bareTag } from '../../../shared/tags';
+import type { InboxFile } from '../../../shared/types/notes';
+import { messageOf } from '../../../shared/values';
+import { extractFrontmatter } from '../components/reading/preview/frontmatter';
+import { spellAsExisting } from '../lib/folder-spelling';
+import type { ParaAnalysis, PARAService } from './PARAService';
+
+/** Analyses that a batch runs at the same time. */
+const SCAN_CONCURRENCY = 4;
+
+/** A note of the inbox with everything that was proposed and chosen for it, which goes when the note goes. */
+export interface InboxRow {
+  file: InboxFile;
+  suggestion?: ParaAnalysis;
+  /** The chosen one of the suggested folders. */
+  selectedFolderIndex: number;
+  /** Wins over the suggested folders; empty for none. */
+  manualFolderPath: string;
+  tags: string[];
+  isScanning: boolean;
+  isMoving: boolean;
+  /** The property `reason` of the note is ours. */
+  hasOurReason: boolean;
+}
+
+interface InboxState {
+  rows: InboxRow[];
+  /** All folders of the vault. */
+  folders: string[];
+  /** Of the running batch. */
+  progress: { total: number; done: number } | null;
+}
+
+type Change = Partial<Omit<InboxRow, 'file'>>;
+
+/** What a batch came to; the failure is the first one, if no analysis has succeeded. */
+type BatchResult = 'nothing-to-do' | 'stopped' | { failure?: string };
+
+/** Sorts the notes of the inbox into folders: proposals by a model, corrections by the person. */
+export function createInboxTriage(inboxPath: string, para: PARAService) {
+  const store = createStore<InboxState>(() => ({ rows: [], folders: [], progress: null }));
+  const { getState, setState } = store;
+  let isOpen = false;
+  let loads = 0;
+  let shownLoad = 0;
+
+  const find = (path: string) => getState().rows.find(({ file }) => file.path === path);
+  const change = (path: string, values: Change) =>
+    setState(({ rows }) => ({
+      rows: rows.map((row) => (row.file.path === path ? { ...row, ...values } : row)),
+    }));
+
+  /** Of two loads that overlap, the result of the one that started last stays. */
+  async function load(): Promise<void> {
+    const own = ++loads;
+    const files = await window.api.loadInboxFiles(inboxPath);
+    if (own < shownLoad) return;
+    shownLoad = own;
+    setState(({ rows }) => ({ rows: takeFiles(rows, files) }));
+    const folders = await window.api.getAllFolders();
+    if (own === shownLoad) setState({ folders });
+  }
+  const reload = () => void load().catch(() => {}); // the list stays as it was
+
+  /** Proposals for a note that has left the inbox, or for a view that was closed, are dropped. */
+  async function analyse(path: string, context: ScanContext): Promise<ParaAnalysis | undefined> {
+    const { tags, tree, folders } = context;
+    const { content } = find(path)?.file ?? {};
+    if (content === undefined) return undefined;
+    const suggestion = await para.analyzeDocument(content, tags, tree, folders);
+    if (isOpen && find(path)?.isScanning) {
+      change(path, { suggestion, selectedFolderIndex: 0, tags: suggestion.tags });
+    }
+    return suggestion;
+  }
+
+  async function scan(path: string): Promise<void> {
+    change(path, { isScanning: true });
+    try {
+      await analyse(path, await loadContext());
+    } catch {
+      // The note can be scanned again.
+    } finally {
+      change(path, { isScanning: false });
+    }
+  }
+
+  async function scanAll(): Promise<BatchResult> {
+    const waiting = getState().rows.filter(({ suggestion, isScanning }) => !suggestion && !isScanning);
+    if (waiting.length === 0) return 'nothing-to-do';
+    const paths = waiting.map(({ file }) => file.path);
+    const total = paths.length;
+    const failures: string[] = [];
+    let done = 0;
+    setState({ progress: { total, done } });
+    for (const path of paths) change(path, { isScanning: true });
+    try {
+      const context = await loadContext();
+      const queue = paths.values(); // shared by the workers
+      const work = async () => {
+        for (const path of queue) {
+          if (!isOpen) return;
+          const analysis = await analyse(path, context).catch((error) => ({ reason: messageOf(error) }));
+          if (analysis && !('newTags' in analysis)) failures.push(analysis.reason);
+          done++;
+          setState({ progress: { total, done } });
+          change(path, { isScanning: false });
+        }
+      };
+      await Promise.all(Array.from({ length: SCAN_CONCURRENCY }, work));
+    } finally {
+      for (const path of paths) change(path, { isScanning: false });
+      setState({ progress: null });
+    }
+    if (!isOpen) return 'stopped';
+    return failures.length === total ? { failure: failures[0] } : {};
+  }
+
+  /**
+   * Writes the tags and the reason into the note, then moves it. Whatever fails leaves the row as it is. `onMoved` is
+   * called while the row is still there.
+   */
+  async function accept(path: string, onMoved?: () => void): Promise<void> {
+    const row = find(path);
+    const target = row && targetFolder(row);
+    if (!target || row.isMoving) return;
+    change(path, { isMoving: true });
+    try {
+      const reason = reasonFor(row);
+      await window.api.updateFrontmatter(path, { tags: row.tags.map(bareTag), ...(reason && { reason }) });
+      if (reason) change(path, { hasOurReason: true });
+      const folder = spellAsExisting(target, getState().folders);
+      await window.api.moveFile(path, `${folder}/${nameOf(path)}`);
+    } catch (error) {
+      change(path, { isMoving: false });
+      throw error;
+    }
+    onMoved?.();
+    shownLoad = ++loads; // a list from before the move would bring the note back
+    setState(({ rows }) => ({ rows: rows.filter(({ file }) => file.path !== path) }));
+    reload();
+  }
+
+  /** Drops the proposal with its tags; a folder that the person chose stays until it is all that is left. */
+  function ignore(path: string): void {
+    const hasSuggestion = find(path)?.suggestion !== undefined;
+    const dropped = { suggestion: undefined, selectedFolderIndex: 0, tags: [] };
+    change(path, hasSuggestion ? dropped : { manualFolderPath: '' });
+  }
+
+  return {
+    store,
+    change,
+    scan,
+    scanAll,
+    accept,
+    ignore,
+    /** Follows the inbox folder. Returns the function that ends it, also a running batch, which costs money. */
+    start(): () => void {
+      isOpen = true;
+      reload();
+      void window.api.watchInbox(inboxPath).catch(() => {});
+      const stopListening = window.api.onInboxChanged(reload);
+      return () => {
+        isOpen = false;
+        stopListening();
+      };
+    },
+  };
+}
+
+export type InboxTriage = ReturnType<typeof createInboxTriage>;
+
+/** Empty while there is no folder to move the note to. */
+export const targetFolder = ({ manualFolderPath, suggestion, selectedFolderIndex }: InboxRow): string =>
+  manualFolderPath || (suggestion?.folderSuggestions[selectedFolderIndex]?.folder ?? '');
+
+/** Nothing after a failed analysis, whose reason is an error, and for a note with a reason of its own. */
+function reasonFor({ suggestion, file, hasOurReason }: InboxRow): string | undefined {
+  if (!suggestion?.newTags) return undefined;
+  const isWritten = extractFrontmatter(file.content).properties?.has('reason') && !hasOurReason;
+  return isWritten ? undefined : suggestion.reason;
+}
+
+/** Keeps the rows in their order and adds new notes at the end, so that nothing moves under the pointer. */
+function takeFiles(rows: InboxRow[], files: InboxFile[]): InboxRow[] {
+  const waiting = new Map(files.map((file) => [file.path, file]));
+  const kept = rows.flatMap((row) => {
+    const file = waiting.get(row.file.path);
+    waiting.delete(row.file.path);
+    if (!file) return [];
+    return file.content === row.file.content ? row : { ...row, file };
+  });
+  const added = [...waiting.values()].map((file) => ({
+    file,
+    selectedFolderIndex: 0,
+    manualFolderPath: '',
+    tags: [],
+    isScanning: false,
+    isMoving: false,
+    hasOurReason: false,
+  }));
+  return [...kept, ...added];
+}
+
+interface ScanContext {
+  tags: string[];
+  tree: string;
+  folders: string[];
+}
+
+async function loadContext(): Promise<ScanContext> {
+  const tags = await loadTags();
+  const tree = await window.api.getFolderTree();
+  return { tags, tree, folders: await window.api.getAllFolders() };
+}
+
+/** From the index, because the other way reads every note of the vault. */
+async function loadTags(): Promise<string[]> {
+  try {
+    const { rows } = await window.api.dbQuery('SELECT DISTINCT tag FROM note_tags LIMIT 1000000');
+    return [...new Set(rows.map(({ tag }) => bareTag(String(tag))))];
+  } catch {
+    return window.api.getAllTags();
+  }
+}
