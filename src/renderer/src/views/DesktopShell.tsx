@@ -12,6 +12,7 @@ import { Toaster } from '../components/desktop/toasts/Toaster';
 import { VaultActivityNotifier } from '../components/desktop/toasts/VaultActivityNotifier';
 import { VaultSelector } from '../components/desktop/VaultSelector';
 import { OnboardingWizard, type OnboardingResult } from '../components/onboarding/OnboardingWizard';
+import { announceRuns } from '../components/schedules/announce-runs';
 import { ModelEditDialog } from '../components/settings/ModelEditDialog';
 import { ModelFetchDialog } from '../components/settings/ModelFetchDialog';
 import { ProviderEditDialog } from '../components/settings/ProviderEditDialog';
@@ -112,6 +113,7 @@ export function DesktopShell() {
   useEffect(() => window.api?.onOpenQuickCapture(() => setIsCapturing(true)), []);
   useEffect(() => window.api && followConfirmations(), []);
   useEffect(() => window.api && followSubagents(), []);
+  useEffect(() => window.api && announceRuns(), []);
 
   useEffect(() => {
     const takeKey = (event: KeyboardEvent) => {

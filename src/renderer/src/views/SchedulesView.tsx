@@ -1,11 +1,110 @@
+import { CalendarClock } from 'lucide-react';
+import { useRef, useState } from 'react';
+
+import type { CreateJobPayload, ScheduleJob } from '../../../shared/types/schedule';
 import type { Language } from '../../../shared/types/settings';
-import { Placeholder } from './Placeholder';
+import { JobDetails } from '../components/schedules/JobDetails';
+import { JobList } from '../components/schedules/JobList';
+import { RunHistory } from '../components/schedules/RunHistory';
+import { SCHEDULE_TEXT } from '../components/schedules/schedule-texts';
+import { ErrorText, ScheduleFormDialog } from '../components/schedules/ScheduleFormDialog';
+import { EmptyState } from '../components/ui/EmptyState';
+import { useSchedulesWorkspace } from '../hooks/useSchedulesWorkspace';
+import { reportUnsaved } from '../lib/report-unsaved';
 
 interface SchedulesViewProps {
   language: Language;
   onOpenConversation: (id: string) => void;
 }
 
-export function SchedulesView({ language }: SchedulesViewProps) {
-  return <Placeholder tab="schedules" language={language} />;
+/** An open form; one without a job creates a new one. */
+interface OpenForm {
+  key: number;
+  job?: ScheduleJob;
+  hasFailed?: boolean;
+}
+
+/** The scheduled jobs, and the conversations that their runs have made. */
+export function SchedulesView({ language, onOpenConversation }: SchedulesViewProps) {
+  const text = SCHEDULE_TEXT[language];
+  const workspace = useSchedulesWorkspace();
+  const { jobs, conversations, groupedConversations, selectedJob } = workspace;
+  const [form, setForm] = useState<OpenForm>();
+  const openings = useRef(0);
+  const pane = useRef<HTMLDivElement>(null);
+
+  const openForm = (job?: ScheduleJob) => setForm({ key: ++openings.current, job });
+  // The focused button is gone then, and the keyboard would start at the top of the window again.
+  const focusPane = () => pane.current?.focus({ preventScroll: true });
+  const closeForm = () => {
+    setForm(undefined);
+    focusPane();
+  };
+  const submit = async (payload: CreateJobPayload) => {
+    if (!form) return;
+    const { key, job } = form;
+    const isSaved = await (job ? workspace.updateJob(job.id, payload) : workspace.createJob(payload));
+    if (key !== openings.current) return; // another form may be open by now
+    if (isSaved) closeForm();
+    else setForm({ ...form, hasFailed: true });
+  };
+
+  const content = () => {
+    if (form) {
+      return (
+        <>
+          <ScheduleFormDialog
+            key={form.key}
+            language={language}
+            models={workspace.models}
+            job={form.job}
+            onClose={closeForm}
+            onSubmit={(payload) => submit(payload).catch(reportUnsaved)}
+          />
+          {form.hasFailed && <ErrorText>{text.formFailed}</ErrorText>}
+        </>
+      );
+    }
+    if (!selectedJob) {
+      return <EmptyState className="my-auto" icon={<CalendarClock />} title={text.selectPrompt} />;
+    }
+    const { id } = selectedJob;
+    return (
+      <>
+        <JobDetails
+          language={language}
+          job={selectedJob}
+          onPause={() => void workspace.pauseJob(id).catch(reportUnsaved)}
+          onResume={() => void workspace.resumeJob(id).catch(reportUnsaved)}
+          onEdit={() => openForm(selectedJob)}
+          onDelete={() => void workspace.deleteJob(id).then(focusPane, reportUnsaved)}
+        />
+        <RunHistory
+          key={id}
+          language={language}
+          runs={conversations && (groupedConversations[id] ?? [])}
+          onOpen={onOpenConversation}
+        />
+      </>
+    );
+  };
+
+  return (
+    <div className="flex h-full">
+      <JobList
+        language={language}
+        jobs={jobs}
+        selectedJobId={workspace.selectedJobId}
+        onSelect={workspace.selectJob}
+        onAdd={() => openForm()}
+      />
+      <div
+        ref={pane}
+        tabIndex={-1}
+        className="min-w-0 flex-1 overflow-y-auto outline-none [scrollbar-gutter:stable]"
+      >
+        <div className="mx-auto flex min-h-full max-w-3xl flex-col gap-6 p-6">{content()}</div>
+      </div>
+    </div>
+  );
 }

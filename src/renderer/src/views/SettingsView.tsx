@@ -13,6 +13,7 @@ import { GeneralSettingsPanel } from '../components/settings/general/GeneralSett
 import { GoalSettingsPanel } from '../components/settings/goal/GoalSettingsPanel';
 import { ModelSettingsPanel } from '../components/settings/models/ModelSettingsPanel';
 import { ProviderSettingsPanel } from '../components/settings/providers/ProviderSettingsPanel';
+import { ScheduleSettingsPanel } from '../components/settings/schedule/ScheduleSettingsPanel';
 import { SETTINGS_TABS, type SettingsTabId } from '../components/settings/settings-tabs';
 import { SETTINGS_TEXT } from '../components/settings/settings-text';
 import { TAB_HEADERS } from '../components/settings/tab-headers';
@@ -62,6 +63,7 @@ export function SettingsView(props: SettingsViewProps) {
     appearance: () => <AppearanceSettingsPanel {...props} />,
     providers: () => <ProviderSettingsPanel {...props} />,
     models: () => <ModelSettingsPanel {...props} />,
+    schedule: () => <ScheduleSettingsPanel language={language} />,
     goal: () => <GoalSettingsPanel language={language} />,
   };
   const panel = panels[activeTab] ?? (() => <Placeholder tab={activeTab} language={language} />);

@@ -1,0 +1,105 @@
+import { Clock, Pause, Pencil, Play, Sparkles, Trash2 } from 'lucide-react';
+import type { ReactNode } from 'react';
+
+import type { ScheduleJob } from '../../../../shared/types/schedule';
+import type { Language } from '../../../../shared/types/settings';
+import { classNames } from '../../lib/class-names';
+import { Badge } from '../ui/Badge';
+import { Button } from '../ui/Button';
+import { formatSchedule, formatTime } from './format-schedule';
+import { SCHEDULE_TEXT } from './schedule-texts';
+
+interface JobDetailsProps {
+  language: Language;
+  job: ScheduleJob;
+  onPause: () => void;
+  onResume: () => void;
+  onEdit: () => void;
+  onDelete: () => void;
+}
+
+/** The card of one job. */
+export function JobDetails({ language, job, onPause, onResume, onEdit, onDelete }: JobDetailsProps) {
+  const text = SCHEDULE_TEXT[language];
+  const { skillIds = [], startAt, lastResult } = job;
+  const isActive = job.status === 'active';
+  const hasFailed = lastResult?.success === false;
+  return (
+    <section className="rounded-lg border bg-panel shadow-card">
+      <header className="flex flex-wrap items-start gap-x-4 gap-y-2 border-b py-3 pr-3 pl-4">
+        <h3 className="min-w-0 flex-[1_1_12rem] self-center text-lg font-semibold break-words">{job.name}</h3>
+        <div className="flex flex-wrap gap-1">
+          <Button variant="ghost" size="sm" onClick={isActive ? onPause : onResume}>
+            {isActive ? <Pause /> : <Play />}
+            {isActive ? text.pause : text.resume}
+          </Button>
+          <Button variant="ghost" size="sm" onClick={onEdit}>
+            <Pencil />
+            {text.edit}
+          </Button>
+          <Button variant="ghost" size="sm" className="text-destructive" onClick={onDelete}>
+            <Trash2 />
+            {text.delete}
+          </Button>
+        </div>
+      </header>
+      <dl className="grid grid-cols-2 gap-x-6 gap-y-4 p-4">
+        <Fact icon={<Clock />} label={text.schedule}>
+          {formatSchedule(job.schedule, language)}
+        </Fact>
+        <Fact label={text.model}>
+          <span className="font-mono">{job.modelId ?? '—'}</span>
+        </Fact>
+        <Fact label={text.lastRun}>
+          {formatTime(job.lastRunAt, language, text.never)}
+          {hasFailed && (
+            <Badge tone="destructive" className="ml-2">
+              {text.failed}
+            </Badge>
+          )}
+        </Fact>
+        <Fact label={text.nextRun}>{formatTime(job.nextRunAt, language, text.never)}</Fact>
+        {hasFailed && lastResult.error && (
+          <div className="col-span-2 rounded-md bg-destructive/10 px-3 py-2 text-sm break-words whitespace-pre-wrap text-destructive select-text">
+            {lastResult.error}
+          </div>
+        )}
+        {skillIds.length > 0 && (
+          <Fact icon={<Sparkles />} label={text.skills} wide>
+            <span className="flex flex-wrap gap-1.5">
+              {skillIds.map((id) => (
+                <Badge key={id}>{id}</Badge>
+              ))}
+            </span>
+          </Fact>
+        )}
+        {startAt && (
+          <Fact label={text.startAt} wide>
+            {formatTime(startAt, language, text.never)}
+          </Fact>
+        )}
+        <Fact label={text.prompt} wide>
+          <span className="leading-relaxed whitespace-pre-wrap">{job.prompt}</span>
+        </Fact>
+      </dl>
+    </section>
+  );
+}
+
+interface FactProps {
+  label: string;
+  icon?: ReactNode;
+  /** Across both columns. */
+  wide?: boolean;
+  children: ReactNode;
+}
+
+const Fact = ({ label, icon, wide, children }: FactProps) => (
+  <div className={classNames('min-w-0', wide && 'col-span-2')}>
+    <dt className="flex items-center gap-1.5 text-xs text-muted-foreground [&>svg]:size-3">
+      {icon}
+      {label}
+    </dt>
+    <dd className="mt-1 text-sm break-words select-text">{children}</dd>
+  </div>
+);

@@ -1,0 +1,63 @@
+import { CalendarClock, Clock, Plus } from 'lucide-react';
+
+import type { ScheduleJob } from '../../../../shared/types/schedule';
+import type { Language } from '../../../../shared/types/settings';
+import { Badge } from '../ui/Badge';
+import { Button } from '../ui/Button';
+import { formatSchedule, formatTime, STATUS_TONE, statusLabel } from './format-schedule';
+import { SCHEDULE_TEXT } from './schedule-texts';
+
+interface JobListProps {
+  language: Language;
+  /** Undefined while they are loading. */
+  jobs: ScheduleJob[] | undefined;
+  selectedJobId: string | null;
+  onSelect: (id: string) => void;
+  onAdd: () => void;
+}
+
+export function JobList({ language, jobs, selectedJobId, onSelect, onAdd }: JobListProps) {
+  const text = SCHEDULE_TEXT[language];
+  return (
+    <aside className="flex w-72 shrink-0 flex-col border-r bg-rail">
+      <header className="flex flex-col gap-2 px-4 pt-4 pb-3">
+        <div className="flex items-center gap-2">
+          <CalendarClock className="size-4 shrink-0 text-primary" aria-hidden />
+          <h2 className="min-w-0 flex-1 truncate text-base font-semibold">{text.title}</h2>
+          <Button size="sm" onClick={onAdd}>
+            <Plus />
+            {text.addTask}
+          </Button>
+        </div>
+        <p className="text-xs text-muted-foreground">{text.desc}</p>
+      </header>
+      {jobs?.length === 0 && <p className="px-4 py-6 text-center text-sm text-faint">{text.empty}</p>}
+      {jobs && jobs.length > 0 && (
+        <ul className="flex min-h-0 flex-1 flex-col gap-1 overflow-y-auto px-2 pb-3">
+          {jobs.map((job) => (
+            <li key={job.id}>
+              <button
+                type="button"
+                aria-current={job.id === selectedJobId || undefined}
+                onClick={() => onSelect(job.id)}
+                className="flex w-full flex-col gap-1 rounded-md px-2.5 py-2 text-left transition-colors select-none hover:bg-accent focus-visible:-outline-offset-2 aria-current:bg-primary/10"
+              >
+                <span className="flex items-center gap-2">
+                  <span className="min-w-0 flex-1 truncate text-sm font-medium">{job.name}</span>
+                  <Badge tone={STATUS_TONE[job.status]}>{statusLabel(job.status, language)}</Badge>
+                </span>
+                <span className="flex items-center gap-1.5 text-xs text-muted-foreground">
+                  <Clock className="size-3 shrink-0" aria-hidden />
+                  <span className="truncate">{formatSchedule(job.schedule, language)}</span>
+                </span>
+                <span className="truncate text-xs text-faint">
+                  {text.nextRun}: {formatTime(job.nextRunAt, language, text.never)}
+                </span>
+              </button>
+            </li>
+          ))}
+        </ul>
+      )}
+    </aside>
+  );
+}

@@ -1,0 +1,72 @@
+import { MessageSquare } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+
+import type { ConversationSummary } from '../../../../shared/types/conversations';
+import type { Language } from '../../../../shared/types/settings';
+import { Spinner } from '../ui/EmptyState';
+import { formatTime } from './format-schedule';
+import { SCHEDULE_TEXT } from './schedule-texts';
+
+/** Rows that are rendered at once; a job that runs every hour has thousands. */
+const PAGE = 50;
+
+interface RunHistoryProps {
+  language: Language;
+  /** The newest first; undefined while they are loading. */
+  runs: ConversationSummary[] | undefined;
+  onOpen: (conversationId: string) => void;
+}
+
+export function RunHistory({ language, runs, onOpen }: RunHistoryProps) {
+  const text = SCHEDULE_TEXT[language];
+  const [shown, setShown] = useState(PAGE);
+  return (
+    <section className="flex flex-col gap-3">
+      <h3 className="flex items-center gap-2 text-sm font-semibold">
+        <MessageSquare className="size-4 text-muted-foreground" aria-hidden />
+        {text.history}
+        {runs && ` · ${runs.length}`}
+      </h3>
+      {!runs && <Spinner label={text.loading} />}
+      {runs?.length === 0 && <p className="text-sm text-faint">{text.noHistory}</p>}
+      {runs && runs.length > 0 && (
+        <ul className="flex flex-col gap-1.5">
+          {runs.slice(0, shown).map(({ id, title, updatedAt }) => (
+            <li key={id}>
+              <button
+                type="button"
+                onClick={() => onOpen(id)}
+                className="group flex w-full flex-col gap-0.5 rounded-md border bg-panel px-3 py-2 text-left transition-colors select-none hover:bg-accent"
+              >
+                <span className="flex items-baseline gap-3">
+                  <span className="min-w-0 flex-1 truncate text-sm font-medium">{title}</span>
+                  <span className="shrink-0 text-xs text-faint transition-colors group-hover:text-primary">
+                    {text.openChat}
+                  </span>
+                </span>
+                <span className="text-xs text-muted-foreground">
+                  {formatTime(updatedAt, language, text.never)}
+                </span>
+              </button>
+            </li>
+          ))}
+        </ul>
+      )}
+      {runs && runs.length > shown && <ScrollSentinel key={shown} onReach={() => setShown(shown + PAGE)} />}
+    </section>
+  );
+}
+
+/** Lazy rendering: reports when the person has scrolled near the end of the list. */
+function ScrollSentinel({ onReach }: { onReach: () => void }) {
+  const end = useRef<HTMLDivElement>(null);
+  const report = useRef(onReach);
+  useEffect(() => {
+    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && report.current(), {
+      rootMargin: '600px',
+    });
+    if (end.current) observer.observe(end.current);
+    return () => observer.disconnect();
+  }, []);
+  return <div ref={end} className="h-px" />;
+}

@@ -1,0 +1,213 @@
+import { CircleAlert } from 'lucide-react';
+import { type FormEvent, useEffect, useRef, useState } from 'react';
+
+import type { CreateJobPayload, ScheduleJob } from '../../../../shared/types/schedule';
+import type { Language, ModelConfig } from '../../../../shared/types/settings';
+import type { SkillListItem } from '../../../../shared/types/skills';
+import { showInFull } from '../../lib/show-in-full';
+import { Button } from '../ui/Button';
+import { Checkbox } from '../ui/Checkbox';
+import { Input, Select, Textarea } from '../ui/Input';
+import { FormRow } from '../ui/Section';
+import { SegmentedControl } from '../ui/SegmentedControl';
+import { type FieldError, readFields, type ScheduleFields, toFields } from './schedule-fields';
+import { SCHEDULE_FORM_TEXT } from './schedule-form-texts';
+import { SkillChips } from './SkillChips';
+
+interface ScheduleFormDialogProps {
+  language: Language;
+  models: ModelConfig[];
+  /** The job to edit; none for a new one. Give the form a new `key` when it changes. */
+  job?: ScheduleJob;
+  onClose: () => void;
+  /** Closes the form if the job was accepted. */
+  onSubmit: (payload: CreateJobPayload) => Promise<void>;
+}
+
+/** Shown in the flow of the page, not over it. */
+export function ScheduleFormDialog({ language, models, job, onClose, onSubmit }: ScheduleFormDialogProps) {
+  const text = SCHEDULE_FORM_TEXT[language];
+  const [fields, setFields] = useState(() => toFields(job));
+  const [error, setError] = useState<FieldError>();
+  const [skills, setSkills] = useState<SkillListItem[]>();
+  const form = useRef<HTMLFormElement>(null);
+  const startAt = useRef<HTMLInputElement>(null);
+  const isSubmitting = useRef(false);
+  const edit = (changed: Partial<ScheduleFields>) => setFields({ ...fields, ...changed });
+
+  useEffect(() => {
+    form.current?.querySelector('input')?.focus({ preventScroll: true });
+    showInFull(form.current);
+    window.api.skillList().then(
+      (list) => setSkills(Array.isArray(list) ? list : []),
+      () => setSkills([]),
+    );
+  }, []);
+
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    setError(undefined);
+    const payload = readFields(fields);
+    if (typeof payload === 'string') return setError(payload);
+    // A date without a time reads as empty, and the job would run before it.
+    if (startAt.current?.reportValidity() === false) return undefined;
+    if (isSubmitting.current) return undefined; // a double click must not create two jobs
+    isSubmitting.current = true;
+    await onSubmit(payload).finally(() => (isSubmitting.current = false));
+    return undefined;
+  };
+
+  return (
+    <form
+      ref={form}
+      noValidate
+      onSubmit={(event) => void submit(event)}
+      autoComplete="off"
+      className="flex scroll-my-6 flex-col gap-5"
+    >
+      <h3 className="text-lg font-semibold">{job ? text.formTitleEdit : text.formTitle}</h3>
+      <FormRow label={text.nameLabel}>
+        <Input
+          value={fields.name}
+          placeholder={text.namePlaceholder}
+          onChange={({ target }) => edit({ name: target.value })}
+        />
+      </FormRow>
+      <FormRow label={text.scheduleLabel}>
+        <SegmentedControl
+          value={fields.kind}
+          options={[
+            { value: 'cron', label: text.scheduleCron },
+            { value: 'every', label: text.scheduleEvery },
+            { value: 'at', label: text.scheduleAt },
+          ]}
+          onChange={(kind) => edit({ kind })}
+        />
+      </FormRow>
+      {fields.kind === 'cron' && (
+        <FormRow label={text.cronLabel}>
+          <Input
+            className="font-mono"
+            spellCheck={false}
+            value={fields.cron}
+            placeholder={text.cronPlaceholder}
+            onChange={({ target }) => edit({ cron: target.value })}
+          />
+          <Hint>{text.cronHint}</Hint>
+        </FormRow>
+      )}
+      {fields.kind === 'every' && (
+        <FormRow label={text.everyLabel}>
+          <Input
+            type="number"
+            min={1}
+            className="max-w-40"
+            value={fields.everyMinutes}
+            placeholder={text.everyPlaceholder}
+            onChange={({ target }) => edit({ everyMinutes: target.value })}
+          />
+        </FormRow>
+      )}
+      {fields.kind === 'at' && (
+        <FormRow label={text.atLabel}>
+          <Input
+            type="datetime-local"
+            className="max-w-60"
+            value={fields.at}
+            onChange={({ target }) => edit({ at: target.value })}
+          />
+        </FormRow>
+      )}
+      <FormRow label={text.promptLabel}>
+        <Textarea
+          rows={5}
+          value={fields.prompt}
+          placeholder={text.promptPlaceholder}
+          onChange={({ target }) => edit({ prompt: target.value })}
+        />
+      </FormRow>
+      <ModelRow
+        language={language}
+        models={models}
+        modelId={fields.modelId}
+        onChange={(modelId) => edit({ modelId })}
+      />
+      <FormRow label={text.optionsLabel}>
+        <div className="flex flex-wrap gap-x-6 gap-y-2">
+          <Checkbox checked={fields.writeToFile} onCheckedChange={(writeToFile) => edit({ writeToFile })}>
+            {text.optionWriteFile}
+          </Checkbox>
+          <Checkbox checked={fields.notify} onCheckedChange={(notify) => edit({ notify })}>
+            {text.optionNotify}
+          </Checkbox>
+        </div>
+      </FormRow>
+      <FormRow label={text.skillsLabel} description={text.skillsHint}>
+        {skills && (
+          <SkillChips
+            skills={skills}
+            selected={fields.skillIds}
+            none={text.noSkills}
+            onChange={(skillIds) => edit({ skillIds })}
+          />
+        )}
+      </FormRow>
+      <FormRow label={text.startAtLabel}>
+        <Input
+          ref={startAt}
+          type="datetime-local"
+          className="max-w-60"
+          value={fields.startAt}
+          onChange={({ target }) => edit({ startAt: target.value })}
+        />
+        <Hint>{text.startAtHint}</Hint>
+      </FormRow>
+      {error && <ErrorText>{text[error]}</ErrorText>}
+      <div className="flex gap-2">
+        <Button type="submit">{job ? text.save : text.create}</Button>
+        <Button variant="ghost" onClick={onClose}>
+          {text.cancel}
+        </Button>
+      </div>
+    </form>
+  );
+}
+
+interface ModelRowProps {
+  language: Language;
+  models: ModelConfig[];
+  modelId: string;
+  onChange: (modelId: string) => void;
+}
+
+/** Hidden when there is nothing to choose from. A stored model may also be known by its name at the endpoint. */
+function ModelRow({ language, models, modelId, onChange }: ModelRowProps) {
+  const text = SCHEDULE_FORM_TEXT[language];
+  const chatModels = models.filter(({ kind }) => kind !== 'embedding');
+  if (chatModels.length < 2) return null;
+  const chosen =
+    chatModels.find((model) => model.id === modelId) ?? chatModels.find((model) => model.modelId === modelId);
+  return (
+    <FormRow label={text.modelLabel}>
+      <Select value={chosen?.id ?? ''} onChange={({ target }) => onChange(target.value)}>
+        <option value="">{text.modelDefault}</option>
+        {chatModels.map((model) => (
+          <option key={model.id} value={model.id}>
+            {model.name} ({model.modelId})
+          </option>
+        ))}
+      </Select>
+    </FormRow>
+  );
+}
+
+const Hint = ({ children }: { children: string }) => (
+  <p className="text-xs text-muted-foreground">{children}</p>
+);
+
+export const ErrorText = ({ children }: { children: string }) => (
+  <p role="alert" className="flex items-start gap-2 text-sm text-destructive">
+    <CircleAlert className="mt-0.5 size-4 shrink-0" aria-hidden />
+    <span className="min-w-0 break-words">{children}</span>
+  </p>
+);

@@ -1,0 +1,91 @@
+import { Clock, Pause, Pencil, Play, Trash2 } from 'lucide-react';
+
+import type { JobSchedule, ScheduleJob } from '../../../../../shared/types/schedule';
+import type { Language } from '../../../../../shared/types/settings';
+import { localeOf, STATUS_TONE } from '../../schedules/format-schedule';
+import { Badge } from '../../ui/Badge';
+import { IconButton } from '../../ui/Button';
+import { SCHEDULE_PANEL_TEXT } from './schedule-panel-texts';
+
+interface JobCardProps {
+  job: ScheduleJob;
+  language: Language;
+  onPause: (id: string) => void;
+  onResume: (id: string) => void;
+  onEdit: (job: ScheduleJob) => void;
+  onDelete: (id: string) => void;
+}
+
+export function JobCard({ job, language, onPause, onResume, onEdit, onDelete }: JobCardProps) {
+  const text = SCHEDULE_PANEL_TEXT[language];
+  const { id, name, status, schedule, lastRunAt, nextRunAt, lastResult, runCount } = job;
+  const time = (ms: number | undefined) => (ms ? formatCardTime(ms, language) : text.never);
+  return (
+    <div className="flex flex-wrap items-center gap-x-3 gap-y-1 rounded-lg border bg-panel py-3 pr-2 pl-4">
+      <div className="flex min-w-0 flex-[1_1_14rem] flex-col gap-1">
+        <div className="flex items-center gap-2">
+          <Clock className="size-4 shrink-0 text-muted-foreground" aria-hidden />
+          <h4 className="min-w-0 truncate text-sm font-medium">{name}</h4>
+          <Badge tone={STATUS_TONE[status]}>{text[status]}</Badge>
+        </div>
+        <p className="truncate font-mono text-xs text-muted-foreground">{describeSchedule(schedule)}</p>
+        <p className="flex flex-wrap gap-x-4 text-xs text-muted-foreground">
+          <span>
+            {text.lastRun}: {time(lastRunAt)}
+            {lastResult && (
+              <span className={lastResult.success ? 'text-success' : 'text-destructive'}>
+                {` (${lastResult.success ? text.success : text.failed})`}
+              </span>
+            )}
+          </span>
+          {status === 'active' && (
+            <span>
+              {text.nextRun}: {time(nextRunAt)}
+            </span>
+          )}
+          <span>
+            {runCount} {text.runs}
+          </span>
+        </p>
+      </div>
+      <div className="ml-auto flex">
+        {status === 'active' && (
+          <IconButton label={text.pause} onClick={() => onPause(id)}>
+            <Pause />
+          </IconButton>
+        )}
+        {status === 'paused' && (
+          <IconButton label={text.resume} onClick={() => onResume(id)}>
+            <Play />
+          </IconButton>
+        )}
+        {status !== 'done' && (
+          <IconButton label={text.edit} onClick={() => onEdit(job)}>
+            <Pencil />
+          </IconButton>
+        )}
+        <IconButton label={text.delete} className="text-destructive" onClick={() => onDelete(id)}>
+          <Trash2 />
+        </IconButton>
+      </div>
+    </div>
+  );
+}
+
+/** In English, whatever the language of the window. */
+export function describeSchedule(schedule: JobSchedule): string {
+  if (schedule.kind === 'cron') return schedule.expr;
+  if (schedule.kind === 'at') return new Date(schedule.atMs).toLocaleString();
+  const minutes = Math.floor(schedule.everyMs / 60_000);
+  const hours = Math.floor(minutes / 60);
+  const parts = [hours > 0 && `${hours}h`, (minutes % 60 > 0 || hours === 0) && `${minutes % 60}m`];
+  return `Every ${parts.filter(Boolean).join(' ')}`;
+}
+
+const formatCardTime = (ms: number, language: Language): string =>
+  new Date(ms).toLocaleString(localeOf(language), {
+    month: 'short',
+    day: 'numeric',
+    hour: '2-digit',
+    minute: '2-digit',
+  });
