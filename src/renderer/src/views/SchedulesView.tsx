@@ -43,10 +43,11 @@ export function SchedulesView({ language, onOpenConversation }: SchedulesViewPro
   const submit = async (payload: CreateJobPayload) => {
     if (!form) return;
     const { key, job } = form;
+    setForm({ key, job }); // the same error appears anew
     const isSaved = await (job ? workspace.updateJob(job.id, payload) : workspace.createJob(payload));
     if (key !== openings.current) return; // another form may be open by now
     if (isSaved) closeForm();
-    else setForm({ ...form, hasFailed: true });
+    else setForm({ key, job, hasFailed: true });
   };
 
   const content = () => {

@@ -205,8 +205,13 @@ const Hint = ({ children }: { children: string }) => (
   <p className="text-xs text-muted-foreground">{children}</p>
 );
 
+/** Scrolls into view, because the button that caused it may be far away. */
 export const ErrorText = ({ children }: { children: string }) => (
-  <p role="alert" className="flex items-start gap-2 text-sm text-destructive">
+  <p
+    ref={showInFull}
+    role="alert"
+    className="flex scroll-mt-6 scroll-mb-20 items-start gap-2 text-sm text-destructive"
+  >
     <CircleAlert className="mt-0.5 size-4 shrink-0" aria-hidden />
     <span className="min-w-0 break-words">{children}</span>
   </p>

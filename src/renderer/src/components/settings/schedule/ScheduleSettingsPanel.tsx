@@ -59,11 +59,11 @@ export function ScheduleSettingsPanel({ language }: { language: Language }) {
     if (!form) return;
     const { key, job } = form;
     const { api } = window;
+    setActionError(''); // the same error appears anew
     const answer = await (job ? api.scheduleUpdate(job.id, payload) : api.scheduleCreate(payload));
     if (answer?.success === false) {
       return setActionError(`${job ? text.errorUpdate : text.errorCreate}: ${answer.error ?? ''}`);
     }
-    setActionError('');
     if (key === openings.current) closeForm(); // another form may be open by now
     await reload();
   };

@@ -1,0 +1,91 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import type { ConversationSummary } from '../../../shared/types/conversations';
+import type { ScheduleJob } from '../../../shared/types/schedule';
+import { SchedulesView } from './SchedulesView';
+
+const job = (id: string, more: Partial<ScheduleJob> = {}): ScheduleJob => ({
+  id,
+  name: `Job ${id}`,
+  prompt: 'Work',
+  status: 'active',
+  schedule: { kind: 'every', everyMs: 150_000 },
+  runCount: 0,
+  createdAt: 0,
+  updatedAt: 0,
+  ...more,
+});
+const run = (id: string, scheduledJobId: string | null, updatedAt: number) =>
+  ({ id, title: `Run ${id}`, scheduledJobId, updatedAt }) as ConversationSummary;
+
+let jobs: ScheduleJob[];
+const api = {
+  scheduleList: async () => jobs,
+  conversationList: async () => [run('c1', 'a', 1), run('c2', 'a', 2), run('c3', null, 3)],
+  getModels: async () => [],
+  skillList: async () => [],
+  schedulePause: vi.fn(async () => null),
+  scheduleDelete: vi.fn(async (id: string) => {
+    jobs = jobs.filter((other) => other.id !== id);
+    return true;
+  }),
+  scheduleCreate: vi.fn(),
+  scheduleUpdate: vi.fn(),
+};
+const onOpenConversation = vi.fn();
+
+beforeEach(async () => {
+  vi.clearAllMocks();
+  const lastResult = { jobId: 'b', startedAt: 1, finishedAt: 2, success: false, error: 'No connection' };
+  jobs = [job('a'), job('b', { status: 'done', lastRunAt: 1, lastResult })];
+  vi.stubGlobal('api', api);
+  Element.prototype.scrollIntoView = () => {};
+  await act(async () => render(<SchedulesView language="en" onOpenConversation={onOpenConversation} />));
+});
+
+const button = (name: string | RegExp) => screen.getByRole('button', { name });
+const press = (name: string | RegExp) => act(async () => fireEvent.click(button(name)));
+const type = (name: string, value: string) =>
+  fireEvent.change(screen.getByRole('textbox', { name }), { target: { value } });
+
+test('a job shows its runs, the newest first, and each opens in the chat', async () => {
+  await press(/^Job a.*every 3 min.*never/);
+  expect(screen.getByText(/Run History/)).toHaveProperty('textContent', 'Run History · 2');
+  const runs = screen.getAllByRole('button', { name: /^Run/ });
+  expect(runs.map(({ textContent }) => textContent?.slice(0, 6))).toEqual(['Run c2', 'Run c1']);
+  fireEvent.click(runs[0]!);
+  expect(onOpenConversation).toHaveBeenCalledWith('c2');
+});
+
+test('a failed job says why; a deleted one leaves the screen', async () => {
+  await press(/^Job b/);
+  expect(screen.getByText('Failed')).toBeTruthy();
+  expect(screen.getByText('No connection')).toBeTruthy();
+  expect(button('Resume')).toBeTruthy();
+  await press('Delete');
+  expect(screen.getByText(/^Select a task/)).toBeTruthy();
+  expect(screen.queryByText('Job b')).toBeNull();
+});
+
+test('a refused job stays in the form, which creates only one job for a double click', async () => {
+  await press(/^Job a/);
+  await press('Edit');
+  await press('New Task');
+  type('Task Name', 'New');
+  type('AI Prompt', 'Work');
+  api.scheduleCreate.mockResolvedValueOnce({ success: false, error: 'Invalid' });
+  await press('Create');
+  expect(screen.getByText('Operation failed, please check input')).toBeTruthy();
+  expect(screen.getByRole('textbox', { name: 'Task Name' })).toHaveProperty('value', 'New');
+
+  api.scheduleCreate.mockResolvedValue({ success: true, job: job('c') });
+  await act(async () => {
+    fireEvent.click(button('Create'));
+    fireEvent.click(button('Create'));
+  });
+  expect(screen.queryByRole('textbox')).toBeNull();
+  expect(api.scheduleCreate).toHaveBeenCalledTimes(2);
+  expect(api.scheduleUpdate).not.toHaveBeenCalled();
+  expect(screen.getByRole('heading', { name: 'Job a' })).toBeTruthy();
+});

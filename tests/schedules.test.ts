@@ -1,0 +1,85 @@
+import { fileURLToPath } from 'node:url';
+
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+import type { McpServerConfig } from '../src/shared/types/mcp';
+import { type App, startApp } from './support/app';
+import { type ModelEndpoint, startModelEndpoint } from './support/model-endpoint';
+import { modelSettings } from './support/model-settings';
+import { copySampleVault } from './support/sample-vault';
+
+const MCP_SERVER = fileURLToPath(new URL('support/mcp-server.mjs', import.meta.url));
+
+let model: ModelEndpoint;
+let app: App;
+
+beforeAll(async () => {
+  model = await startModelEndpoint();
+  const server: McpServerConfig = {
+    name: 'sample',
+    displayName: 'Sample',
+    enabled: true,
+    transport: 'stdio',
+    command: process.execPath,
+    args: [MCP_SERVER, 'stdio'],
+    env: {},
+  };
+  const mcp = { servers: [server], disabledTools: [] };
+  app = await startApp({
+    vault: copySampleVault(),
+    settings: { ...modelSettings(model), mcp, language: 'en' },
+  });
+});
+afterAll(() => model.close());
+
+const createJob = async (name: string, modelId?: string) => {
+  const schedule = { kind: 'at' as const, atMs: Date.now() + 500 };
+  const answer = await app.api('scheduleCreate', { name, schedule, prompt: `Do it: ${name}`, modelId });
+  return answer.success ? answer.job.id : '';
+};
+const job = async (id: string) => (await app.api('scheduleGet', id)) ?? undefined;
+const runsOf = async (id: string) =>
+  (await app.api('conversationList')).filter(({ scheduledJobId }) => scheduledJobId === id);
+const press = (name: string) => app.page.locator(`aria/${name}[role="button"]`).click();
+const sees = (text: string) => app.page.locator(`::-p-text(${text})`).wait();
+
+test('a one-time job runs at its time, and its run is a conversation that the window announces', async () => {
+  model.reply('The tuner comes on Friday.');
+  const id = await createJob('Piano tuner');
+  await sees('Scheduled task finished');
+  await expect
+    .poll(() => job(id))
+    .toMatchObject({ status: 'done', runCount: 1, lastResult: { success: true } });
+  expect(await runsOf(id)).toMatchObject([{ title: 'Piano tuner', messageCount: 1 }]);
+
+  await app.page.goto('http://app.localhost/?view=schedules');
+  await app.page.locator('aside ::-p-text(Piano tuner)').click();
+  await app.page.locator('::-p-text(Open in chat)').click();
+  await sees('The tuner comes on Friday.');
+});
+
+test('a run that is cut off by the end of the program is caught up by the next one, with all tools', async () => {
+  model.reply({ text: 'Let me', ending: 'silence' }, 'Good morning!');
+  const id = await createJob('Morning');
+  await expect.poll(() => model.openRequests).toBe(1);
+  await app.restart();
+  await expect
+    .poll(() => job(id))
+    .toMatchObject({ status: 'done', runCount: 1, lastResult: { success: true } });
+  expect(await runsOf(id)).toHaveLength(2);
+  const asked = model.requests.findLast(({ question }) => question === 'Do it: Morning');
+  expect(asked?.tools).toContain('mcp__sample__greet_person');
+});
+
+test('a model that is cleared in the form is cleared', async () => {
+  const id = await createJob('Weekly report', 'small');
+  await expect.poll(async () => (await job(id))?.status).toBe('done');
+  await app.api('scheduleUpdate', id, { schedule: { kind: 'cron', expr: '0 9 * * 1' } });
+  await app.page.goto('http://app.localhost/?view=schedules');
+  await app.page.locator('aside ::-p-text(Weekly report)').click();
+  await press('Edit');
+  await app.page.select('select', '');
+  await press('Save');
+  await expect.poll(() => app.page.$('form')).toBeNull();
+  expect(await job(id)).not.toHaveProperty('modelId');
+});
