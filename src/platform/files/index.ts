@@ -1,7 +1,7 @@
 export { isFileStem } from './is-file-stem';
-export { listFolder } from './list-folder';
+export { listFolder, listNotes } from './list-folder';
 export { createNumbered, numberedPath } from './numbered-path';
 export { readPlainFile, readPlainFileSync } from './read-plain-file';
 export { readUtf8, readUtf8Sync } from './read-utf8';
-export { setAside } from './set-aside';
+export { setAside, setDatabaseAside } from './set-aside';
 export { isTemporaryFile, removeLeftovers, writeFileAtomic, writeFileAtomicSync } from './write-file-atomic';

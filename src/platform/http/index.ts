@@ -4,4 +4,4 @@ export { failureMessage } from './failure-message';
 export { hideSecrets } from './hide-secrets';
 export { mayShareSecrets } from './may-share-secrets';
 export { shortReason } from './short-reason';
-export { HttpAnswer, type HttpClient, type HttpRequest, sendRequest } from './send-request';
+export { HttpAnswer, type HttpClient, type HttpRequest, RequestTimeout, sendRequest } from './send-request';

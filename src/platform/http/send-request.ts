@@ -9,6 +9,8 @@ export interface HttpRequest {
   body?: string;
   /** Timeout for the whole response, redirects included. */
   timeoutMs: number;
+  /** Ends the request early. */
+  signal?: AbortSignal;
   /** Refuses an address by throwing. Asked before every request, so that no redirect gets around it. */
   guard?: (address: string) => void;
 }
@@ -19,6 +21,7 @@ export class HttpAnswer {
     readonly status: number,
     readonly headers: Headers,
     readonly bytes: Buffer,
+    readonly statusText = '',
   ) {}
 
   get ok(): boolean {
@@ -34,6 +37,8 @@ export class HttpAnswer {
 
 export type HttpClient = (address: string, request: HttpRequest) => Promise<HttpAnswer>;
 
+export class RequestTimeout extends Error {}
+
 const MAX_REDIRECTS = 10;
 const MAX_BYTES = 100_000_000;
 /** Headers that are still sent after a redirect to another site. All others may contain credentials. */
@@ -45,14 +50,18 @@ const HARMLESS_HEADERS = new Set(['accept', 'accept-language', 'content-type', '
  */
 export const sendRequest: HttpClient = async (address, request) => {
   const ending = new AbortController();
-  const { timeoutMs } = request;
+  const { timeoutMs, signal } = request;
   const timer = setTimeout(() => {
-    ending.abort(new Error(`Timeout: no answer within ${timeoutMs / 1000} s`));
+    ending.abort(new RequestTimeout(`Timeout: no answer within ${timeoutMs / 1000} s`));
   }, timeoutMs);
+  const end = () => ending.abort(signal?.reason);
+  signal?.addEventListener('abort', end);
   try {
+    signal?.throwIfAborted();
     return await follow(address, request, ending.signal);
   } finally {
     clearTimeout(timer);
+    signal?.removeEventListener('abort', end);
     ending.abort(); // closes the connection when the response was not read to its end
   }
 };
@@ -65,7 +74,10 @@ async function follow(address: string, request: HttpRequest, signal: AbortSignal
     request.guard?.(url.href);
     const response = await ask(url, { method, headers, body, redirect: 'manual', signal });
     const next = redirectOf(response, url);
-    if (!next) return new HttpAnswer(response.status, response.headers, await readWhole(response, signal));
+    if (!next) {
+      const bytes = await readWhole(response, signal);
+      return new HttpAnswer(response.status, response.headers, bytes, response.statusText);
+    }
     if (!isWeb(next)) throw new Error(`Redirected to an address that is not on the web: ${next.protocol}`);
 
     const becomesGet = response.status === 303 || (response.status < 303 && method === 'POST');

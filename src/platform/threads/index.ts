@@ -1,2 +1,3 @@
-export { answerRequests, connectThread, type ThreadError } from './thread-requests';
+export { answerRequests, connectThread, isDatabaseDamage } from './thread-requests';
 export { prefetch } from './prefetch';
+export { startThread } from './start-thread';

@@ -1,7 +1,7 @@
 import { parentPort, type Worker } from 'node:worker_threads';
 
 /** The functions of a worker thread that others may call. Arguments and results are copied between the threads. */
-type Tasks = Record<string, (...args: never[]) => unknown>;
+export type Tasks = Record<string, (...args: never[]) => unknown>;
 
 interface Request {
   id: number;
@@ -17,6 +17,10 @@ export interface ThreadError {
   code?: string;
 }
 
+/** Whether a request failed because a SQLite database is damaged or none at all. */
+export const isDatabaseDamage = (error: unknown): boolean =>
+  /^SQLITE_(?:CORRUPT|NOTADB)/.test((error as Partial<ThreadError>).code ?? '');
+
 interface PendingRequest {
   resolve: (result: never) => void;
   reject: (error: Error) => void;
@@ -27,7 +31,12 @@ interface PendingRequest {
  * with `answerRequests`. When the thread ends, pending and later requests reject. Without a pending request the thread
  * does not keep the process alive.
  */
-export function connectThread<Offered extends Tasks>(thread: Worker, endMessage = 'The thread has ended') {
+export function connectThread<Offered extends Tasks>(
+  thread: Worker,
+  endMessage = 'The thread has ended',
+  /** Sees the error of every task that has failed, whoever asked for it. */
+  onFailure: (error: Error) => void = () => {},
+) {
   const pending = new Map<number, PendingRequest>();
   let lastId = 0;
   let end: Error | undefined;
@@ -42,7 +51,9 @@ export function connectThread<Offered extends Tasks>(thread: Worker, endMessage 
     pending.delete(response.id);
     if (pending.size === 0) thread.unref();
     if ('failure' in response) {
-      request?.reject(Object.assign(new Error(response.failure.message), response.failure));
+      const error = Object.assign(new Error(response.failure.message), response.failure);
+      request?.reject(error);
+      onFailure(error);
     } else request?.resolve(response.result as never);
   });
   thread.on('error', rejectAll);

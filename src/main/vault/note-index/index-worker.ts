@@ -1,8 +1,8 @@
-import { existsSync, lstatSync, renameSync, rmSync } from 'node:fs';
+import { lstatSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { parentPort, workerData } from 'node:worker_threads';
 
-import { setAside } from '../../../platform/files';
+import { setDatabaseAside } from '../../../platform/files';
 import { answerRequests } from '../../../platform/threads';
 import { createTaskQueue } from '../../../shared/task-queue';
 import { makeFolder, requireVaultFolder } from '../vault-folder';
@@ -63,10 +63,7 @@ const tasks = {
   async startOver(): Promise<string | undefined> {
     await closeDatabase();
     stopping = new AbortController();
-    const kept = existsSync(dbPath) ? setAside(dbPath) : undefined;
-    // The write-ahead log belongs to the old file; SQLite would apply it to the new one.
-    if (kept && existsSync(`${dbPath}-wal`)) renameSync(`${dbPath}-wal`, `${kept}-wal`);
-    rmSync(`${dbPath}-shm`, { force: true });
+    const kept = setDatabaseAside(dbPath);
     tasks.open();
     return kept;
   },

@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
-import { listFolder } from '../../../platform/files';
+import { listNotes } from '../../../platform/files';
 import { readMeta, writeMeta, type NoteDatabase } from './database';
 import type { NoteWriter } from './note-writer';
 import { readAhead } from './read-ahead';
@@ -61,20 +61,6 @@ export async function syncNotes(
   writeMeta(db, 'last_full_scan', new Date().toISOString());
   if (isForced) writeMeta(db, 'need_meta_rescan', '0');
   return report;
-}
-
-/** Lists the notes of a vault, without hidden files and without following symbolic links. */
-function listNotes(vaultPath: string): string[] {
-  const notes: string[] = [];
-  const visit = (folder: string) => {
-    for (const entry of listFolder(`${vaultPath}/${folder}`)) {
-      if (entry.name.startsWith('.')) continue;
-      if (entry.isDirectory()) visit(`${folder}${entry.name}/`);
-      else if (entry.isFile() && entry.name.endsWith('.md')) notes.push(folder + entry.name);
-    }
-  };
-  visit('');
-  return notes;
 }
 
 function hasChanged(vaultPath: string, path: string, knownMtimeMs: number | undefined): boolean {

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 
-import type { ThreadError } from '../../../platform/threads';
+import { isDatabaseDamage } from '../../../platform/threads';
 import type { IndexStatus, NoteSlice } from '../../../shared/types/notes';
 import { log } from '../../logging/logger';
 import { normalizeRelativePath } from '../note-figures';
@@ -129,7 +129,7 @@ export class VaultIndexer implements NoteLookup {
     try {
       await work();
     } catch (error) {
-      if (!isDamage(error)) throw error;
+      if (!isDatabaseDamage(error)) throw error;
       await this.#rebuild(error);
     }
   }
@@ -139,7 +139,7 @@ export class VaultIndexer implements NoteLookup {
    * damaged file.
    */
   #checkForDamage(error: unknown): void {
-    if (this.#isClosed || !isDamage(error)) return;
+    if (this.#isClosed || !isDatabaseDamage(error)) return;
     this.#thread
       .ask('isSound')
       .then((isSound) => (isSound ? undefined : this.#rebuild(error)))
@@ -173,6 +173,3 @@ export class VaultIndexer implements NoteLookup {
     await this.#queries.close();
   }
 }
-
-const isDamage = (error: unknown): boolean =>
-  /^SQLITE_(?:CORRUPT|NOTADB)/.test((error as Partial<ThreadError>).code ?? '');
