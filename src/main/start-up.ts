@@ -15,6 +15,8 @@ import { logUncaughtFailures } from './logging/log-uncaught-failures';
 import { log } from './logging/logger';
 import { registerMcpHandlers } from './mcp/handlers';
 import { startMcpServers } from './mcp/mcp-system';
+import { registerMemoryHandlers, registerVectorMemoryHandlers } from './memory/handlers';
+import { startMemory } from './memory/memory-system';
 import { registerScheduleHandlers } from './schedule/handlers';
 import { startScheduleService } from './schedule/schedule-service';
 import { activeChatRuns } from './sessions/active-chat-runs';
@@ -55,6 +57,7 @@ export const VAULT_SERVICES: readonly VaultService[] = [
   startSessions,
   startPresetSkills,
   followVault,
+  startMemory,
   startMcpServers,
   runShellsAndAgents,
   startScheduleService,
@@ -113,6 +116,8 @@ function registerHandlers(desktop: Desktop): void {
   registerCaptureHandlers();
   registerGoalHandlers();
   registerMcpHandlers();
+  registerMemoryHandlers();
+  registerVectorMemoryHandlers();
   registerSkillHandlers();
   registerIncubationHandlers();
   registerScheduleHandlers();

@@ -9,7 +9,7 @@ import { getShellSession } from '../bash/bash-session';
 import type { PendingAnswers } from '../ipc/wait-for-answer';
 import { mcpManager } from '../mcp/mcp-manager';
 import { getMcpAgentTools } from '../mcp/mcp-tools';
-import { getMemoryDb } from '../memory/absent-services';
+import { getMemoryDb } from '../memory/memory-db';
 import { getMemorySystemConfig } from '../memory/memory-settings';
 import { chooseChatModel } from '../model/choose-model';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
@@ -23,7 +23,6 @@ import {
 import { getVaultPath } from '../vault/file-service';
 import { getIndexer } from '../vault/note-index';
 import { isSearchReady } from '../web-search/web-search-service';
-import * as absent from './absent-tools';
 import { createAskUserTool } from './ask-user-tool';
 import { createBashTool } from './bash-tool';
 import { createCanvasTool, publishCanvasTool, readCanvasTool, updateCanvasTool } from './canvas-tools';
@@ -37,6 +36,7 @@ import { globTool } from './glob-tool';
 import { createGoalTool } from './goal-tools';
 import { grepTool } from './grep-tool';
 import { listFilesTool } from './list-files-tool';
+import { memoryDrillTool, saveMemoryTool } from './memory-tools';
 import { queryVaultDbTool } from './query-vault-db-tool';
 import { readNoteContentTool } from './read-note-tool';
 import { renderChartTool } from './render-chart-tool';
@@ -96,7 +96,7 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
   const getProjectName = () => getSession?.()?.getLastSessionMeta()?.projectId ?? undefined;
   return [
     ...(ready.noteIndex ? [queryVaultDbTool, readNoteContentTool] : []),
-    ...(ready.memory ? [absent.memoryDrillTool, absent.saveMemoryTool] : []),
+    ...(ready.memory ? [memoryDrillTool, saveMemoryTool] : []),
     textToSpeechTool,
     ready.images ? generateImageTool : undefined,
     ready.search ? webSearchTool : undefined,
@@ -140,7 +140,7 @@ const subagentTool = ({ window, beforeToolCall }: ToolRun, tools: AgentTool[]): 
 /** Not cached, so that a provider that was just set up adds its tool to the next message. */
 const getReadiness = () => ({
   noteIndex: getIndexer() !== undefined,
-  memory: getMemoryDb() !== undefined && getMemorySystemConfig().enabled,
+  memory: getMemoryDb() !== null && getMemorySystemConfig().enabled,
   images: getImageGenConfig().providers.some((provider) => isImageProviderReady(provider, getProviders())),
   search: isSearchReady(getSearchConfig()),
   inbox: RELEASE_FEATURES.inbox,

@@ -1,12 +1,15 @@
+import { once } from 'node:events';
+
 import type { ImageRef } from '../../../shared/types/messages';
 import { isRecord } from '../../../shared/values';
 import { log } from '../../logging/logger';
-import { buildProgressiveRecall, getMemoryDb, hybridSearch } from '../../memory/absent-services';
+import { getMemoryDb } from '../../memory/memory-db';
 import {
   getActiveEmbeddingModelId,
   getHybridFuseOpts,
   getMemorySystemConfig,
 } from '../../memory/memory-settings';
+import { buildProgressiveRecall, hybridSearch } from '../../memory/recall';
 import { projectService } from '../../projects/project-service';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { getConfig } from '../../settings/config-store';
@@ -14,6 +17,9 @@ import { buildIncubationContext } from '../../skills/incubation-service';
 import { describeImages } from './images';
 import { buildContextMessage, getCurrentDateString, type UserContextData } from './prompt-assembly';
 import { readReferencedDocs } from './referenced-docs';
+
+/** A question is asked without memories rather than late. */
+const RECALL_TIMEOUT_MS = 3000;
 
 export interface Turn {
   /** Empty without a vault. */
@@ -67,7 +73,10 @@ async function recallMemories(
   if (!db || !settings.enabled) return {};
   try {
     const options = getHybridFuseOpts(settings);
-    const hits = await hybridSearch(db, question, getActiveEmbeddingModelId(settings), options);
+    const timeout = AbortSignal.timeout(RECALL_TIMEOUT_MS);
+    const isLate = once(timeout, 'abort').then(() => []);
+    const search = hybridSearch(db, question, getActiveEmbeddingModelId(settings), options, timeout);
+    const hits = await Promise.race([search, isLate]);
     const { memories, summaries } = buildProgressiveRecall(db, hits, settings.injectionTokenBudget);
     return {
       recalledMemories: memories.map(({ text, ...memory }) => ({ ...memory, content: text })),

@@ -1,5 +1,5 @@
 import { log } from '../../logging/logger';
-import { getMemoryDb, listMemoryEntries } from '../../memory/absent-services';
+import { getMemoryDb, listPromptMemories } from '../../memory/memory-db';
 import { buildPinnedFromEntries, formatPinnedSnapshot } from '../../memory/pinned-snapshot';
 import { builtSection } from '../section';
 
@@ -20,7 +20,7 @@ export const memoryPinnedSection = builtSection(
 function describePinnedMemories(): string {
   const db = getMemoryDb();
   if (!db) return '';
-  const pinned = buildPinnedFromEntries(listMemoryEntries(db));
+  const pinned = buildPinnedFromEntries(listPromptMemories(db));
   const { memory, user } = formatPinnedSnapshot(pinned.memory, pinned.user);
   return [memory && `## 核心记忆（Pinned Memory）\n${memory}`, user && `## 用户画像（User Profile）\n${user}`]
     .filter(Boolean)

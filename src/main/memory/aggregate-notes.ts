@@ -1,0 +1,31 @@
+import { log } from '../logging/logger';
+import type { MemoryDb } from './memory-db';
+import { getMemoryFsContext } from './memory-notes';
+import { memoryThread } from './memory-thread';
+
+/** Long enough to take several changes together. */
+const REFRESH_AFTER_MS = 2000;
+
+let refresh: { db: MemoryDb; timer: NodeJS.Timeout } | undefined;
+
+/** The notes about all memories must not go on telling what was deleted or corrected. */
+export function refreshAggregatesSoon(db: MemoryDb): void {
+  clearTimeout(refresh?.timer);
+  const timer = setTimeout(() => void refreshAggregatesNow(), REFRESH_AFTER_MS).unref();
+  refresh = { db, timer };
+}
+
+/** Does at once what is still to be done. */
+export async function refreshAggregatesNow(): Promise<void> {
+  if (!refresh) return;
+  const { db, timer } = refresh;
+  clearTimeout(timer);
+  refresh = undefined;
+  const place = getMemoryFsContext();
+  try {
+    if (place) await memoryThread(db)('writeAggregates', place.memoryDirName, true);
+    await memoryThread(db)('tidyUp');
+  } catch (error) {
+    log.scope('memory').warn('The notes about all memories could not be written:', error);
+  }
+}

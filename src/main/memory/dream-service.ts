@@ -1,0 +1,312 @@
+import { Cron } from 'croner';
+
+import { startOf } from '../../shared/cut-text';
+import { estimateTokens } from '../../shared/tokens';
+import type { MemoryEntry } from '../../shared/types/memory';
+import { isRecord, messageOf, textOr } from '../../shared/values';
+import { log } from '../logging/logger';
+import { askOnce } from '../model/ask-once';
+import { chooseChatModel } from '../model/choose-model';
+import { resolveDreamChatModel } from '../model/model-access';
+import { buildExtractPrompt, type ExtractTurn, parseExtractEntries, parseJsonArray } from './extract-service';
+import { getMemoryDb, getMemorySummaries, upsertMemorySummary, type MemoryDb } from './memory-db';
+import { saveStatement } from './memory-entries';
+import { computeContentHash, estimateTokenCount, groupByCategory } from './memory-entry-utils';
+import type { GovernanceReport } from './memory-governance';
+import { getMemoryFsContext } from './memory-notes';
+import { getActiveEmbeddingModelId, getMemorySystemConfig } from './memory-settings';
+import { memoryThread } from './memory-thread';
+import { buildSaveMemoryEntry } from './save-memory-entry';
+
+/**
+ * The consolidation, called "dream" throughout: it extracts memories from what was said, summarises each category, and
+ * tidies up. It runs by hand, at night, in pauses, and after enough new memories, one run at a time.
+ */
+export interface DreamRunResult {
+  extract: { extracted: number; skipped: boolean };
+  rem: { summaries: number; skipped: boolean };
+  deep: { governance: GovernanceReport; aggregates: boolean };
+}
+
+export type RemEntry = Pick<MemoryEntry, 'id' | 'category' | 'content'>;
+
+export interface RemSummary {
+  category: string;
+  summary: string;
+  entryIds: string[];
+}
+
+const BUFFER_MAX = 200;
+const THRESHOLD_NEW_ENTRIES = 20;
+/** Of the model's context window, so that there is room for its answer. */
+const PROMPT_SHARE = 0.5;
+/** Longer timers fire at once. */
+const MAX_TIMER_MS = 2 ** 31 - 1;
+/** How an error begins when the model has not seen the question. */
+const NOT_ASKED =
+  /^(?:Network |408\b|429\b|5\d\d\b|No API key|Provider not found|Request was aborted|terminated)/;
+
+const NOTHING_GOVERNED: GovernanceReport = { archived: 0, promoted: 0, conflictsMarked: 0 };
+
+const logger = log.scope('memory');
+
+let buffer: ExtractTurn[] = [];
+let newEntries = 0;
+let idleTimer: NodeJS.Timeout | undefined;
+let cronJob: Cron | undefined;
+let run: Promise<DreamRunResult> | undefined;
+let stopping = new AbortController();
+/** So that a question that brought nothing is not asked again every night. */
+let answeredPrompt = '';
+
+/** Keeps what was said for the next run. */
+export function pushExtractTurns(turns: readonly ExtractTurn[]): void {
+  buffer = [...buffer, ...turns].slice(-BUFFER_MAX);
+}
+
+export const isDreamRunning = (): boolean => run !== undefined;
+
+/**
+ * All phases, each behind its own switch. A run that nobody asked for leaves out the categories in which nothing has
+ * changed since their summary.
+ */
+export async function dreamFullRun({ isTriggered = false } = {}): Promise<DreamRunResult> {
+  if (run) {
+    logger.debug('dream-full skipped: already running');
+    return {
+      extract: { extracted: 0, skipped: true },
+      rem: { summaries: 0, skipped: true },
+      deep: { governance: NOTHING_GOVERNED, aggregates: false },
+    };
+  }
+  const now = Date.now();
+  run = (async () => ({
+    extract: await dreamExtractFromBatch(),
+    rem: await dreamRemRun(now, isTriggered),
+    deep: await dreamDeepRun(now),
+  }))();
+  try {
+    return await run;
+  } finally {
+    run = undefined;
+  }
+}
+
+export async function dreamExtractFromBatch(): Promise<DreamRunResult['extract']> {
+  const skipped = { extracted: 0, skipped: true };
+  const config = getMemorySystemConfig();
+  const { enabled, maxEntriesPerRun } = config.dream.extract;
+  const db = getMemoryDb();
+  if (!config.enabled || !enabled || !db || buffer.length === 0 || maxEntriesPerRun <= 0) return skipped;
+  const model = resolveDreamChatModel();
+  if (!model) {
+    logger.debug('dream-extract skipped: no chat model');
+    return skipped;
+  }
+  const turns = buffer;
+  buffer = []; // what is said during the call waits for the next run
+  let answer: string;
+  try {
+    answer = await ask(
+      '你是记忆抽取助手，严格按要求输出 JSON 数组。',
+      buildExtractPrompt(newestTurns(turns, model.contextWindow * PROMPT_SHARE)),
+    );
+  } catch (error) {
+    logger.warn('dream-extract LLM 调用失败', error);
+    if (NOT_ASKED.test(messageOf(error))) buffer = [...turns, ...buffer].slice(-BUFFER_MAX);
+    return skipped;
+  }
+  if (getMemoryDb() !== db) return skipped; // another vault is open by now
+
+  const now = Date.now();
+  let extracted = 0;
+  for (const { category, content } of parseExtractEntries(answer, { maxEntries: maxEntriesPerRun })) {
+    try {
+      const entry = { ...buildSaveMemoryEntry(content, category, now), source: 'dream-extract' };
+      const modelId = getActiveEmbeddingModelId(getMemorySystemConfig());
+      const { dedup } = await saveStatement(db, entry, modelId);
+      if (dedup !== 'skip') extracted += 1;
+    } catch (error) {
+      logger.debug('dream-extract upsert failed', error);
+    }
+  }
+  if (extracted > 0) logger.info(`dream-extract: extracted ${extracted} entries from batch`);
+  return { extracted, skipped: false };
+}
+
+/** Drops the oldest turns when all together are too long for the model. */
+function newestTurns(turns: readonly ExtractTurn[], tokens: number): ExtractTurn[] {
+  const kept: ExtractTurn[] = [];
+  let left = tokens;
+  for (const turn of turns.toReversed()) {
+    const size = estimateTokens(turn.content);
+    if (size > left && kept.length > 0) break;
+    // A pasted book alone may be too long; one token has at least half a character.
+    kept.unshift(size > left ? { ...turn, content: startOf(turn.content, Math.floor(left / 2)) } : turn);
+    left -= size;
+  }
+  return kept;
+}
+
+export async function dreamRemRun(now: number, leavesOutKnown = false): Promise<DreamRunResult['rem']> {
+  const skipped = { summaries: 0, skipped: true };
+  const config = getMemorySystemConfig();
+  const db = getMemoryDb();
+  if (!config.enabled || !config.dream.rem.enabled || !db) return skipped;
+  const model = resolveDreamChatModel();
+  if (!model) {
+    logger.debug('dream-rem skipped: no chat model configured');
+    return skipped;
+  }
+  const entries = await memoryThread(db)('listNewest', model.contextWindow * PROMPT_SHARE);
+  const byCategory = groupByCategory(entries);
+  if (leavesOutKnown) dropSummarised(db, byCategory);
+  const prompt = buildRemPrompt(byCategory);
+  const isAnswered = leavesOutKnown && computeContentHash(prompt) === answeredPrompt;
+  if (byCategory.size === 0 || isAnswered) return skipped;
+
+  let answer: string;
+  try {
+    answer = await ask('你是记忆整合助手，严格按要求输出 JSON。', prompt);
+  } catch (error) {
+    logger.warn('dream-rem LLM 调用失败（保留旧摘要）', error);
+    return skipped;
+  }
+  if (getMemoryDb() !== db) return skipped;
+  answeredPrompt = computeContentHash(prompt);
+  const summaries = parseRemSummaries(answer, byCategory);
+  for (const { category, summary, entryIds } of summaries) {
+    const tokenCount = estimateTokenCount(summary);
+    upsertMemorySummary(db, { category, summary, entryIds, tokenCount, updatedAt: now });
+  }
+  logger.info(`dream-rem: upserted ${summaries.length} category summaries`);
+  return { summaries: summaries.length, skipped: false };
+}
+
+/** A summary goes when one of its memories is changed, so the same memories mean that nothing is new. */
+function dropSummarised(db: MemoryDb, byCategory: Map<string, RemEntry[]>): void {
+  for (const { category, entryIds } of getMemorySummaries(db)) {
+    const entries = byCategory.get(category) ?? [];
+    const known = new Set(entryIds);
+    if (entries.length === known.size && entries.every(({ id }) => known.has(id)))
+      byCategory.delete(category);
+  }
+}
+
+export function buildRemPrompt(byCategory: ReadonlyMap<string, readonly RemEntry[]>): string {
+  const sections = [...byCategory]
+    .filter(([, entries]) => entries.length > 0)
+    .map(([category, entries]) =>
+      [`### ${category}`, ...entries.map(({ content }, index) => `${index + 1}. ${content}`)].join('\n'),
+    );
+  return `你是记忆整合助手。下面是按类别分组的用户记忆条目。请对每个类别：合并重复/矛盾项，提炼为 1-2 句客观摘要（保留关键事实与偏好，去除冗余）。
+
+${sections.join('\n\n')}
+
+只输出 JSON 数组，不要任何额外文字：
+[{"category":"<类别>","summary":"<整合后摘要>"}]`;
+}
+
+/** Takes what is usable from the model's answer, and nothing from one that is not as asked. */
+export const parseRemSummaries = (
+  answer: string,
+  byCategory: ReadonlyMap<string, readonly RemEntry[]>,
+): RemSummary[] =>
+  parseJsonArray(answer)
+    .filter(isRecord)
+    .map((item) => ({ category: toText(item.category), summary: toText(item.summary) }))
+    .filter(({ category, summary }) => category !== '' && summary !== '')
+    .map((item) => ({ ...item, entryIds: (byCategory.get(item.category) ?? []).map(({ id }) => id) }));
+
+const toText = (value: unknown): string =>
+  (typeof value === 'number' ? String(value) : textOr(value, '')).trim();
+
+export async function dreamDeepRun(now: number): Promise<DreamRunResult['deep']> {
+  const config = getMemorySystemConfig();
+  const db = getMemoryDb();
+  if (!config.enabled || !config.dream.deep.enabled || !db) {
+    return { governance: NOTHING_GOVERNED, aggregates: false };
+  }
+  const governance = await memoryThread(db)('govern', config, now);
+  const aggregates = await writeAggregates(db);
+  const { archived, promoted, conflictsMarked } = governance;
+  logger.info(
+    `dream-deep: archived=${archived} promoted=${promoted} conflicts=${conflictsMarked} aggregates=${aggregates}`,
+  );
+  return { governance, aggregates };
+}
+
+async function writeAggregates(db: MemoryDb): Promise<boolean> {
+  const place = getMemoryFsContext();
+  if (!place) return false;
+  try {
+    await memoryThread(db)('writeAggregates', place.memoryDirName, false);
+    return true;
+  } catch (error) {
+    logger.warn('dream-deep 聚合层重生失败', error);
+    return false;
+  }
+}
+
+async function ask(system: string, prompt: string): Promise<string> {
+  const config = chooseChatModel();
+  if (!config) throw new Error('Provider not found');
+  return askOnce({ config, system, prompt, signal: stopping.signal });
+}
+
+/** Nobody waits for a run that was started by this. */
+function triggerDream(reason: string): void {
+  logger.info(`dream triggered (${reason})`);
+  dreamFullRun({ isTriggered: true }).catch((error) => logger.warn(`dream run failed (${reason})`, error));
+}
+
+/** Only for what the agent saves by itself. */
+export function notifyMemoryAdded(count = 1): void {
+  newEntries += count;
+  if (newEntries < THRESHOLD_NEW_ENTRIES) return;
+  newEntries = 0;
+  triggerDream(`threshold:${THRESHOLD_NEW_ENTRIES}`);
+}
+
+/** Starts to wait for a pause anew. */
+export function notifyUserActive(): void {
+  const { enabled, dream } = getMemorySystemConfig();
+  const minutes = dream.rem.idleTimeoutMin;
+  if (!enabled || !dream.rem.enabled || !(minutes > 0)) return;
+  clearTimeout(idleTimer);
+  idleTimer = setTimeout(() => triggerDream(`idle:${minutes}min`), Math.min(minutes * 60_000, MAX_TIMER_MS));
+  idleTimer.unref();
+}
+
+export function startDreamCronScheduler(): void {
+  stopDreamCronScheduler();
+  const { enabled, dream } = getMemorySystemConfig();
+  const expression = dream.deep.scheduleCron;
+  if (!enabled || !dream.deep.enabled || !expression) return;
+  try {
+    cronJob = new Cron(expression, { unref: true }, () => triggerDream(`cron:${expression}`));
+    logger.info(`dream cron scheduler started: ${expression}`);
+  } catch {
+    logger.warn(`dream cron 表达式无效（已忽略）: ${expression}`);
+  }
+}
+
+export function stopDreamCronScheduler(): void {
+  cronJob?.stop();
+  cronJob = undefined;
+}
+
+export function stopDreamScheduler(): void {
+  clearTimeout(idleTimer);
+  stopDreamCronScheduler();
+  newEntries = 0;
+}
+
+/** Ends a run as well, and forgets what was said: it belongs to the vault that is closed. */
+export async function stopDreaming(): Promise<void> {
+  stopDreamScheduler();
+  stopping.abort();
+  await run?.catch(() => {});
+  stopping = new AbortController();
+  buffer = [];
+}

@@ -1,0 +1,105 @@
+import { hideSecrets, RequestTimeout, sendRequest } from '../../platform/http';
+import { startOf } from '../../shared/cut-text';
+import { KNOWN_EMBEDDING_MODELS } from '../../shared/embedding-models';
+import type { ModelConfig } from '../../shared/types/settings';
+import { isRecord, messageOf, tryTo } from '../../shared/values';
+import { findEmbeddingModel } from '../model/choose-model';
+import { getModels, getProviderById, saveModels } from '../settings/config-store';
+import { toDims } from './dims-migration';
+
+export interface EmbeddingAccess {
+  baseURL: string;
+  apiKey: string;
+  /** The endpoint's name of the model. Vectors of different names cannot be compared. */
+  model: string;
+  dims: number | null;
+}
+
+export const EMBED_TIMEOUT_MS = 15_000;
+const PROBE_TEXT = '维度探测';
+const SHOWN_BODY_CHARS = 300;
+/** Endpoints refuse more than about 8,000 tokens. */
+const MAX_TEXT_CHARS = 4000;
+
+/** The endpoint refused this one request; it may well answer the next. */
+export class EmbeddingRefused extends Error {}
+
+export function resolveEmbeddingProvider(modelId: string): EmbeddingAccess {
+  const model = requireModel(modelId);
+  const provider = getProviderById(model.providerId);
+  if (!provider) throw new Error(`Provider 不存在: ${model.providerId}`);
+  return {
+    baseURL: provider.baseURL || '',
+    apiKey: provider.apiKey || '',
+    model: model.modelId,
+    dims: toDims(model.embeddingDims) ?? KNOWN_EMBEDDING_MODELS[model.modelId]?.dims ?? null,
+  };
+}
+
+/** The length of the model's vectors. Asks the endpoint only when nothing tells it, and stores the answer. */
+export async function probeAndCacheDims(modelId: string, signal?: AbortSignal): Promise<number> {
+  const model = requireModel(modelId);
+  const known = KNOWN_EMBEDDING_MODELS[model.modelId]?.dims ?? toDims(model.embeddingDims);
+  return known ?? measureDims(modelId, signal);
+}
+
+/** Asks the endpoint for a vector, and stores its length with the model. */
+export async function measureDims(modelId: string, signal?: AbortSignal): Promise<number> {
+  const { length } = await embedOne(PROBE_TEXT, modelId, signal);
+  const dims = toDims(length);
+  if (dims === null) throw new Error(`A vector of ${length} numbers is too long`);
+  if (resolveEmbeddingProvider(modelId).dims !== dims) {
+    const models = getModels(); // read after the request, during which the person may have changed them
+    saveModels(models.map((model) => (model.id === modelId ? { ...model, embeddingDims: dims } : model)));
+  }
+  return dims;
+}
+
+/** Embeds the beginning of a long text. */
+export const embedText = (text: string, modelId: string, signal?: AbortSignal): Promise<number[]> =>
+  embedOne(startOf(text, MAX_TEXT_CHARS), modelId, signal);
+
+export async function embedOne(text: string, modelId: string, signal?: AbortSignal): Promise<number[]> {
+  const { baseURL, apiKey, model } = resolveEmbeddingProvider(modelId);
+  const url = `${baseURL.replace(/\/+$/, '')}/embeddings`;
+  const withoutKey = (text: string) => hideSecrets(text, [apiKey]); // some endpoints repeat the key that they refuse
+  const answer = await sendRequest(url, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${apiKey}` },
+    body: JSON.stringify({ model, input: text }),
+    timeoutMs: EMBED_TIMEOUT_MS,
+    signal,
+  }).catch((error: unknown) => {
+    if (signal?.aborted) throw error;
+    if (!(error instanceof RequestTimeout)) {
+      throw new Error(`embedding 网络错误: ${withoutKey(messageOf(error))}`);
+    }
+    throw new Error(`embedding 请求超时（${EMBED_TIMEOUT_MS / 1000}s），请检查 baseURL 是否可达: ${url}`);
+  });
+  if (answer.ok) return readEmbedding(answer.text());
+  const status = `embedding 请求失败 ${answer.status} ${answer.statusText}`;
+  const body = startOf(withoutKey(answer.text()), SHOWN_BODY_CHARS);
+  throw new EmbeddingRefused(body ? `${status}: ${body}` : status);
+}
+
+/** Masks keys of the usual form, for error texts that a window shows. */
+export const maskKeys = (text: string): string => text.replace(/sk-[\w-]+/g, 'sk-***');
+
+/** One wrong number would make every comparison fail, and random memories would rank first. */
+function readEmbedding(json: string): number[] {
+  const answer = tryTo((): unknown => JSON.parse(json));
+  const first: unknown = isRecord(answer) && Array.isArray(answer.data) ? answer.data[0] : undefined;
+  const embedding: unknown = isRecord(first) ? first.embedding : undefined;
+  const isVector =
+    Array.isArray(embedding) &&
+    embedding.every((value) => typeof value === 'number' && Number.isFinite(Math.fround(value))) &&
+    embedding.some((value) => Math.fround(value) !== 0);
+  if (!isVector) throw new EmbeddingRefused('The endpoint did not answer with a vector');
+  return embedding;
+}
+
+function requireModel(modelId: string): ModelConfig {
+  const model = findEmbeddingModel(modelId);
+  if (!model) throw new Error(`未找到 kind=embedding 的模型: ${modelId}`);
+  return model;
+}

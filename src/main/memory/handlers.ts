@@ -1,0 +1,140 @@
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import type { DreamRunAnswer, DreamStatus, EmbeddingTestAnswer, HybridHit } from '../../shared/types/memory';
+import type { MemorySystemConfig } from '../../shared/types/settings';
+import { handle } from '../ipc/handle';
+import { log } from '../logging/logger';
+import { dreamFullRun, isDreamRunning, startDreamCronScheduler } from './dream-service';
+import { maskKeys, measureDims, probeAndCacheDims } from './embedding-service';
+import { describeMemories } from './memory-context';
+import { getMemoryDb, type MemoryDb } from './memory-db';
+import { adoptDims, rebuildIndex, updateIndex } from './memory-index';
+import {
+  createMemories,
+  createMemory,
+  deleteMemory,
+  listMemories,
+  migrateList,
+  toggleMemory,
+  updateMemory,
+} from './memory-list';
+import {
+  getActiveEmbeddingModelId,
+  getHybridFuseOpts,
+  getMemorySystemConfig,
+  setMemorySystemConfig,
+} from './memory-settings';
+import { buildRecalledMemories, hybridSearch } from './recall';
+
+const logger = log.scope('memory');
+
+/** The memories as the memory screen edits them. */
+export function registerMemoryHandlers(): void {
+  handle(IPC_CHANNELS.MEMORY_LIST, () => attempt('MEMORY_LIST failed', [], listMemories));
+  handle(IPC_CHANNELS.MEMORY_CREATE, createMemory);
+  handle(IPC_CHANNELS.MEMORY_UPDATE, updateMemory);
+  handle(IPC_CHANNELS.MEMORY_DELETE, deleteMemory);
+  handle(IPC_CHANNELS.MEMORY_TOGGLE, toggleMemory);
+  handle(IPC_CHANNELS.MEMORY_BULK_CREATE, createMemories);
+  handle(IPC_CHANNELS.MEMORY_GET_CONTEXT, () => attempt('MEMORY_GET_CONTEXT failed', '', describeMemories));
+}
+
+/** Search, settings, maintenance and consolidation. */
+export function registerVectorMemoryHandlers(): void {
+  handle(IPC_CHANNELS.MEMORY_SEARCH, (query) =>
+    attempt('MEMORY_SEARCH failed', [], () => search(query, (_db, hits) => hits)),
+  );
+  handle(IPC_CHANNELS.MEMORY_RECALL, (query) =>
+    attempt('MEMORY_RECALL failed', [], () => search(query, buildRecalledMemories)),
+  );
+  handle(IPC_CHANNELS.MEMORY_REINDEX, () =>
+    attempt('MEMORY_REINDEX failed', { total: 0, embedded: 0 }, rebuildIndex),
+  );
+  handle(IPC_CHANNELS.MEMORY_DREAM_RUN, runDream);
+  handle(IPC_CHANNELS.MEMORY_DREAM_STATUS, () => ({
+    ...dreamStatus,
+    running: dreamStatus.running || isDreamRunning(),
+  }));
+  handle(IPC_CHANNELS.MEMORY_GET_CONFIG, getMemorySystemConfig);
+  handle(IPC_CHANNELS.MEMORY_SET_CONFIG, changeSettings);
+  handle(IPC_CHANNELS.MEMORY_MIGRATE_FROM_JSON, async () => {
+    try {
+      return { migrated: await migrateList() };
+    } catch (error) {
+      logger.warn('MEMORY_MIGRATE failed', error);
+      return { migrated: 0, error: describeFailure(error) };
+    }
+  });
+  handle(IPC_CHANNELS.EMBEDDING_TEST, async (modelId): Promise<EmbeddingTestAnswer> => {
+    try {
+      const dims = await measureDims(modelId);
+      void adoptDims(modelId, dims);
+      return { ok: true, dims };
+    } catch (error) {
+      return { ok: false, dims: null, error: describeFailure(error) };
+    }
+  });
+  handle(IPC_CHANNELS.EMBEDDING_PROBE_DIMS, async (modelId) => {
+    try {
+      return { dims: await probeAndCacheDims(modelId) };
+    } catch (error) {
+      return { dims: null, error: describeFailure(error) };
+    }
+  });
+}
+
+async function search<Answer>(
+  query: string,
+  toAnswer: (db: MemoryDb, hits: HybridHit[]) => Answer[],
+): Promise<Answer[]> {
+  const db = getMemoryDb();
+  if (!db || !query) return [];
+  const settings = getMemorySystemConfig();
+  const options = getHybridFuseOpts(settings);
+  return toAnswer(db, await hybridSearch(db, query, getActiveEmbeddingModelId(settings), options));
+}
+
+/** Every change works at once: another model, the memory switched on or off, another schedule. */
+function changeSettings(config: MemorySystemConfig): MemorySystemConfig {
+  const before = getMemorySystemConfig();
+  setMemorySystemConfig(config);
+  const now = getMemorySystemConfig();
+  if (getActiveEmbeddingModelId(now) !== getActiveEmbeddingModelId(before)) void updateIndex();
+  if (scheduleOf(now) !== scheduleOf(before)) startDreamCronScheduler();
+  return now;
+}
+
+const scheduleOf = ({ enabled, dream }: MemorySystemConfig): string =>
+  JSON.stringify([enabled, dream.deep.enabled, dream.deep.scheduleCron]);
+
+/** Of the runs that a person started. */
+const dreamStatus: DreamStatus = { running: false, lastRunAt: null, lastError: null };
+
+async function runDream(): Promise<DreamRunAnswer> {
+  if (dreamStatus.running) return { skipped: 'already-running' };
+  Object.assign(dreamStatus, { running: true, lastRunAt: Date.now(), lastError: null });
+  try {
+    const { extract, rem, deep } = await dreamFullRun();
+    const { archived, promoted, conflictsMarked: conflicts } = deep.governance;
+    return { extract, rem, deep: { archived, promoted, conflicts, aggregates: deep.aggregates } };
+  } catch (error) {
+    dreamStatus.lastError = describeFailure(error);
+    return { error: dreamStatus.lastError };
+  } finally {
+    dreamStatus.running = false;
+  }
+}
+
+const describeFailure = (error: unknown): string => maskKeys(String(error));
+
+async function attempt<Answer>(
+  failure: string,
+  fallback: Answer,
+  run: () => Answer | Promise<Answer>,
+): Promise<Answer> {
+  try {
+    return await run();
+  } catch (error) {
+    logger.warn(failure, error);
+    return fallback;
+  }
+}

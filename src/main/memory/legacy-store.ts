@@ -1,0 +1,63 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { setAside, writeFileAtomicSync } from '../../platform/files';
+import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
+import { isRecord, parseRecord, tryTo } from '../../shared/values';
+import { log } from '../logging/logger';
+import { getVaultPath } from '../vault/file-service';
+import { makeFolder } from '../vault/vault-folder';
+
+/** The list of memories that the memory screen edits. Older versions of the program had no other store. */
+export interface MemoryStore {
+  version: number;
+  /** In the order in which they were added. */
+  memories: MemoryItem[];
+  lastUpdated: number;
+}
+
+export function getMemoriesDir(): string {
+  const folder = memoriesFolder();
+  makeFolder(folder);
+  return folder;
+}
+
+export const getStorePath = (): string => join(memoriesFolder(), 'store.json');
+
+function memoriesFolder(): string {
+  const vaultPath = getVaultPath();
+  if (!vaultPath) throw new Error('Vault path not configured');
+  return join(vaultPath, '.marigrove', 'memories');
+}
+
+/** A missing or damaged file reads as an empty store. */
+export const loadStore = (): MemoryStore =>
+  readStore(getStorePath()) ?? { version: 1, memories: [], lastUpdated: Date.now() };
+
+export function saveStore(store: MemoryStore): void {
+  getMemoriesDir();
+  const path = getStorePath();
+  if (existsSync(path) && !readStore(path)) {
+    log.scope('memory').warn('The list of memories was damaged and is kept as', setAside(path));
+  }
+  writeFileAtomicSync(path, JSON.stringify({ ...store, lastUpdated: Date.now() }, null, 2));
+}
+
+function readStore(path: string): MemoryStore | undefined {
+  const stored = parseRecord(tryTo(() => readFileSync(path, 'utf8')) ?? '');
+  if (!Array.isArray(stored?.memories)) return undefined;
+  return { ...(stored as unknown as MemoryStore), memories: stored.memories.filter(isRecord) as never };
+}
+
+/** After a person has edited the note of a memory: the screen would show the old text and write it back. */
+export function updateStoredItem({ id, content, category, enabled }: MemoryEntry): void {
+  const store = loadStore();
+  const item = store.memories.find((stored) => stored.id === id);
+  if (!item) return;
+  Object.assign(item, { content, category, enabled });
+  try {
+    saveStore(store);
+  } catch (error) {
+    log.scope('memory').warn(`The list of memories keeps the old text of ${id}:`, error);
+  }
+}

@@ -1,0 +1,392 @@
+import { createRequire } from 'node:module';
+import { dirname, join } from 'node:path';
+
+import type Database from 'better-sqlite3';
+import type * as SqliteVec from 'sqlite-vec';
+
+import type { MemoryEntry, MemoryState } from '../../shared/types/memory';
+import { isRecord, textList, tryTo } from '../../shared/values';
+import { makeFolder } from '../vault/vault-folder';
+import { decideDimsMigration, toDims } from './dims-migration';
+import type { ShownEntry } from './migration';
+import { createVectorTables, deleteFts, deleteVector } from './vector-store';
+
+export type MemoryDb = Database.Database;
+
+/** What the consolidation has made of the memories of one category. */
+export interface MemorySummary {
+  category: string;
+  summary: string;
+  /** The memories that it was made from. */
+  entryIds: string[];
+  tokenCount: number | null;
+  updatedAt: number;
+}
+
+interface OpenStore {
+  db: MemoryDb;
+  vaultPath: string;
+  wasRebuilt: boolean;
+}
+
+const BUSY_TIMEOUT_MS = 5000;
+const METRIC = 'cosine';
+/** Set while the notes still have to be read into a new store ("unread"), or to be written ("unwritten"). */
+export const NOTES = 'notes';
+/** Of each kind in the system prompt, where fewer than these fill their place. */
+const MAX_PROMPT_MEMORIES = 400;
+
+const COLUMNS = [
+  'id',
+  'content',
+  'category',
+  'source',
+  'provenance',
+  'layer',
+  'score',
+  'recall_count',
+  'enabled',
+  'created_at',
+  'updated_at',
+  'last_recalled_at',
+  'expires_at',
+  'metadata',
+  'content_hash',
+  'token_count',
+  'summary',
+  'parent_id',
+  'state',
+  'file_path',
+  'conflict_with',
+] as const satisfies (keyof MemoryEntry)[];
+
+// Other versions of the program read this file: its tables and columns stay as they are.
+const ENTRIES = `
+CREATE TABLE IF NOT EXISTS memory_entries (
+  id TEXT PRIMARY KEY,
+  content TEXT NOT NULL,
+  category TEXT NOT NULL,
+  source TEXT NOT NULL,
+  provenance TEXT,
+  layer TEXT NOT NULL DEFAULT 'semantic',
+  score REAL NOT NULL DEFAULT 0.5,
+  recall_count INTEGER NOT NULL DEFAULT 0,
+  enabled INTEGER NOT NULL DEFAULT 1,
+  created_at INTEGER NOT NULL,
+  updated_at INTEGER NOT NULL,
+  last_recalled_at INTEGER,
+  expires_at INTEGER,
+  metadata TEXT,
+  content_hash TEXT,
+  token_count INTEGER DEFAULT 0,
+  summary TEXT,
+  parent_id TEXT,
+  state TEXT NOT NULL DEFAULT 'active',
+  file_path TEXT,
+  conflict_with TEXT
+);
+`;
+/** Columns that the first stores did not have. */
+const COLUMN_MIGRATIONS = [
+  ['content_hash', 'TEXT'],
+  ['token_count', 'INTEGER DEFAULT 0'],
+  ['summary', 'TEXT'],
+  ['parent_id', 'TEXT'],
+  ['state', "TEXT NOT NULL DEFAULT 'active'"],
+  ['file_path', 'TEXT'],
+  ['conflict_with', 'TEXT'],
+];
+const INDEXES_AND_SUMMARIES = `
+CREATE INDEX IF NOT EXISTS idx_memory_entries_layer ON memory_entries(layer);
+CREATE INDEX IF NOT EXISTS idx_memory_entries_source ON memory_entries(source);
+CREATE INDEX IF NOT EXISTS idx_memory_entries_enabled ON memory_entries(enabled);
+CREATE INDEX IF NOT EXISTS idx_memory_entries_state ON memory_entries(state);
+CREATE INDEX IF NOT EXISTS idx_memory_entries_hash ON memory_entries(content_hash);
+CREATE TABLE IF NOT EXISTS memory_summaries (
+  category TEXT PRIMARY KEY,
+  summary TEXT NOT NULL,
+  entry_ids TEXT NOT NULL,
+  token_count INTEGER,
+  updated_at INTEGER NOT NULL
+);
+`;
+
+const require = createRequire(import.meta.url); // loads SQLite with the first store: the window need not wait for it
+
+let open: OpenStore | undefined;
+
+export const memoryPathOf = (vaultPath: string): string => join(vaultPath, '.marigrove', 'memory.db');
+
+/**
+ * Opens the memory store of a vault, and closes that of another one. A store that is open already gets a new vector
+ * table when the vectors have another length now; null stands for an unknown one.
+ */
+export function ensureMemoryDb(vaultPath: string, targetDims: number | null): MemoryDb {
+  if (open?.vaultPath !== vaultPath) {
+    closeMemoryDb();
+    open = { db: openStore(memoryPathOf(vaultPath), vaultPath), vaultPath, wasRebuilt: false };
+  }
+  const store = open;
+  try {
+    store.db
+      .transaction(() => {
+        if (prepareVectorTable(store.db, targetDims)) store.wasRebuilt = true;
+        createEntryTables(store.db);
+      })
+      .immediate();
+  } catch (error) {
+    closeMemoryDb();
+    throw error;
+  }
+  return store.db;
+}
+
+/** The open store of the current vault. */
+export const getMemoryDb = (): MemoryDb | null => open?.db ?? null;
+
+export function closeMemoryDb(): void {
+  tryTo(() => open?.db.close());
+  open = undefined;
+}
+
+/** Whether the vector table was made anew, and is empty now. Tells it once. */
+export function consumeMemoryRebuildFlag(): boolean {
+  const wasRebuilt = open?.wasRebuilt ?? false;
+  if (open) open.wasRebuilt = false;
+  return wasRebuilt;
+}
+
+function openStore(path: string, vaultPath: string): MemoryDb {
+  const Sqlite: typeof Database = require('better-sqlite3');
+  const { load }: typeof SqliteVec = require('sqlite-vec');
+  makeFolder(dirname(path), vaultPath);
+  const db = new Sqlite(path, { timeout: BUSY_TIMEOUT_MS });
+  try {
+    load(db);
+    db.pragma('journal_mode = WAL');
+    db.pragma('synchronous = FULL'); // a memory must survive a power cut, unlike an index
+    return db;
+  } catch (error) {
+    db.close();
+    throw error;
+  }
+}
+
+/** Returns whether a table was replaced. */
+function prepareVectorTable(db: MemoryDb, targetDims: number | null): boolean {
+  db.exec('CREATE TABLE IF NOT EXISTS schema_version (key TEXT PRIMARY KEY, value TEXT NOT NULL)');
+  const storedDims = toDims(readMark(db, 'dims'));
+  const { action, dims } = decideDimsMigration(storedDims, toDims(targetDims));
+  const hasOtherMetric = storedDims !== null && readMark(db, 'vec_metric') !== METRIC;
+  const isReplaced = action === 'rebuild' || hasOtherMetric;
+  if (isReplaced || action === 'init') db.exec('DROP TABLE IF EXISTS memory_vectors');
+  createVectorTables(db, dims); // also where an older version was interrupted before it made them
+  writeMark(db, 'dims', String(dims));
+  writeMark(db, 'vec_metric', METRIC);
+  return isReplaced;
+}
+
+function createEntryTables(db: MemoryDb): void {
+  const isNew = !db.prepare("SELECT 1 FROM sqlite_master WHERE name = 'memory_entries'").get();
+  if (isNew) writeMark(db, NOTES, 'unread');
+  db.exec(ENTRIES);
+  const present = db.prepare("SELECT name FROM pragma_table_info('memory_entries')").pluck().all();
+  for (const [column = '', definition] of COLUMN_MIGRATIONS) {
+    if (!present.includes(column)) db.exec(`ALTER TABLE memory_entries ADD COLUMN ${column} ${definition}`);
+  }
+  db.exec(INDEXES_AND_SUMMARIES); // one index needs a column from above
+}
+
+/** Facts about the store itself. */
+export const readMark = (db: MemoryDb, key: string): string | undefined =>
+  db.prepare<[string], string>('SELECT value FROM schema_version WHERE key = ?').pluck().get(key);
+
+export function writeMark(db: MemoryDb, key: string, value: string): void {
+  if (readMark(db, key) === value) return;
+  db.prepare('INSERT OR REPLACE INTO schema_version (key, value) VALUES (?, ?)').run(key, value);
+}
+
+export function removeMark(db: MemoryDb, key: string): void {
+  db.prepare('DELETE FROM schema_version WHERE key = ?').run(key);
+}
+
+/**
+ * Writes a memory, in place of the one with its id. What was made from an earlier text (its vector, its search text and
+ * the summary of its category) goes in the same transaction; a memory that is switched off has none of them.
+ */
+export function insertMemoryEntry(db: MemoryDb, entry: MemoryEntry): void {
+  db.transaction(() => {
+    const before = getMemoryEntry(db, entry.id);
+    const isSaidAsBefore = before?.content === entry.content && before.enabled && entry.enabled;
+    if (before && !isSaidAsBefore) forgetDerived(db, entry.id);
+    db.prepare(
+      `INSERT OR REPLACE INTO memory_entries (${COLUMNS.join(', ')})
+       VALUES (${COLUMNS.map((column) => `@${column}`).join(', ')})`,
+    ).run({
+      ...entry,
+      enabled: entry.enabled ? 1 : 0,
+      metadata: toJson(entry.metadata),
+      conflict_with: toJson(entry.conflict_with),
+      content_hash: entry.content_hash ?? null,
+      summary: entry.summary ?? null,
+      parent_id: entry.parent_id ?? null,
+      file_path: entry.file_path ?? null,
+      token_count: entry.token_count ?? 0,
+      state: entry.state ?? 'active',
+    });
+  })();
+}
+
+export const getMemoryEntry = (db: MemoryDb, id: string): MemoryEntry | null =>
+  getMemoryEntriesByIds(db, [id]).get(id) ?? null;
+
+/** The newest change first. Takes long in a large store, so it is for the memory thread. */
+export const listMemoryEntries = (db: MemoryDb): MemoryEntry[] =>
+  db.prepare<[], Row>('SELECT * FROM memory_entries ORDER BY updated_at DESC').all().map(rowToEntry);
+
+export function getMemoryEntriesByIds(db: MemoryDb, ids: readonly string[]): Map<string, MemoryEntry> {
+  if (ids.length === 0) return new Map();
+  const rows = db
+    .prepare<[string], Row>('SELECT * FROM memory_entries WHERE id IN (SELECT value FROM json_each(?))')
+    .all(JSON.stringify(ids));
+  return new Map(rows.map((row) => [row.id, rowToEntry(row)]));
+}
+
+/** What the memory screen shows of each memory, the newest change first. */
+export const listShownEntries = (db: MemoryDb): ShownEntry[] =>
+  db
+    .prepare<[], Row>(
+      `SELECT id, content, category, source, provenance, layer, recall_count, enabled, created_at, updated_at,
+         last_recalled_at, metadata
+       FROM memory_entries ORDER BY updated_at DESC`,
+    )
+    .all()
+    .map((row) => ({ ...row, enabled: row.enabled === 1, metadata: parseMetadata(row.metadata) }));
+
+/** The memories that every system prompt holds: pinned ones and preferences, the newest change first. */
+export function listPromptMemories(db: MemoryDb): MemoryEntry[] {
+  const select = (condition: string) =>
+    db
+      .prepare<[], Row>(
+        `SELECT * FROM memory_entries WHERE enabled = 1 AND ${condition}
+         ORDER BY updated_at DESC LIMIT ${MAX_PROMPT_MEMORIES}`,
+      )
+      .all();
+  const rows = [
+    ...select("layer = 'pinned'"),
+    ...select("category = 'preference' AND layer <> 'pinned'"),
+  ].toSorted((a, b) => b.updated_at - a.updated_at);
+  return rows.map(rowToEntry);
+}
+
+export function deleteMemoryEntryRow(db: MemoryDb, id: string): void {
+  db.transaction(() => {
+    forgetDerived(db, id);
+    db.prepare('DELETE FROM memory_entries WHERE id = ?').run(id);
+  })();
+}
+
+export function findEntryByContentHash(db: MemoryDb, hash: string): MemoryEntry | null {
+  const row = db.prepare<[string], Row>('SELECT * FROM memory_entries WHERE content_hash = ?').get(hash);
+  return row ? rowToEntry(row) : null;
+}
+
+export function bumpRecall(db: MemoryDb, id: string, now: number): void {
+  db.prepare(
+    'UPDATE memory_entries SET recall_count = recall_count + 1, last_recalled_at = ? WHERE id = ?',
+  ).run(now, id);
+}
+
+export function updateMemoryState(db: MemoryDb, id: string, state: MemoryState, now: number): void {
+  db.prepare('UPDATE memory_entries SET state = ?, updated_at = ? WHERE id = ?').run(state, now, id);
+}
+
+/** Notes which memories supersede this one. */
+export function setMemoryConflict(db: MemoryDb, id: string, ids: readonly string[], now: number): void {
+  db.prepare('UPDATE memory_entries SET conflict_with = ?, updated_at = ? WHERE id = ?').run(
+    JSON.stringify(ids),
+    now,
+    id,
+  );
+}
+
+export function promoteMemoryToPinned(db: MemoryDb, id: string, now: number): void {
+  db.prepare("UPDATE memory_entries SET state = 'pinned', layer = 'pinned', updated_at = ? WHERE id = ?").run(
+    now,
+    id,
+  );
+}
+
+export function upsertMemorySummary(db: MemoryDb, summary: MemorySummary): void {
+  db.prepare(
+    `INSERT OR REPLACE INTO memory_summaries (category, summary, entry_ids, token_count, updated_at)
+     VALUES (?, ?, ?, ?, ?)`,
+  ).run(
+    summary.category,
+    summary.summary,
+    JSON.stringify(summary.entryIds),
+    summary.tokenCount ?? null,
+    summary.updatedAt,
+  );
+}
+
+/** The newest first. */
+export const getMemorySummaries = (db: MemoryDb): MemorySummary[] =>
+  db
+    .prepare<[], SummaryRow>('SELECT * FROM memory_summaries ORDER BY updated_at DESC')
+    .all()
+    .map(({ category, summary, entry_ids, token_count, updated_at }) => ({
+      category,
+      summary,
+      entryIds: textList(parseJson(entry_ids)),
+      tokenCount: token_count,
+      updatedAt: updated_at,
+    }));
+
+/** A summary goes on telling what a memory said; the consolidation writes a new one without it. */
+function forgetDerived(db: MemoryDb, id: string): void {
+  deleteVector(db, id);
+  deleteFts(db, id);
+  for (const { category, entryIds } of getMemorySummaries(db)) {
+    if (entryIds.includes(id)) db.prepare('DELETE FROM memory_summaries WHERE category = ?').run(category);
+  }
+}
+
+type Row = Omit<MemoryEntry, 'enabled' | 'metadata' | 'conflict_with' | 'token_count' | 'state'> & {
+  enabled: number;
+  metadata: string | null;
+  conflict_with: string | null;
+  token_count: number | null;
+  state: MemoryState | null;
+};
+
+interface SummaryRow {
+  category: string;
+  summary: string;
+  entry_ids: string;
+  token_count: number | null;
+  updated_at: number;
+}
+
+function rowToEntry(row: Row): MemoryEntry {
+  const conflicts = parseJson(row.conflict_with);
+  return {
+    ...row,
+    enabled: row.enabled === 1,
+    metadata: parseMetadata(row.metadata),
+    conflict_with: Array.isArray(conflicts) ? textList(conflicts) : null,
+    token_count: row.token_count ?? 0,
+    state: row.state ?? 'active',
+  };
+}
+
+function parseMetadata(json: string | null): MemoryEntry['metadata'] {
+  const metadata = parseJson(json);
+  return isRecord(metadata) ? metadata : null;
+}
+
+/** A damaged field counts as none: one memory must not keep all others from being read. */
+const parseJson = (json: string | null): unknown =>
+  json ? tryTo((): unknown => JSON.parse(json)) : undefined;
+
+const toJson = (value: unknown): string | null => (value == null ? null : JSON.stringify(value));

@@ -1,0 +1,119 @@
+import { existsSync } from 'node:fs';
+import { basename, relative } from 'node:path';
+
+import { createPacer } from '../../platform/session-files';
+import type { MemoryEntry } from '../../shared/types/memory';
+import { log } from '../logging/logger';
+import type { FileChange } from '../vault/folder-watch-worker';
+import { watchFolder } from '../vault/watch-folder';
+import { refreshAggregatesSoon } from './aggregate-notes';
+import { updateStoredItem } from './legacy-store';
+import { getMemoryEntry, insertMemoryEntry, type MemoryDb } from './memory-db';
+import { computeContentHash, estimateTokenCount, normalizeMemoryState } from './memory-entry-utils';
+import { asInNote, isAggregate } from './memory-files';
+import { indexEntry } from './memory-index';
+import { forgetNote, getMemoryDir, isOwnNote, readEntryFile, writeEntryFile } from './memory-notes';
+import { getActiveEmbeddingModelId, getMemorySystemConfig } from './memory-settings';
+import { memoryThread } from './memory-thread';
+
+const DEBOUNCE_MS = 400;
+
+const logger = log.scope('memory');
+
+let stopWatching = () => {};
+
+/** Writes the note of every memory, in short slices. Each is read anew, since it may have changed meanwhile. */
+export async function exportDbToFiles(
+  db: MemoryDb,
+  vaultPath: string,
+  memoryDirName: string,
+  signal?: AbortSignal,
+): Promise<number> {
+  const entries = await memoryThread(db)('listEntryIds');
+  const giveWay = createPacer();
+  for (const { id } of entries) {
+    signal?.throwIfAborted();
+    try {
+      const entry = getMemoryEntry(db, id);
+      if (entry) writeEntryFile(vaultPath, memoryDirName, entry);
+    } catch (error) {
+      logger.warn(`记忆 .md 写入失败（DB 已写）: ${id}`, error);
+    }
+    await giveWay();
+  }
+  await memoryThread(db)('writeAggregates', memoryDirName, false);
+  return entries.length;
+}
+
+/** Takes in what a person changes in the notes. */
+export function startMemoryFileWatcher(db: MemoryDb, vaultPath: string, memoryDirName: string): void {
+  stopMemoryFileWatcher();
+  const folder = getMemoryDir(vaultPath, memoryDirName);
+  const timers = new Map<string, NodeJS.Timeout>();
+  const syncSoon = (path: string) => {
+    clearTimeout(timers.get(path));
+    const sync = () => {
+      timers.delete(path);
+      syncFile(db, path, getActiveEmbeddingModelId(getMemorySystemConfig())).catch((error) =>
+        logger.debug('memory watcher sync failed', error),
+      );
+    };
+    timers.set(path, setTimeout(sync, DEBOUNCE_MS));
+  };
+  const stopFolderWatch = watchFolder({ folder, isShallow: false }, (event) => {
+    if ('failure' in event) logger.warn('Watching the memory notes failed:', event.failure);
+    if (!('change' in event) || !isMemoryNote(event.change)) return;
+    const { type, path } = event.change;
+    if (type !== 'unlink') return syncSoon(path);
+    if (existsSync(path)) return; // some editors put a new file in its place
+    forgetNote(path);
+    logger.info(`memory file removed (DB row 保留，可手动同步): ${relative(folder, path)}`);
+  });
+  stopWatching = () => {
+    stopFolderWatch();
+    for (const timer of timers.values()) clearTimeout(timer);
+  };
+  logger.info(`memory file watcher started: ${folder}`);
+}
+
+export function stopMemoryFileWatcher(): void {
+  stopWatching();
+  stopWatching = () => {};
+}
+
+const isMemoryNote = ({ type, path }: FileChange): boolean =>
+  !type.endsWith('Dir') && path.endsWith('.md') && !isAggregate(basename(path));
+
+/** Takes the note of a memory into the store and embeds it, if its text has changed. */
+export async function syncFile(db: MemoryDb, path: string, embeddingModelId: string | null): Promise<void> {
+  const entry = takeInNote(db, path);
+  if (!entry || !embeddingModelId) return;
+  try {
+    await indexEntry(db, entry, embeddingModelId);
+  } catch (error) {
+    logger.warn(`watcher re-embed 失败（entry 已更新）: ${entry.id}`, error);
+  }
+}
+
+/**
+ * The notes that the program writes itself come by here as well, and change nothing. The text decides: a changed
+ * property alone is ignored. Returns the memory when it has changed.
+ */
+export function takeInNote(db: MemoryDb, path: string): MemoryEntry | undefined {
+  const note = readEntryFile(path);
+  if (!note?.id || !isOwnNote(note.id, path)) return undefined;
+  const row = getMemoryEntry(db, note.id);
+  if (row && asInNote(row.content) === note.content) return undefined;
+
+  const entry = {
+    ...note,
+    content_hash: computeContentHash(note.content),
+    token_count: estimateTokenCount(note.content),
+    state: normalizeMemoryState(note.state),
+  };
+  insertMemoryEntry(db, entry);
+  const isEdited = row !== null || note.content_hash !== entry.content_hash;
+  if (isEdited) updateStoredItem(entry);
+  refreshAggregatesSoon(db);
+  return entry;
+}

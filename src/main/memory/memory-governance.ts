@@ -1,0 +1,112 @@
+import type { MemoryEntry } from '../../shared/types/memory';
+import type { MemorySystemConfig } from '../../shared/types/settings';
+import {
+  findEntryByContentHash,
+  listMemoryEntries,
+  promoteMemoryToPinned,
+  setMemoryConflict,
+  updateMemoryState,
+  type MemoryDb,
+} from './memory-db';
+import { groupByCategory } from './memory-entry-utils';
+import { MS_PER_DAY } from './memory-search';
+
+export type Dedup = 'insert' | 'merge' | 'skip';
+
+export interface GovernanceReport {
+  /** How many were marked as stale. */
+  archived: number;
+  promoted: number;
+  conflictsMarked: number;
+}
+
+export interface ConflictGroup {
+  winner: MemoryEntry;
+  losers: MemoryEntry[];
+}
+
+const PROMOTABLE = ['preference', 'project', 'todo'];
+/** Shorter texts begin alike by chance. */
+const MIN_COMPARED_CHARS = 4;
+
+/** What to do with a memory whose text is stored already, perhaps under another id. */
+export function decideDedup(existing: MemoryEntry | null, incoming: MemoryEntry): Dedup {
+  if (!existing) return 'insert';
+  const isSame = existing.enabled === incoming.enabled && existing.content === incoming.content;
+  return isSame ? 'skip' : 'merge';
+}
+
+export const findDuplicate = (db: MemoryDb, { content_hash }: MemoryEntry): MemoryEntry | null =>
+  content_hash ? findEntryByContentHash(db, content_hash) : null;
+
+/** Marks memories as stale, pinned or superseded by a newer one. Deletes nothing. */
+export function runGovernance(db: MemoryDb, { dream }: MemorySystemConfig, now: number): GovernanceReport {
+  const entries = listMemoryEntries(db);
+  const { archive, deep } = dream;
+  const stale = entries.filter((entry) => decideStale(entry, now, archive.maxUnusedDays, archive.minScore));
+  const promoted = entries.filter((entry) =>
+    decidePromote(entry, deep.promoteRecallCount, deep.promoteScore),
+  );
+  const present = entries.filter(({ state }) => state !== 'archived');
+  const conflicts = [...groupByCategory(present).values()].flatMap(resolveCategoryConflicts);
+
+  db.transaction(() => {
+    for (const { id } of stale) updateMemoryState(db, id, 'stale', now);
+    for (const { id } of promoted) promoteMemoryToPinned(db, id, now);
+    for (const { winner, losers } of conflicts) {
+      // With its own time: the mark must not make the outdated memory the newest.
+      for (const { id, updated_at } of losers) setMemoryConflict(db, id, [winner.id], updated_at);
+    }
+  }).immediate();
+  return {
+    archived: stale.length,
+    promoted: promoted.length,
+    conflictsMarked: conflicts.reduce((count, { losers }) => count + losers.length, 0),
+  };
+}
+
+export function decideStale(
+  { state, score, last_recalled_at, created_at }: MemoryEntry,
+  now: number,
+  maxUnusedDays: number,
+  minScore: number,
+): boolean {
+  const lastUsedAt = last_recalled_at ?? created_at;
+  if (isSettled(state) || !lastUsedAt) return false;
+  return (now - lastUsedAt) / MS_PER_DAY >= maxUnusedDays && score < minScore;
+}
+
+export const decidePromote = (
+  { state, category, recall_count, score }: MemoryEntry,
+  promoteRecallCount: number,
+  promoteScore: number,
+): boolean =>
+  !isSettled(state) &&
+  PROMOTABLE.includes(category) &&
+  recall_count >= promoteRecallCount &&
+  score >= promoteScore;
+
+const isSettled = (state: MemoryEntry['state']): boolean => state === 'pinned' || state === 'archived';
+
+/** Finds what the newest memory of a category supersedes. */
+export function resolveCategoryConflicts(entries: readonly MemoryEntry[]): ConflictGroup[] {
+  if (entries.length < 2) return [];
+  const newestFirst = entries.toSorted((a, b) => b.updated_at - a.updated_at);
+  const ids = new Set(entries.map(({ id }) => id));
+  const isSuperseded = ({ id, conflict_with }: MemoryEntry) =>
+    conflict_with?.some((other) => other !== id && ids.has(other));
+  const winner = newestFirst.find((entry) => !isSuperseded(entry)) ?? newestFirst[0];
+  if (!winner) return [];
+  const text = comparable(winner.content);
+  const losers = newestFirst.filter((entry) => entry !== winner && isRelated(entry, winner, text));
+  return losers.length > 0 ? [{ winner, losers }] : [];
+}
+
+function isRelated(entry: MemoryEntry, winner: MemoryEntry, winnerText: string): boolean {
+  if (entry.parent_id === winner.id || winner.parent_id === entry.id) return true;
+  const text = comparable(entry.content);
+  if (Math.min(text.length, winnerText.length) < MIN_COMPARED_CHARS) return false;
+  return text.startsWith(winnerText) || winnerText.startsWith(text);
+}
+
+const comparable = (text: string): string => text.replace(/\s+/g, ' ').trim().toLowerCase();

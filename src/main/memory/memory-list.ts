@@ -1,0 +1,154 @@
+import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
+import { log } from '../logging/logger';
+import { loadStore, saveStore } from './legacy-store';
+import { getMemoryDb, getMemoryEntry, type MemoryDb } from './memory-db';
+import { deleteMemoryEntryFully, embedEntry, storeEntry, upsertMemoryEntry } from './memory-entries';
+import { getActiveEmbeddingModelId, getMemorySystemConfig } from './memory-settings';
+import { memoryReady, onceMemoryReady } from './memory-system';
+import { memoryThread } from './memory-thread';
+import { entryToMemoryItem, memoryItemToEntry } from './migration';
+
+/**
+ * The memories as the memory screen edits them. What a person adds there lies in a list of its own, and each change goes
+ * on into the store; what the agent has saved lies only in the store.
+ */
+
+const logger = log.scope('memory');
+
+/** Everything that is remembered, the newest change first. */
+export async function listMemories(): Promise<MemoryItem[]> {
+  await memoryReady();
+  const { memories } = loadStore();
+  const listed = new Set(memories.map(({ id }) => id));
+  const stored = await listStored();
+  return [...memories, ...stored.filter(({ id }) => !listed.has(id))].toSorted(
+    (a, b) => b.updatedAt - a.updatedAt,
+  );
+}
+
+async function listStored(): Promise<MemoryItem[]> {
+  const db = getMemoryDb();
+  try {
+    return db ? await memoryThread(db)('listItems') : [];
+  } catch (error) {
+    logger.warn('The stored memories could not be listed:', error);
+    return [];
+  }
+}
+
+export function createMemory(item: MemoryItem): MemoryItem {
+  changeList(
+    (memories) => [...memories, item],
+    (db) => save(db, memoryItemToEntry(item)),
+  );
+  return item;
+}
+
+export async function createMemories(items: MemoryItem[]): Promise<MemoryItem[]> {
+  const store = loadStore();
+  saveStore({ ...store, memories: [...store.memories, ...items] });
+  await memoryReady();
+  await saveItems(items);
+  return items;
+}
+
+export const updateMemory = (id: string, partial: Partial<MemoryItem>): Promise<MemoryItem | null> =>
+  changeMemory(id, () => partial);
+
+export const toggleMemory = (id: string): Promise<MemoryItem | null> =>
+  changeMemory(id, ({ enabled }) => ({ enabled: !enabled }));
+
+async function changeMemory(
+  id: string,
+  change: (item: MemoryItem) => Partial<MemoryItem>,
+): Promise<MemoryItem | null> {
+  const item = loadStore().memories.find((stored) => stored.id === id);
+  if (!item) return changeStoredOnly(id, change);
+  const changed = { ...item, ...change(item), id, updatedAt: Date.now() };
+  changeList(
+    (memories) => memories.map((stored) => (stored.id === id ? changed : stored)),
+    (db) => save(db, memoryItemToEntry(changed)),
+  );
+  return changed;
+}
+
+/** For what the agent or the consolidation has saved. Unlike an item of the list, it keeps its pin and its score. */
+async function changeStoredOnly(
+  id: string,
+  change: (item: MemoryItem) => Partial<MemoryItem>,
+): Promise<MemoryItem | null> {
+  await memoryReady();
+  const db = getMemoryDb();
+  const entry = db && getMemoryEntry(db, id);
+  if (!entry) return null;
+  const {
+    content = entry.content,
+    category = entry.category,
+    enabled = entry.enabled,
+  } = change(entryToMemoryItem(entry));
+  const changed: MemoryEntry = { ...entry, content, category, enabled, updated_at: Date.now() };
+  if (content !== entry.content) {
+    // All of these were about the old text.
+    Object.assign(changed, { content_hash: null, summary: null, conflict_with: null, file_path: null });
+  }
+  save(db, changed);
+  return entryToMemoryItem(changed);
+}
+
+export function deleteMemory(id: string): void {
+  changeList(
+    (memories) => memories.filter((stored) => stored.id !== id),
+    (db) => deleteMemoryEntryFully(db, id),
+  );
+}
+
+/** Saves every item of the list. What the store has newer, such as an edited note, stays. Returns how many are saved. */
+export async function migrateList(): Promise<number> {
+  const { memories } = loadStore();
+  const migrated = getMemoryDb() ? await saveItems(memories) : 0;
+  logger.info(`migrated ${migrated} entries from store.json`);
+  return migrated;
+}
+
+async function saveItems(items: readonly MemoryItem[]): Promise<number> {
+  let saved = 0;
+  for (const item of items) {
+    const db = getMemoryDb();
+    if (!db) break;
+    try {
+      const known = getMemoryEntry(db, item.id);
+      const isNewer = known !== null && known.updated_at >= item.updatedAt;
+      if (!isNewer) await upsertMemoryEntry(db, memoryItemToEntry(item), activeModel());
+      saved += 1;
+    } catch (error) {
+      logger.warn(`sync to vector db failed (id=${item.id})`, error);
+    }
+  }
+  return saved;
+}
+
+/**
+ * Changes the list and then the store. A change that the store refuses, because the disk is full, is taken back and
+ * fails, so that the screen can tell.
+ */
+function changeList(
+  change: (memories: MemoryItem[]) => MemoryItem[],
+  changeStore: (db: MemoryDb) => void,
+): void {
+  const before = loadStore();
+  saveStore({ ...before, memories: change(before.memories) });
+  try {
+    onceMemoryReady(changeStore);
+  } catch (error) {
+    saveStore(before);
+    throw error;
+  }
+}
+
+/** Fails when the memory cannot be written. Embedding it goes on afterwards. */
+function save(db: MemoryDb, entry: MemoryEntry): void {
+  const { dedup } = storeEntry(db, entry);
+  if (dedup !== 'skip') void embedEntry(db, entry, activeModel());
+}
+
+const activeModel = (): string | null => getActiveEmbeddingModelId(getMemorySystemConfig());

@@ -1,0 +1,60 @@
+import { startOf } from '../../shared/cut-text';
+import type { HybridHit } from '../../shared/types/memory';
+import type { TextCandidate, VectorCandidate } from './vector-store';
+
+export interface FuseOpts {
+  vectorWeight: number;
+  textWeight: number;
+  minScore: number;
+  maxResults: number;
+  /** A memory that was recalled this long ago has lost half its score. */
+  recencyHalfLifeDays: number;
+  now: number;
+}
+
+export const DEFAULT_FUSE_OPTS: Omit<FuseOpts, 'now'> = {
+  vectorWeight: 0.7,
+  textWeight: 0.3,
+  minScore: 0.35,
+  maxResults: 6,
+  recencyHalfLifeDays: 30,
+};
+export const MS_PER_DAY = 86_400_000;
+/** The time of a text search grows with its query. */
+export const MAX_FTS_QUERY_LEN = 500;
+
+export const truncateFtsQuery = (query: string, max = MAX_FTS_QUERY_LEN): string => startOf(query, max);
+
+/** Makes the query one phrase, so that nothing in it acts as an operator. */
+export const escapeFtsQuery = (query: string): string => `"${query.replaceAll('"', '""')}"`;
+
+/** Ranks what the two searches have found: the best first, the vectors' order among equals. */
+export function fuseAndRank(
+  vecHits: readonly VectorCandidate[],
+  bm25Hits: readonly TextCandidate[],
+  entryMeta: ReadonlyMap<string, { lastRecalledAt: number | null }>,
+  opts: FuseOpts,
+): HybridHit[] {
+  const distances = new Map(vecHits.map(({ entryId, distance }) => [entryId, distance]));
+  const textScores = new Map(bm25Hits.map(({ entryId, score }) => [entryId, score]));
+  const best = Math.min(...textScores.values());
+  const worst = Math.max(...textScores.values());
+
+  const hits = [...new Set([...distances.keys(), ...textScores.keys()])].map((entryId): HybridHit => {
+    const distance = distances.get(entryId);
+    const bm25 = textScores.get(entryId);
+    const vecScore = distance === undefined ? 0 : 1 - distance;
+    const textScore = bm25 === undefined ? 0 : best === worst ? 1 : (worst - bm25) / (worst - best);
+    const rawScore = opts.vectorWeight * vecScore + opts.textWeight * textScore;
+    const lastRecalledAt = entryMeta.get(entryId)?.lastRecalledAt;
+    const score = lastRecalledAt == null ? rawScore : rawScore * decay(lastRecalledAt, opts);
+    return { entryId, score, rawScore, vecScore, textScore };
+  });
+  return hits
+    .filter(({ score }) => score >= opts.minScore)
+    .toSorted((a, b) => b.score - a.score)
+    .slice(0, opts.maxResults);
+}
+
+const decay = (lastRecalledAt: number, { now, recencyHalfLifeDays }: FuseOpts): number =>
+  0.5 ** ((now - lastRecalledAt) / (recencyHalfLifeDays * MS_PER_DAY));

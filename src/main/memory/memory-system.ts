@@ -1,0 +1,185 @@
+import { existsSync } from 'node:fs';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+
+import { setDatabaseAside } from '../../platform/files';
+import { isDatabaseDamage } from '../../platform/threads';
+import { log } from '../logging/logger';
+import { refreshAggregatesNow, refreshAggregatesSoon } from './aggregate-notes';
+import { startDreamCronScheduler, stopDreaming } from './dream-service';
+import {
+  closeMemoryDb,
+  ensureMemoryDb,
+  getMemoryDb,
+  memoryPathOf,
+  NOTES,
+  readMark,
+  removeMark,
+  writeMark,
+  type MemoryDb,
+} from './memory-db';
+import {
+  exportDbToFiles,
+  startMemoryFileWatcher,
+  stopMemoryFileWatcher,
+  takeInNote,
+} from './memory-filesync';
+import { stopIndexing, updateIndex } from './memory-index';
+import { getMemoryDir, getMemoryFsContext, rememberNotes, setMemoryFsContext } from './memory-notes';
+import { getMemorySystemConfig } from './memory-settings';
+import { memoryThread, onMemoryDamage, stopMemoryThread } from './memory-thread';
+
+/** In one transaction, because each one waits for the disk. */
+const BATCH_NOTES = 50;
+
+const logger = log.scope('memory');
+
+let ready: Promise<void> = Promise.resolve();
+let isReady = true;
+
+/** Resolves when the store is open and knows what a person wrote into the notes, or when it could not be opened. */
+export const memoryReady = (): Promise<void> => ready;
+
+/**
+ * Changes the store at once when it is ready, and otherwise as soon as it is; a failure can only be logged then. Without
+ * an open store nothing happens.
+ */
+export function onceMemoryReady(change: (db: MemoryDb) => void): void {
+  const changeOpenStore = () => {
+    const db = getMemoryDb();
+    if (db) change(db);
+  };
+  if (isReady) return changeOpenStore();
+  void ready.then(changeOpenStore).catch((error) => logger.warn('sync to vector db failed', error));
+}
+
+/**
+ * Vault service: the memory of the vault. It is there whether or not memory is switched on; the setting decides about
+ * embedding, recall and consolidation.
+ */
+export function startMemory(vaultPath: string): () => Promise<void> {
+  let memory = openMemory(vaultPath);
+  let isClosed = false;
+  let mending: Promise<void> | undefined;
+
+  const startOver = async (cause: unknown) => {
+    await memory.stop();
+    if (isClosed) return;
+    const kept = setDatabaseAside(memoryPathOf(vaultPath));
+    logger.warn('The memory store was damaged and comes back from its notes. It is kept as', kept, cause);
+    memory = openMemory(vaultPath);
+  };
+  onMemoryDamage((cause) => {
+    mending ??= startOver(cause)
+      .catch((error) => logger.error('The damaged memory store could not be replaced:', error))
+      .finally(() => (mending = undefined));
+  });
+  return async () => {
+    isClosed = true;
+    await mending;
+    await memory.stop();
+  };
+}
+
+function openMemory(vaultPath: string) {
+  const stopping = new AbortController();
+  const { signal } = stopping;
+  isReady = false;
+  ready = initMemorySystem(vaultPath, signal).then(() => {
+    isReady = true;
+  });
+  const following = ready.then(() => followNotes(signal));
+  return {
+    async stop(): Promise<void> {
+      stopping.abort();
+      await following;
+      stopMemoryFileWatcher();
+      await Promise.all([stopDreaming(), stopIndexing()]);
+      const db = getMemoryDb();
+      if (db) {
+        await refreshAggregatesNow();
+        await stopMemoryThread(db);
+      }
+      setMemoryFsContext(null);
+      closeMemoryDb();
+    },
+  };
+}
+
+/** Opens the store at once, then takes in what a person changed in the notes. Until then nothing may overwrite them. */
+export async function initMemorySystem(vaultPath: string, signal?: AbortSignal): Promise<void> {
+  if (!vaultPath) return;
+  try {
+    const db = openStore(vaultPath);
+    db.pragma('wal_autocheckpoint = 0'); // the thread does that, because it takes up to 50 ms
+    const { memoryDirName } = getMemorySystemConfig();
+    setMemoryFsContext({ vaultPath, memoryDirName });
+    await takeInNotes(db, getMemoryDir(vaultPath, memoryDirName), signal);
+  } catch (error) {
+    if (!signal?.aborted) logger.error('memory.db init failed', error);
+  }
+}
+
+function openStore(vaultPath: string): MemoryDb {
+  try {
+    return ensureMemoryDb(vaultPath, null);
+  } catch (error) {
+    if (!isDatabaseDamage(error)) throw error;
+    const kept = setDatabaseAside(memoryPathOf(vaultPath));
+    logger.warn('The memory store was damaged and comes back from its notes. It is kept as', kept, error);
+    return ensureMemoryDb(vaultPath, null);
+  }
+}
+
+async function takeInNotes(db: MemoryDb, folder: string, signal?: AbortSignal): Promise<void> {
+  const isNewStore = readMark(db, NOTES) === 'unread';
+  const { paths, edited } = await memoryThread(db)('findNotes', folder, isNewStore);
+  for (const [id, ofMemory] of paths) rememberNotes(id, ofMemory);
+  for (let start = 0; start < edited.length; start += BATCH_NOTES) {
+    signal?.throwIfAborted();
+    const batch = edited.slice(start, start + BATCH_NOTES);
+    db.transaction(() => batch.forEach((path) => takeInOrWarn(db, path)))();
+    await nextTurn();
+  }
+  if (isNewStore) removeMark(db, NOTES);
+  if (edited.length > 0) logger.info(`took in ${edited.length} memory notes`);
+}
+
+function takeInOrWarn(db: MemoryDb, path: string): void {
+  try {
+    takeInNote(db, path);
+  } catch (error) {
+    logger.warn('A memory note could not be read in:', path, error);
+  }
+}
+
+/** What follows the opening, and nobody has to wait for. */
+async function followNotes(signal: AbortSignal): Promise<void> {
+  const [db, place] = [getMemoryDb(), getMemoryFsContext()];
+  if (!db || !place || signal.aborted) return;
+  const { vaultPath, memoryDirName } = place;
+  try {
+    await exportMissingNotes(db, vaultPath, memoryDirName, signal);
+  } catch (error) {
+    if (signal.aborted) return;
+    logger.warn('The memory notes could not be written:', error);
+  }
+  startMemoryFileWatcher(db, vaultPath, memoryDirName);
+  startDreamCronScheduler();
+  refreshAggregatesSoon(db); // a deletion may have been the last thing before the program ended
+  void updateIndex();
+}
+
+async function exportMissingNotes(
+  db: MemoryDb,
+  vaultPath: string,
+  memoryDirName: string,
+  signal: AbortSignal,
+): Promise<void> {
+  const hasEntries = db.prepare('SELECT 1 FROM memory_entries LIMIT 1').get() !== undefined;
+  const isMissing = !existsSync(getMemoryDir(vaultPath, memoryDirName));
+  if (!hasEntries || !(isMissing || readMark(db, NOTES) === 'unwritten')) return;
+  writeMark(db, NOTES, 'unwritten'); // an export that is interrupted goes on at the next start
+  const count = await exportDbToFiles(db, vaultPath, memoryDirName, signal);
+  removeMark(db, NOTES);
+  logger.info(`exported ${count} memory entries`);
+}
