@@ -63,6 +63,9 @@ test('a skill that the agent renames goes on incubating, and an impossible name 
   expect([read(), listSkillVersions(vault, 'write-blog')]).toEqual([TEXT, []]);
   expect((await rename('Write Essays')).ok).toBe(true);
   expect(getIncubating(vault, 'Garden')).toEqual(['a', 'write-essays']);
+  const [before] = listSkillVersions(vault, 'write-essays');
+  expect(await restoreSkillVersion(vault, 'write-essays', before?.timestamp ?? '')).toBe(true);
+  expect(read()).toBe(TEXT.replace('Write Blog', 'write-essays')); // the text is the old one, the name stays
 });
 
 test('versions of the same moment do not replace each other, and no name or stamp allows path traversal', async () => {

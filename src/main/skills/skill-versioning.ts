@@ -6,6 +6,8 @@ import type { Skill } from '../../platform/skills-loader';
 import { fileTime } from '../../shared/file-time';
 import type { SkillVersion } from '../../shared/types/skills';
 import { changeFile } from '../vault/change-file';
+import { editFrontmatter } from '../vault/frontmatter';
+import { readSkillFrontmatter } from './skill-frontmatter';
 import { getMarigroveSkillsDir, getUserSkillsDir, liesInSkillsFolders, SKILL_FILE } from './skill-paths';
 import { findSkill, writeSkillFile } from './skill-service';
 
@@ -71,8 +73,14 @@ export async function restoreSkillVersion(vaultPath: string, name: string, stamp
   if (!version || !liesInSkillsFolders(vaultPath, version.file)) return false;
   const file = join(folder, SKILL_FILE);
   await changeFile(file, () => {
-    keepReplacedText(folder, readFileSync(file));
-    writeSkillFile(vaultPath, file, readFileSync(version.file));
+    const current = readFileSync(file);
+    const old = readFileSync(version.file);
+    const nameIn = (text: Buffer) => readSkillFrontmatter(text.toString(), basename(folder)).name;
+    keepReplacedText(folder, current);
+    // A renamed skill keeps its new name, by which projects, settings and the open window know it.
+    const isRenamed = nameIn(old) !== nameIn(current);
+    const restored = isRenamed ? editFrontmatter(old.toString(), { name: nameIn(current) }) : old;
+    writeSkillFile(vaultPath, file, restored);
   });
   return true;
 }
