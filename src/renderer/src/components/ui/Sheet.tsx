@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 
 import { classNames } from '../../lib/class-names';
+import { onFirstClick } from '../../lib/first-click';
 
 const SLIDE_MS = 300;
 
@@ -36,7 +37,7 @@ export function Sheet({ open, onOpenChange, children, className, width = 480, la
     <>
       <div
         className={classNames('ui-backdrop transition-opacity duration-slow', !visible && 'opacity-0')}
-        onClick={() => onOpenChange(false)}
+        onClick={onFirstClick(() => onOpenChange(false))} // a double click on what opened the sheet must not close it
         aria-hidden
       />
       <FocusScope.Root asChild trapped={open} loop>
