@@ -14,12 +14,15 @@ export interface SkillFrontmatter {
   updatedAt?: string;
 }
 
+/** Other agent tools, whose skills would be read-only, or the program itself. */
+export type SkillSource = 'vault' | 'claude' | 'cursor' | 'antigravity';
+
 export interface SkillListItem {
   /** A skill is known by its name. */
   id: string;
   name: string;
   description: string;
-  source: 'vault';
+  source: SkillSource;
   stage?: SkillStage;
   category?: string;
   scenario?: string;

@@ -1,6 +1,103 @@
-import type { Language } from '../../../shared/types/settings';
-import { Placeholder } from './Placeholder';
+import { Sparkles } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { toast } from 'sonner';
 
+import type { Language } from '../../../shared/types/settings';
+import { EDITOR_TEXT, VIEW_TEXT } from '../components/agent/agent-texts';
+import { PromptSectionEditor } from '../components/agent/PromptSectionEditor';
+import { PromptSectionList, type SectionItem } from '../components/agent/PromptSectionList';
+import { getSectionDrafts, type SectionDrafts } from '../components/agent/section-drafts';
+import { askConfirm } from '../components/ui/ask';
+import { EmptyState } from '../components/ui/EmptyState';
+import { getLanguage } from '../lib/language';
+import { createLogger } from '../lib/logger';
+
+const logger = createLogger('AgentView');
+
+interface Prompt {
+  sections: SectionItem[];
+  defaults: Record<string, string>;
+  drafts: SectionDrafts;
+}
+
+async function loadPrompt(): Promise<Prompt> {
+  const [meta, defaults, vaultPath] = await Promise.all([
+    window.api.systemPromptGetMeta(),
+    window.api.systemPromptGetDefaults(),
+    window.api.getConfig('vaultPath'),
+  ]);
+  const sections = meta
+    .filter(({ editMode }) => editMode === 'editable')
+    .map(async ({ id, title }) => {
+      const isCustom = await window.api.systemPromptGetSection(id).then(
+        (stored) => stored !== (defaults[id] ?? ''),
+        () => false,
+      );
+      return { id, title, isCustom };
+    });
+  return { sections: await Promise.all(sections), defaults, drafts: getSectionDrafts(String(vaultPath)) };
+}
+
+/** The sections of the system prompt that the person may rewrite. */
 export function AgentView({ language }: { language: Language }) {
-  return <Placeholder tab="agent" language={language} />;
+  const [prompt, setPrompt] = useState<Prompt>();
+  const [selectedId, setSelectedId] = useState<string>();
+  const selected = prompt?.sections.find(({ id }) => id === selectedId);
+
+  useEffect(() => {
+    const show = (loaded: Prompt) => {
+      setPrompt(loaded);
+      const unsaved = loaded.sections.find(({ id }) => loaded.drafts.has(id));
+      setSelectedId((unsaved ?? loaded.sections[0])?.id);
+    };
+    loadPrompt().then(show, (error) => {
+      setPrompt({ sections: [], defaults: {}, drafts: new Map() });
+      logger.error('Failed to load sections:', error);
+      toast.error(VIEW_TEXT[getLanguage()].failedToLoadSections);
+    });
+  }, []);
+
+  const mayLeave = async () => {
+    if (!selectedId || !prompt?.drafts.has(selectedId)) return true;
+    const isSure = await askConfirm({ title: VIEW_TEXT[language].unsavedChanges, variant: 'warning' });
+    if (isSure) prompt.drafts.delete(selectedId);
+    return isSure;
+  };
+  const markStored = (storedId: string, text: string) =>
+    setPrompt(
+      (current) =>
+        current && {
+          ...current,
+          sections: current.sections.map((section) =>
+            section.id === storedId
+              ? { ...section, isCustom: text !== (current.defaults[storedId] ?? '') }
+              : section,
+          ),
+        },
+    );
+
+  return (
+    <div className="flex h-full">
+      <PromptSectionList
+        sections={prompt?.sections ?? []}
+        selectedId={selectedId}
+        onSelect={setSelectedId}
+        onDirtyCheck={mayLeave}
+        language={language}
+      />
+      {prompt && selected && (
+        <PromptSectionEditor
+          key={selected.id}
+          sectionId={selected.id}
+          sectionTitle={selected.title}
+          drafts={prompt.drafts}
+          onStored={markStored}
+          language={language}
+        />
+      )}
+      {prompt && !selected && (
+        <EmptyState className="flex-1" icon={<Sparkles />} title={EDITOR_TEXT[language].selectSection} />
+      )}
+    </div>
+  );
 }

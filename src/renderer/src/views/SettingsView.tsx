@@ -16,6 +16,7 @@ import { ProviderSettingsPanel } from '../components/settings/providers/Provider
 import { ScheduleSettingsPanel } from '../components/settings/schedule/ScheduleSettingsPanel';
 import { SETTINGS_TABS, type SettingsTabId } from '../components/settings/settings-tabs';
 import { SETTINGS_TEXT } from '../components/settings/settings-text';
+import { SkillsCompatSettings } from '../components/settings/skill-sources/SkillsCompatSettings';
 import { TAB_HEADERS } from '../components/settings/tab-headers';
 import { TabColumn } from '../components/settings/TabColumn';
 import { EmptyState } from '../components/ui/EmptyState';
@@ -65,6 +66,7 @@ export function SettingsView(props: SettingsViewProps) {
     models: () => <ModelSettingsPanel {...props} />,
     schedule: () => <ScheduleSettingsPanel language={language} />,
     goal: () => <GoalSettingsPanel language={language} />,
+    skills: () => <SkillsCompatSettings language={language} />,
   };
   const panel = panels[activeTab] ?? (() => <Placeholder tab={activeTab} language={language} />);
 

@@ -5,6 +5,7 @@ import { IMAGES_TEXT } from './texts/images';
 import { MODELS_TEXT } from './texts/models';
 import { PROVIDERS_TEXT } from './texts/providers';
 import { SCREEN_TEXT } from './texts/screen';
+import { SKILL_SOURCES_TEXT } from './texts/skill-sources';
 import { SPEECH_TEXT } from './texts/speech';
 
 /** The texts of the settings by language; each group stands in a file of its own. */
@@ -15,6 +16,7 @@ export const SETTINGS_TEXT = {
     ...APPEARANCE_TEXT.en,
     ...PROVIDERS_TEXT.en,
     ...MODELS_TEXT.en,
+    ...SKILL_SOURCES_TEXT.en,
     ...SPEECH_TEXT.en,
     ...IMAGES_TEXT.en,
     ...CLOUD_ACCOUNT_TEXT.en,
@@ -25,6 +27,7 @@ export const SETTINGS_TEXT = {
     ...APPEARANCE_TEXT.zh,
     ...PROVIDERS_TEXT.zh,
     ...MODELS_TEXT.zh,
+    ...SKILL_SOURCES_TEXT.zh,
     ...SPEECH_TEXT.zh,
     ...IMAGES_TEXT.zh,
     ...CLOUD_ACCOUNT_TEXT.zh,

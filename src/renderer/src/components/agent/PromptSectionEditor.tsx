@@ -1,0 +1,148 @@
+import { RotateCcw } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { toast } from 'sonner';
+
+import type { Language } from '../../../../shared/types/settings';
+import { classNames } from '../../lib/class-names';
+import { getLanguage } from '../../lib/language';
+import { createLogger } from '../../lib/logger';
+import { askConfirm } from '../ui/ask';
+import { Button } from '../ui/Button';
+import { EmptyState } from '../ui/EmptyState';
+import { Textarea } from '../ui/Input';
+import { EDITOR_TEXT } from './agent-texts';
+import type { SectionDrafts } from './section-drafts';
+
+const logger = createLogger('PromptSectionEditor');
+
+interface PromptSectionEditorProps {
+  /** Give each section its own React key. */
+  sectionId: string;
+  sectionTitle: string;
+  /** Holds the text of this section while it differs from the stored one. */
+  drafts: SectionDrafts;
+  /** Called with the text that is now stored. */
+  onStored: (sectionId: string, text: string) => void;
+  language: Language;
+}
+
+export function PromptSectionEditor({
+  sectionId,
+  sectionTitle,
+  drafts,
+  onStored,
+  language,
+}: PromptSectionEditorProps) {
+  const text = EDITOR_TEXT[language];
+  const [content, setContent] = useState('');
+  /** The stored text; undefined while it is not known. */
+  const [originalContent, setOriginalContent] = useState<string>();
+  const [hasFailed, setHasFailed] = useState(false);
+  const [busy, setBusy] = useState<'saving' | 'resetting'>();
+  const isDirty = originalContent !== undefined && content !== originalContent;
+
+  useEffect(() => {
+    let isCurrent = true;
+    const show = (stored: string) => {
+      if (!isCurrent) return;
+      setOriginalContent(stored);
+      setContent(drafts.get(sectionId) ?? stored);
+    };
+    const fail = (error: unknown) => {
+      logger.error('Failed to load section:', error);
+      if (!isCurrent) return;
+      setHasFailed(true);
+      toast.error(EDITOR_TEXT[getLanguage()].failedToLoadSection);
+    };
+    readSection(sectionId).then(show, fail);
+    return () => {
+      isCurrent = false;
+    };
+  }, [sectionId, drafts]);
+
+  const type = (typed: string) => {
+    setContent(typed);
+    if (typed === originalContent) drafts.delete(sectionId);
+    else drafts.set(sectionId, typed);
+  };
+  const save = async () => {
+    if (!isDirty || busy) return;
+    setBusy('saving');
+    try {
+      await window.api.systemPromptSaveSection(sectionId, content);
+      if (drafts.get(sectionId) === content) drafts.delete(sectionId); // otherwise the person has typed on
+      setOriginalContent(content);
+      onStored(sectionId, content);
+      toast.success(text.saved);
+    } catch (error) {
+      logger.error('Failed to save section:', error);
+      toast.error(text.failedToSave);
+    }
+    setBusy(undefined);
+  };
+  const reset = async () => {
+    const isSure = await askConfirm({
+      title: text.resetToDefaultConfirm,
+      confirmLabel: text.resetToDefault,
+      variant: 'warning',
+    });
+    if (!isSure) return;
+    setBusy('resetting');
+    try {
+      await window.api.systemPromptResetSection(sectionId);
+      const stored = await readSection(sectionId);
+      drafts.delete(sectionId);
+      setOriginalContent(stored);
+      setContent(stored);
+      onStored(sectionId, stored);
+      toast.success(text.resetToDefault);
+    } catch (error) {
+      logger.error('Failed to reset section:', error);
+      toast.error(text.failedToReset);
+    }
+    setBusy(undefined);
+  };
+
+  // Without the stored text there is no field: whatever was saved from it would replace a text that nobody has seen.
+  if (hasFailed) return <EmptyState className="h-full flex-1" title={text.failedToLoadSection} />;
+  return (
+    <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto p-5 max-sm:p-3">
+      <div className="flex flex-wrap items-center justify-between gap-2">
+        <h3 lang="en" className="text-lg font-semibold">
+          {sectionTitle}
+        </h3>
+        <div className="flex gap-2">
+          <Button variant="outline" size="sm" disabled={!!busy} onClick={() => void reset()}>
+            <RotateCcw />
+            {text.resetToDefault}
+          </Button>
+          <Button
+            size="sm"
+            busy={busy === 'saving'}
+            disabled={!isDirty || !!busy}
+            onClick={() => void save()}
+          >
+            {busy === 'saving' ? text.saving : text.save}
+          </Button>
+        </div>
+      </div>
+      {originalContent === undefined ? (
+        <p className="text-sm text-muted-foreground">{text.loading}</p>
+      ) : (
+        <Textarea
+          aria-label={sectionTitle}
+          spellCheck={false}
+          readOnly={busy === 'resetting'}
+          value={content}
+          placeholder={text.enterCustomContent}
+          onChange={(event) => type(event.target.value)}
+          className={classNames('min-h-60 flex-1 font-mono', isDirty && 'border-warning')}
+        />
+      )}
+    </div>
+  );
+}
+
+/** An empty section is answered as null. */
+const readSection = async (id: string): Promise<string> =>
+  (await window.api.systemPromptGetSection(id)) ?? '';

@@ -1,0 +1,76 @@
+import { Languages, type LucideIcon, Sparkles, Type } from 'lucide-react';
+
+import type { Language } from '../../../../shared/types/settings';
+import { moveFocusWithArrows } from '../../lib/arrow-focus';
+import { LIST_TEXT } from './agent-texts';
+
+export interface SectionItem {
+  id: string;
+  title: string;
+  /** Whether the text differs from the default. */
+  isCustom: boolean;
+}
+
+const SECTION_ICONS: Partial<Record<string, LucideIcon>> = {
+  identity: Sparkles,
+  'output-style': Type,
+  language: Languages,
+};
+
+interface PromptSectionListProps {
+  sections: SectionItem[];
+  selectedId?: string;
+  onSelect: (id: string) => void;
+  /** Whether the current section may be left; asks the person when it has unsaved changes. */
+  onDirtyCheck: () => Promise<boolean>;
+  language: Language;
+}
+
+export function PromptSectionList({
+  sections,
+  selectedId,
+  onSelect,
+  onDirtyCheck,
+  language,
+}: PromptSectionListProps) {
+  const text = LIST_TEXT[language];
+  const choose = async (id: string) => {
+    if (id !== selectedId && (await onDirtyCheck())) onSelect(id);
+  };
+  return (
+    <nav
+      aria-label={text.systemPrompt}
+      onKeyDown={moveFocusWithArrows}
+      className="flex w-48 shrink-0 flex-col gap-0.5 overflow-y-auto border-r bg-rail p-2"
+    >
+      <h2 className="px-2.5 pt-2 pb-1.5 text-2xs font-semibold tracking-wider text-faint uppercase">
+        {text.systemPrompt}
+      </h2>
+      {sections.map(({ id, title, isCustom }) => {
+        const Icon = SECTION_ICONS[id] ?? Sparkles;
+        return (
+          <button
+            key={id}
+            type="button"
+            aria-current={id === selectedId}
+            onClick={() => void choose(id)}
+            className="flex h-8 shrink-0 items-center gap-2.5 rounded-md px-2.5 text-left text-sm text-muted-foreground transition-colors select-none hover:bg-accent hover:text-accent-foreground focus-visible:-outline-offset-2 aria-[current=true]:bg-primary/10 aria-[current=true]:font-semibold aria-[current=true]:text-primary"
+          >
+            <Icon className="size-4 shrink-0" aria-hidden />
+            <span lang="en" className="min-w-0 flex-1 truncate">
+              {title}
+            </span>
+            {isCustom && (
+              <span
+                role="img"
+                aria-label={text.customised}
+                data-tip={text.customised}
+                className="size-1.5 shrink-0 rounded-full bg-primary"
+              />
+            )}
+          </button>
+        );
+      })}
+    </nav>
+  );
+}

@@ -1,0 +1,266 @@
+import { Lock } from 'lucide-react';
+import { type ReactNode, useEffect, useId, useState } from 'react';
+
+import type { Language } from '../../../../shared/types/settings';
+import type { SkillDocument, SkillMeta, SkillSource } from '../../../../shared/types/skills';
+import { useSaving } from '../settings/useSaving';
+import { Badge } from '../ui/Badge';
+import { Button } from '../ui/Button';
+import { Input, Select } from '../ui/Input';
+import { Toggle } from '../ui/Toggle';
+import { PromptField } from './PromptField';
+import { setSkillDraft } from './skill-draft';
+import {
+  buildFormFromSkill,
+  canSave,
+  isSameForm,
+  keepTyped,
+  normalizeForm,
+  type SkillForm,
+} from './skill-form';
+import { CATEGORIES, getCategoryLabel, getExternalSource, SOURCES, STAGES } from './skill-labels';
+import { getSwitchTip, PANEL_TEXT } from './skill-texts';
+import { SkillVersions } from './SkillVersions';
+import { TagsField } from './TagsField';
+
+interface SkillDetailPanelProps {
+  /** Missing for a new skill. */
+  skill?: SkillDocument;
+  /** Unsaved text from an earlier visit. */
+  draft?: SkillForm;
+  /** The person's own settings of this skill. */
+  meta?: SkillMeta;
+  language?: Language;
+  /** Returns the skill as it is stored now; undefined when it could not be saved. */
+  onSave: (form: SkillForm) => Promise<SkillDocument | undefined>;
+  onDelete: (skillId: string) => void;
+  onMetaChange: (skillId: string, meta: SkillMeta) => void;
+  /** Returns the restored skill; undefined when nothing was restored. */
+  onRestore: (skillId: string, timestamp: string) => Promise<SkillDocument | undefined>;
+}
+
+/** The form of one skill. Give each opening its own React key. */
+export function SkillDetailPanel({
+  skill,
+  draft,
+  meta,
+  language = 'en',
+  onSave,
+  onDelete,
+  onMetaChange,
+  onRestore,
+}: SkillDetailPanelProps) {
+  const text = PANEL_TEXT[language];
+  const [initial, setInitial] = useState(() => buildFormFromSkill(skill));
+  const [form, setForm] = useState(draft ?? initial);
+  const { isSaving, save } = useSaving(true);
+  const skillId = skill?.meta.name;
+  const isDirty = !isSameForm(form, initial);
+  const source = skillId && getExternalSource(skillId);
+  const isLocked = !!source;
+
+  useEffect(() => setSkillDraft(isDirty ? { skillId, form } : undefined), [isDirty, skillId, form]);
+
+  const change = (changes: Partial<SkillForm>) => setForm((current) => ({ ...current, ...changes }));
+  const submit = () =>
+    save(async () => {
+      if (!isDirty || !canSave(form)) return;
+      const stored = await onSave(normalizeForm(form));
+      if (!stored) return;
+      const next = buildFormFromSkill(stored);
+      setInitial(next);
+      setForm((current) => keepTyped(current, form, next));
+    });
+  const restore = async (timestamp: string) => {
+    const restored = skillId && (await onRestore(skillId, timestamp));
+    if (!restored) return;
+    setInitial(buildFormFromSkill(restored));
+    setForm(buildFormFromSkill(restored));
+  };
+  const isOn = meta?.enabled !== false;
+  const title = isLocked ? text.viewSkill : text.editSkill;
+
+  return (
+    <>
+      <header className="flex min-h-13 flex-wrap items-center gap-x-2.5 gap-y-1 border-b px-5 py-3">
+        <h2 className="text-lg font-semibold">{skill ? title : text.createSkill}</h2>
+        {skillId && (
+          <>
+            <SourceBadge source={source || 'vault'} />
+            <label className="ml-auto flex items-center gap-2 text-sm text-muted-foreground">
+              {text.enabled}
+              <Toggle
+                aria-label={text.enabled}
+                on={isOn}
+                data-tip={getSwitchTip(isOn)}
+                onClick={() => onMetaChange(skillId, { enabled: !isOn })}
+              />
+            </label>
+          </>
+        )}
+        {isLocked && (
+          <p className="flex w-full items-center gap-1.5 text-xs text-muted-foreground">
+            <Lock className="size-3.5" aria-hidden />
+            {text.readOnlyHint}
+          </p>
+        )}
+      </header>
+
+      <div className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-5 py-4">
+        <Field label={`${text.name} ${text.required}`}>
+          {(id) => (
+            <Input
+              id={id}
+              required
+              placeholder="my-skill"
+              disabled={isLocked}
+              value={form.name}
+              onChange={(event) => change({ name: event.target.value })}
+            />
+          )}
+        </Field>
+        <div className="grid grid-cols-2 gap-3">
+          <Field label={text.stage}>
+            {(id) => (
+              <Select
+                id={id}
+                disabled={isLocked}
+                value={form.stage}
+                onChange={(event) => change({ stage: event.target.value })}
+              >
+                <option value="">{text.notSet}</option>
+                {STAGES.map((stage) => (
+                  <option key={stage.id}>{stage.id}</option>
+                ))}
+              </Select>
+            )}
+          </Field>
+          <Field label={text.scenario}>
+            {(id) => (
+              <Input
+                id={id}
+                placeholder={text.scenarioPlaceholder}
+                disabled={isLocked}
+                value={form.scenario}
+                onChange={(event) => change({ scenario: event.target.value })}
+              />
+            )}
+          </Field>
+        </div>
+        {skillId && (
+          <Field label={text.category}>
+            {(id) => (
+              <CategorySelect
+                id={id}
+                value={meta?.category ?? ''}
+                notSet={text.notSet}
+                onChange={(category) => onMetaChange(skillId, { category: category || undefined })}
+              />
+            )}
+          </Field>
+        )}
+        <Field label={text.description}>
+          {(id) => (
+            <Input
+              id={id}
+              placeholder="What this skill does..."
+              disabled={isLocked}
+              value={form.description}
+              onChange={(event) => change({ description: event.target.value })}
+            />
+          )}
+        </Field>
+        <Field label={text.tags}>
+          {() => (
+            <TagsField
+              label={text.tags}
+              placeholder={text.addTag}
+              tags={form.tags}
+              onChange={(tags) => change({ tags })}
+              disabled={isLocked}
+            />
+          )}
+        </Field>
+        <Field label={`${text.promptTemplate} ${text.required}`}>
+          {() => (
+            <PromptField
+              label={text.promptTemplate}
+              value={form.promptTemplate}
+              onChange={(promptTemplate) => change({ promptTemplate })}
+              onSave={() => void submit()}
+              disabled={isLocked}
+            />
+          )}
+        </Field>
+        {skillId && (
+          <SkillVersions
+            skillId={skillId}
+            revision={initial}
+            onRestore={(timestamp) => void restore(timestamp)}
+            language={language}
+          />
+        )}
+      </div>
+
+      {!isLocked && (
+        <footer className="flex items-center gap-2 border-t px-5 py-3">
+          <span role="status" className="mr-auto text-xs text-muted-foreground">
+            {isDirty ? text.unsaved : text.saved}
+          </span>
+          {skillId && !skill?.meta.isPreset && (
+            <Button variant="ghost" className="text-destructive" onClick={() => onDelete(skillId)}>
+              {text.delete}
+            </Button>
+          )}
+          <Button busy={isSaving} disabled={!isDirty || !canSave(form)} onClick={() => void submit()}>
+            {text.save}
+          </Button>
+        </footer>
+      )}
+    </>
+  );
+}
+
+function Field({ label, children }: { label: string; children: (id: string) => ReactNode }) {
+  const id = useId();
+  return (
+    <div className="flex min-w-0 flex-col gap-1.5">
+      <label htmlFor={id} className="text-sm font-medium">
+        {label}
+      </label>
+      {children(id)}
+    </div>
+  );
+}
+
+function SourceBadge({ source }: { source: SkillSource }) {
+  const { label, tone } = SOURCES.find(({ id }) => id === source) ?? {};
+  return <Badge tone={tone}>{label}</Badge>;
+}
+
+interface CategorySelectProps {
+  id: string;
+  value: string;
+  notSet: string;
+  onChange: (category: string) => void;
+}
+
+function CategorySelect({ id, value, notSet, onChange }: CategorySelectProps) {
+  const isOffered = value === '' || CATEGORIES.some((category) => category.id === value);
+  return (
+    <Select id={id} value={value} onChange={(event) => onChange(event.target.value)}>
+      <option value="">{notSet}</option>
+      {CATEGORIES.map((category) => (
+        <option key={category.id} value={category.id}>
+          {category.label}
+        </option>
+      ))}
+      {/* One that the automatic classification set is shown, but not offered again. */}
+      {!isOffered && (
+        <option value={value} hidden>
+          {getCategoryLabel(value)}
+        </option>
+      )}
+    </Select>
+  );
+}

@@ -1,0 +1,61 @@
+import { X } from 'lucide-react';
+import { type KeyboardEvent, useState } from 'react';
+
+import { isComposing } from '../../lib/composing';
+import { Input } from '../ui/Input';
+
+interface TagsFieldProps {
+  label: string;
+  placeholder: string;
+  tags: string[];
+  onChange: (tags: string[]) => void;
+  disabled: boolean;
+}
+
+export function TagsField({ label, placeholder, tags, onChange, disabled }: TagsFieldProps) {
+  const [typed, setTyped] = useState('');
+  const add = () => {
+    const tag = typed.trim();
+    if (!tag || tags.includes(tag)) return;
+    onChange([...tags, tag]);
+    setTyped('');
+  };
+  const takeKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || isComposing(event)) return;
+    event.preventDefault();
+    add();
+  };
+  return (
+    <div className="flex flex-wrap items-center gap-1.5">
+      {tags.map((tag, place) => (
+        <span
+          key={place}
+          className="inline-flex h-6 max-w-full items-center gap-1 rounded-sm bg-muted px-2 text-xs"
+        >
+          <span className="truncate">{tag}</span>
+          {!disabled && (
+            <button
+              type="button"
+              aria-label={`x ${tag}`}
+              onClick={() => onChange(tags.filter((other) => other !== tag))}
+              className="-mr-1 grid size-4 place-items-center rounded-xs text-faint hover:bg-accent hover:text-foreground"
+            >
+              <X className="size-3" aria-hidden />
+            </button>
+          )}
+        </span>
+      ))}
+      {!disabled && (
+        <Input
+          aria-label={label}
+          placeholder={placeholder}
+          value={typed}
+          onChange={(event) => setTyped(event.target.value)}
+          onKeyDown={takeKey}
+          onBlur={add}
+          className="w-40 flex-1"
+        />
+      )}
+    </div>
+  );
+}

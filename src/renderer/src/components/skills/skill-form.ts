@@ -1,0 +1,65 @@
+import type { SkillCreateParams, SkillDocument, SkillUpdateParams } from '../../../../shared/types/skills';
+
+/** The fields of a skill as they are edited. */
+export interface SkillForm {
+  name: string;
+  description: string;
+  /** Empty when it is not set. */
+  stage: string;
+  tags: string[];
+  scenario: string;
+  promptTemplate: string;
+}
+
+const EMPTY_FORM: SkillForm = {
+  name: '',
+  description: '',
+  stage: '',
+  tags: [],
+  scenario: '',
+  promptTemplate: '',
+};
+
+export function buildFormFromSkill(skill: SkillDocument | undefined): SkillForm {
+  if (!skill) return EMPTY_FORM;
+  const { name, description = '', stage = '', tags = [], scenario = '' } = skill.meta;
+  return { name, description, stage, tags, scenario, promptTemplate: skill.promptTemplate };
+}
+
+/** The form as it is saved. The prompt is not trimmed: its blank lines may be meant. */
+export const normalizeForm = (form: SkillForm): SkillForm => ({
+  ...form,
+  name: form.name.trim(),
+  description: form.description.trim(),
+  scenario: form.scenario.trim(),
+  tags: form.tags.map((tag) => tag.trim()).filter((tag) => tag !== ''),
+});
+
+export const isSameForm = (a: SkillForm, b: SkillForm): boolean =>
+  JSON.stringify(normalizeForm(a)) === JSON.stringify(normalizeForm(b));
+
+export const canSave = ({ name, promptTemplate }: SkillForm): boolean =>
+  name.trim() !== '' && promptTemplate.trim() !== '';
+
+/** The stored form, with the fields in which the person has typed on since `sent` was saved. */
+export function keepTyped(current: SkillForm, sent: SkillForm, stored: SkillForm): SkillForm {
+  const typed = Object.entries(current).filter(([key, value]) => value !== sent[key as keyof SkillForm]);
+  return { ...stored, ...Object.fromEntries(typed) };
+}
+
+export const toCreateParams = (form: SkillForm): SkillCreateParams => ({
+  name: form.name,
+  description: form.description || undefined,
+  stage: form.stage || undefined,
+  tags: form.tags.length > 0 ? form.tags : undefined,
+  scenario: form.scenario || undefined,
+  content: form.promptTemplate,
+});
+
+/** Stage, scenario and tags are sent empty as well, which clears them. A skill always keeps a description. */
+export const toUpdateParams = (form: SkillForm): SkillUpdateParams => ({
+  ...toCreateParams(form),
+  stage: form.stage,
+  scenario: form.scenario,
+  tags: form.tags,
+});
