@@ -9,3 +9,22 @@ export function createTaskQueue(): TaskQueue {
     return result;
   };
 }
+
+/** A queue for each key: tasks of different keys run side by side. A key without tasks takes no memory. */
+export function createKeyedQueue(): <Result>(
+  key: string,
+  task: () => Result | Promise<Result>,
+) => Promise<Result> {
+  const queues = new Map<string, { enqueue: TaskQueue; tasks: number }>();
+  return async (key, task) => {
+    const queue = queues.get(key) ?? { enqueue: createTaskQueue(), tasks: 0 };
+    queues.set(key, queue);
+    queue.tasks += 1;
+    try {
+      return await queue.enqueue(task);
+    } finally {
+      queue.tasks -= 1;
+      if (queue.tasks === 0) queues.delete(key);
+    }
+  };
+}

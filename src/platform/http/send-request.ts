@@ -6,7 +6,7 @@ import { mayShareSecrets } from './may-share-secrets';
 export interface HttpRequest {
   method?: string;
   headers?: Record<string, string>;
-  body?: string;
+  body?: string | Uint8Array<ArrayBuffer>;
   /** Timeout for the whole response, redirects included. */
   timeoutMs: number;
   /** Ends the request early. */
