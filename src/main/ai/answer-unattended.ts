@@ -8,6 +8,7 @@ import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { buildContextMessage, getCurrentDateString } from './context/prompt-assembly';
 import { buildRunPrompt } from './context/run-prompt';
 import { runAgentChat } from './run/agent-chat';
+import type { TextDeltaListener } from './run/follow-agent';
 import { keepQuestion } from './run/keep-question';
 import { createPendingReplies } from './run/pending-replies';
 
@@ -25,7 +26,7 @@ export interface UnattendedRequest {
   /** The only tools that the run and its sub-agents may use; absent means all. */
   tools?: readonly string[];
   /** Streams the answer: called with each text delta of every turn. */
-  onTextDelta?: (delta: string) => void;
+  onTextDelta?: TextDeltaListener;
   /** Timeout of the run. The time in the queue behind earlier runs of the conversation does not count. */
   timeLimitMs: number;
   signal?: AbortSignal;

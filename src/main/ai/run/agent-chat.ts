@@ -24,7 +24,7 @@ import { RunCompaction } from '../compaction/run-compaction';
 import { buildContextFromSession, type PlainMessage } from '../context/context-messages';
 import type { ProcessedImage } from '../context/images';
 import { endChatTrace, openChatTrace } from './chat-trace';
-import { followAgent } from './follow-agent';
+import { followAgent, type TextDeltaListener } from './follow-agent';
 import { LiveMessage } from './live-message';
 import type { PendingReplies } from './pending-replies';
 
@@ -60,7 +60,7 @@ export interface AgentChat {
   selectedTools?: readonly string[];
   /** Id of the message that the window already shows for the answer. */
   assistantMessageId?: string;
-  onTextDelta?: (delta: string) => void;
+  onTextDelta?: TextDeltaListener;
 }
 
 /**

@@ -6,12 +6,15 @@ import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import type { LiveMessage } from './live-message';
 import { persistAgentTurn } from './persist-agent-turn';
 
+/** `turn` counts the model's answers in the run, between which it used tools. */
+export type TextDeltaListener = (delta: string, turn: number) => void;
+
 interface Following {
   live: LiveMessage;
   trace: LangfuseTrace;
   /** Stores every turn as soon as it ends, also when no window is open. */
   session?: MarigroveSessionManager;
-  onTextDelta?: (delta: string) => void;
+  onTextDelta?: TextDeltaListener;
   /** Called with the token usage of each turn, after the turn is stored. */
   onUsage: (usage: Usage) => void;
 }
@@ -36,7 +39,7 @@ export function followAgent(
       case 'text_delta':
         work.textDeltas += 1;
         trace.appendText(update.delta);
-        onTextDelta?.(update.delta);
+        onTextDelta?.(update.delta, turns);
         return live.addText(update.delta);
       case 'thinking_delta':
         work.reasoningDeltas += 1;
