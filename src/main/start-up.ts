@@ -6,6 +6,8 @@ import { disposeAllShellSessions } from './bash/bash-session';
 import { registerBashHandlers } from './bash/handlers';
 import { registerCanvasHandlers } from './canvas/handlers';
 import { registerCaptureHandlers } from './capture/handlers';
+import { startChatApps } from './channels/gateway';
+import { registerChannelHandlers } from './channels/handlers';
 import { registerGoalHandlers } from './goal/goal-service';
 import { registerImageGenHandlers } from './image-gen/handlers';
 import { answerRequest } from './ipc/handle';
@@ -61,6 +63,7 @@ export const VAULT_SERVICES: readonly VaultService[] = [
   startMcpServers,
   runShellsAndAgents,
   startScheduleService,
+  startChatApps,
 ];
 
 const vault = createVaultServices(VAULT_SERVICES);
@@ -114,6 +117,7 @@ function registerHandlers(desktop: Desktop): void {
   registerConversationHandlers();
   registerCanvasHandlers();
   registerCaptureHandlers();
+  registerChannelHandlers();
   registerGoalHandlers();
   registerMcpHandlers();
   registerMemoryHandlers();

@@ -1,4 +1,4 @@
-import type { Language } from '../../../../../shared/types/settings';
+import type { Language } from './types/settings';
 
 /** Display names of the chat platforms. */
 export const CHANNEL_PLATFORM_LABELS: Record<string, Record<Language, string> | undefined> = {

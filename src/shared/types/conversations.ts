@@ -6,7 +6,8 @@ import type { ChatMessage, MessagePart } from './messages';
 export interface ChannelSessionInfo {
   platform: string;
   chatId: string;
-  title: string;
+  /** The name of the person who wrote first. */
+  title?: string;
   threadId?: string;
   closedAt?: number;
 }

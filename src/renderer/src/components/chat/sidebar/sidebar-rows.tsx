@@ -1,12 +1,12 @@
 import { ArchiveRestore, Clock, Egg, FolderKanban, Send, Settings } from 'lucide-react';
 import type { ReactNode } from 'react';
 
+import { CHANNEL_PLATFORM_LABELS } from '../../../../../shared/im-platform-labels';
 import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
 import type { ChannelGroup, ScheduleGroup } from '../../../lib/conversation-grouping';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Badge } from '../../ui/Badge';
 import { getDetailsHeight } from './AgentCard';
-import { CHANNEL_PLATFORM_LABELS } from './channel-platform-labels';
 import { ConversationSidebarItem, type ItemOptions } from './ConversationSidebarItem';
 import { FOLDER_DROP } from './decide-drop';
 import { DroppableFolderHeader } from './DroppableFolderHeader';

@@ -1,0 +1,199 @@
+import { createKeyedQueue, createTaskQueue } from '../../shared/task-queue';
+import type { ChannelPlatform } from '../../shared/types/im-channels';
+import { setChoiceOptions } from './choice-registry';
+import { parseChoices } from './message-format';
+import type { InboundMessage, InlineKeyboard, MessageTarget, OutboundMessage, Reaction } from './types';
+
+export interface ResponderInput extends Pick<
+  InboundMessage,
+  'chatId' | 'platform' | 'text' | 'userName' | 'attachments' | 'threadId'
+> {
+  /** The conversation from `findConversation`. */
+  sessionId?: string;
+}
+
+/** Answers one message. */
+export interface AIResponder {
+  /** The messages of one conversation are answered one after another. Without it, those of one chat are. */
+  findConversation?(input: ResponderInput): Promise<string>;
+  respond(input: ResponderInput, onDelta: (delta: string) => void): Promise<string>;
+}
+
+/** Thrown by a responder whose work was cut off. The chat gets what there is, and the message is not marked as done. */
+export class AnswerInterrupted extends Error {
+  constructor(readonly text: string) {
+    super('The answer was interrupted');
+  }
+}
+
+export interface AIBridgeOptions {
+  /** Called for every message, so that a change takes effect with the next one. */
+  responderFactory: () => AIResponder;
+  /** Resolves with the platform's id of the first message sent. */
+  send: (platform: ChannelPlatform, message: OutboundMessage) => Promise<string | undefined>;
+  editMessage?: (
+    platform: ChannelPlatform,
+    target: MessageTarget,
+    message: OutboundMessage,
+    finalize: boolean,
+  ) => Promise<string | undefined>;
+  react?: (platform: ChannelPlatform, target: MessageTarget, reaction: Reaction) => Promise<void>;
+  typing?: (platform: ChannelPlatform, target: MessageTarget) => Promise<void>;
+  /** Asked when the turn of a message comes: its sender may have lost access while it was queued. */
+  admits?: (message: InboundMessage) => boolean;
+  /** "stream" shows the answer while it is being written. */
+  replyMode?: 'batch' | 'stream';
+  /** How many messages are remembered, to drop repeated deliveries. */
+  maxSeen?: number;
+}
+
+/** A typing indicator lapses after 5 seconds. */
+export const TYPING_INTERVAL_MS = 4000;
+export const MIN_FLUSH_MS = 100;
+
+/** The road of every inbound message, on every platform: from its arrival to the reply in the same chat. */
+export class AIBridge {
+  private readonly seen = new Set<string>();
+  private readonly answerInTurn = createKeyedQueue();
+  private readonly typingChats = new Map<string, { timer: NodeJS.Timeout; messages: number }>();
+
+  constructor(private readonly options: AIBridgeOptions) {}
+
+  /** Resolves when the reply was sent, or the message was a repetition. Rejects when there is no reply. */
+  async handleInbound(m: InboundMessage): Promise<void> {
+    if (!this.isNew(m)) return;
+    const target = { chatId: m.chatId, messageId: m.messageId, threadId: m.threadId };
+    const react = (reaction: Reaction) => quietly(this.options.react?.(m.platform, target, reaction));
+    react('working');
+    const stopTyping = this.showTyping(m.platform, target);
+    try {
+      const isDone = await this.answer(m, stopTyping);
+      if (isDone) react('done');
+    } finally {
+      stopTyping();
+    }
+  }
+
+  private isNew({ platform, chatId, messageId }: InboundMessage): boolean {
+    const key = `${platform}:${chatId}:${messageId}`;
+    if (this.seen.has(key)) return false;
+    this.seen.add(key);
+    for (const oldest of this.seen) {
+      if (this.seen.size <= (this.options.maxSeen ?? 2000)) break;
+      this.seen.delete(oldest);
+    }
+    return true;
+  }
+
+  /** For another bot on the same platform, which numbers its messages anew. */
+  forgetDeliveries(platform: ChannelPlatform): void {
+    for (const key of this.seen) if (key.startsWith(`${platform}:`)) this.seen.delete(key);
+  }
+
+  /** One indicator for each chat, however many of its messages are waiting. */
+  private showTyping(platform: ChannelPlatform, target: MessageTarget): () => void {
+    const { typing } = this.options;
+    if (!typing) return () => {};
+    const key = [platform, target.chatId, target.threadId].join(':');
+    const show = () => quietly(typing(platform, target));
+    const chat = this.typingChats.get(key) ?? { timer: setInterval(show, TYPING_INTERVAL_MS), messages: 0 };
+    if (chat.messages === 0) show();
+    chat.messages += 1;
+    this.typingChats.set(key, chat);
+    let isShown = true;
+    return () => {
+      if (!isShown) return;
+      isShown = false;
+      chat.messages -= 1;
+      if (chat.messages > 0) return;
+      clearInterval(chat.timer);
+      this.typingChats.delete(key);
+    };
+  }
+
+  /** Resolves with whether the chat got a whole answer. */
+  private async answer(m: InboundMessage, stopTyping: () => void): Promise<boolean> {
+    const { chatId, platform, text, userName, attachments, threadId } = m;
+    const input: ResponderInput = { chatId, platform, text, userName, attachments, threadId };
+    try {
+      const responder = this.options.responderFactory();
+      const sessionId = await responder.findConversation?.(input);
+      return await this.answerInTurn(sessionId ?? [platform, chatId, threadId].join(':'), async () => {
+        if (this.options.admits?.(m) === false) return false;
+        const respond: Respond = (onDelta) => responder.respond({ ...input, sessionId }, onDelta);
+        if (this.options.replyMode === 'stream') await this.streamReply(m, respond, stopTyping);
+        else await this.sendReply(m, respond, stopTyping);
+        return true;
+      });
+    } catch (error) {
+      if (!(error instanceof AnswerInterrupted)) throw error;
+      stopTyping();
+      await this.options.send(platform, replyTo(m, error.text));
+      return false;
+    }
+  }
+
+  private async sendReply(m: InboundMessage, respond: Respond, stopTyping: () => void): Promise<void> {
+    const reply = await respond(() => {});
+    stopTyping();
+    const { body, choices } = parseChoices(reply);
+    const id = await this.options.send(m.platform, replyTo(m, body, choices));
+    if (id && choices.length > 0) setChoiceOptions(id, choices, m.chatId);
+  }
+
+  private async streamReply(m: InboundMessage, respond: Respond, stopTyping: () => void): Promise<void> {
+    const { send, editMessage } = this.options;
+    const inOrder = createTaskQueue();
+    let text = '';
+    let sentId: string | undefined;
+    let shownAt = -Infinity;
+
+    const edit = async (message: OutboundMessage, isLast: boolean): Promise<string | undefined> => {
+      if (!sentId || !editMessage) return undefined;
+      const target = { chatId: m.chatId, messageId: sentId, threadId: m.threadId };
+      const editedId = await editMessage(m.platform, target, message, isLast).catch(() => undefined);
+      if (editedId) sentId = editedId;
+      return editedId;
+    };
+    const show = (frame: string, isLast: boolean) =>
+      inOrder(async () => {
+        if (!frame || (!isLast && Date.now() - shownAt < MIN_FLUSH_MS)) return;
+        shownAt = Date.now();
+        const message = replyTo(m, frame);
+        if (!(await edit(message, isLast))) sentId = (await send(m.platform, message)) ?? sentId;
+      });
+
+    const reply = await respond((delta) => {
+      stopTyping();
+      text += delta;
+      show(text, false).catch(() => {}); // the last frame has the whole text
+    });
+    const { body, choices } = parseChoices(text || reply);
+    await show(body, true);
+    if (choices.length === 0) return;
+    const id = await edit(replyTo(m, body, choices), true);
+    if (id) setChoiceOptions(id, choices, m.chatId);
+  }
+}
+
+type Respond = (onDelta: (delta: string) => void) => Promise<string>;
+
+const replyTo = (m: InboundMessage, text: string, choices: string[] = []): OutboundMessage => ({
+  chatId: m.chatId,
+  text,
+  inbound: m,
+  format: 'markdown',
+  messageThreadId: m.threadId,
+  replyToMessageId: m.messageId,
+  ...(choices.length > 0 && { inlineKeyboard: keyboardFromChoices(choices) }),
+});
+
+/** One button below the other. The data holds the index, because Telegram limits it to 64 bytes. */
+export const keyboardFromChoices = (choices: string[]): InlineKeyboard => ({
+  inline_keyboard: choices.map((text, index) => [{ text, callback_data: `mg:c:${index}` }]),
+});
+
+/** Reactions and typing indicators are decoration: the reply does not depend on them. */
+function quietly(work: Promise<unknown> | undefined): void {
+  work?.catch(() => {});
+}

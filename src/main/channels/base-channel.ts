@@ -1,0 +1,188 @@
+import type {
+  ChannelConfig,
+  ChannelPlatform,
+  ChannelStatus,
+  ChannelTestResult,
+} from '../../shared/types/im-channels';
+import { messageOf } from '../../shared/values';
+import type { InboundMessage, MessageTarget, OutboundMessage, Reaction } from './types';
+
+export type OnInbound = (message: InboundMessage) => void;
+type StatusListener = (status: ChannelStatus) => void;
+
+/**
+ * One bot on one platform: its connection state, counters and status listeners. A platform adds how credentials are
+ * checked, how messages are received (`listen`) and how they are sent.
+ */
+export abstract class BaseChannel {
+  abstract readonly platform: ChannelPlatform;
+  /** Whether the bot receives messages. */
+  abstract readonly inboundSupported: boolean;
+
+  private state: ChannelStatus['state'] = 'disconnected';
+  private lastError?: string;
+  private connectedAt?: number;
+  private inboundCount = 0;
+  private outboundCount = 0;
+  private readonly listeners = new Set<StatusListener>();
+  private connection?: AbortController;
+
+  constructor(
+    protected config: ChannelConfig,
+    protected readonly onMessage: OnInbound,
+  ) {}
+
+  abstract send(message: OutboundMessage): Promise<string | undefined>;
+  /** Never rejects. */
+  abstract validateCredentials(): Promise<ChannelTestResult>;
+
+  /** Shows that somebody is typing. */
+  typing?(target: MessageTarget): Promise<void>;
+
+  /**
+   * Starts to receive messages until the signal is aborted, and calls `setState('connected')` as soon as the bot hears.
+   */
+  protected async listen(_signal: AbortSignal): Promise<void> {
+    this.setState('connected');
+  }
+
+  /** Resolves when nothing is received any more. */
+  protected async stopListening(): Promise<void> {}
+
+  /** Credentials that are refused put the channel into the state "error"; that is no rejection. */
+  async connect(): Promise<void> {
+    this.connection?.abort();
+    const connection = new AbortController();
+    this.connection = connection;
+    const { signal } = connection;
+    this.setState('connecting');
+    const checked = await unlessAborted(this.validateCredentials(), signal);
+    if (!checked) return;
+    if (!checked.success) return this.setState('error', checked.message);
+    await this.listen(signal);
+  }
+
+  async disconnect(): Promise<void> {
+    this.cancelConnecting();
+    await this.stopListening();
+    this.setState('disconnected');
+  }
+
+  /** Ends a connection attempt at once, so that nobody has to wait for its requests. */
+  cancelConnecting(): void {
+    this.connection?.abort();
+  }
+
+  /** Whether a channel in the state "error" is still trying to receive messages. */
+  get isRecovering(): boolean {
+    return false;
+  }
+
+  /** Applies a changed access list to a running channel. Credentials wait for the next start. */
+  setOptions(options: ChannelConfig['options']): void {
+    this.config = { ...this.config, options };
+  }
+
+  /** Checked again before a queued message is answered: its sender may have been taken off the list meanwhile. */
+  admits(_message: InboundMessage): boolean {
+    return true;
+  }
+
+  async react(_target: MessageTarget, _reaction: Reaction): Promise<void> {}
+
+  /** Resolves with the id of the message that later edits should target, or with nothing when the edit failed. */
+  async editMessage(
+    _target: MessageTarget,
+    _message: OutboundMessage,
+    _finalize: boolean,
+  ): Promise<string | undefined> {
+    return undefined;
+  }
+
+  getState(): ChannelStatus['state'] {
+    return this.state;
+  }
+
+  getStatus(): ChannelStatus {
+    return {
+      platform: this.platform,
+      state: this.state,
+      ...(this.lastError !== undefined && { error: this.lastError }),
+      ...(this.connectedAt !== undefined && { connectedAt: this.connectedAt }),
+      inboundCount: this.inboundCount,
+      outboundCount: this.outboundCount,
+      inboundSupported: this.inboundSupported,
+    };
+  }
+
+  /** Entering "error" notifies every time, because the message may be another one. */
+  setState(next: ChannelStatus['state'], error?: string): void {
+    if (next === this.state && next !== 'error') return;
+    this.state = next;
+    this.connectedAt = next === 'connected' ? Date.now() : undefined;
+    if (next === 'error') this.lastError = error;
+    if (next === 'connected') this.lastError = undefined;
+    this.notify();
+  }
+
+  /** Counts a delivered message and hands it on. */
+  protected receive(message: InboundMessage | undefined): void {
+    if (!message) return;
+    this.countInbound();
+    this.onMessage(message);
+  }
+
+  countInbound(): void {
+    this.inboundCount += 1;
+  }
+
+  countOutbound(): void {
+    this.outboundCount += 1;
+  }
+
+  onStatusChange(listener: StatusListener): () => void {
+    this.listeners.add(listener);
+    return () => void this.listeners.delete(listener);
+  }
+
+  notify(): void {
+    for (const listener of this.listeners) listener(this.getStatus());
+  }
+
+  /** A credential as it was meant: pasted ones often have a blank or a line break around them. */
+  protected credential(name: string): string {
+    return credentialOf(this.config, name);
+  }
+}
+
+export function credentialOf({ credentials }: ChannelConfig, name: string): string {
+  const stored: unknown = credentials?.[name];
+  return typeof stored === 'string' ? stored.trim() : '';
+}
+
+/** Times a check of the credentials, and turns its failure into a result. */
+export async function timeCheck(
+  check: () => Promise<{ success: boolean; message: string }>,
+  successMessage = (latencyMs: number, _message: string): string => `Connected (${latencyMs}ms)`,
+): Promise<ChannelTestResult> {
+  const startedAt = Date.now();
+  try {
+    const { success, message } = await check();
+    if (!success) return { success, message };
+    const latencyMs = Date.now() - startedAt;
+    return { success, message: successMessage(latencyMs, message), latencyMs };
+  } catch (error) {
+    return { success: false, message: messageOf(error) };
+  }
+}
+
+/** Resolves with nothing as soon as the signal is aborted. */
+export function unlessAborted<Result>(
+  work: Promise<Result>,
+  signal: AbortSignal,
+): Promise<Result | undefined> {
+  return new Promise((resolve, reject) => {
+    signal.addEventListener('abort', () => resolve(undefined), { once: true });
+    work.then((result) => resolve(signal.aborted ? undefined : result), reject);
+  });
+}

@@ -1,0 +1,151 @@
+import { hideSecrets } from '../../platform/http';
+import type { ChannelPlatform } from '../../shared/types/im-channels';
+import type { ModelConfig } from '../../shared/types/settings';
+import { messageOf } from '../../shared/values';
+import { getToolCatalog } from '../ai-tools/agent-tools';
+import { answerUnattended } from '../ai/answer-unattended';
+import { log } from '../logging/logger';
+import { redactText } from '../logging/redact';
+import { chooseChatModel } from '../model/choose-model';
+import { isContextOverflowError } from '../model/context-overflow';
+import { sessionStore } from '../sessions/session-store';
+import { getDefaultModelId, getProviders } from '../settings/config-store';
+import { getVaultPath } from '../vault/file-service';
+import { AnswerInterrupted, type AIResponder, type ResponderInput } from './ai-bridge';
+import { findOrCreateChannelSession, forgetChannelSession } from './channel-conversation';
+import { buildChannelOutputGuide } from './channel-output-guide';
+
+const logger = log.scope('channels');
+
+/** They wait for the person at the window, whom an answer in a chat cannot reach. */
+const CHANNEL_DISABLED_TOOLS = ['ask_user', 'set_project'];
+
+/** A run without an end would silence its chat for good. */
+const TIME_LIMIT_HOURS = 2;
+
+const INTERRUPTED = '⚠️ 回答已中断，请稍后重新发送。';
+
+export const buildChannelToolWhitelist = (): string[] =>
+  getToolCatalog()
+    .filter(({ name, isAvailable }) => isAvailable && !CHANNEL_DISABLED_TOOLS.includes(name))
+    .map(({ name }) => name);
+
+export function buildChannelConfig(
+  modelId?: string,
+): Pick<ModelConfig, 'providerId' | 'modelId' | 'contextWindow'> {
+  const model = chooseChatModel(modelId);
+  if (!model) throw new Error('[channels] no model configured for channel chat');
+  return { providerId: model.providerId, modelId: model.modelId, contextWindow: model.contextWindow };
+}
+
+/** Runs the agent on one message of a chat. Rejects when it fails, also when it was given up after the time limit. */
+export async function runAgentChatForChannel(
+  sessionId: string,
+  prompt: string,
+  modelId: string | undefined,
+  onTextDelta: (delta: string) => void,
+  platform: ChannelPlatform,
+  signal?: AbortSignal,
+): Promise<'answered' | 'stopped'> {
+  const vaultPath = getVaultPath();
+  if (!vaultPath) throw new Error('[channels] vaultPath not set');
+  const session = await sessionStore.getOrOpen(sessionId, vaultPath);
+  const appendTurns = separateTurns(onTextDelta);
+
+  const run = async () => {
+    logger.info(`[channel-chat] runAgentChat sessionId=${sessionId}`);
+    const outcome = await answerUnattended({
+      session,
+      text: prompt,
+      config: buildChannelConfig(modelId),
+      extraContext: buildChannelOutputGuide(platform),
+      tools: buildChannelToolWhitelist(),
+      onTextDelta: appendTurns(),
+      timeLimitMs: TIME_LIMIT_HOURS * 60 * 60 * 1000,
+      signal,
+    });
+    if (outcome === 'timed-out') throw new Error(`运行超过 ${TIME_LIMIT_HOURS} 小时，已停止`);
+    return outcome;
+  };
+  try {
+    return await run();
+  } catch (error) {
+    if (!isContextOverflowError(error)) throw error;
+    logger.warn('[channel-chat] context overflow, retrying once after compact');
+    return run(); // the failed run has compacted the conversation
+  }
+}
+
+/** Puts a blank line between the texts of two turns; otherwise a code block that opens the second is not seen as one. */
+function separateTurns(onTextDelta: (delta: string) => void) {
+  let lineBreaks = 2;
+  const append = (text: string) => {
+    lineBreaks = /^\n*$/.test(text) ? lineBreaks + text.length : (/\n*$/.exec(text)?.[0].length ?? 0);
+    onTextDelta(text);
+  };
+  return () => {
+    let current = 0;
+    return (delta: string, turn: number) => {
+      if (!delta) return;
+      if (turn !== current && lineBreaks < 2) append('\n'.repeat(2 - lineBreaks));
+      current = turn;
+      append(delta);
+    };
+  };
+}
+
+/** Answers chats with the agent, until the signal says that the vault is being closed. */
+export function createChannelAgentResponder(closing?: AbortSignal): AIResponder {
+  const findConversation = async ({ platform, chatId, userName, threadId }: ResponderInput) => {
+    if (closing?.aborted) throw new AnswerInterrupted(INTERRUPTED);
+    return findOrCreateChannelSession(platform, chatId, userName, threadId);
+  };
+
+  const run = async (input: ResponderInput, sessionId: string, append: (delta: string) => void) => {
+    const runIn = (id: string) =>
+      runAgentChatForChannel(id, input.text, getDefaultModelId(), append, input.platform, closing);
+    try {
+      return await runIn(sessionId);
+    } catch (error) {
+      if (closing?.aborted || !messageOf(error).startsWith('Session not found')) throw error;
+      forgetChannelSession(sessionId); // somebody has deleted it in the window
+      return runIn(await findConversation(input));
+    }
+  };
+
+  return {
+    findConversation,
+    async respond(input, onDelta) {
+      const sessionId = input.sessionId ?? (await findConversation(input));
+      let reply = '';
+      const append = (delta: string) => {
+        reply += delta;
+        onDelta(delta);
+      };
+      const interrupted = () => new AnswerInterrupted([reply, INTERRUPTED].filter(Boolean).join('\n\n'));
+      if (closing?.aborted) throw interrupted();
+      try {
+        const outcome = await run(input, sessionId, append);
+        // Stopped by the person in the window, the text so far is the reply.
+        if (outcome === 'answered' || !closing?.aborted) return reply;
+      } catch (error) {
+        if (!closing?.aborted) {
+          const message = withoutSecrets(messageOf(error));
+          logger.error('[ai-responder] channel chat failed: ', message);
+          append(`[频道对话出错] ${message}`);
+          return reply;
+        }
+      }
+      throw interrupted();
+    },
+  };
+}
+
+/** Endpoints may quote the key that they refuse. */
+const withoutSecrets = (message: string): string =>
+  redactText(
+    hideSecrets(
+      message,
+      getProviders().map(({ apiKey }) => apiKey),
+    ),
+  );

@@ -1,0 +1,124 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+
+import { makeVault } from '../../../tests/support/make-vault';
+import { startModelEndpoint } from '../../../tests/support/model-endpoint';
+import { modelSettings } from '../../../tests/support/model-settings';
+import { startTelegramService } from '../../../tests/support/telegram-service';
+import type { DesktopWindow } from '../../platform/desktop/types';
+import { setMainWindow } from '../ipc/main-window';
+import { activeChatRuns } from '../sessions/active-chat-runs';
+import { summarizeSessions } from '../sessions/conversation-list';
+import { deleteConversation } from '../sessions/delete-conversation';
+import { saveModels, saveProviders } from '../settings/config-store';
+import { setVaultPath } from '../vault/file-service';
+import { saveChannelConfig } from './channel-config-store';
+import { applyOptions, getManager, startChatApps } from './gateway';
+
+beforeEach(() => {
+  const sink: Partial<DesktopWindow> = { send: () => {}, sendGrowing: () => {}, isDestroyed: () => false };
+  setMainWindow(sink as DesktopWindow);
+});
+
+async function prepare() {
+  const [model, telegram] = [await startModelEndpoint(), await startTelegramService()];
+  vi.stubEnv('MARIGROVE_TELEGRAM_ADDRESS', telegram.address);
+  const { providers, models } = modelSettings(model);
+  saveProviders(providers);
+  saveModels(models);
+  const credentials = { botToken: telegram.token };
+  const options = { allowedChatIds: ['7', '8'] };
+  saveChannelConfig('telegram', { platform: 'telegram', enabled: true, credentials, options });
+  let stop = async () => {};
+  const open = () => {
+    setVaultPath(makeVault());
+    stop = startChatApps();
+  };
+  onTestFinished(async () => {
+    await stop();
+    await telegram.close();
+    await model.close();
+  });
+  open();
+  return { model, telegram, open, stop: () => stop(), answers: () => telegram.texts() };
+}
+
+const titles = async () => (await summarizeSessions()).map(({ summary }) => summary.name);
+
+test('two quick first messages share a conversation, whose turns stay apart', async () => {
+  const { model, telegram, answers } = await prepare();
+  model.reply(
+    { text: 'I look.', toolCalls: [{ name: 'list_files', args: { path: '.' } }] },
+    '```\nnothing\n```',
+  );
+  model.reply('Second.');
+  telegram.say('First?');
+  telegram.say('Second?');
+  await expect.poll(answers).toEqual(['I look.\n\n<pre>\nnothing\n</pre>', 'Second.']);
+  expect(await titles()).toEqual(['Telegram · ada']);
+  await expect.poll(() => telegram.reactions()).toEqual(['🤔', '🤔', '🎉', '🎉']);
+  const [asked] = model.requests;
+  expect(asked?.tools).not.toContain('ask_user');
+  expect(asked?.messages.at(-1)?.text).toMatch(/# outputChannel[^]*<mg-choices>[^]*First\?$/);
+});
+
+test('"/new" is obeyed at once, and the answer under way still comes', async () => {
+  const { model, telegram, answers } = await prepare();
+  model.reply({ text: ['Slow ', 'answer'], delayMs: 1500 }, 'Fresh');
+  telegram.say('Old?');
+  await expect.poll(() => model.openRequests).toBe(1);
+  telegram.say('/new');
+  telegram.say('New?');
+  await expect.poll(answers).toEqual(['🆕 已开启新会话', 'Fresh', 'Slow answer']);
+  expect(new Set(await titles())).toEqual(new Set(['Telegram · 7', 'Telegram · ada']));
+});
+
+test('closing the vault interrupts an answer and says so; the bot runs again in the next vault', async () => {
+  const { model, telegram, open, stop, answers } = await prepare();
+  model.reply({ text: 'Half', ending: 'silence' }, 'Whole');
+  telegram.say('Long story?');
+  telegram.say('And then?');
+  await expect.poll(() => model.openRequests).toBe(1);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  await stop();
+  expect(answers()).toEqual(['Half\n\n⚠️ 回答已中断，请稍后重新发送。', '⚠️ 回答已中断，请稍后重新发送。']);
+  expect(telegram.reactions()).not.toContain('🎉');
+  open();
+  telegram.say('Again?');
+  await expect.poll(() => answers().at(-1)).toBe('Whole');
+  expect(await titles()).toEqual(['Telegram · ada']);
+});
+
+test('a deleted conversation is replaced, a person can stop an answer, and a failure is told', async () => {
+  const { model, telegram, answers } = await prepare();
+  model.reply(
+    'One',
+    'Two',
+    { text: 'So far', ending: 'silence' },
+    { status: 401, body: { error: { message: 'Bad key' } } },
+  );
+  telegram.say('1');
+  await expect.poll(answers).toEqual(['One']);
+  const [first] = await summarizeSessions();
+  await deleteConversation(first?.summary.id ?? '');
+  telegram.say('2');
+  await expect.poll(answers).toEqual(['One', 'Two']);
+  telegram.say('3');
+  await expect.poll(() => model.openRequests).toBe(1);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  activeChatRuns.abort((await summarizeSessions())[0]?.summary.id ?? '');
+  await expect.poll(answers).toEqual(['One', 'Two', 'So far']);
+  telegram.say('4');
+  await expect.poll(() => answers().at(-1)).toMatch(/^\[频道对话出错\] .*Bad key/);
+});
+
+test('a bot that could not connect is started again, until it connects', async () => {
+  const { telegram, stop, open } = await prepare();
+  await stop();
+  telegram.refuse('getMe', {});
+  open();
+  await expect.poll(() => getManager().getStatus('telegram').state).toBe('error');
+  await expect.poll(() => getManager().getStatus('telegram').state).toBe('connected');
+  applyOptions('telegram', { allowedChatIds: [] });
+  telegram.say('Me?');
+  await expect.poll(() => telegram.texts().at(-1)).toContain('未授权');
+});

@@ -1,0 +1,98 @@
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import type { ChannelConfig, ChannelPlatform, ChannelStatus } from '../../shared/types/im-channels';
+import { sendToMainWindow } from '../ipc/main-window';
+import { log } from '../logging/logger';
+import { createChannelAgentResponder } from './channel-agent';
+import { getChannelConfigs } from './channel-config-store';
+import { ChannelManager } from './channel-manager';
+import { createChannel } from './create-channel';
+import { pause } from './pause';
+import { StartRetries } from './retry-starts';
+
+const logger = log.scope('channels');
+
+/** The program gives all of its services 3 seconds to end. */
+const FAREWELL_MS = 1500;
+
+let manager: ChannelManager | undefined;
+/** Aborted when the vault is closed: answers that are under way belong to it. */
+let closing = new AbortController();
+/**
+ * The bots that are meant to run: they connect again by themselves, and run again in the next vault. Undefined until
+ * the first vault is open.
+ */
+let wanted: Set<ChannelPlatform> | undefined;
+const retries = new StartRetries((platform) => void startAndLog(platform));
+
+/** The bots of the whole process. */
+export function getManager(): ChannelManager {
+  if (manager) return manager;
+  manager = new ChannelManager(createChannel, () => createChannelAgentResponder(closing.signal));
+  manager.onStatusChange((statuses) => {
+    sendToMainWindow(IPC_CHANNELS.CHANNELS_STATUS_CHANGED, statuses);
+    keepRunning(statuses);
+  });
+  return manager;
+}
+
+function keepRunning(statuses: ChannelStatus[]): void {
+  for (const { platform, state } of statuses) {
+    if (state === 'connected') {
+      wanted?.add(platform);
+      retries.cancel(platform);
+    } else if (wanted?.has(platform) && !closing.signal.aborted && getManager().hasGivenUp(platform)) {
+      retries.schedule(platform);
+    }
+  }
+}
+
+/** Starts the stored bot of a platform. Without one, nothing happens. */
+export async function startChannel(platform: ChannelPlatform): Promise<ChannelStatus> {
+  const config = getChannelConfigs()[platform];
+  if (!config) return getManager().getStatus(platform);
+  if (config.enabled) wanted?.add(platform);
+  return getManager().start(platform, config);
+}
+
+async function startAndLog(platform: ChannelPlatform): Promise<void> {
+  try {
+    await startChannel(platform);
+  } catch (error) {
+    logger.error(`启动 ${platform} 失败:`, error);
+  }
+}
+
+export async function stopChannel(platform: ChannelPlatform): Promise<void> {
+  wanted?.delete(platform);
+  retries.cancel(platform);
+  await getManager().stop(platform);
+}
+
+/** Hands a changed access list to the running bot. Credentials wait for its next start. */
+export const applyOptions = (platform: ChannelPlatform, options: ChannelConfig['options']): void =>
+  getManager().setOptions(platform, options);
+
+/** Starts the bots side by side, so that one that does not answer holds up none of the others. */
+export async function initChannelsSystem(): Promise<void> {
+  const stored = Object.entries(getChannelConfigs()) as [ChannelPlatform, ChannelConfig][];
+  const isRunning = (platform: ChannelPlatform) => manager?.getStatus(platform).state === 'connected';
+  const atStart = stored.filter(([platform, { enabled }]) => enabled || isRunning(platform));
+  wanted ??= new Set(atStart.map(([platform]) => platform));
+  await Promise.all([...wanted].map(startAndLog));
+}
+
+export async function shutdownChannelsSystem(): Promise<void> {
+  retries.cancelAll();
+  await manager?.stopAll();
+}
+
+/** Vault service: the bots answer from the open vault and write into it. Starting them waits for no network. */
+export function startChatApps(): () => Promise<void> {
+  closing = new AbortController();
+  initChannelsSystem().catch((error) => logger.error('Init failed:', error));
+  return async () => {
+    closing.abort(); // the chats are told that their answers were interrupted
+    await shutdownChannelsSystem();
+    await Promise.race([manager?.settled(), pause(FAREWELL_MS)]);
+  };
+}

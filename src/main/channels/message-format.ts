@@ -1,0 +1,183 @@
+import { startOf } from '../../shared/cut-text';
+
+/** Limits of Telegram, in UTF-16 code units. */
+export const TELEGRAM_TEXT_MAX = 4096;
+export const TELEGRAM_CAPTION_MAX = 1024;
+
+/** A private-use character around the index of a code span, while the text around it is converted. */
+export const PH = '\uE000';
+
+/** The tag in which the agent offers choices; they become buttons. */
+export const CHOICES_RE = /<mg-choices>\s*([\s\S]*?)<\/mg-choices>/;
+
+const FENCE = /^\s*```/;
+
+export const escapeHtml = (text: string): string =>
+  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+
+/** Converts Markdown to the few HTML tags that Telegram renders. Everything else stays as it is written. */
+export function markdownToTelegramHtml(md: string): string {
+  if (!md) return '';
+  let isCode = false;
+  const lines = md.split('\n').map((line) => {
+    if (!FENCE.test(line)) return isCode ? escapeHtml(line) : convertInline(line);
+    isCode = !isCode;
+    return isCode ? '<pre>' : '</pre>';
+  });
+  return [...lines, ...(isCode ? ['</pre>'] : [])].join('\n');
+}
+
+export function convertInline(line: string): string {
+  const codes: string[] = [];
+  const withoutCode = line.replace(/`([^`]+)`/g, (_, code: string) => {
+    codes.push(`<code>${escapeHtml(code)}</code>`);
+    return `${PH}${codes.length - 1}${PH}`;
+  });
+  return escapeHtml(withoutCode)
+    .replace(/\[([^\]]+)\]\(([^)]+)\)/g, (_, text: string, target: string) => {
+      return `<a href="${target.replaceAll('"', '&quot;')}">${text}</a>`;
+    })
+    .replace(/\*\*([^*]+)\*\*/g, '<b>$1</b>')
+    .replace(/\*([^*\n]+)\*/g, '<i>$1</i>')
+    .replace(/~~([^~]+)~~/g, '<s>$1</s>')
+    .replace(new RegExp(`${PH}(\\d+)${PH}`, 'g'), (mark, index: string) => codes[Number(index)] ?? mark);
+}
+
+/** The JSON text of a Feishu message card. */
+export const markdownToFeishuCardContent = (markdown: string): string =>
+  JSON.stringify({ elements: [{ tag: 'div', text: { tag: 'lark_md', content: markdown } }] });
+
+export const splitForTelegram = (text: string, maxLen = TELEGRAM_TEXT_MAX): string[] =>
+  chunkText(text, maxLen);
+export const splitTelegramCaption = (text: string, maxLen = TELEGRAM_CAPTION_MAX): string[] =>
+  chunkText(text, maxLen);
+
+/** Splits plain text where it hurts least: between paragraphs, else lines, sentences, words. */
+export function chunkText(text: string, maxLen: number): string[] {
+  if (!text) return [];
+  if (text.length <= maxLen) return [text];
+  const units = text
+    .split(/\n{2,}/)
+    .flatMap((paragraph) =>
+      paragraph.length > maxLen ? splitLargeParagraph(paragraph, maxLen) : [paragraph],
+    );
+  return pack(units, '\n\n', maxLen);
+}
+
+export const splitLargeParagraph = (para: string, maxLen: number): string[] =>
+  packSplitting(para.split('\n'), '\n', maxLen, splitLongLine);
+
+export const splitLongLine = (line: string, maxLen: number): string[] =>
+  packSplitting(
+    line.match(/[^。.!！?？;；\s]*[。.!！?？;；\s]|[^。.!！?？;；\s]+$/g) ?? [],
+    '',
+    maxLen,
+    hardSplit,
+  );
+
+/** Pieces of `maxLen` characters. One that would end inside an emoji is a character shorter. */
+export function hardSplit(text: string, maxLen: number): string[] {
+  const pieces: string[] = [];
+  for (let rest = text; rest;) {
+    const piece = startOf(rest, maxLen) || rest.slice(0, maxLen);
+    pieces.push(piece);
+    rest = rest.slice(piece.length);
+  }
+  return pieces;
+}
+
+/** Joins neighbours as long as they fit. A unit that is too long goes through `split`, and its pieces stay alone. */
+function packSplitting(
+  units: string[],
+  glue: string,
+  maxLen: number,
+  split: (unit: string, maxLen: number) => string[],
+): string[] {
+  const packed: string[] = [];
+  let short: string[] = [];
+  for (const unit of units) {
+    if (unit.length <= maxLen) short.push(unit);
+    else {
+      packed.push(...pack(short, glue, maxLen), ...split(unit, maxLen));
+      short = [];
+    }
+  }
+  return [...packed, ...pack(short, glue, maxLen)];
+}
+
+function pack(units: string[], glue: string, maxLen: number): string[] {
+  const packed: string[] = [];
+  let current = '';
+  for (const unit of units) {
+    const joined = current ? current + glue + unit : unit;
+    if (joined.length <= maxLen) current = joined;
+    else {
+      if (current) packed.push(current);
+      current = unit;
+    }
+  }
+  return current ? [...packed, current] : packed;
+}
+
+const FENCE_END = '\n```';
+
+/**
+ * Splits Markdown without changing its code: a code block that fits into one piece stays whole, and a longer one is cut
+ * at the end of a line, where its fence is closed and opened again.
+ */
+export function splitMarkdown(text: string, maxLen: number): string[] {
+  const pieces: string[] = [];
+  let rest = text;
+  while (rest.length > maxLen) {
+    const cut = findCut(rest, maxLen);
+    const piece = rest.slice(0, cut);
+    const isInCode = piece.split('\n').filter((line) => FENCE.test(line)).length % 2 === 1;
+    pieces.push(isInCode ? piece.replace(/\n$/, '') + FENCE_END : piece.trimEnd());
+    rest = isInCode ? `\`\`\`\n${rest.slice(cut).replace(/^\n/, '')}` : rest.slice(cut).replace(/^\n+/, '');
+  }
+  return [...pieces, rest].filter((piece) => piece.trim() !== '');
+}
+
+/** Where to cut a text that is too long: before a code block, else after a paragraph, a line, a sentence or a word. */
+function findCut(text: string, maxLen: number): number {
+  const limit = maxLen - FENCE_END.length;
+  let code: { from: number; firstLine: number } | undefined;
+  let paragraph = 0;
+  let line = 0;
+  for (;;) {
+    const next = text.indexOf('\n', line) + 1 || text.length;
+    const content = text.slice(line, next);
+    if (next > limit) {
+      if (!code && FENCE.test(content)) code = { from: line, firstLine: next };
+      break;
+    }
+    if (FENCE.test(content)) code = code ? undefined : { from: line, firstLine: next };
+    if (!code && content.trim() === '') paragraph = next;
+    line = next;
+  }
+  if (code) {
+    if (code.from > 0 && codeEnd(text, code.firstLine) - code.from <= maxLen) return code.from;
+    return line === code.from || line > code.firstLine ? line || limit : startOf(text, limit).length;
+  }
+  if (paragraph > limit / 2) return paragraph;
+  if (line > 0) return line;
+  const start = startOf(text, limit);
+  return /^[^]*[。.!！?？;；\s]/.exec(start)?.[0].length ?? start.length;
+}
+
+function codeEnd(text: string, from: number): number {
+  const fence = /^\s*```.*$/m.exec(text.slice(from));
+  return fence ? from + fence.index + fence[0].length : text.length;
+}
+
+/** Takes the choices out of a reply. Only the first block counts. */
+export function parseChoices(text: string): { body: string; choices: string[] } {
+  const [block, inner = ''] = CHOICES_RE.exec(text) ?? [];
+  if (block === undefined) return { body: text, choices: [] };
+  const choices = inner.split('\n').flatMap((line) => /^[-*]\s+(.*)$/.exec(line.trim())?.[1]?.trim() || []);
+  const body = text
+    .replace(block, () => '')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim();
+  return { body, choices };
+}

@@ -1,0 +1,82 @@
+import type { WSClient } from '@larksuiteoapi/node-sdk';
+
+import { messageOf } from '../../../shared/values';
+import { pause } from '../pause';
+import type { FeishuEvent } from './feishu-event';
+
+interface LongConnectionOptions {
+  appId: string;
+  appSecret: string;
+  server: string;
+  /** Must return at once: an event that is not acknowledged within 3 seconds is sent again. */
+  onEvent: (event: FeishuEvent) => void;
+  onChange: (change: ConnectionChange) => void;
+}
+
+/** "lost": the client is reconnecting. "closed": it has given up. */
+export type ConnectionChange = { is: 'open' } | { is: 'lost' | 'closed'; cause: string };
+
+/** Without a network the client neither succeeds nor fails: it tries again every two minutes. */
+const OPEN_TIMEOUT_MS = 15_000;
+/** Shorter than the time between two pings; without it the client never notices a dead connection. */
+const PING_TIMEOUT_S = 10;
+
+/** The connection over which Feishu delivers events. The platform's own client keeps it up. */
+export class LongConnection {
+  private client?: WSClient;
+  private isClosed = false;
+  private readonly closing = new AbortController();
+
+  constructor(private readonly options: LongConnectionOptions) {}
+
+  /** Rejects when the connection does not open in time; it has to be closed then. */
+  async open(): Promise<void> {
+    const sdk = await import('@larksuiteoapi/node-sdk'); // takes half a second, so only when a bot starts
+    if (this.isClosed) return;
+    const { appId, appSecret, server, onEvent, onChange } = this.options;
+    let problem = 'no answer';
+    const error = (...texts: unknown[]) => {
+      problem = texts.filter((text) => text !== '[ws]').join(' ');
+    };
+    const logger = { error, warn: () => {}, info: () => {}, debug: () => {}, trace: () => {} };
+    const eventDispatcher = new sdk.EventDispatcher({ logger }).register({
+      'im.message.receive_v1': (event: FeishuEvent['event']) => onEvent({ type: 'event', event }),
+    });
+    const tell = (change: ConnectionChange) => {
+      if (!this.isClosed) onChange(change);
+    };
+
+    const opened = new Promise<void>((resolve, reject) => {
+      this.client = new sdk.WSClient({
+        appId,
+        appSecret,
+        domain: server,
+        logger,
+        wsConfig: { pingTimeout: PING_TIMEOUT_S },
+        handshakeTimeoutMs: OPEN_TIMEOUT_MS,
+        onReady: resolve,
+        onError: (failure) => {
+          reject(failure);
+          tell({ is: 'closed', cause: messageOf(failure) });
+        },
+        onReconnecting: () => tell({ is: 'lost', cause: 'The long connection was lost, reconnecting' }),
+        onReconnected: () => tell({ is: 'open' }),
+      });
+    });
+    await this.client?.start({ eventDispatcher });
+    const timeout = pause(OPEN_TIMEOUT_MS, this.closing.signal).then(() => {
+      if (!this.isClosed) throw new Error(`The long connection does not open: ${problem}`);
+    });
+    await Promise.race([opened, timeout]);
+  }
+
+  close(): void {
+    this.isClosed = true;
+    this.closing.abort();
+    try {
+      this.client?.close({ force: true });
+    } catch {
+      // It is not used any more.
+    }
+  }
+}

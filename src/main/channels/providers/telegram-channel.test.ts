@@ -1,0 +1,236 @@
+import { mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+
+import { expect, onTestFinished, test, vi } from 'vitest';
+
+import { makeVault } from '../../../../tests/support/make-vault';
+import { startTelegramService } from '../../../../tests/support/telegram-service';
+import type { ChannelConfig, ChannelStatus } from '../../../shared/types/im-channels';
+import { setVaultPath } from '../../vault/file-service';
+import { getChoiceOptions, setChoiceOptions } from '../choice-registry';
+import { offsetFilePath, OFFSET_LIFETIME_MS } from '../telegram-offset-store';
+import type { InboundMessage } from '../types';
+import { TelegramChannel } from './telegram-channel';
+import { createTelegramTransport } from './telegram-transport';
+
+type Options = ChannelConfig['options'];
+
+async function prepare(options: Options = { allowedChatIds: [' 7 '] }, storedOffset?: object) {
+  const vault = makeVault();
+  setVaultPath(vault);
+  const offsetFile = offsetFilePath(vault);
+  if (storedOffset) {
+    mkdirSync(dirname(offsetFile), { recursive: true });
+    writeFileSync(offsetFile, JSON.stringify(storedOffset));
+  }
+  const telegram = await startTelegramService();
+  vi.stubEnv('MARIGROVE_TELEGRAM_ADDRESS', telegram.address);
+  const credentials = { botToken: ` ${telegram.token}\n` };
+  const config: ChannelConfig = { platform: 'telegram', enabled: true, credentials, options };
+  const received: InboundMessage[] = [];
+  const channel = new TelegramChannel(config, (m) => received.push(m), createTelegramTransport(config));
+  const statuses: ChannelStatus[] = [];
+  channel.onStatusChange((status) => statuses.push(status));
+  onTestFinished(async () => {
+    await channel.disconnect();
+    await telegram.close();
+    vi.unstubAllEnvs();
+  });
+  const texts = () => received.map(({ text }) => text);
+  return { telegram, channel, received, texts, statuses, offsetFile };
+}
+
+const GROUP = { id: -5, type: 'supergroup' };
+const reply = { chatId: '7', format: 'markdown' as const, replyToMessageId: '77' };
+
+test('a message of somebody on the list arrives, with its thread and its media', async () => {
+  const { telegram, channel, received } = await prepare();
+  await channel.connect();
+  telegram.say('hi', { message_id: 42, message_thread_id: 9 });
+  telegram.say(undefined, { photo: [{ file_id: 'small' }, { file_id: 'large' }], caption: '看这张图' });
+  telegram.say(undefined, { sticker: { file_id: 's', emoji: '😀' } });
+  telegram.say(undefined); // a voice note
+  await expect.poll(() => received.length).toBe(3);
+  expect(received[0]).toMatchObject({
+    platform: 'telegram',
+    chatId: '7',
+    userId: '7',
+    userName: 'ada',
+    text: 'hi',
+    messageId: '42',
+    ...{
+      threadId: '9',
+      timestamp: 17e11,
+      isGroup: false,
+    },
+  });
+  expect(received[1]).toMatchObject({ text: '看这张图', attachments: [{ kind: 'photo', fileId: 'large' }] });
+  expect(Buffer.from(received[1]?.attachments?.[0]?.bytes ?? []).toString()).toBe('bytes of a file');
+  expect(received[2]?.text).toBe('[用户发送了贴纸 😀]');
+  expect(channel.getStatus()).toMatchObject({ state: 'connected', inboundCount: 3 });
+});
+
+test('strangers are refused and told their id once, and a changed list counts at once', async () => {
+  const { telegram, channel, texts } = await prepare({ allowedChatIds: [] });
+  await channel.connect();
+  telegram.say('let me in');
+  telegram.say('please');
+  const hint = '⛔ 未授权访问。你的 Telegram ID：7。请联系管理员将此 ID 加入白名单。';
+  await expect.poll(() => telegram.texts()).toEqual([hint]);
+  channel.setOptions({ allowedChatIds: ['7'] });
+  telegram.say('now');
+  await expect.poll(texts).toEqual(['now']);
+  channel.setOptions({ allowedChatIds: ['8'] });
+  telegram.say('again');
+  telegram.say('the end', { from: { id: 8 } });
+  await expect.poll(texts).toEqual(['now', 'the end']);
+});
+
+test('an id that everybody shares opens no door: only the chat counts', async () => {
+  const { telegram, channel, texts } = await prepare({ allowedChatIds: ['1087968824', '-6'] });
+  await channel.connect();
+  const anonymous = { from: { id: 1087968824 }, sender_chat: { id: -5 } };
+  telegram.say('from a stranger', { ...anonymous, chat: GROUP });
+  telegram.say('from our group', { ...anonymous, chat: { ...GROUP, id: -6 } });
+  await expect.poll(texts).toEqual(['from our group']);
+  expect(telegram.texts()).toEqual([expect.stringContaining('ID：-5。')]);
+});
+
+test('in groups the bot can wait for its name', async () => {
+  const { telegram, channel, received } = await prepare({
+    allowedChatIds: ['7'],
+    triggerOnMentionOnly: true,
+  });
+  await channel.connect();
+  telegram.say('just chatting', { chat: GROUP });
+  const entities = [{ type: 'mention', offset: 0, length: 11 }];
+  telegram.say('@garden_bot hello', { chat: GROUP, entities });
+  await expect
+    .poll(() => received.map(({ text, isMention }) => [text, isMention]))
+    .toEqual([['@garden_bot hello', true]]);
+});
+
+test('commands are obeyed by the bot, and unknown ones go to the agent', async () => {
+  const { telegram, channel, texts } = await prepare();
+  await channel.connect();
+  for (const text of ['/HELP@other_bot now\nplease', '/new', '/reset', '/explain this']) telegram.say(text);
+  await expect.poll(texts).toEqual(['/explain this']);
+  const told = ['/reset — 重置当前会话', '🆕 已开启新会话', '✅ 已重置，开始新对话'];
+  await expect.poll(() => telegram.texts()).toEqual(told.map((text) => expect.stringContaining(text)));
+});
+
+test('a click gives the choice of its own chat, once', async () => {
+  const { telegram, channel, received } = await prepare();
+  await channel.connect();
+  setChoiceOptions('900', ['another chat'], '7');
+  setChoiceOptions('900', ['one', 'two'], '-5');
+  const message = { message_id: 900, chat: GROUP };
+  telegram.click('mg:c:1', message, { id: 8, username: 'eve', first_name: 'Eve' });
+  telegram.click('mg:c:1', message);
+  telegram.click('mg:c:1', message);
+  await expect.poll(() => telegram.callsOf('answerCallbackQuery').length).toBe(3);
+  expect(received.map(({ text, messageId }) => [text, messageId])).toEqual([['two', 'cb_cq101']]);
+  expect(getChoiceOptions('900')).toEqual(['another chat']);
+  expect(channel.getStatus().inboundCount).toBe(0);
+});
+
+test('only the first segment of a long reply refers to the question and has the buttons', async () => {
+  const { telegram, channel } = await prepare();
+  const inlineKeyboard = { inline_keyboard: [[{ text: 'A', callback_data: 'mg:c:0' }]] };
+  const text = `**${'a'.repeat(2500)}**\n\n${'b'.repeat(2500)}`;
+  expect(await channel.send({ ...reply, text, inlineKeyboard, messageThreadId: '9' })).toBe('500');
+  expect(telegram.callsOf('sendMessage')).toEqual([
+    {
+      chat_id: '7',
+      text: `<b>${'a'.repeat(2500)}</b>`,
+      parse_mode: 'HTML',
+      message_thread_id: '9',
+      ...{
+        reply_to_message_id: 77,
+        reply_markup: inlineKeyboard,
+      },
+    },
+    { chat_id: '7', text: 'b'.repeat(2500), parse_mode: 'HTML', message_thread_id: '9' },
+  ]);
+});
+
+test.each([
+  ['message to be replied not found', { text: '<b>x</b>', parse_mode: 'HTML' }],
+  ["can't parse entities", { text: '**x**', reply_to_message_id: 77 }],
+])('a reply that is refused because "%s" arrives all the same', async (description, sent) => {
+  const { telegram, channel } = await prepare();
+  telegram.refuse('sendMessage', { error_code: 400, description });
+  await channel.send({ ...reply, text: '**x**' });
+  expect(telegram.callsOf('sendMessage')[1]).toEqual({ chat_id: '7', ...sent });
+});
+
+test('a reply that is refused in every form fails', async () => {
+  const { telegram, channel } = await prepare();
+  telegram.refuse('sendMessage', { error_code: 403, description: 'bot was blocked by the user' }, 2);
+  await expect(channel.send({ ...reply, text: 'x' })).rejects.toThrow('blocked');
+});
+
+test('a poll that is refused shows once, and the next good one makes the bot connected again', async () => {
+  const { telegram, channel, statuses, texts } = await prepare();
+  telegram.refuse('getUpdates', { error_code: 409, description: 'Conflict' }); // passes by itself
+  telegram.refuse('getUpdates', { error_code: 401, description: 'Unauthorized' });
+  telegram.say('still there?');
+  await channel.connect();
+  await expect.poll(texts).toEqual(['still there?']);
+  expect(statuses.map(({ state, error }) => [state, error])).toEqual([
+    ['connecting', undefined],
+    ['connected', undefined],
+    ['error', 'Unauthorized'],
+    ['connected', undefined],
+  ]);
+});
+
+test('the position is stored with the bot, and a disconnected bot drops what it has not taken', async () => {
+  const { telegram, channel, texts, offsetFile } = await prepare(undefined, { offset: 101 });
+  telegram.say('old');
+  telegram.say('new');
+  await channel.connect();
+  await expect.poll(texts).toEqual(['new']);
+  await channel.disconnect();
+  expect(JSON.parse(readFileSync(offsetFile, 'utf8'))).toEqual({
+    offset: 102,
+    botId: String(telegram.botId),
+  });
+  telegram.say('later');
+  await channel.connect();
+  await expect.poll(texts).toEqual(['new', 'later']);
+});
+
+test.each([
+  ['another bot', { offset: 9000, botId: '1' }, 0],
+  ['more than a week ago', { offset: 9000 }, OFFSET_LIFETIME_MS + 1000],
+])('the position of %s does not count', async (_, stored, ageMs) => {
+  const { telegram, channel, texts, offsetFile } = await prepare(undefined, stored);
+  const time = new Date(Date.now() - ageMs);
+  utimesSync(offsetFile, time, time);
+  telegram.say('hear me');
+  await channel.connect();
+  await expect.poll(texts).toEqual(['hear me']);
+});
+
+test.each([
+  ['no token', 'Telegram bot token missing or invalid (expected "<id>:<token>")'],
+  ['1:wrong-token-of-a-bot', 'Telegram getMe returned not ok'],
+])('with %j it ends in an error', async (botToken, message) => {
+  const telegram = await startTelegramService();
+  onTestFinished(() => telegram.close());
+  vi.stubEnv('MARIGROVE_TELEGRAM_ADDRESS', telegram.address);
+  const config: ChannelConfig = { platform: 'telegram', enabled: true, credentials: { botToken } };
+  const channel = new TelegramChannel(config, () => {}, createTelegramTransport(config));
+  await channel.connect();
+  expect(channel.getStatus()).toMatchObject({ state: 'error', error: message });
+});
+
+test('no error names the token, which is a part of the address', async () => {
+  vi.stubEnv('MARIGROVE_TELEGRAM_ADDRESS', 'http://127.0.0.1:1');
+  const credentials = { botToken: '4242:AAFakeTelegramToken0123456789' };
+  const transport = createTelegramTransport({ platform: 'telegram', enabled: true, credentials });
+  const failure = await transport.downloadFile('a').catch((error: unknown) => error);
+  expect(failure).toBeInstanceOf(Error);
+  expect(JSON.stringify([String(failure), (failure as Error).stack])).not.toContain('AAFake');
+});

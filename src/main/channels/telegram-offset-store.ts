@@ -1,0 +1,60 @@
+import { readFile, stat } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+
+import { writeFileAtomic } from '../../platform/files';
+import { createKeyedQueue } from '../../shared/task-queue';
+import { numberOr, parseRecord } from '../../shared/values';
+import { log } from '../logging/logger';
+import { makeFolder } from '../vault/vault-folder';
+
+const logger = log.scope('channels');
+
+/** Position in the update stream of the Telegram bot that this vault was used with last. */
+const OFFSET_REL = join('.marigrove', 'channels', 'telegram-offset.json');
+
+/** After a week without updates Telegram may number them anew, and an old offset would hide all of them. */
+export const OFFSET_LIFETIME_MS = 7 * 24 * 60 * 60 * 1000;
+
+export const offsetFilePath = (vaultPath: string): string => join(vaultPath, OFFSET_REL);
+
+export interface StoredOffset {
+  offset: number;
+  /** When the offset changed last, in milliseconds since the epoch. */
+  movedAt: number;
+}
+
+/** The id of the next update to ask for; 0 when none is stored, or only that of another bot or of long ago. */
+export async function loadTelegramOffset(vaultPath: string, botId?: string): Promise<number> {
+  return (await readTelegramOffset(vaultPath, botId)).offset;
+}
+
+export async function readTelegramOffset(vaultPath: string, botId?: string): Promise<StoredOffset> {
+  const path = offsetFilePath(vaultPath);
+  const none = { offset: 0, movedAt: Date.now() };
+  try {
+    const stored = parseRecord(await readFile(path, 'utf8'));
+    const offset = numberOr(stored?.offset, 0);
+    const isOfOtherBot = botId !== undefined && stored?.botId !== undefined && stored.botId !== botId;
+    const movedAt = (await stat(path)).mtimeMs;
+    const isOld = Date.now() - movedAt > OFFSET_LIFETIME_MS;
+    return offset > 0 && !isOfOtherBot && !isOld ? { offset, movedAt } : none;
+  } catch {
+    return none;
+  }
+}
+
+const saves = createKeyedQueue();
+
+/** Never fails: without the stored offset, Telegram repeats at most the updates that were not confirmed yet. */
+export async function saveTelegramOffset(vaultPath: string, offset: number, botId?: string): Promise<void> {
+  if (!Number.isFinite(offset) || offset <= 0) return;
+  const path = offsetFilePath(vaultPath);
+  try {
+    await saves(path, async () => {
+      makeFolder(dirname(path), vaultPath);
+      await writeFileAtomic(path, JSON.stringify({ offset, botId }));
+    });
+  } catch (error) {
+    logger.error('[telegram] saveOffset failed:', error);
+  }
+}

@@ -1,0 +1,30 @@
+import { createTaskQueue } from '../../shared/task-queue';
+import { pause } from './pause';
+
+/** Rate limit: runs tasks one after another, with a minimum time between the starts of two. */
+export class SendThrottler {
+  private readonly enqueue = createTaskQueue();
+  private lastFire = 0;
+  private tasks = 0;
+
+  constructor(private readonly minIntervalMs = 300) {}
+
+  /** Whether a task is running or waiting. */
+  get isBusy(): boolean {
+    return this.tasks > 0;
+  }
+
+  async run<Result>(task: () => Promise<Result>): Promise<Result> {
+    this.tasks += 1;
+    try {
+      return await this.enqueue(async () => {
+        const early = this.minIntervalMs - (Date.now() - this.lastFire);
+        if (early > 0) await pause(Math.min(early, this.minIntervalMs)); // the clock may have been set back
+        this.lastFire = Date.now();
+        return task();
+      });
+    } finally {
+      this.tasks -= 1;
+    }
+  }
+}

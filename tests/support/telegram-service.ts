@@ -1,0 +1,120 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { buffer } from 'node:stream/consumers';
+
+import type {
+  TelegramAnswer,
+  TelegramMessage,
+  TelegramUpdate,
+} from '../../src/main/channels/providers/telegram-types';
+import { parseRecord } from '../../src/shared/values';
+
+interface Call {
+  method: string;
+  /** Members of a JSON request, or of the query. */
+  params: Record<string, unknown>;
+}
+
+export type TelegramService = Awaited<ReturnType<typeof startTelegramService>>;
+
+let nextBot = 4242;
+
+const ADA = { id: 7, username: 'ada', first_name: 'Ada' };
+
+/**
+ * A fake Telegram with one bot, on this machine.
+ *
+ *   const telegram = await startTelegramService();
+ *   telegram.say('Hello'); // Ada writes to the bot
+ *   telegram.say('Hello', { chat: { id: -5, type: 'supergroup' }, message_id: 42 });
+ *   telegram.click(sent, 'mg:c:0');
+ *   telegram.refuse('sendMessage', { error_code: 400, description: 'Bad Request' }); // the next call
+ *   telegram.texts(); // what the bot has sent
+ */
+export async function startTelegramService() {
+  const botId = nextBot++;
+  const token = `${botId}:AAFakeTelegramToken0123456789`;
+  const calls: Call[] = [];
+  const refusals: { method: string; answer: TelegramAnswer }[] = [];
+  let updates: TelegramUpdate[] = [];
+  let nextUpdate = 100;
+  let nextMessage = 500;
+  let wake = () => {};
+
+  const add = (update: Omit<TelegramUpdate, 'update_id'>) => {
+    updates.push({ update_id: nextUpdate++, ...update });
+    wake();
+  };
+
+  async function getUpdates({ offset, timeout }: Record<string, unknown>): Promise<TelegramUpdate[]> {
+    updates = updates.filter(({ update_id }) => update_id >= Number(offset)); // the others are confirmed
+    if (updates.length === 0) {
+      const waited = new Promise<void>((resolve) => {
+        wake = resolve;
+        setTimeout(resolve, Number(timeout) * 1000).unref();
+      });
+      await waited;
+    }
+    return updates;
+  }
+
+  async function answer({ method, params }: Call): Promise<TelegramAnswer> {
+    const refusal = refusals.findIndex((refused) => refused.method === method);
+    if (refusal >= 0) return { ok: false, ...refusals.splice(refusal, 1)[0]?.answer };
+    if (method === 'getMe') return { ok: true, result: { id: botId, username: 'Garden_Bot' } };
+    if (method === 'getUpdates') return { ok: true, result: await getUpdates(params) };
+    if (method === 'getFile') return { ok: true, result: { file_path: `files/${String(params.file_id)}` } };
+    return { ok: true, result: method.startsWith('send') ? { message_id: nextMessage++ } : true };
+  }
+
+  const server = createServer((request, response) => {
+    response.on('error', () => {}); // a poll may be given up
+    const reply = async () => {
+      const { pathname, searchParams } = new URL(request.url ?? '/', 'http://localhost');
+      const body = (await buffer(request)).toString('latin1');
+      if (pathname.startsWith(`/file/bot${token}/`)) return response.end('bytes of a file');
+      const method = pathname.split('/').at(-1) ?? '';
+      const isKnown = pathname === `/bot${token}/${method}`;
+      const params = parseRecord(Buffer.from(body, 'latin1').toString()) ?? {
+        ...Object.fromEntries(searchParams),
+        ...(body && { form: body }),
+      };
+      calls.push({ method, params });
+      const unauthorized = { ok: false, error_code: 401, description: 'Unauthorized' };
+      return response.end(JSON.stringify(isKnown ? await answer({ method, params }) : unauthorized));
+    };
+    reply().catch(() => response.destroy());
+  });
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  const { port } = server.address() as AddressInfo;
+
+  const callsOf = (method: string) =>
+    calls.filter((call) => call.method === method).map(({ params }) => params);
+  return {
+    address: `http://127.0.0.1:${port}`,
+    botId,
+    token,
+    calls,
+    callsOf,
+    texts: () => callsOf('sendMessage').map(({ text }) => text),
+    reactions: () =>
+      callsOf('setMessageReaction').map(({ reaction }) => (reaction as { emoji: string }[])[0]?.emoji),
+    say(text: string | undefined, more: Partial<TelegramMessage> = {}): void {
+      const chat = { id: ADA.id, type: 'private' };
+      add({ message: { message_id: nextMessage++, chat, from: ADA, date: 1_700_000_000, text, ...more } });
+    },
+    click(data: string, message: { message_id: number; chat?: { id: number } }, from = ADA): void {
+      add({
+        callback_query: { id: `cq${nextUpdate}`, from, data, message: { chat: { id: ADA.id }, ...message } },
+      });
+    },
+    refuse(method: string, refusal: TelegramAnswer, times = 1): void {
+      for (let i = 0; i < times; i++) refusals.push({ method, answer: refusal });
+    },
+    async close(): Promise<void> {
+      server.closeAllConnections();
+      await new Promise((resolve) => server.close(resolve));
+    },
+  };
+}
