@@ -58,11 +58,9 @@ test('a message of somebody on the list arrives, with its thread and its media',
     userName: 'ada',
     text: 'hi',
     messageId: '42',
-    ...{
-      threadId: '9',
-      timestamp: 17e11,
-      isGroup: false,
-    },
+    threadId: '9',
+    timestamp: 1_700_000_000_000,
+    isGroup: false,
   });
   expect(received[1]).toMatchObject({ text: '看这张图', attachments: [{ kind: 'photo', fileId: 'large' }] });
   expect(Buffer.from(received[1]?.attachments?.[0]?.bytes ?? []).toString()).toBe('bytes of a file');
@@ -145,10 +143,8 @@ test('only the first segment of a long reply refers to the question and has the 
       text: `<b>${'a'.repeat(2500)}</b>`,
       parse_mode: 'HTML',
       message_thread_id: '9',
-      ...{
-        reply_to_message_id: 77,
-        reply_markup: inlineKeyboard,
-      },
+      reply_to_message_id: 77,
+      reply_markup: inlineKeyboard,
     },
     { chat_id: '7', text: 'b'.repeat(2500), parse_mode: 'HTML', message_thread_id: '9' },
   ]);
