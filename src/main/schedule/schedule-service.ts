@@ -30,48 +30,45 @@ const CLOCK_CHECK_MS = 60_000;
 
 const logger = log.scope('schedule');
 
-/** What runs between a start and the next stop. */
-interface Session {
-  stopping: AbortController;
-  /** The runs in progress, by job id. */
-  runs: Map<string, Promise<void>>;
-}
-
 /**
  * Owns the scheduled jobs and runs them when they are due. A job waits for its `nextRunAt` while it is active, not
  * running, and the service is started and enabled. One timer serves all jobs.
  */
 export class ScheduleService {
-  readonly #run: typeof runJob;
+  readonly #runJob: typeof runJob;
   /** Never mutated, so that a change which cannot be stored is simply not adopted. */
   #store: ScheduleStore = getScheduleStore();
   #saved = this.#store;
-  #session?: Session;
+  /** Aborts the runs; aborted itself while the service is stopped. */
+  #signal = AbortSignal.abort();
+  /** The runs in progress, by job id. */
+  #runs = new Map<string, Promise<void>>();
   #timer?: NodeJS.Timeout;
 
+  /** Tests pass in a run of their own. */
   constructor(run = runJob) {
-    this.#run = run;
+    this.#runJob = run;
   }
 
   /** Arms the active jobs and catches up what was missed not too long ago. Returns how to stop. */
   start(): () => Promise<void> {
     logger.info('Starting service:', this.#store.jobs.length, 'jobs, enabled:', this.#store.enabled);
-    const session = { stopping: new AbortController(), runs: new Map() };
-    this.#session = session;
+    const stopping = new AbortController();
+    this.#signal = stopping.signal;
+    this.#runs = new Map();
     this.#checkClock();
-    return () => this.#stop(session);
+    return () => this.#stop(stopping);
   }
 
   /**
    * Ends the runs in progress without a result. Their jobs keep the due time that has passed, so that the next start
    * catches them up.
    */
-  async #stop(session: Session): Promise<void> {
+  async #stop(stopping: AbortController): Promise<void> {
     logger.info('Stopping service');
     clearTimeout(this.#timer);
-    this.#session = undefined;
-    session.stopping.abort();
-    await Promise.all(session.runs.values());
+    stopping.abort();
+    await Promise.all(this.#runs.values());
     this.#save();
   }
 
@@ -164,13 +161,13 @@ export class ScheduleService {
 
   /** Sets the next due time of a job, counted from now. */
   #arm(job: ScheduleJob, enabled = this.#store.enabled): ScheduleJob {
-    if (job.status !== 'active' || !enabled || !this.#session) return job;
+    if (job.status !== 'active' || !enabled || this.#signal.aborted) return job;
     return this.#armAt(computeNextRunAt(Date.now(), job.schedule, job.startAt), job);
   }
 
   #armAt(nextRunAt: number | undefined, job: ScheduleJob): ScheduleJob {
     if (nextRunAt === undefined && job.schedule.kind === 'at') {
-      if (this.#session?.runs.has(job.id)) return job; // it is done when that run has ended
+      if (this.#runs.has(job.id)) return job; // it is done when that run has ended
       logger.debug('One-shot job expired:', job.name);
       return { ...job, status: 'done' };
     }
@@ -187,6 +184,7 @@ export class ScheduleService {
   /** Starts the jobs that are due, and sets the timer for the next check. */
   #checkClock(): void {
     clearTimeout(this.#timer);
+    refreshTimeZone();
     const waiting = () => this.#waitingJobs();
     const now = Date.now();
     for (const job of waiting()) this.#checkJob(job, now);
@@ -199,8 +197,8 @@ export class ScheduleService {
 
   #waitingJobs(): ScheduleJob[] {
     const { enabled, jobs } = this.#store;
-    const runs = enabled && this.#session?.runs;
-    return runs ? jobs.filter(({ id, status }) => status === 'active' && !runs.has(id)) : [];
+    if (!enabled || this.#signal.aborted) return [];
+    return jobs.filter(({ id, status }) => status === 'active' && !this.#runs.has(id));
   }
 
   #checkJob(job: ScheduleJob, now: number): void {
@@ -208,22 +206,20 @@ export class ScheduleService {
     const isMissed = nextRunAt <= now;
     if (isMissed && !shouldSkipMissed(now, nextRunAt, graceMsFor(schedule))) {
       logger.info('Due since', formatDelay(now - nextRunAt), 'and running now:', name);
-      return this.#start(job);
+      return this.#startRun(job);
     }
     if (isMissed) logger.debug('Missed beyond grace, waiting for the next time:', name);
     return this.#replace(this.#armAt(reviseNextRunAt(now, job), job));
   }
 
-  #start(job: ScheduleJob): void {
-    const session = this.#session;
-    if (!session) return;
-    const { signal } = session.stopping;
-    const run = this.#run(job, signal).then((result) => {
+  #startRun(job: ScheduleJob): void {
+    const signal = this.#signal;
+    const run = this.#runJob(job, signal).then((result) => {
       if (signal.aborted) return;
-      session.runs.delete(job.id);
+      this.#runs.delete(job.id);
       this.#record(job, result);
     });
-    session.runs.set(job.id, run);
+    this.#runs.set(job.id, run);
   }
 
   /** The job may have been changed or deleted during its run. */
@@ -246,6 +242,11 @@ export class ScheduleService {
     const hasNewTime = ran.kind !== 'at' || ran.atMs !== schedule.atMs;
     return hasNewTime ? job : { ...job, status: 'done' };
   }
+}
+
+/** Node reads the time zone of a travelling computer only at its start, and again when this variable changes. */
+function refreshTimeZone(): void {
+  if (process.env.TZ === undefined) delete process.env.TZ;
 }
 
 /** Damaged jobs would be dropped when the settings are read again. */

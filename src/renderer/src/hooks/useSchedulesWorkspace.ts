@@ -5,7 +5,7 @@ import type { CreateJobPayload, JobEditResult, ScheduleJob } from '../../../shar
 import type { ModelConfig } from '../../../shared/types/settings';
 import { groupConversationsBySchedule } from '../lib/conversation-grouping';
 
-/** The state of the schedules screen. `jobs` and `conversations` are undefined until they are loaded. */
+/** The state of the schedules screen. */
 export function useSchedulesWorkspace() {
   const [jobs, setJobs] = useState<ScheduleJob[]>();
   const [conversations, setConversations] = useState<ConversationSummary[]>();
@@ -36,8 +36,10 @@ export function useSchedulesWorkspace() {
   };
 
   return {
-    jobs,
-    conversations,
+    jobs: jobs ?? [],
+    conversations: conversations ?? [],
+    hasLoadedJobs: jobs !== undefined,
+    hasLoadedConversations: conversations !== undefined,
     groupedConversations,
     models,
     selectedJobId,

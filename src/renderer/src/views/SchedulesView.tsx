@@ -28,7 +28,7 @@ interface OpenForm {
 export function SchedulesView({ language, onOpenConversation }: SchedulesViewProps) {
   const text = SCHEDULE_TEXT[language];
   const workspace = useSchedulesWorkspace();
-  const { jobs, conversations, groupedConversations, selectedJob } = workspace;
+  const { selectedJob } = workspace;
   const [form, setForm] = useState<OpenForm>();
   const openings = useRef(0);
   const pane = useRef<HTMLDivElement>(null);
@@ -83,7 +83,8 @@ export function SchedulesView({ language, onOpenConversation }: SchedulesViewPro
         <RunHistory
           key={id}
           language={language}
-          runs={conversations && (groupedConversations[id] ?? [])}
+          runs={workspace.groupedConversations[id] ?? []}
+          isLoading={!workspace.hasLoadedConversations}
           onOpen={onOpenConversation}
         />
       </>
@@ -94,7 +95,8 @@ export function SchedulesView({ language, onOpenConversation }: SchedulesViewPro
     <div className="flex h-full">
       <JobList
         language={language}
-        jobs={jobs}
+        jobs={workspace.jobs}
+        isLoading={!workspace.hasLoadedJobs}
         selectedJobId={workspace.selectedJobId}
         onSelect={workspace.selectJob}
         onAdd={() => openForm()}

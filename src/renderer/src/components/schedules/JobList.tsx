@@ -9,14 +9,14 @@ import { SCHEDULE_TEXT } from './schedule-texts';
 
 interface JobListProps {
   language: Language;
-  /** Undefined while they are loading. */
-  jobs: ScheduleJob[] | undefined;
+  jobs: ScheduleJob[];
+  isLoading: boolean;
   selectedJobId: string | null;
   onSelect: (id: string) => void;
   onAdd: () => void;
 }
 
-export function JobList({ language, jobs, selectedJobId, onSelect, onAdd }: JobListProps) {
+export function JobList({ language, jobs, isLoading, selectedJobId, onSelect, onAdd }: JobListProps) {
   const text = SCHEDULE_TEXT[language];
   return (
     <aside className="flex w-72 shrink-0 flex-col border-r bg-rail">
@@ -31,8 +31,10 @@ export function JobList({ language, jobs, selectedJobId, onSelect, onAdd }: JobL
         </div>
         <p className="text-xs text-muted-foreground">{text.desc}</p>
       </header>
-      {jobs?.length === 0 && <p className="px-4 py-6 text-center text-sm text-faint">{text.empty}</p>}
-      {jobs && jobs.length > 0 && (
+      {jobs.length === 0 && !isLoading && (
+        <p className="px-4 py-6 text-center text-sm text-faint">{text.empty}</p>
+      )}
+      {jobs.length > 0 && (
         <ul className="flex min-h-0 flex-1 flex-col gap-1 overflow-y-auto px-2 pb-3">
           {jobs.map((job) => (
             <li key={job.id}>

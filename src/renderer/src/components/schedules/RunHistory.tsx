@@ -12,12 +12,13 @@ const PAGE = 50;
 
 interface RunHistoryProps {
   language: Language;
-  /** The newest first; undefined while they are loading. */
-  runs: ConversationSummary[] | undefined;
+  /** The newest first. */
+  runs: ConversationSummary[];
+  isLoading: boolean;
   onOpen: (conversationId: string) => void;
 }
 
-export function RunHistory({ language, runs, onOpen }: RunHistoryProps) {
+export function RunHistory({ language, runs, isLoading, onOpen }: RunHistoryProps) {
   const text = SCHEDULE_TEXT[language];
   const [shown, setShown] = useState(PAGE);
   return (
@@ -25,11 +26,11 @@ export function RunHistory({ language, runs, onOpen }: RunHistoryProps) {
       <h3 className="flex items-center gap-2 text-sm font-semibold">
         <MessageSquare className="size-4 text-muted-foreground" aria-hidden />
         {text.history}
-        {runs && ` · ${runs.length}`}
+        {!isLoading && ` · ${runs.length}`}
       </h3>
-      {!runs && <Spinner label={text.loading} />}
-      {runs?.length === 0 && <p className="text-sm text-faint">{text.noHistory}</p>}
-      {runs && runs.length > 0 && (
+      {isLoading && <Spinner label={text.loading} />}
+      {runs.length === 0 && !isLoading && <p className="text-sm text-faint">{text.noHistory}</p>}
+      {runs.length > 0 && (
         <ul className="flex flex-col gap-1.5">
           {runs.slice(0, shown).map(({ id, title, updatedAt }) => (
             <li key={id}>
@@ -52,7 +53,7 @@ export function RunHistory({ language, runs, onOpen }: RunHistoryProps) {
           ))}
         </ul>
       )}
-      {runs && runs.length > shown && <ScrollSentinel key={shown} onReach={() => setShown(shown + PAGE)} />}
+      {runs.length > shown && <ScrollSentinel key={shown} onReach={() => setShown(shown + PAGE)} />}
     </section>
   );
 }
