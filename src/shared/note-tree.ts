@@ -24,6 +24,43 @@ export function assembleNoteTree(nodes: Iterable<NoteTreeNode>): NoteTreeNode[] 
   return levels.get('') ?? [];
 }
 
+/**
+ * The tree with one note replaced, added, or removed if none is given. Only the folders above it are copied, so that an
+ * edit somewhere in a large vault costs next to nothing.
+ */
+export function changeNote(
+  level: NoteTreeNode[],
+  path: string,
+  note?: NoteTreeNode,
+  from = 0,
+): NoteTreeNode[] {
+  const end = path.indexOf('/', from);
+  const type = end === -1 ? 'note' : 'folder';
+  const own = end === -1 ? path : path.slice(0, end);
+  const old = level.find((node) => node.path === own && node.type === type);
+  const others = level.filter((node) => node !== old);
+  let next = note;
+  if (type === 'folder') {
+    const children = changeNote(old?.children ?? [], path, note, end + 1);
+    next = children.length > 0 ? { name: nameOf(own), path: own, type, children } : undefined;
+  }
+  if (!next) return others;
+  const place = others.findIndex((node) => compareNodes(next, node) < 0);
+  return others.toSpliced(place === -1 ? others.length : place, 0, next);
+}
+
+/** The note or folder with this path. */
+export function findNode(level: NoteTreeNode[], path: string): NoteTreeNode | undefined {
+  for (const node of level) {
+    if (node.path === path) return node;
+    if (node.children && path.startsWith(`${node.path}/`)) {
+      const found = findNode(node.children, path);
+      if (found) return found;
+    }
+  }
+  return undefined;
+}
+
 export const nameOf = (path: string): string => path.slice(path.lastIndexOf('/') + 1);
 
 function compareNodes(a: NoteTreeNode, b: NoteTreeNode): number {

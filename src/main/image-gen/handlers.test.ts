@@ -2,6 +2,7 @@ import { mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
+import sharp from 'sharp';
 import { beforeEach, expect, test } from 'vitest';
 
 import { playServer, type PlayedAnswer } from '../../../tests/support/played-server';
@@ -84,6 +85,14 @@ test.each<[ImageProviderType, string, string]>([
     success: false,
     message: 'There is no list of models at this address',
   });
+});
+
+test('a thumbnail is a small square copy', async () => {
+  const file = join(mkdtempSync(join(tmpdir(), 'shown-')), 'wide.svg');
+  writeFileSync(file, '<svg xmlns="http://www.w3.org/2000/svg" width="900" height="300"/>');
+  const url = String(await ask(IPC_CHANNELS.IMAGE_GET_DATA, file, 64));
+  const copy = await sharp(Buffer.from(url.replace('data:image/webp;base64,', ''), 'base64')).metadata();
+  expect(copy).toMatchObject({ format: 'webp', width: 64, height: 64 });
 });
 
 test('an image becomes a data URL', async () => {

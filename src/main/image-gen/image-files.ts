@@ -50,10 +50,24 @@ const MIME_TYPES = new Map([
   ['.svg', 'image/svg+xml'], // the only kind that a browser does not recognise by its content
 ]);
 
-/** Returns an image as a data URL. Any path is allowed, because attachments may lie outside the vault. */
-export async function getImageDataUrl(filePath: string): Promise<string> {
+/**
+ * Returns an image as a data URL, with `side` as a small square copy. Any path is allowed, because attachments may lie
+ * outside the vault.
+ */
+export async function getImageDataUrl(filePath: string, side?: number): Promise<string> {
   const path = resolve(filePath);
   if (!(await stat(path)).isFile()) throw new Error('This is no file'); // reading a device such as /dev/zero would never end
   const bytes = await readPlainFile(path);
+  if (side) return makeThumbnail(bytes, side);
   return `data:${MIME_TYPES.get(extname(path)) ?? 'image/png'};base64,${bytes.toString('base64')}`;
+}
+
+async function makeThumbnail(image: Buffer, side: number): Promise<string> {
+  const { default: sharp } = await import('sharp'); // loaded lazily: large and rarely needed
+  const copy = await sharp(image)
+    .rotate() // applies the EXIF orientation
+    .resize(side, side, { fit: 'cover' })
+    .webp({ quality: 80 })
+    .toBuffer();
+  return `data:image/webp;base64,${copy.toString('base64')}`;
 }

@@ -14,7 +14,8 @@ export const MEDIA_CHANNELS = {
   TTS_SET_ACTIVE_PROVIDER: request<[providerId: string], void>('tts:set-active-provider'),
   TTS_TEST_PROVIDER: request<[providerId: string], TTSSynthesisResult>('tts:test-provider'),
   IMAGE_GENERATE: request<[options: ImageGenOptions], ImageGenResult>('image:generate'),
-  IMAGE_GET_DATA: request<[filePath: string], string>('image:get-data'),
+  /** With a side length in pixels: a small square copy, cut at the longer sides. */
+  IMAGE_GET_DATA: request<[filePath: string, side?: number], string>('image:get-data'),
   IMAGE_GET_PROVIDERS: request<[], ImageProviderList>('image:get-providers'),
   IMAGE_SAVE_PROVIDER: request<[provider: ImageProviderConfig], EditOutcome>('image:save-provider'),
   IMAGE_DELETE_PROVIDER: request<[providerId: string], EditOutcome>('image:delete-provider'),

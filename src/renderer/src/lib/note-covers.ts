@@ -3,7 +3,7 @@ import type { NoteTreeNode } from '../../../shared/types/notes';
 /** Captures the id of a video from every usual form of a link to it. */
 export const YOUTUBE_RE = /(?:youtube\.com\/(?:watch\?v=|embed\/|shorts\/)|youtu\.be\/)([A-Za-z0-9_-]{11})/;
 
-interface CoverTarget {
+export interface CoverTarget {
   kind: 'youtube' | 'https' | 'local' | 'none';
   target: string;
 }

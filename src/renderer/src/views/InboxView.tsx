@@ -1,4 +1,4 @@
-import { Inbox, Sparkles } from 'lucide-react';
+import { Sparkles } from 'lucide-react';
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { toast } from 'sonner';
 import { useStore } from 'zustand';
@@ -7,8 +7,8 @@ import type { Language } from '../../../shared/types/settings';
 import { messageOf } from '../../../shared/values';
 import { INBOX_TEXT } from '../components/inbox/inbox-texts';
 import { OrganizationalTable } from '../components/inbox/OrganizationalTable';
+import { MascotInboxTray } from '../components/mascots/MascotInboxTray';
 import { Button } from '../components/ui/Button';
-import { EmptyState } from '../components/ui/EmptyState';
 import { createInboxTriage } from '../services/inbox-triage';
 import { DEFAULT_AI_CONFIG, type PARAConfig, PARAService } from '../services/PARAService';
 
@@ -72,7 +72,11 @@ function InboxOf({ aiConfig = DEFAULT_AI_CONFIG, inboxPath, language }: InboxVie
         </Button>
       </header>
       {rows.length === 0 ? (
-        <EmptyState icon={<Inbox />} title={text.noFiles} className="flex-1" />
+        // Late, because it also stands here until the list has been loaded.
+        <div className="ui-empty flex-1 animate-fade-in [animation-delay:200ms]">
+          <MascotInboxTray />
+          <p className="text-muted-foreground">{text.noFiles}</p>
+        </div>
       ) : (
         <div className="min-h-0 flex-1 overflow-auto">
           <OrganizationalTable rows={rows} allFolders={folders} language={language} actions={actions} />

@@ -1,6 +1,107 @@
+import { NotebookText } from 'lucide-react';
+import { useCallback, useMemo, useState } from 'react';
+import { Group, Panel, Separator } from 'react-resizable-panels';
+import { toast } from 'sonner';
+
+import { findNode, nameOf } from '../../../shared/note-tree';
 import type { Language } from '../../../shared/types/settings';
-import { Placeholder } from './Placeholder';
+import { createTitleSorter, notesOf, SORT_MODES, sortByTime } from '../components/notes/list-notes';
+import { NoteFolderTree } from '../components/notes/NoteFolderTree';
+import { NoteListPanel } from '../components/notes/NoteListPanel';
+import { NotePreviewPanel } from '../components/notes/NotePreviewPanel';
+import { NOTES_TEXT } from '../components/notes/notes-texts';
+import { useFileText } from '../components/reading/preview/use-file-text';
+import { EmptyState, Spinner } from '../components/ui/EmptyState';
+import { useNoteTree } from '../hooks/useNoteTree';
+import { useStoredText } from '../hooks/useStoredText';
+
+const readSortMode = (stored: string | null) => SORT_MODES.find((mode) => mode === stored) ?? 'mtime-desc';
+const readRecursive = (stored: string | null) => stored !== 'false';
 
 export function NotesView({ language }: { language: Language }) {
-  return <Placeholder tab="notes" language={language} />;
+  const text = NOTES_TEXT[language];
+  const tree = useNoteTree();
+  const [folderPath, setFolderPath] = useState<string | null>(null);
+  const [notePath, setNotePath] = useState<string | null>(null);
+  const [isRecursive, setIsRecursive] = useStoredText('notes_recursive', readRecursive);
+  const [sortMode, setSortMode] = useStoredText('notes_sort', readSortMode);
+
+  const sortByTitle = useMemo(() => createTitleSorter(language), [language]);
+  const notes = useMemo(() => {
+    const found = notesOf(tree ?? [], folderPath, isRecursive);
+    if (sortMode === 'title') return sortByTitle(found);
+    return sortMode === 'mtime-asc' ? sortByTime(found).toReversed() : sortByTime(found);
+  }, [tree, folderPath, isRecursive, sortMode, sortByTitle]);
+
+  const note = notePath === null ? undefined : findNode(tree ?? [], notePath);
+  const file = useFileText(note?.path, note?.mtime);
+
+  const selectFolder = useCallback((path: string) => {
+    setFolderPath(path);
+    setNotePath(null);
+  }, []);
+  const toggleRecursive = useCallback(() => setIsRecursive((value) => !value), [setIsRecursive]);
+  const cycleSort = useCallback(
+    () => setSortMode((mode) => SORT_MODES[(SORT_MODES.indexOf(mode) + 1) % SORT_MODES.length] ?? mode),
+    [setSortMode],
+  );
+  const openWikiLink = useCallback(
+    (target: string) => {
+      const { noteNotFound, noteNotFoundHint } = NOTES_TEXT[language];
+      const open = (path: string | null) => {
+        if (path) setNotePath(path);
+        else toast.error(noteNotFound + target, { description: noteNotFoundHint });
+      };
+      void window.api.resolveNotePath(target).then(open, () => open(null));
+    },
+    [language],
+  );
+
+  if (!tree) {
+    return (
+      <div className="flex h-full items-center justify-center gap-2 text-sm text-muted-foreground">
+        <Spinner />
+        {text.loading}
+      </div>
+    );
+  }
+  if (tree.length === 0)
+    return <EmptyState icon={<NotebookText />} title={text.noNotes} className="h-full" />;
+  return (
+    <Group id="notes-group">
+      <Panel id="notes-folders" defaultSize="22%" minSize="15%" maxSize="32%">
+        <NoteFolderTree
+          tree={tree}
+          selectedFolder={folderPath}
+          onSelectFolder={selectFolder}
+          label={text.folders}
+        />
+      </Panel>
+      <Separator className="split-edge" />
+      <Panel id="notes-list" defaultSize="25%" minSize="15%" maxSize="35%">
+        <NoteListPanel
+          notes={notes}
+          selectedNote={notePath}
+          onSelectNote={setNotePath}
+          folderName={folderPath && nameOf(folderPath)}
+          language={language}
+          recursive={isRecursive}
+          onToggleRecursive={toggleRecursive}
+          sortMode={sortMode}
+          onCycleSort={cycleSort}
+        />
+      </Panel>
+      <Separator className="split-edge" />
+      <Panel id="notes-preview" minSize="30%">
+        <NotePreviewPanel
+          note={note}
+          content={file.text}
+          loading={file.path !== note?.path}
+          error={file.error}
+          language={language}
+          onWikiLinkClick={openWikiLink}
+        />
+      </Panel>
+    </Group>
+  );
 }

@@ -1,6 +1,7 @@
 import { ChevronDown, Folder, Plus, X } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from 'react';
 
+import { useRevealed } from '../../hooks/useRevealed';
 import { classNames } from '../../lib/class-names';
 import { isComposing } from '../../lib/composing';
 import { spellAsExisting } from '../../lib/folder-spelling';
@@ -171,10 +172,7 @@ interface FolderOptionProps {
 }
 
 function FolderOption({ id, isHighlighted, onPoint, onChoose, children }: FolderOptionProps) {
-  const row = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    if (isHighlighted) row.current?.scrollIntoView?.({ block: 'nearest' });
-  }, [isHighlighted]);
+  const row = useRevealed(isHighlighted);
   return (
     <div
       ref={row}

@@ -1,0 +1,74 @@
+import { CircleAlert, FileText, FolderOpen } from 'lucide-react';
+
+import type { NoteTreeNode } from '../../../../shared/types/notes';
+import type { Language } from '../../../../shared/types/settings';
+import { NoteMarkdownPreview } from '../reading/preview/NoteMarkdownPreview';
+import { Button } from '../ui/Button';
+import { EmptyState } from '../ui/EmptyState';
+import { withoutExtension } from './list-notes';
+import { NOTES_TEXT } from './notes-texts';
+
+interface NotePreviewPanelProps {
+  /** The chosen note, if there is one. */
+  note: NoteTreeNode | undefined;
+  content: string;
+  loading: boolean;
+  error: string | undefined;
+  language: Language;
+  onWikiLinkClick: (target: string) => void;
+}
+
+/** The text of the chosen note. */
+export function NotePreviewPanel({
+  note,
+  content,
+  loading,
+  error,
+  language,
+  onWikiLinkClick,
+}: NotePreviewPanelProps) {
+  const text = NOTES_TEXT[language];
+  if (!note) {
+    return (
+      <EmptyState icon={<FileText />} title={text.noNote} description={text.noNoteHint} className="h-full" />
+    );
+  }
+
+  const body = () => {
+    if (loading)
+      return <p className="animate-fade-in p-6 [animation-delay:200ms] text-muted-foreground">…</p>;
+    if (!error) {
+      return <NoteMarkdownPreview content={content} filePath={note.path} onWikiLinkClick={onWikiLinkClick} />;
+    }
+    return (
+      <EmptyState icon={<CircleAlert />} title={text.loadError} description={error} className="h-full" />
+    );
+  };
+
+  return (
+    <section aria-label={withoutExtension(note.name)} className="notes-pane flex flex-col">
+      <header className="flex h-15 shrink-0 items-center gap-3 border-b px-6">
+        <div className="min-w-0 flex-1">
+          <h2 className="truncate text-sm font-semibold">{withoutExtension(note.name)}</h2>
+          <p className="truncate text-xs text-faint" data-tip={note.path}>
+            {note.path}
+          </p>
+        </div>
+        <Button
+          variant="ghost"
+          size="sm"
+          aria-label={text.openFolder}
+          data-tip={text.openFolder}
+          onClick={() => void window.api.showItemInFolder(note.path).catch(() => {})}
+        >
+          <FolderOpen aria-hidden />
+          <span className="max-xl:hidden">{text.openFolder}</span>
+        </Button>
+      </header>
+      {/* The key resets the scroll position for another note. */}
+      <div key={note.path} className="min-h-0 flex-1 overflow-y-auto">
+        {body()}
+      </div>
+    </section>
+  );
+}

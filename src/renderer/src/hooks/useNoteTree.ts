@@ -1,0 +1,69 @@
+import { useEffect, useState } from 'react';
+
+import { assembleNoteTree, changeNote } from '../../../shared/note-tree';
+import { createTaskQueue } from '../../../shared/task-queue';
+import type { NoteTreeNode, VaultFileEvent } from '../../../shared/types/notes';
+
+/** Notes that arrive at once: more of them would hold up the page. */
+const SLICE = 500;
+const RELOAD_DELAY_MS = 400;
+/** After more changes than this, all notes are loaded again. */
+const MOST_CHANGES = 50;
+
+/** The notes of the vault, which follow every change on the disk. Null until they are loaded. */
+export function useNoteTree(): NoteTreeNode[] | null {
+  const [tree, setTree] = useState<NoteTreeNode[] | null>(null);
+  useEffect(() => followNotes(setTree), []);
+  return tree;
+}
+
+function followNotes(show: (tree: NoteTreeNode[]) => void): () => void {
+  const enqueue = createTaskQueue();
+  let tree: NoteTreeNode[] | undefined;
+  /** Paths of notes. */
+  let changed = new Set<string>();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let isOpen = true;
+
+  const load = async () => {
+    if (!isOpen) return;
+    const paths = [...changed];
+    changed = new Set();
+    try {
+      const changesOnly = tree && paths.length <= MOST_CHANGES;
+      tree = changesOnly ? await loadChanges(tree ?? [], paths) : await loadAll(() => isOpen);
+    } catch {
+      for (const path of paths) changed.add(path); // with the next change; until then the old notes stay
+    }
+    if (isOpen) show(tree ?? []);
+  };
+  const onEvent = ({ path, oldPath }: VaultFileEvent) => {
+    for (const one of [path, oldPath]) if (one?.endsWith('.md')) changed.add(one);
+    clearTimeout(timer);
+    timer = setTimeout(() => changed.size > 0 && void enqueue(load), RELOAD_DELAY_MS);
+  };
+
+  void enqueue(load);
+  const stopListening = window.api.onVaultFileEvent(onEvent);
+  return () => {
+    isOpen = false;
+    clearTimeout(timer);
+    stopListening();
+  };
+}
+
+async function loadAll(isWanted: () => boolean): Promise<NoteTreeNode[]> {
+  const notes: NoteTreeNode[] = [];
+  while (isWanted()) {
+    const slice = await window.api.getNoteTree({ after: notes.at(-1)?.path ?? '', count: SLICE });
+    notes.push(...slice);
+    if (slice.length < SLICE) break;
+  }
+  return assembleNoteTree(notes);
+}
+
+async function loadChanges(tree: NoteTreeNode[], paths: string[]): Promise<NoteTreeNode[]> {
+  const notes = await window.api.getNoteTree({ paths });
+  const found = new Map(notes.map((note) => [note.path, note]));
+  return paths.reduce((latest, path) => changeNote(latest, path, found.get(path)), tree);
+}
