@@ -42,6 +42,9 @@ export function EChart({ option, className, label }: EChartProps) {
     return () => {
       left = true;
       resizing.disconnect();
+      // A heat map may still be painting, frame by frame, which fails on a disposed chart; a new painting ends it.
+      made?.clear();
+      made?.getZr().refreshImmediately();
       made?.dispose();
     };
   }, [isDark]);
