@@ -1,6 +1,68 @@
-import type { Language } from '../../../shared/types/settings';
-import { Placeholder } from './Placeholder';
+import { ChartColumn } from 'lucide-react';
+import { useState } from 'react';
 
+import type { Language } from '../../../shared/types/settings';
+import { DASHBOARD_TEXT } from '../components/dashboard/dashboard-texts';
+import { DashboardFiltersBar } from '../components/dashboard/DashboardFiltersBar';
+import { DashboardSkeleton } from '../components/dashboard/DashboardSkeleton';
+import { DashboardTabs, type DashboardTabId } from '../components/dashboard/DashboardTabs';
+import { HealthTab } from '../components/dashboard/HealthTab';
+import { OverviewTab } from '../components/dashboard/OverviewTab';
+import { WritingTab } from '../components/dashboard/WritingTab';
+import { EmptyState } from '../components/ui/EmptyState';
+import { useAnalytics } from '../hooks/useAnalytics';
+import { useIsSlow } from '../hooks/useIsSlow';
+import { classNames } from '../lib/class-names';
+import type { AnalyticsFilters } from '../services/analytics/filters';
+
+void import('../lib/echarts').catch(() => {}); // preloads it during the first queries; a chart reports the error
+
+const TAB_CONTENT = { overview: OverviewTab, health: HealthTab, writing: WritingTab };
+
+/** How the vault grows, and where it needs care. */
 export function DashboardView({ language }: { language: Language }) {
-  return <Placeholder tab="dashboard" language={language} />;
+  const [activeTab, setActiveTab] = useState<DashboardTabId>('overview');
+  const [filters, setFilters] = useState<AnalyticsFilters>({ tags: [], folders: [], dateRange: 'all' });
+  const { data, loading, error, allTags, allFolders, refresh } = useAnalytics(filters);
+  const isSlow = useIsSlow(loading);
+
+  if (error) return <p className="grid h-full place-items-center p-8 text-sm text-destructive">{error}</p>;
+  if (!data && loading) return <DashboardSkeleton />;
+  if (!data) {
+    return (
+      <EmptyState
+        className="h-full"
+        icon={<ChartColumn />}
+        title={DASHBOARD_TEXT[language].noDataAvailable}
+      />
+    );
+  }
+  const Content = TAB_CONTENT[activeTab];
+  return (
+    <div className="relative h-full" aria-busy={loading}>
+      {/* Invisible behind the placeholder, not removed, so that the focus and the scroll position stay. */}
+      <div className={classNames('h-full overflow-y-auto', isSlow && 'pointer-events-none opacity-0')}>
+        <div className="@container mx-auto max-w-6xl p-6 pt-3">
+          <DashboardTabs activeTab={activeTab} onChange={setActiveTab} language={language}>
+            <DashboardFiltersBar
+              filters={filters}
+              onChange={setFilters}
+              allTags={allTags}
+              allFolders={allFolders}
+              onRefresh={refresh}
+              language={language}
+            />
+            <div className="mt-4" inert={isSlow}>
+              <Content data={data} />
+            </div>
+          </DashboardTabs>
+        </div>
+      </div>
+      {isSlow && (
+        <div className="absolute inset-0 overflow-hidden">
+          <DashboardSkeleton />
+        </div>
+      )}
+    </div>
+  );
 }

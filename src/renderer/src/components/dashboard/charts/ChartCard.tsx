@@ -1,0 +1,54 @@
+import { type ReactNode, useId } from 'react';
+
+import { useInTurn } from '../../../hooks/useInTurn';
+import { classNames } from '../../../lib/class-names';
+import { EChart } from '../../ui/EChart';
+import { PartErrorBoundary } from '../../ui/PartErrorBoundary';
+
+interface CardFrameProps {
+  title: string;
+  /** Stands at the right of the title. */
+  actions?: ReactNode;
+  className?: string;
+  children: ReactNode;
+}
+
+export function CardFrame({ title, actions, className, children }: CardFrameProps) {
+  const titleId = useId();
+  return (
+    <section
+      aria-labelledby={titleId}
+      className={classNames('flex min-w-0 flex-col rounded-lg border bg-card p-4 shadow-card', className)}
+    >
+      <header className="mb-2 flex min-h-6 items-center justify-between gap-2">
+        <h3 id={titleId} className="truncate text-sm font-medium">
+          {title}
+        </h3>
+        {actions}
+      </header>
+      {children}
+    </section>
+  );
+}
+
+interface ChartCardProps extends Omit<CardFrameProps, 'children'> {
+  /** Pass the same object until the data or the theme changes. */
+  option: object;
+  /** Pixels; more when a taller card stands beside it. */
+  height: number;
+}
+
+export function ChartCard({ option, height, ...frame }: ChartCardProps) {
+  const shown = useInTurn(option);
+  return (
+    <CardFrame {...frame}>
+      <div className="relative flex-1" style={{ minHeight: height }}>
+        {shown && (
+          <PartErrorBoundary resetOn={shown}>
+            <EChart option={shown} className="absolute inset-0" label={frame.title} />
+          </PartErrorBoundary>
+        )}
+      </div>
+    </CardFrame>
+  );
+}

@@ -1,0 +1,82 @@
+import { useMemo } from 'react';
+
+import { useChartTheme } from '../../../hooks/useChartTheme';
+import type { CreatedNote } from '../../../services/analytics/writing';
+import {
+  axisLabelStyle,
+  axisLineStyle,
+  axisNameStyle,
+  getCardColor,
+  pagedLegend,
+  plotArea,
+  splitLineStyle,
+  tooltipDefaults,
+} from './chart-styles';
+import type { ChartTheme } from './chart-theme';
+import { ChartCard } from './ChartCard';
+import { tooltipOf } from './tooltip';
+
+const DAY_MS = 24 * 3_600_000;
+const MONTH_AND_DAY = new Intl.DateTimeFormat('en', { month: 'short', day: 'numeric' });
+
+export function CreationTimeline({ data }: { data: CreatedNote[] }) {
+  const theme = useChartTheme();
+  const option = useMemo(() => buildOption(data, theme), [data, theme]);
+  return <ChartCard title="Creation Timeline (90 days)" option={option} height={260} />;
+}
+
+type Point = [date: string, words: number, name: string];
+
+function buildOption(data: CreatedNote[], theme: ChartTheme): object {
+  const folders = new Map<string, Point[]>();
+  for (const { date, name, words, folder } of data) {
+    if (!folders.has(folder)) folders.set(folder, []);
+    folders.get(folder)?.push([date, words, name]);
+  }
+  const series = [...folders].map(([folder, points], place) => ({
+    type: 'scatter',
+    name: folder,
+    data: points,
+    symbolSize: ([, words]: Point) => Math.min(30, Math.max(6, Math.sqrt(words) * 0.8)),
+    color: theme.palette[place % theme.palette.length],
+    itemStyle: { opacity: 0.7 },
+    emphasis: { itemStyle: { opacity: 1, borderColor: getCardColor(), borderWidth: 2 } },
+  }));
+  const today = new Date().setHours(0, 0, 0, 0);
+  const weekStarts = Array.from({ length: 14 }, (_, week) => today - (13 - week) * 7 * DAY_MS);
+  return {
+    tooltip: {
+      ...tooltipDefaults(theme),
+      formatter: ({ value: [date, words, name], seriesName }: { value: Point; seriesName: string }) =>
+        tooltipOf(
+          { strong: name },
+          `Date: ${date}`,
+          `Words: ${words.toLocaleString()}`,
+          `Folder: ${seriesName}`,
+        ),
+    },
+    ...pagedLegend(theme, 0),
+    grid: plotArea({ top: 28, right: 16 }),
+    xAxis: {
+      type: 'time',
+      min: weekStarts[0],
+      max: weekStarts.at(-1),
+      axisLabel: axisLabelStyle(theme, {
+        fontSize: 9,
+        hideOverlap: true,
+        customValues: weekStarts,
+        formatter: (time: number) => MONTH_AND_DAY.format(time), // the library would follow the page's language
+      }),
+      axisLine: axisLineStyle(theme),
+      splitLine: { show: false },
+    },
+    yAxis: {
+      type: 'value',
+      name: 'Words',
+      ...axisNameStyle(theme),
+      axisLabel: axisLabelStyle(theme),
+      splitLine: splitLineStyle(theme),
+    },
+    series: series.length > 0 ? series : [{ type: 'scatter', data: [] }], // a chart needs a series
+  };
+}

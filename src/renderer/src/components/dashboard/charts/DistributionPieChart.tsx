@@ -1,0 +1,42 @@
+import { useMemo } from 'react';
+
+import { useChartTheme } from '../../../hooks/useChartTheme';
+import type { NamedCount } from '../../../services/analytics/overview';
+import { cutText, getCardColor, pagedLegend, tooltipDefaults } from './chart-styles';
+import type { ChartTheme } from './chart-theme';
+import { ChartCard } from './ChartCard';
+
+export function DistributionPieChart({ data }: { data: NamedCount[] }) {
+  const theme = useChartTheme();
+  const option = useMemo(() => buildOption(data, theme), [data, theme]);
+  return <ChartCard title="Distribution" option={option} height={260} />;
+}
+
+function buildOption(data: NamedCount[], theme: ChartTheme): object {
+  return {
+    color: theme.palette,
+    tooltip: { ...tooltipDefaults(theme), trigger: 'item' },
+    ...pagedLegend(theme, 4),
+    series: [
+      {
+        type: 'pie',
+        radius: ['35%', '65%'],
+        center: ['50%', '54%'], // below the legend
+        padAngle: data.length > 1 ? 3 : 0,
+        data,
+        itemStyle: { borderRadius: 4, borderColor: getCardColor(), borderWidth: 2 },
+        label: { show: false, position: 'center' },
+        labelLine: { show: false },
+        emphasis: {
+          label: {
+            show: true,
+            fontSize: 16,
+            fontWeight: 'bold',
+            color: theme.textColor,
+            formatter: ({ name }: { name: string }) => cutText(name, 8),
+          },
+        },
+      },
+    ],
+  };
+}

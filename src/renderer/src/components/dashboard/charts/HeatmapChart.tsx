@@ -1,0 +1,98 @@
+import { useMemo, useState } from 'react';
+
+import { useChartTheme } from '../../../hooks/useChartTheme';
+import type { DayCount } from '../../../services/analytics/overview';
+import { SegmentedControl } from '../../ui/SegmentedControl';
+import { tooltipDefaults } from './chart-styles';
+import type { ChartTheme } from './chart-theme';
+import { ChartCard } from './ChartCard';
+import { type HeatLevel, heatLevels } from './heat-levels';
+import { tooltipOf } from './tooltip';
+
+const TITLE = 'Activity Heatmap';
+const MODES = { notes: 'Notes', words: 'Words' };
+type Mode = keyof typeof MODES;
+
+interface HeatmapChartProps {
+  data: DayCount[];
+  /** With them a person can switch between notes and words. */
+  wordsData?: DayCount[];
+}
+
+export function HeatmapChart({ data, wordsData = [] }: HeatmapChartProps) {
+  const theme = useChartTheme();
+  const [chosen, setMode] = useState<Mode>('notes');
+  const hasWords = wordsData.length > 0;
+  const mode = hasWords ? chosen : 'notes';
+  const days = mode === 'words' ? wordsData : data;
+  const option = useMemo(() => buildOption(days, MODES[mode], theme), [days, mode, theme]);
+  const actions = hasWords && (
+    <SegmentedControl
+      aria-label={TITLE}
+      value={mode}
+      options={Object.entries(MODES).map(([value, label]) => ({ value: value as Mode, label }))}
+      onChange={setMode}
+    />
+  );
+  return <ChartCard title={TITLE} actions={actions} option={option} height={170} />;
+}
+
+function buildOption(days: DayCount[], label: string, theme: ChartTheme): object {
+  const year = new Date().getFullYear();
+  const { low, middle, high } = heatLevels(days);
+  const level = ({ from, to, text }: HeatLevel, color: string) => ({
+    ...(from <= to ? { min: from, max: to } : { value: -1 }), // no day has this value
+    label: text || ' ', // for an empty text the library writes one of its own
+    color,
+  });
+  return {
+    tooltip: {
+      ...tooltipDefaults(theme),
+      formatter: ({ value: [date, count] }: { value: DayCount }) =>
+        tooltipOf(date, `${label}: ${count.toLocaleString()}`),
+    },
+    visualMap: {
+      type: 'piecewise',
+      orient: 'horizontal',
+      left: 20,
+      bottom: 0,
+      itemWidth: 10,
+      itemHeight: 10,
+      itemSymbol: 'roundRect',
+      selectedMode: false,
+      hoverLink: false,
+      textStyle: { fontSize: 9, color: theme.subtextColor },
+      pieces: [
+        { value: 0, label: '0', color: theme.heatmapEmpty },
+        level(low, theme.heatmapLow),
+        level(middle, theme.heatmapMid),
+        level(high, theme.heatmapHigh),
+      ],
+    },
+    calendar: {
+      range: [`${year}-01-01`, `${year}-12-31`],
+      top: 20,
+      left: 24,
+      right: 4,
+      cellSize: ['auto', 13],
+      itemStyle: { color: theme.heatmapEmpty, borderWidth: 0.5, borderColor: theme.borderColor },
+      splitLine: { lineStyle: { width: 0.5, color: theme.borderColor } },
+      yearLabel: { show: false },
+      monthLabel: { nameMap: 'EN', fontSize: 10, color: theme.subtextColor },
+      dayLabel: {
+        firstDay: 0,
+        nameMap: ['S', 'M', 'T', 'W', 'T', 'F', 'S'],
+        fontSize: 9,
+        color: theme.subtextColor,
+      },
+    },
+    series: [
+      {
+        type: 'heatmap',
+        coordinateSystem: 'calendar',
+        data: days.filter(([date]) => date.startsWith(`${year}-`)),
+        itemStyle: { borderRadius: 2 },
+      },
+    ],
+  };
+}

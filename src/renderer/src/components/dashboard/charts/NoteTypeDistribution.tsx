@@ -1,0 +1,56 @@
+import { useMemo } from 'react';
+
+import { useChartTheme } from '../../../hooks/useChartTheme';
+import type { NamedCount } from '../../../services/analytics/overview';
+import { cutText, getCardColor, legendStyle, tooltipDefaults } from './chart-styles';
+import type { ChartTheme } from './chart-theme';
+import { ChartCard } from './ChartCard';
+import { tooltipOf } from './tooltip';
+
+const MOST_SLICES = 10;
+
+export function NoteTypeDistribution({ data }: { data: NamedCount[] }) {
+  const theme = useChartTheme();
+  const option = useMemo(() => buildOption(data, theme), [data, theme]);
+  return <ChartCard title="File Types" option={option} height={260} />;
+}
+
+function buildOption(data: NamedCount[], theme: ChartTheme): object {
+  return {
+    color: theme.palette,
+    tooltip: {
+      ...tooltipDefaults(theme),
+      trigger: 'item',
+      formatter: ({ name, value, percent }: { name: string; value: number; percent: number }) =>
+        tooltipOf(`${name}: ${value.toLocaleString()} (${percent}%)`),
+    },
+    legend: {
+      ...legendStyle(theme),
+      orient: 'vertical',
+      right: 10,
+      top: 'middle',
+      itemWidth: 9,
+      itemGap: 9,
+      formatter: (name: string) => cutText(name, 9),
+    },
+    series: [
+      {
+        type: 'pie',
+        radius: ['40%', '70%'],
+        center: ['35%', '50%'],
+        data: data.slice(0, MOST_SLICES),
+        itemStyle: { borderRadius: 4, borderColor: getCardColor(), borderWidth: 2 },
+        label: { show: false, position: 'center' },
+        emphasis: {
+          label: {
+            show: true,
+            fontSize: 12,
+            fontWeight: 'bold',
+            color: theme.textColor,
+            formatter: ({ name }: { name: string }) => cutText(name, 10),
+          },
+        },
+      },
+    ],
+  };
+}

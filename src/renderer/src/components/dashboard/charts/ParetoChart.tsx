@@ -1,0 +1,88 @@
+import { useMemo } from 'react';
+
+import { useChartTheme } from '../../../hooks/useChartTheme';
+import type { TagShare } from '../../../services/analytics/overview';
+import {
+  axisLabelStyle,
+  axisLineStyle,
+  axisNameStyle,
+  cutText,
+  legendStyle,
+  plotArea,
+  splitLineStyle,
+  tooltipDefaults,
+} from './chart-styles';
+import type { ChartTheme } from './chart-theme';
+import { ChartCard } from './ChartCard';
+
+const MOST_LABELS = 15;
+
+export function ParetoChart({ data }: { data: TagShare[] }) {
+  const theme = useChartTheme();
+  const option = useMemo(() => buildOption(data, theme), [data, theme]);
+  return <ChartCard title="Pareto (Tags)" option={option} height={260} />;
+}
+
+function buildOption(data: TagShare[], theme: ChartTheme): object {
+  const valueAxis = { type: 'value', ...axisNameStyle(theme) };
+  return {
+    tooltip: { ...tooltipDefaults(theme), trigger: 'axis' },
+    legend: { ...legendStyle(theme), top: 0, data: ['Count', 'Cumulative %'] },
+    grid: plotArea({ top: 28 }),
+    xAxis: {
+      type: 'category',
+      data: data.map(({ tag }) => tag),
+      axisLabel: axisLabelStyle(theme, {
+        interval: 0,
+        rotate: 30,
+        formatter: (tag: string) => cutText(tag, 12),
+      }),
+      axisLine: axisLineStyle(theme),
+      axisTick: { show: false },
+    },
+    yAxis: [
+      {
+        ...valueAxis,
+        name: 'Count',
+        minInterval: 1,
+        axisLabel: axisLabelStyle(theme),
+        splitLine: splitLineStyle(theme),
+      },
+      {
+        ...valueAxis,
+        name: '%',
+        min: 0,
+        max: 100,
+        axisLabel: axisLabelStyle(theme, { formatter: '{value}%' }),
+        splitLine: { show: false },
+      },
+    ],
+    series: [
+      {
+        name: 'Count',
+        type: 'bar',
+        data: data.map(({ count }) => count),
+        barWidth: '60%',
+        barMaxWidth: 40,
+        color: theme.palette[0],
+        itemStyle: { borderRadius: [4, 4, 0, 0] },
+        label: {
+          show: data.length <= MOST_LABELS,
+          position: 'top',
+          fontSize: 9,
+          color: theme.subtextColor,
+        },
+      },
+      {
+        name: 'Cumulative %',
+        type: 'line',
+        yAxisIndex: 1,
+        data: data.map(({ cumulativePercent }) => cumulativePercent),
+        symbol: 'circle',
+        symbolSize: 5,
+        lineStyle: { width: 2 },
+        color: theme.palette[3],
+      },
+    ],
+  };
+}

@@ -1,0 +1,59 @@
+import { useMemo } from 'react';
+
+import { useChartTheme } from '../../../hooks/useChartTheme';
+import type { TagAge } from '../../../services/analytics/health';
+import {
+  axisLabelStyle,
+  axisLineStyle,
+  axisNameStyle,
+  diagonalGradient,
+  getCardColor,
+  plotArea,
+  splitLineStyle,
+  tooltipDefaults,
+} from './chart-styles';
+import type { ChartTheme } from './chart-theme';
+import { ChartCard } from './ChartCard';
+import { tooltipOf } from './tooltip';
+
+export function TagHealthScatter({ data }: { data: TagAge[] }) {
+  const theme = useChartTheme();
+  const option = useMemo(() => buildOption(data, theme), [data, theme]);
+  return <ChartCard title="Tag Health" option={option} height={240} />;
+}
+
+type Bubble = [uses: number, days: number, tag: string];
+
+function buildOption(data: TagAge[], theme: ChartTheme): object {
+  const most = Math.max(1, ...data.map(({ count }) => count));
+  const valueAxis = {
+    type: 'value',
+    ...axisNameStyle(theme),
+    nameLocation: 'middle',
+    axisLabel: axisLabelStyle(theme, { hideOverlap: true }),
+    axisLine: axisLineStyle(theme),
+    splitLine: splitLineStyle(theme),
+  };
+  return {
+    tooltip: {
+      ...tooltipDefaults(theme),
+      formatter: ({ value: [uses, days, tag] }: { value: Bubble }) =>
+        tooltipOf({ strong: tag }, `Usage: ${uses} notes`, `Avg age: ${days} days`),
+    },
+    grid: plotArea({ top: 16, right: 16 }),
+    xAxis: { ...valueAxis, name: 'Usage (notes)' },
+    yAxis: { ...valueAxis, name: 'Avg Age (days)' },
+    series: [
+      {
+        type: 'scatter',
+        data: data.map(({ count, avgFreshnessDays, tag }): Bubble => [count, avgFreshnessDays, tag]),
+        symbolSize: ([uses]: Bubble) => Math.max(8, (uses / most) * 40),
+        itemStyle: {
+          color: diagonalGradient(theme.palette[0]!, theme.palette[4]!),
+          opacity: 0.7,
+        },
+        emphasis: { itemStyle: { opacity: 1, borderColor: getCardColor(), borderWidth: 2 } },
+      },
+    ],
+  };
+}

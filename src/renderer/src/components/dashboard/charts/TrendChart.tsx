@@ -1,0 +1,74 @@
+import { useMemo } from 'react';
+
+import { useChartTheme } from '../../../hooks/useChartTheme';
+import type { WeekOfNotes } from '../../../services/analytics/overview';
+import {
+  axisLabelStyle,
+  axisLineStyle,
+  getCardColor,
+  legendStyle,
+  plotArea,
+  splitLineStyle,
+  tooltipDefaults,
+} from './chart-styles';
+import type { ChartTheme } from './chart-theme';
+import { ChartCard } from './ChartCard';
+
+const MOST_LABELS = 12;
+
+export function TrendChart({ data }: { data: WeekOfNotes[] }) {
+  const theme = useChartTheme();
+  const option = useMemo(() => buildOption(data, theme), [data, theme]);
+  return <ChartCard title="Trend" option={option} height={260} />;
+}
+
+function buildOption(data: WeekOfNotes[], theme: ChartTheme): object {
+  const valueAxis = { type: 'value', axisLabel: axisLabelStyle(theme), minInterval: 1 };
+  return {
+    tooltip: { ...tooltipDefaults(theme), trigger: 'axis' },
+    legend: { ...legendStyle(theme), top: 0, data: ['Notes', 'Words'] },
+    grid: plotArea({ top: 28 }),
+    xAxis: {
+      type: 'category',
+      data: data.map(({ week }) => week),
+      axisLabel: axisLabelStyle(theme, { hideOverlap: true }),
+      axisLine: axisLineStyle(theme),
+      axisTick: { show: false },
+    },
+    yAxis: [
+      { ...valueAxis, splitLine: splitLineStyle(theme) },
+      { ...valueAxis, splitLine: { show: false } },
+    ],
+    series: [
+      {
+        name: 'Notes',
+        type: 'line',
+        smooth: true,
+        smoothMonotone: 'x', // a plain curve dips below zero between two weeks
+        z: 3,
+        symbolSize: 6,
+        data: data.map(({ notesCount }) => notesCount),
+        lineStyle: { width: 2 },
+        color: theme.palette[0],
+        label: {
+          show: data.length <= MOST_LABELS,
+          position: 'top',
+          fontSize: 10,
+          color: theme.subtextColor,
+          // An outline, because the figures stand in front of the bars.
+          textBorderColor: getCardColor(),
+          textBorderWidth: 3,
+        },
+      },
+      {
+        name: 'Words',
+        type: 'bar',
+        yAxisIndex: 1,
+        barMaxWidth: 12,
+        data: data.map(({ wordsCount }) => wordsCount),
+        color: theme.palette[1],
+        itemStyle: { borderRadius: [3, 3, 0, 0] },
+      },
+    ],
+  };
+}

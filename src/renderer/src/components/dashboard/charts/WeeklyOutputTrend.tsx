@@ -1,0 +1,69 @@
+import { useMemo } from 'react';
+
+import { useChartTheme } from '../../../hooks/useChartTheme';
+import type { WeekOfWords } from '../../../services/analytics/writing';
+import {
+  axisLabelStyle,
+  axisLineStyle,
+  axisNameStyle,
+  legendStyle,
+  plotArea,
+  splitLineStyle,
+  tooltipDefaults,
+  verticalGradient,
+} from './chart-styles';
+import type { ChartTheme } from './chart-theme';
+import { ChartCard } from './ChartCard';
+import { movingAverage } from './moving-average';
+
+const AVERAGED_WEEKS = 4;
+
+export function WeeklyOutputTrend({ data }: { data: WeekOfWords[] }) {
+  const theme = useChartTheme();
+  const option = useMemo(() => buildOption(data, theme), [data, theme]);
+  return <ChartCard title="Weekly Output (24 weeks)" option={option} height={260} />;
+}
+
+function buildOption(data: WeekOfWords[], theme: ChartTheme): object {
+  const words = data.map((week) => week.words);
+  const line = { type: 'line', smooth: true, smoothMonotone: 'x' };
+  return {
+    tooltip: { ...tooltipDefaults(theme), trigger: 'axis' },
+    legend: { ...legendStyle(theme), top: 0, data: ['Words', '4-week MA'] },
+    grid: plotArea({ top: 28 }),
+    xAxis: {
+      type: 'category',
+      data: data.map(({ week }) => week),
+      axisLabel: axisLabelStyle(theme, { rotate: 30, fontSize: 9 }),
+      axisLine: axisLineStyle(theme),
+      axisTick: { show: false },
+    },
+    yAxis: {
+      type: 'value',
+      name: 'Words',
+      ...axisNameStyle(theme),
+      axisLabel: axisLabelStyle(theme),
+      splitLine: splitLineStyle(theme),
+    },
+    series: [
+      {
+        ...line,
+        name: 'Words',
+        data: words,
+        symbol: 'circle',
+        symbolSize: 4,
+        lineStyle: { width: 2 },
+        color: theme.palette[0],
+        areaStyle: { color: verticalGradient(theme.gradientStartRgba, theme.gradientEndRgba) },
+      },
+      {
+        ...line,
+        name: '4-week MA',
+        data: movingAverage(words, AVERAGED_WEEKS),
+        symbol: 'none',
+        lineStyle: { width: 2, type: 'dashed' },
+        color: theme.palette[3],
+      },
+    ],
+  };
+}

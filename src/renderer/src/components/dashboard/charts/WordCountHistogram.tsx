@@ -1,0 +1,55 @@
+import { useMemo } from 'react';
+
+import { useChartTheme } from '../../../hooks/useChartTheme';
+import type { LengthBandCount } from '../../../services/analytics/health';
+import {
+  axisLabelStyle,
+  axisLineStyle,
+  axisNameStyle,
+  plotArea,
+  splitLineStyle,
+  tooltipDefaults,
+  verticalGradient,
+} from './chart-styles';
+import type { ChartTheme } from './chart-theme';
+import { ChartCard } from './ChartCard';
+
+export function WordCountHistogram({ data }: { data: LengthBandCount[] }) {
+  const theme = useChartTheme();
+  const option = useMemo(() => buildOption(data, theme), [data, theme]);
+  return <ChartCard title="Note Length Distribution" option={option} height={240} />;
+}
+
+function buildOption(data: LengthBandCount[], theme: ChartTheme): object {
+  return {
+    tooltip: { ...tooltipDefaults(theme), trigger: 'axis', axisPointer: { type: 'shadow' } },
+    grid: plotArea(),
+    xAxis: {
+      type: 'category',
+      data: data.map(({ range }) => range),
+      axisLabel: axisLabelStyle(theme, { interval: 0 }),
+      axisLine: axisLineStyle(theme),
+      axisTick: { show: false },
+    },
+    yAxis: {
+      type: 'value',
+      name: 'Notes',
+      ...axisNameStyle(theme),
+      minInterval: 1,
+      axisLabel: axisLabelStyle(theme),
+      splitLine: splitLineStyle(theme),
+    },
+    series: [
+      {
+        type: 'bar',
+        data: data.map(({ count }) => count),
+        barMaxWidth: 50,
+        color: theme.gradientStart,
+        itemStyle: {
+          borderRadius: [6, 6, 0, 0],
+          color: verticalGradient(theme.gradientStart, theme.gradientEnd),
+        },
+      },
+    ],
+  };
+}

@@ -1,0 +1,37 @@
+/**
+ * SQL that follows links as a click on them does: most people link a note by its bare name, while the index keeps the
+ * target as it is written. An exact path is found by its key; only what is left is compared by file names.
+ */
+
+const FILE_NAME = `CASE instr(target, '/') WHEN 0 THEN target
+  ELSE substr(target, length(rtrim(target, replace(target, '/', ''))) + 1) END`;
+
+/** Link targets that are not the exact path of a note. */
+const INEXACT_TARGETS = `SELECT target, COUNT(*) AS links, ${FILE_NAME} AS file FROM note_links
+  WHERE NOT EXISTS (SELECT 1 FROM notes WHERE path = target) GROUP BY target`;
+
+/** `found` is a note that the inexact target `target` may mean. Case does not matter. */
+const IS_MEANT = `found.name = substr(file, 1, length(file) - 3) COLLATE NOCASE
+  AND substr('/' || found.path, -length(target) - 1) = '/' || target COLLATE NOCASE`;
+
+/** Of several notes with the same name, a link opens the one with the shortest path, unless it names the whole path. */
+const OPENED_BY_NAME = `SELECT path FROM (
+  SELECT found.path AS path, MIN(length(found.path) + (found.path <> target COLLATE NOCASE) * 1000000)
+  FROM (${INEXACT_TARGETS}) JOIN notes found ON ${IS_MEANT}
+  WHERE file COLLATE NOCASE IN (SELECT name || '.md' FROM notes WHERE outlink_count = 0)
+  GROUP BY target)`;
+
+/** A condition on `notes`: no link leaves the note, and none leads to it. */
+export const IS_ORPHAN = `outlink_count = 0
+  AND notes.path NOT IN (SELECT target FROM note_links) AND notes.path NOT IN (${OPENED_BY_NAME})`;
+
+/** Embedded pictures, recordings and documents are stored like links to notes ("photo.png.md"). */
+const ATTACHMENTS =
+  'apng avif bmp gif jpeg jpg png svg webp heic tiff flac m4a mp3 ogg wav 3gp mkv mov mp4 ogv webm pdf canvas base'
+    .split(' ')
+    .map((extension) => `target LIKE '%.${extension}.md'`)
+    .join(' OR ');
+
+/** Counts the links of the whole vault that open no note. */
+export const COUNT_BROKEN_LINKS = `SELECT SUM(links) AS broken FROM (${INEXACT_TARGETS})
+  LEFT JOIN notes found ON ${IS_MEANT} WHERE found.path IS NULL AND NOT (${ATTACHMENTS})`;
