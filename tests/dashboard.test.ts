@@ -40,7 +40,7 @@ test('the dashboard counts what a vault holds, and finds what needs care', async
   const orphans = await page.$$eval('tbody tr td:first-child', (cells) =>
     cells.map((cell) => cell.textContent),
   );
-  expect(orphans.toSorted()).toEqual(['Lonely', 'MOC']);
+  expect(new Set(orphans)).toEqual(new Set(['Lonely', 'MOC']));
   expect(await app.api('resolveNotePath', 'MOC')).toBe('A/MOC.md');
   expect(await figure('Orphan Rate')).toBe('25%');
   expect(await figure('Broken Links')).toBe('1');

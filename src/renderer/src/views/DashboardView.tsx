@@ -1,4 +1,3 @@
-import { ChartColumn } from 'lucide-react';
 import { useState } from 'react';
 
 import type { Language } from '../../../shared/types/settings';
@@ -9,7 +8,7 @@ import { DashboardTabs, type DashboardTabId } from '../components/dashboard/Dash
 import { HealthTab } from '../components/dashboard/HealthTab';
 import { OverviewTab } from '../components/dashboard/OverviewTab';
 import { WritingTab } from '../components/dashboard/WritingTab';
-import { EmptyState } from '../components/ui/EmptyState';
+import { MascotDashboardScroll } from '../components/mascots/MascotDashboardScroll';
 import { useAnalytics } from '../hooks/useAnalytics';
 import { useIsSlow } from '../hooks/useIsSlow';
 import { classNames } from '../lib/class-names';
@@ -30,11 +29,10 @@ export function DashboardView({ language }: { language: Language }) {
   if (!data && loading) return <DashboardSkeleton />;
   if (!data) {
     return (
-      <EmptyState
-        className="h-full"
-        icon={<ChartColumn />}
-        title={DASHBOARD_TEXT[language].noDataAvailable}
-      />
+      <div className="ui-empty h-full">
+        <MascotDashboardScroll className="mb-3" />
+        <p className="text-sm text-muted-foreground">{DASHBOARD_TEXT[language].noDataAvailable}</p>
+      </div>
     );
   }
   const Content = TAB_CONTENT[activeTab];
