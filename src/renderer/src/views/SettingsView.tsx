@@ -11,12 +11,15 @@ import type {
 import { AppearanceSettingsPanel } from '../components/settings/appearance/AppearanceSettingsPanel';
 import { GeneralSettingsPanel } from '../components/settings/general/GeneralSettingsPanel';
 import { GoalSettingsPanel } from '../components/settings/goal/GoalSettingsPanel';
+import { ImageGenSettingsPanel } from '../components/settings/images/ImageGenSettingsPanel';
 import { ModelSettingsPanel } from '../components/settings/models/ModelSettingsPanel';
 import { ProviderSettingsPanel } from '../components/settings/providers/ProviderSettingsPanel';
 import { ScheduleSettingsPanel } from '../components/settings/schedule/ScheduleSettingsPanel';
+import { SearchSettingsPanel } from '../components/settings/search/SearchSettingsPanel';
 import { SETTINGS_TABS, type SettingsTabId } from '../components/settings/settings-tabs';
 import { SETTINGS_TEXT } from '../components/settings/settings-text';
 import { SkillsCompatSettings } from '../components/settings/skill-sources/SkillsCompatSettings';
+import { TTSSettingsPanel } from '../components/settings/speech/TTSSettingsPanel';
 import { TAB_HEADERS } from '../components/settings/tab-headers';
 import { TabColumn } from '../components/settings/TabColumn';
 import { EmptyState } from '../components/ui/EmptyState';
@@ -65,6 +68,9 @@ export function SettingsView(props: SettingsViewProps) {
     providers: () => <ProviderSettingsPanel {...props} />,
     models: () => <ModelSettingsPanel {...props} />,
     schedule: () => <ScheduleSettingsPanel language={language} />,
+    tts: () => <TTSSettingsPanel language={language} />,
+    image: () => <ImageGenSettingsPanel language={language} />,
+    search: () => <SearchSettingsPanel language={language} />,
     goal: () => <GoalSettingsPanel language={language} />,
     skills: () => <SkillsCompatSettings language={language} />,
   };

@@ -44,7 +44,7 @@ export function useRowLabel(own: object): RowLabel {
 }
 
 interface FormRowProps {
-  label: string;
+  label: ReactNode;
   description?: string;
   children?: ReactNode;
 }

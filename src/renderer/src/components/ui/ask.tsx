@@ -37,6 +37,11 @@ export function askConfirm(question: YesNoQuestion): Promise<boolean> {
   return ask((answer) => <YesNoDialog {...question} onAnswer={answer} />);
 }
 
+/** Shows a message that the person has to close, in place of the browser's own alert. */
+export function showMessage(message: { title: string; description?: string }): Promise<void> {
+  return ask((answer) => <MessageDialog {...message} onClose={() => answer(undefined)} />);
+}
+
 /** Renders a dialog in a React root of its own, so that any code can open one and no screen has to hold it. */
 function ask<Answer>(draw: (answer: (value: Answer) => void) => ReactNode): Promise<Answer> {
   const root = createRoot(document.createElement('div'));
@@ -62,6 +67,23 @@ function YesNoDialog({ onAnswer, ...question }: YesNoQuestion & { onAnswer: (yes
       onCancel={() => onAnswer(false)}
     />
   );
+}
+
+function MessageDialog({
+  onClose,
+  ...message
+}: {
+  title: string;
+  description?: string;
+  onClose: () => void;
+}) {
+  const text = TEXT[useLanguage()];
+  const close = (
+    <Button size="sm" onClick={onClose}>
+      {text.ok}
+    </Button>
+  );
+  return <Dialog open onClose={onClose} width={400} footer={close} {...message} />;
 }
 
 const selectOnce = (field: HTMLInputElement | null) => field?.select();

@@ -19,3 +19,21 @@ const zh: typeof en = {
 };
 
 export const SPEECH_TEXT = { en, zh };
+
+/** The same in both languages. */
+export const SPEECH_LABELS = {
+  loading: '加载语音供应商...',
+  provider: 'TTS Provider',
+  active: '当前启用',
+  configured: '已配置',
+  enabled: '已启用',
+  customVoice: '自定义音色',
+  save: '保存并启用',
+  test: '测试试听',
+  saved: 'TTS provider 已保存并启用。',
+  tested: '测试成功：',
+  audioMade: '音频已生成',
+  loadFailed: 'Failed to load TTS providers',
+  saveFailed: 'Failed to save TTS provider',
+  testFailed: 'TTS test failed',
+};

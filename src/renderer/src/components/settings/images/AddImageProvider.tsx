@@ -1,0 +1,94 @@
+import { Plus } from 'lucide-react';
+import { useState } from 'react';
+
+import type { ImageProviderType, Language } from '../../../../../shared/types/settings';
+import { Button } from '../../ui/Button';
+import { Input, Select } from '../../ui/Input';
+import { FormRow } from '../../ui/Section';
+import { SETTINGS_TEXT } from '../settings-text';
+import { useSaving } from '../useSaving';
+import type { NewImageProvider } from './useImageProviders';
+
+const EMPTY: NewImageProvider = {
+  name: '',
+  providerType: 'openai-compatible',
+  baseURL: '',
+  apiKey: '',
+  defaultModel: '',
+};
+
+interface AddImageProviderProps {
+  /** Resolves to whether the provider was stored; otherwise the form stays as it is. */
+  onAdd: (provider: NewImageProvider) => Promise<boolean>;
+  language: Language;
+}
+
+/** A button that opens the form for a provider of the person's own. */
+export function AddImageProvider({ onAdd, language }: AddImageProviderProps) {
+  const text = SETTINGS_TEXT[language];
+  const [fields, setFields] = useState<NewImageProvider>();
+  const { isSaving, save } = useSaving(fields !== undefined);
+  if (!fields) {
+    return (
+      <Button variant="outline" className="border-dashed" onClick={() => setFields(EMPTY)}>
+        <Plus />
+        {text.imageAddCustom}
+      </Button>
+    );
+  }
+
+  const canAdd = [fields.name, fields.baseURL, fields.apiKey].every((value) => value.trim() !== '');
+  const field = (key: keyof NewImageProvider, label: string, placeholder: string) => (
+    <FormRow label={label}>
+      <Input
+        type={key === 'apiKey' ? 'password' : 'text'}
+        autoComplete="off"
+        spellCheck={false}
+        placeholder={placeholder}
+        value={fields[key]}
+        onChange={({ target }) => setFields({ ...fields, [key]: target.value })}
+      />
+    </FormRow>
+  );
+  const add = async () => {
+    if (canAdd && (await onAdd(fields))) setFields(undefined);
+  };
+  return (
+    <form
+      className="flex animate-rise-in flex-col gap-3 rounded-lg border border-dashed p-3.5"
+      onSubmit={(event) => {
+        event.preventDefault();
+        void save(add);
+      }}
+    >
+      <div className="flex items-center justify-between gap-3">
+        <h4 className="text-sm font-medium">{text.imageNew}</h4>
+        <Select
+          aria-label={text.imageType}
+          className="w-48"
+          value={fields.providerType}
+          onChange={({ target }) => setFields({ ...fields, providerType: target.value as ImageProviderType })}
+        >
+          <option value="openai-compatible">{text.imageOpenAICompatible}</option>
+          <option value="openai-image2">{text.imageOpenAIImage2}</option>
+          <option value="google-nano-banana-pro">{text.imageNanoBananaPro}</option>
+          <option value="volcengine-seedream">{text.imageVolcengineSeedream}</option>
+        </Select>
+      </div>
+      <div className="grid gap-3 sm:grid-cols-2">
+        {field('name', text.imageName, text.imageNamePlaceholder)}
+        {field('defaultModel', '默认生图模型', text.imageModelPlaceholder)}
+      </div>
+      {field('baseURL', 'API Endpoint (Base URL)', 'https://api.openai.com/v1')}
+      {field('apiKey', 'API Key', 'sk-...')}
+      <div className="flex justify-end gap-2">
+        <Button variant="outline" onClick={() => setFields(undefined)}>
+          {text.imageCancel}
+        </Button>
+        <Button type="submit" disabled={!canAdd || isSaving}>
+          {text.imageAdd}
+        </Button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,129 @@
+import { act, fireEvent, render, screen, within } from '@testing-library/react';
+import { expect, test } from 'vitest';
+
+import { later, playBridge } from '../../../../../../tests/support/window/played-bridge';
+import { playedProvider } from '../../../../../../tests/support/window/played-settings';
+import type { BridgeApi } from '../../../../../bridge/api';
+import type { EditOutcome } from '../../../../../shared/types/outcome';
+import type { ImageProviderConfig } from '../../../../../shared/types/settings';
+import { ImageGenSettingsPanel } from './ImageGenSettingsPanel';
+
+const own = (id: string, more: Partial<ImageProviderConfig> = {}): ImageProviderConfig => ({
+  id,
+  name: id,
+  providerId: '',
+  baseURL: 'https://own.test',
+  apiKey: '',
+  defaultModel: 'm',
+  providerType: 'openai-compatible',
+  active: false,
+  ...more,
+});
+/** As the main process lists a linked provider: with the key that it borrows. */
+const linked = own('linked', {
+  providerId: 'llm',
+  baseURL: 'https://llm.test/v1',
+  apiKey: 'sk',
+  active: true,
+});
+
+async function open(members: Partial<BridgeApi> = {}) {
+  const bridge = playBridge({
+    imageGetProviders: async () => ({
+      providers: [own('new'), own('ready', { apiKey: 'k', active: true }), linked],
+      defaultProviderId: 'linked',
+      descriptions: {},
+      globalProviders: [playedProvider('llm')],
+    }),
+    imageSaveProvider: async () => ({ success: true }),
+    imageSetDefault: async () => ({ success: true }),
+    imageTestProvider: async () => ({ success: true, message: '' }),
+    ...members,
+  });
+  await act(async () => void render(<ImageGenSettingsPanel language="en" />));
+  return bridge;
+}
+const card = (name: string) => within(screen.getByRole('region', { name }));
+const press = (name: string, button: string, place = 0) =>
+  act(async () => fireEvent.click(card(name).getAllByRole('button', { name: button })[place]!));
+const keyField = (name: string) =>
+  card(name).getByLabelText<HTMLInputElement>(/API Key$/, { selector: 'input' });
+const type = (field: HTMLElement, value: string) => fireEvent.change(field, { target: { value } });
+
+test('a save writes every card without borrowed keys, then the default, and keeps what is typed meanwhile', async () => {
+  const answer = later<EditOutcome>();
+  const bridge = await open({ imageSaveProvider: () => answer.promise });
+  type(keyField('new'), ' typed ');
+  expect(card('new').queryByText('Ready')).toBeNull();
+  await press('ready', 'Edit');
+  await press('new', 'Save');
+  type(keyField('ready'), 'newer');
+  await act(async () => answer.resolve({ success: true }));
+
+  expect(bridge.callsOf('imageSaveProvider')).toEqual([
+    [own('new', { apiKey: 'typed', active: true })],
+    [own('ready', { apiKey: 'k', active: true })],
+    [{ ...linked, apiKey: '' }],
+  ]);
+  expect(bridge.callsOf('imageSetDefault')).toEqual([['linked']]);
+  expect(card('new').getByText('Ready')).toBeTruthy();
+  expect(keyField('ready').value).toBe('newer');
+});
+
+test('a key of blanks makes no card ready', async () => {
+  const bridge = await open();
+  type(keyField('new'), '  ');
+  await press('new', 'Save');
+  expect(bridge.callsOf('imageSaveProvider')[0]).toEqual([own('new')]);
+  expect(card('new').queryByText('Ready')).toBeNull();
+});
+
+test('the default is stored at once, and goes back when that fails', async () => {
+  const bridge = await open();
+  const isDefault = (name: string) =>
+    card(name).queryByRole('button', { name: 'Set as default', pressed: true });
+  await press('ready', 'Set as default');
+  expect(bridge.callsOf('imageSetDefault')).toEqual([['ready']]);
+  bridge.play({ imageSetDefault: async () => ({ success: false, message: 'disk full' }) });
+  await press('new', 'Set as default');
+  expect([isDefault('ready') !== null, isDefault('new')]).toEqual([true, null]);
+});
+
+test('a link takes the address of its provider and empties the own key for good', async () => {
+  const bridge = await open();
+  const source = card('ready').getByRole('combobox', { name: 'Credential source' });
+  type(source, 'llm');
+  await press('ready', 'Edit');
+  await press('ready', 'Test');
+  expect(bridge.callsOf('imageTestProvider')).toMatchObject([
+    [{ id: 'ready', providerId: 'llm', baseURL: 'https://llm.test/v1', apiKey: 'sk' }],
+  ]);
+  type(source, '');
+  expect(keyField('ready').value).toBe('');
+});
+
+test('two clicks on Add add one provider, and no typed key is lost by that', async () => {
+  const bridge = await open();
+  type(keyField('new'), 'typed');
+  fireEvent.click(screen.getByRole('button', { name: 'Add Custom Image Provider' }));
+  type(screen.getByRole('textbox', { name: 'Provider Name' }), 'Mine');
+  type(screen.getByRole('textbox', { name: 'API Endpoint (Base URL)' }), 'https://mine.test ');
+  const add = screen.getByRole('button', { name: 'Add' });
+  const form = within(add.closest('form')!);
+  type(form.getByLabelText('API Key', { selector: 'input' }), 'k');
+  const answer = later<EditOutcome>();
+  bridge.play({ imageSaveProvider: () => answer.promise });
+  await act(async () => fireEvent.click(add));
+  await act(async () => fireEvent.click(add));
+  await act(async () => answer.resolve({ success: true }));
+  const added = {
+    name: 'Mine',
+    baseURL: 'https://mine.test',
+    apiKey: 'k',
+    defaultModel: 'dall-e-3',
+    active: true,
+  };
+  expect(bridge.callsOf('imageSaveProvider')).toMatchObject([[added]]);
+  expect(card('Mine').getByText('Custom')).toBeTruthy();
+  expect(keyField('new').value).toBe('typed');
+});

@@ -1,0 +1,85 @@
+import { Folder } from 'lucide-react';
+
+import type { TTSProviderRuntime } from '../../../../../shared/types/speech';
+import { IconButton } from '../../ui/Button';
+import { Input, Select } from '../../ui/Input';
+import { FormRow } from '../../ui/Section';
+import type { SETTINGS_TEXT } from '../settings-text';
+import { SPEECH_LABELS } from '../texts/speech';
+import { currentVoice } from './speech-providers';
+
+interface SpeechProviderFormProps {
+  provider: TTSProviderRuntime;
+  onChange: (part: Partial<TTSProviderRuntime>) => void;
+  text: typeof SETTINGS_TEXT.en;
+}
+
+/** The variables of a speech provider, its voice and where its audio is saved. */
+export function SpeechProviderForm({ provider, onChange, text }: SpeechProviderFormProps) {
+  const { auth_vars, auth_values, voices, outputPath = '' } = provider;
+  const voice = currentVoice(provider);
+  const isListed = voices.some(({ id }) => id === voice);
+  const chooseFolder = async () => {
+    const folder = await window.api.selectFolder();
+    if (folder) onChange({ outputPath: folder });
+  };
+
+  return (
+    <>
+      {Object.entries(auth_vars).map(([name, { label, required, default: usual }]) => (
+        <FormRow
+          key={name}
+          label={
+            <>
+              {label}
+              {required && <span className="text-destructive"> *</span>}
+            </>
+          }
+        >
+          <Input
+            type={/key|secret|token|password/i.test(name) ? 'password' : 'text'}
+            autoComplete="off"
+            spellCheck={false}
+            placeholder={usual || label}
+            value={auth_values[name] ?? ''}
+            onChange={({ target }) => onChange({ auth_values: { ...auth_values, [name]: target.value } })}
+          />
+        </FormRow>
+      ))}
+      <FormRow label={text.ttsDefaultVoice}>
+        <Select
+          value={isListed ? voice : ''}
+          onChange={({ target }) => target.value && onChange({ defaultVoice: target.value })}
+        >
+          {voices.map(({ id, name }) => (
+            <option key={id} value={id}>
+              {name} ({id})
+            </option>
+          ))}
+          <option value="">{SPEECH_LABELS.customVoice}</option>
+        </Select>
+        {!isListed && (
+          <Input
+            placeholder={text.ttsVoicePlaceholder}
+            spellCheck={false}
+            value={voice}
+            onChange={({ target }) => onChange({ defaultVoice: target.value })}
+          />
+        )}
+      </FormRow>
+      <FormRow label={text.ttsOutputPath}>
+        <div className="flex gap-2">
+          <Input
+            placeholder={text.ttsOutputPlaceholder}
+            spellCheck={false}
+            value={outputPath}
+            onChange={({ target }) => onChange({ outputPath: target.value })}
+          />
+          <IconButton variant="outline" label={text.ttsChooseFolder} onClick={() => void chooseFolder()}>
+            <Folder />
+          </IconButton>
+        </div>
+      </FormRow>
+    </>
+  );
+}

@@ -1,0 +1,73 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { expect, test } from 'vitest';
+
+import { later, playBridge } from '../../../../../../tests/support/window/played-bridge';
+import type { TTSProviderConfig, TTSProviderRuntime } from '../../../../../shared/types/speech';
+import { TTSSettingsPanel } from './TTSSettingsPanel';
+
+const template: TTSProviderConfig = {
+  id: 'gateway',
+  name: 'Gateway',
+  request: { url: '{{base_url}}/speech', method: 'POST', headers: {}, body: {} },
+  response: { type: 'binary_stream' },
+  voices: [{ id: 'alloy', name: 'Alloy' }],
+  auth_vars: {
+    api_key: { label: 'API Key', required: true },
+    base_url: { label: 'Base URL', default: 'https://own.test' },
+  },
+};
+const preset = {
+  id: 'gateway',
+  name: 'Gateway',
+  description: 'Any',
+  region: 'global' as const,
+  provider: template,
+};
+
+async function open() {
+  let saved: TTSProviderRuntime | undefined;
+  const bridge = playBridge({
+    ttsGetProviderSettings: async () => ({
+      activeProvider: saved?.id ?? null,
+      providers: saved ? [saved] : [],
+      presets: [preset],
+    }),
+    ttsSaveProvider: async (provider) => (saved = provider),
+    ttsTestProvider: async () => ({ success: false, error: 'TTS 合成失败: TTS API HTTP 404: ' }),
+  });
+  await act(async () => void render(<TTSSettingsPanel language="en" />));
+  return bridge;
+}
+const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })));
+const field = (name: string) => screen.getByLabelText<HTMLInputElement>(name, { selector: 'input' });
+const type = (name: string, value: string) => fireEvent.change(field(name), { target: { value } });
+const voice = () => screen.getByRole<HTMLSelectElement>('combobox', { name: 'Default Voice ID' });
+
+test('a preset is saved with trimmed values, and what is typed meanwhile stays', async () => {
+  const bridge = await open();
+  expect([field('API Key *').type, field('Base URL').value]).toEqual(['password', 'https://own.test']);
+  type('API Key *', ' key ');
+  const answer = later<TTSProviderRuntime>();
+  bridge.play({ ttsSaveProvider: () => answer.promise });
+  await press('保存并启用');
+  type('Base URL', 'https://newer.test');
+  const sent = { ...template, active: true, auth_values: { api_key: 'key', base_url: 'https://own.test' } };
+  expect(bridge.callsOf('ttsSaveProvider')).toEqual([[sent]]);
+  await act(async () => answer.resolve(sent));
+  expect(screen.getByText('TTS provider 已保存并启用。')).toBeTruthy();
+  expect(field('Base URL').value).toBe('https://newer.test');
+});
+
+test('a failed test says what to do, and leaves the provider saved and active', async () => {
+  await open();
+  await press('测试试听');
+  expect(screen.getByText(/^There is no such service at this address/)).toBeTruthy();
+  expect(screen.getByText('已启用')).toBeTruthy();
+});
+
+test('a custom voice can be cleared, and a listed one is kept', async () => {
+  await open();
+  expect(voice().value).toBe('alloy');
+  fireEvent.change(voice(), { target: { value: '' } });
+  expect(voice().value).toBe('alloy');
+});

@@ -1,0 +1,52 @@
+import type { TTSProviderRuntime, TTSProviderSettings } from '../../../../../shared/types/speech';
+import { SPEECH_LABELS } from '../texts/speech';
+
+interface ProviderOption {
+  id: string;
+  name: string;
+  description: string;
+}
+
+/** The saved providers, then the presets that are not among them. */
+export function providerOptions({
+  providers,
+  presets,
+  activeProvider,
+}: TTSProviderSettings): ProviderOption[] {
+  const saved = providers.map(({ id, name }) => ({
+    id,
+    name,
+    description: id === activeProvider ? SPEECH_LABELS.active : SPEECH_LABELS.configured,
+  }));
+  return [...saved, ...presets.filter((preset) => !providers.some(({ id }) => id === preset.id))];
+}
+
+/** The provider to edit: a saved one, or a preset with the defaults of its variables. */
+export function providerToEdit(
+  { providers, presets }: TTSProviderSettings,
+  id: string | undefined,
+): TTSProviderRuntime | undefined {
+  const saved = providers.find((provider) => provider.id === id);
+  if (saved) return saved;
+  const preset = presets.find((one) => one.id === id)?.provider;
+  if (!preset) return undefined;
+  const values = Object.entries(preset.auth_vars).map(([name, variable]) => [name, variable.default ?? '']);
+  return { ...preset, auth_values: Object.fromEntries(values) };
+}
+
+/** The one that a person sees first. */
+export const firstChoice = ({ activeProvider, providers, presets }: TTSProviderSettings) =>
+  activeProvider ?? providers[0]?.id ?? presets[0]?.id;
+
+/** The voice with which the provider speaks, as the speech service chooses it. An emptied field stays empty. */
+export const currentVoice = ({ defaultVoice, test, voices }: TTSProviderRuntime): string =>
+  defaultVoice ?? (test?.voice || voices[0]?.id || '');
+
+/** The provider as it is saved: a pasted key or address often ends with a blank. */
+export const toSave = (provider: TTSProviderRuntime): TTSProviderRuntime => ({
+  ...provider,
+  active: true,
+  auth_values: Object.fromEntries(
+    Object.entries(provider.auth_values).map(([name, value]) => [name, value.trim()]),
+  ),
+});

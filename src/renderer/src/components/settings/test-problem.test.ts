@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+
+import { testProblem } from './test-problem';
+
+test.each([
+  ['HTTP 401: Incorrect API key', 'key'],
+  ['HTTP 400: API key not valid. Please pass a valid API key.', 'key'],
+  ['Authentication failed: HTTP 403', 'key'],
+  ['Connection failed: The header "authorization" contains characters that no header can have', 'key'],
+  ['TTS 合成失败: TTS API HTTP 404: Not Found', 'path'],
+  ['There is no list of models at this address', 'path'],
+  ['TTS 合成失败: TTS API sent a web page instead of audio', 'path'],
+  ['HTTP 502: 504 Gateway Timeout', 'server'],
+  ['Connection failed: getaddrinfo ENOTFOUND api.exmaple.com', 'name'],
+  ['Connection failed: getaddrinfo EAI_AGAIN api.example.com', 'connection'],
+  ['TTS 合成失败: Timeout: no answer within 120 s', 'connection'],
+  ['TTS 合成失败: connect ECONNREFUSED 127.0.0.1:1', 'connection'],
+  ['Vault path not configured', undefined],
+])('%j means a problem with the %s', (message, problem) => expect(testProblem(message)).toBe(problem));
