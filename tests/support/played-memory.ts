@@ -41,13 +41,23 @@ const embedding = (id: string, changes: Partial<ModelConfig> = {}): ModelConfig 
   ...changes,
 });
 
+interface PlayedEmbeddings {
+  /** What was asked, oldest first. */
+  texts: string[];
+  /** In place of a vector. */
+  answer?: PlayedAnswer;
+  /** No answer comes before this. */
+  hold?: Promise<unknown>;
+}
+
 /** An embedding endpoint with the models "words" (256 numbers), "twin" (the same) and "short" (8), in the settings. */
 export async function playEmbeddings() {
-  const endpoint = { answer: undefined as PlayedAnswer | undefined, texts: [] as string[] };
-  const server = await playServer(({ body }) => {
+  const endpoint: PlayedEmbeddings = { texts: [] };
+  const server = await playServer(async ({ body }) => {
     const request = JSON.parse(body) as { model: string; input: string };
     endpoint.texts.push(request.input);
     const dimensions = request.model === 'endpoint-short' ? 8 : 256;
+    await endpoint.hold;
     return endpoint.answer ?? { body: JSON.stringify(embed({ ...request, dimensions })) };
   });
   const provider = { name: '', apiKey: 'key-0123456789', enabled: true, createdAt: 0 };

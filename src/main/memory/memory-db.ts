@@ -11,6 +11,10 @@ import { decideDimsMigration, toDims } from './dims-migration';
 import type { ShownEntry } from './migration';
 import { createVectorTables, deleteFts, deleteVector } from './vector-store';
 
+/**
+ * The main process and the memory thread both write to the store. A transaction has to begin as "immediate": one that
+ * reads before it writes fails with "database is locked" when the other has written in between.
+ */
 export type MemoryDb = Database.Database;
 
 /** What the consolidation has made of the memories of one category. */
@@ -234,7 +238,7 @@ export function insertMemoryEntry(db: MemoryDb, entry: MemoryEntry): void {
       token_count: entry.token_count ?? 0,
       state: entry.state ?? 'active',
     });
-  })();
+  }).immediate();
 }
 
 export const getMemoryEntry = (db: MemoryDb, id: string): MemoryEntry | null =>
@@ -283,7 +287,7 @@ export function deleteMemoryEntryRow(db: MemoryDb, id: string): void {
   db.transaction(() => {
     forgetDerived(db, id);
     db.prepare('DELETE FROM memory_entries WHERE id = ?').run(id);
-  })();
+  }).immediate();
 }
 
 export function findEntryByContentHash(db: MemoryDb, hash: string): MemoryEntry | null {

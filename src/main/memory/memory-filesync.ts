@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { basename, relative } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import { createPacer } from '../../platform/session-files';
 import type { MemoryEntry } from '../../shared/types/memory';
@@ -11,12 +12,22 @@ import { updateStoredItem } from './legacy-store';
 import { getMemoryEntry, insertMemoryEntry, type MemoryDb } from './memory-db';
 import { computeContentHash, estimateTokenCount, normalizeMemoryState } from './memory-entry-utils';
 import { asInNote, isAggregate } from './memory-files';
-import { indexEntry } from './memory-index';
-import { forgetNote, getMemoryDir, isOwnNote, readEntryFile, writeEntryFile } from './memory-notes';
+import { indexEntry, updateIndex } from './memory-index';
+import {
+  forgetNote,
+  getMemoryDir,
+  isNoteKnown,
+  isOwnNote,
+  readEntryFile,
+  rememberNotes,
+  writeEntryFile,
+} from './memory-notes';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from './memory-settings';
 import { memoryThread } from './memory-thread';
 
 const DEBOUNCE_MS = 400;
+/** In one transaction, because each one waits for the disk. */
+const BATCH_NOTES = 50;
 
 const logger = log.scope('memory');
 
@@ -45,6 +56,33 @@ export async function exportDbToFiles(
   return entries.length;
 }
 
+/** Takes in what a person has changed in the notes unseen. A new store takes in every note. */
+export async function takeInEditedNotes(
+  db: MemoryDb,
+  folder: string,
+  { isNewStore = false, signal }: { isNewStore?: boolean; signal?: AbortSignal } = {},
+): Promise<void> {
+  const { paths, edited } = await memoryThread(db)('findNotes', folder, isNewStore);
+  for (const [id, ofMemory] of paths) {
+    if (!isNoteKnown(id)) rememberNotes(id, ofMemory); // one that was written meanwhile may lie elsewhere
+  }
+  for (let start = 0; start < edited.length; start += BATCH_NOTES) {
+    signal?.throwIfAborted();
+    const batch = edited.slice(start, start + BATCH_NOTES);
+    db.transaction(() => batch.forEach((path) => takeInOrWarn(db, path))).immediate();
+    await nextTurn();
+  }
+  if (edited.length > 0) logger.info(`took in ${edited.length} memory notes`);
+}
+
+function takeInOrWarn(db: MemoryDb, path: string): void {
+  try {
+    takeInNote(db, path);
+  } catch (error) {
+    logger.warn('A memory note could not be read in:', path, error);
+  }
+}
+
 /** Takes in what a person changes in the notes. */
 export function startMemoryFileWatcher(db: MemoryDb, vaultPath: string, memoryDirName: string): void {
   stopMemoryFileWatcher();
@@ -60,9 +98,15 @@ export function startMemoryFileWatcher(db: MemoryDb, vaultPath: string, memoryDi
     };
     timers.set(path, setTimeout(sync, DEBOUNCE_MS));
   };
+  const catchUp = () => {
+    takeInEditedNotes(db, folder)
+      .then(updateIndex)
+      .catch((error) => logger.debug('memory watcher sync failed', error));
+  };
   const stopFolderWatch = watchFolder({ folder, isShallow: false }, (event) => {
-    if ('failure' in event) logger.warn('Watching the memory notes failed:', event.failure);
-    if (!('change' in event) || !isMemoryNote(event.change)) return;
+    if ('failure' in event) return logger.warn('Watching the memory notes failed:', event.failure);
+    if ('isReady' in event) return catchUp(); // looking through many notes has taken a moment
+    if (!isMemoryNote(event.change)) return;
     const { type, path } = event.change;
     if (type !== 'unlink') return syncSoon(path);
     if (existsSync(path)) return; // some editors put a new file in its place

@@ -1,7 +1,7 @@
-import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 
-import { numberedPath, writeFileAtomicSync } from '../../platform/files';
+import { numberedPath, readPlainFileSync, writeFileAtomicSync } from '../../platform/files';
 import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../../shared/default-settings';
 import type { MemoryEntry } from '../../shared/types/memory';
 import { tryTo } from '../../shared/values';
@@ -85,7 +85,7 @@ export function readEntryFile(path: string): MemoryEntry | null {
   return text === undefined ? null : { ...parseMemoryMarkdown(text), file_path: basename(path) };
 }
 
-const readText = (path: string): string | undefined => tryTo(() => readFileSync(path, 'utf8'));
+const readText = (path: string): string | undefined => tryTo(() => readPlainFileSync(path).toString('utf8'));
 
 /** Writes the notes about all memories, unless they say that already; on wish only those that are there. */
 export function writeAggregateFiles(
@@ -109,6 +109,8 @@ export function writeAggregateFiles(
 }
 
 const pathsOf = (id: string): string[] => notePaths.get(id) ?? [];
+
+export const isNoteKnown = (id: string): boolean => notePaths.has(id);
 
 export function rememberNotes(id: string, paths: readonly string[]): void {
   notePaths.set(id, [...new Set(paths)]);

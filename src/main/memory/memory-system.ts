@@ -1,5 +1,4 @@
 import { existsSync } from 'node:fs';
-import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import { setDatabaseAside } from '../../platform/files';
 import { isDatabaseDamage } from '../../platform/threads';
@@ -21,15 +20,12 @@ import {
   exportDbToFiles,
   startMemoryFileWatcher,
   stopMemoryFileWatcher,
-  takeInNote,
+  takeInEditedNotes,
 } from './memory-filesync';
 import { stopIndexing, updateIndex } from './memory-index';
-import { getMemoryDir, getMemoryFsContext, rememberNotes, setMemoryFsContext } from './memory-notes';
+import { getMemoryDir, getMemoryFsContext, setMemoryFsContext } from './memory-notes';
 import { getMemorySystemConfig } from './memory-settings';
-import { memoryThread, onMemoryDamage, stopMemoryThread } from './memory-thread';
-
-/** In one transaction, because each one waits for the disk. */
-const BATCH_NOTES = 50;
+import { onMemoryDamage, stopMemoryThread } from './memory-thread';
 
 const logger = log.scope('memory');
 
@@ -113,7 +109,9 @@ export async function initMemorySystem(vaultPath: string, signal?: AbortSignal):
     db.pragma('wal_autocheckpoint = 0'); // the thread does that, because it takes up to 50 ms
     const { memoryDirName } = getMemorySystemConfig();
     setMemoryFsContext({ vaultPath, memoryDirName });
-    await takeInNotes(db, getMemoryDir(vaultPath, memoryDirName), signal);
+    const isNewStore = readMark(db, NOTES) === 'unread';
+    await takeInEditedNotes(db, getMemoryDir(vaultPath, memoryDirName), { isNewStore, signal });
+    if (isNewStore) removeMark(db, NOTES);
   } catch (error) {
     if (!signal?.aborted) logger.error('memory.db init failed', error);
   }
@@ -127,28 +125,6 @@ function openStore(vaultPath: string): MemoryDb {
     const kept = setDatabaseAside(memoryPathOf(vaultPath));
     logger.warn('The memory store was damaged and comes back from its notes. It is kept as', kept, error);
     return ensureMemoryDb(vaultPath, null);
-  }
-}
-
-async function takeInNotes(db: MemoryDb, folder: string, signal?: AbortSignal): Promise<void> {
-  const isNewStore = readMark(db, NOTES) === 'unread';
-  const { paths, edited } = await memoryThread(db)('findNotes', folder, isNewStore);
-  for (const [id, ofMemory] of paths) rememberNotes(id, ofMemory);
-  for (let start = 0; start < edited.length; start += BATCH_NOTES) {
-    signal?.throwIfAborted();
-    const batch = edited.slice(start, start + BATCH_NOTES);
-    db.transaction(() => batch.forEach((path) => takeInOrWarn(db, path)))();
-    await nextTurn();
-  }
-  if (isNewStore) removeMark(db, NOTES);
-  if (edited.length > 0) logger.info(`took in ${edited.length} memory notes`);
-}
-
-function takeInOrWarn(db: MemoryDb, path: string): void {
-  try {
-    takeInNote(db, path);
-  } catch (error) {
-    logger.warn('A memory note could not be read in:', path, error);
   }
 }
 

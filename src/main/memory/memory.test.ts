@@ -3,10 +3,15 @@ import { expect, test } from 'vitest';
 import { ask, openMemory, playEmbeddings } from '../../../tests/support/played-memory';
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
+import { getModels, saveModels } from '../settings/config-store';
+import { readMark } from './memory-db';
 import { computeContentHash } from './memory-entry-utils';
+import { getMemorySystemConfig } from './memory-settings';
 
 const recall = async (query: string) =>
   (await ask(CHANNELS.MEMORY_RECALL, query)).map(({ content }) => content);
+const settings = (changes: object) =>
+  ask(CHANNELS.MEMORY_SET_CONFIG, { ...getMemorySystemConfig(), ...changes });
 const contents = async () => (await ask(CHANNELS.MEMORY_LIST)).map(({ content }) => content);
 
 /** Saves as the agent does. */
@@ -44,4 +49,81 @@ test('what is corrected, switched off and deleted on the screen stays so, whatev
   await memory.reopen();
   expect(await contents()).toEqual(['The user lives in Berlin']);
   expect(memory.notes()).toHaveLength(1);
+});
+
+test('another model takes effect at once, with vectors of the same length or another', async () => {
+  const endpoint = await playEmbeddings();
+  const memory = await openMemory();
+  await remember('The user drinks green tea');
+  await remember('The garden faces south');
+  expect(await recall('green tea')).toEqual([]);
+
+  const found = () => recall('drinks green tea');
+  for (const embeddingModelId of ['words', 'twin', 'short']) {
+    endpoint.texts.length = 0;
+    await settings({ enabled: true, embeddingModelId });
+    await expect.poll(found).toContain('The user drinks green tea');
+    await expect.poll(() => readMark(memory.db, 'embedding_model')).toBe(`endpoint-${embeddingModelId}`);
+    expect(endpoint.texts).toContain('The garden faces south');
+  }
+  expect(readMark(memory.db, 'dims')).toBe('8');
+
+  endpoint.texts.length = 0;
+  expect(await ask(CHANNELS.MEMORY_REINDEX)).toEqual({ total: 2, embedded: 2 });
+  await memory.reopen();
+  expect(await found()).toContain('The user drinks green tea');
+  expect(endpoint.texts.filter((text) => text.includes('garden'))).toHaveLength(1); // by the rebuild, not by the start
+});
+
+test('what was saved while the endpoint failed is found once it answers again', async () => {
+  const endpoint = await playEmbeddings();
+  await openMemory('words');
+  await remember('The cat is called Miso');
+  endpoint.answer = { status: 401, body: 'no such key: key-0123456789' };
+  expect(await remember('The dog is called Ramen')).toMatchObject({ saved: true, embedded: false });
+  expect(await recall('called Ramen')).toEqual([]);
+  expect(await ask(CHANNELS.EMBEDDING_TEST, 'words')).toEqual({
+    ok: false,
+    dims: null,
+    error: 'Error: embedding 请求失败 401 Unauthorized: no such key: [REDACTED]',
+  });
+  endpoint.answer = undefined;
+  expect(await recall('The dog is called Ramen')).toContain('The dog is called Ramen');
+});
+
+test.each([
+  ['a text', 'no JSON'],
+  ['a number that is none', '{"data":[{"embedding":[1,null,3]}]}'],
+  ['nothing but zeros', '{"data":[{"embedding":[0,0]}]}'],
+])('an endpoint that answers with %s has failed', async (_, body) => {
+  const endpoint = await playEmbeddings();
+  await openMemory('words');
+  endpoint.answer = { body };
+  expect(await remember('The user likes order')).toMatchObject({ saved: true, embedded: false });
+  expect(await recall('The user likes order')).toEqual([]);
+});
+
+test('a test of the connection corrects a wrong length of the vectors', async () => {
+  await playEmbeddings();
+  const memory = await openMemory('words');
+  saveModels(getModels().map((other) => (other.id === 'words' ? { ...other, embeddingDims: 77 } : other)));
+  await memory.reopen();
+  await expect.poll(() => readMark(memory.db, 'dims')).toBe('77');
+  expect(await remember('The user likes order')).toMatchObject({ embedded: false });
+  expect(await ask(CHANNELS.EMBEDDING_TEST, 'words')).toEqual({ ok: true, dims: 256 });
+  await expect.poll(() => recall('The user likes order')).toEqual(['The user likes order']);
+});
+
+test('a late vector does not bring back an old text', async () => {
+  const endpoint = await playEmbeddings();
+  await openMemory('words');
+  let answerNow = () => {};
+  endpoint.hold = new Promise<void>((resolve) => (answerNow = resolve));
+  const saving = remember('The user lives in Berlin');
+  await expect.poll(() => endpoint.texts).toContain('The user lives in Berlin');
+  const [item] = await ask(CHANNELS.MEMORY_LIST);
+  await ask(CHANNELS.MEMORY_UPDATE, item?.id ?? '', { content: 'The user moved to Munich' });
+  answerNow();
+  expect(await saving).toMatchObject({ saved: true, embedded: false });
+  await expect.poll(() => recall('The user moved to Munich')).toEqual(['The user moved to Munich']);
 });

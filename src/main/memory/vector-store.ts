@@ -43,7 +43,7 @@ export function insertVector(db: MemoryDb, entryId: string, embedding: ArrayLike
       entryId,
       toBytes(embedding),
     );
-  })();
+  }).immediate();
 }
 
 export const knnSearch = (db: MemoryDb, embedding: ArrayLike<number>, k: number): VectorCandidate[] =>
@@ -66,7 +66,7 @@ export function ftsUpsert(db: MemoryDb, entryId: string, content: string): void 
     const row =
       known ?? db.prepare('INSERT INTO memory_fts_map (entry_id) VALUES (?)').run(entryId).lastInsertRowid;
     db.prepare('INSERT INTO memory_fts (rowid, content) VALUES (?, ?)').run(row, content);
-  })();
+  }).immediate();
 }
 
 /** Finds the memories whose text contains the query, which needs three characters or more. */

@@ -1,0 +1,148 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { startModelEndpoint, type ModelEndpoint } from '../../../tests/support/model-endpoint';
+import { modelSettings } from '../../../tests/support/model-settings';
+import { ask, memoryItem, openMemory } from '../../../tests/support/played-memory';
+import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
+import { saveModels, saveProviders } from '../settings/config-store';
+import {
+  buildRemPrompt,
+  dreamFullRun,
+  notifyMemoryAdded,
+  notifyUserActive,
+  parseRemSummaries,
+  pushExtractTurns,
+} from './dream-service';
+import { getMemorySummaries } from './memory-db';
+import { getMemorySystemConfig, setMemorySystemConfig } from './memory-settings';
+
+const EXTRACT = /^你是记忆抽取助手/;
+const REM = /^你是记忆整合助手/;
+
+let model: ModelEndpoint;
+beforeEach(async () => {
+  model = await startModelEndpoint();
+  const { providers, models } = modelSettings(model);
+  saveProviders(providers);
+  saveModels(models);
+  return () => model.close();
+});
+
+async function openDreaming() {
+  const memory = await openMemory('embedding');
+  const config = getMemorySystemConfig();
+  const { extract, rem, deep } = config.dream;
+  for (const phase of [extract, rem, deep]) phase.enabled = true;
+  setMemorySystemConfig(config);
+  return memory;
+}
+
+const asked = (kind: RegExp) => model.requests.filter(({ system }) => kind.test(system)).length;
+const answer = (...statements: [category: string, content: string][]) =>
+  JSON.stringify(statements.map(([category, content]) => ({ category, content })));
+
+test('a run extracts, summarises and tidies up; a quiet day asks no model', async () => {
+  const memory = await openDreaming();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('off', 'Hates tea', { enabled: false }));
+  pushExtractTurns([{ role: 'user', content: 'I moved to Munich.' }]);
+  model.replyTo(EXTRACT, answer(['preference', 'Lives in Munich'], ['general', 'Hates tea'], ['odd', 'x']));
+  model.replyTo(REM, '```json\n[{"category":"preference","summary":"Munich."}]\n```');
+
+  expect(await ask(CHANNELS.MEMORY_DREAM_RUN)).toEqual({
+    extract: { extracted: 1, skipped: false },
+    rem: { summaries: 1, skipped: false },
+    deep: { archived: 0, promoted: 0, conflicts: 0, aggregates: true },
+  });
+  expect(memory.entry('off')?.enabled).toBe(false);
+  const items = await ask(CHANNELS.MEMORY_LIST);
+  expect(items.map(({ content, source }) => [content, source])).toEqual([
+    ['Lives in Munich', 'dream-extract'],
+    ['Hates tea', 'user'],
+  ]);
+  expect(getMemorySummaries(memory.db)).toMatchObject([{ summary: 'Munich.', entryIds: [items[0]?.id] }]);
+  expect(memory.read('USER.md')).toContain('- Lives in Munich\n');
+
+  const quiet = await dreamFullRun({ isTriggered: true });
+  expect([quiet.extract.skipped, quiet.rem.skipped, asked(EXTRACT), asked(REM)]).toEqual([true, true, 1, 1]);
+  await ask(CHANNELS.MEMORY_UPDATE, items[0]?.id ?? '', { content: 'Lives in Bonn' });
+  expect(getMemorySummaries(memory.db)).toEqual([]);
+  await dreamFullRun({ isTriggered: true });
+  expect(asked(REM)).toBe(2);
+  await ask(CHANNELS.MEMORY_DREAM_RUN);
+  expect(asked(REM)).toBe(3); // a run by hand takes all
+});
+
+test('what was said is kept while the model is out of reach, and used up by a refusal', async () => {
+  await openDreaming();
+  pushExtractTurns([{ role: 'user', content: 'I moved to Munich.' }]);
+  model.replyTo(EXTRACT, { status: 503 });
+  expect((await dreamFullRun()).extract.skipped).toBe(true);
+  model.replyTo(EXTRACT, { status: 403 });
+  expect((await dreamFullRun()).extract.skipped).toBe(true);
+  expect(asked(EXTRACT)).toBe(2);
+  await dreamFullRun();
+  expect(asked(EXTRACT)).toBe(2);
+});
+
+test('a long talk is cut to what the model can take, and a run of no entries asks nothing', async () => {
+  await openDreaming();
+  const config = getMemorySystemConfig();
+  setMemorySystemConfig({
+    ...config,
+    dream: { ...config.dream, extract: { enabled: true, maxEntriesPerRun: 0 } },
+  });
+  pushExtractTurns([
+    { role: 'user', content: 'first' },
+    { role: 'assistant', content: 'words '.repeat(50_000) },
+    { role: 'user', content: 'last' },
+  ]);
+  await dreamFullRun();
+  expect(asked(EXTRACT)).toBe(0);
+  setMemorySystemConfig(config);
+  await dreamFullRun();
+  const question = model.requests.find(({ system }) => EXTRACT.test(system))?.question ?? '';
+  expect(question).toContain('对话：\n用户: last\n\n抽取规则');
+});
+
+test('twenty new memories start a run, and a pause does', async () => {
+  await openDreaming();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    pushExtractTurns([{ role: 'user', content: 'I moved to Munich.' }]);
+    notifyMemoryAdded(19);
+    await new Promise(setImmediate);
+    expect(asked(EXTRACT)).toBe(0);
+    notifyUserActive();
+    vi.advanceTimersByTime(9 * 60_000);
+    notifyUserActive();
+    vi.advanceTimersByTime(9 * 60_000);
+    expect(asked(EXTRACT)).toBe(0);
+    vi.advanceTimersByTime(60_000);
+  } finally {
+    vi.useRealTimers();
+  }
+  await expect.poll(() => asked(EXTRACT)).toBe(1);
+  pushExtractTurns([{ role: 'user', content: 'I moved to Bonn.' }]);
+  await expect
+    .poll(() => {
+      notifyMemoryAdded(20); // is refused while the first run is ending
+      return asked(EXTRACT);
+    })
+    .toBe(2);
+});
+
+test('the summaries of a model are matched with the memories of their category', () => {
+  const entry = (id: string) => ({ id, category: 'preference', content: `Likes ${id}` });
+  const byCategory = new Map([
+    ['preference', [entry('a'), entry('b')]],
+    ['todo', []],
+  ]);
+  expect(buildRemPrompt(byCategory)).toContain('。\n\n### preference\n1. Likes a\n2. Likes b\n\n只输出 JSON');
+  const summaries =
+    '[{"category":"preference","summary":" s "},{"category":"x","summary":"t"},{"summary":"u"}]';
+  expect(parseRemSummaries(`Here: ${summaries}.`, byCategory)).toEqual([
+    { category: 'preference', summary: 's', entryIds: ['a', 'b'] },
+    { category: 'x', summary: 't', entryIds: [] },
+  ]);
+  expect(parseRemSummaries('[broken', byCategory)).toEqual([]);
+});

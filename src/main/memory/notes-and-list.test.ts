@@ -1,0 +1,161 @@
+import { copyFileSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { makeVault } from '../../../tests/support/make-vault';
+import { ask, memoryItem, openMemory, playEmbeddings } from '../../../tests/support/played-memory';
+import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
+import { getMemorySummaries, memoryPathOf, upsertMemorySummary } from './memory-db';
+import { computeContentHash } from './memory-entry-utils';
+import { memoryThread } from './memory-thread';
+
+const list = async () =>
+  (await ask(CHANNELS.MEMORY_LIST)).map(({ id, content, enabled }) => [id, content, enabled]);
+const edit = (path: string, change: (text: string) => string) =>
+  writeFileSync(path, change(readFileSync(path, 'utf8')));
+const nameOf = (content: string) =>
+  `${content.slice(0, 24).replaceAll(' ', '-')}-${computeContentHash(content)}.md`;
+
+test('the note of a memory can be edited, with the program open or closed; the list follows', async () => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('b', 'Likes rain'));
+  const path = join(memory.folder, 'general', nameOf('Likes tea'));
+  const row = memory.entry('a');
+
+  edit(path, (text) => text.replace('source: user', 'source: agent\r\ntags:\r\n  - drinks'));
+  edit(path, (text) => text.replace('Likes tea', 'Likes coffee'));
+  await expect.poll(() => memory.entry('a')?.content).toBe('Likes coffee');
+  expect(memory.entry('a')).toMatchObject({ source: 'agent', created_at: row?.created_at });
+  expect(await list()).toEqual([
+    ['a', 'Likes coffee', true],
+    ['b', 'Likes rain', true],
+  ]);
+
+  // The next change on the screen moves the note, and what a person added to it goes along.
+  await ask(CHANNELS.MEMORY_TOGGLE, 'a');
+  expect(existsSync(path)).toBe(false);
+  const moved = `general/${nameOf('Likes coffee')}`;
+  expect(memory.notes()).toEqual([moved, `general/${nameOf('Likes rain')}`]);
+  expect(memory.read(moved)).toContain('enabled: false\ntags:\n  - drinks\n---\n\nLikes coffee\n');
+
+  await memory.reopen(() => {
+    edit(join(memory.folder, moved), (text) => `\uFEFF${text.replace('Likes coffee', 'Likes cocoa')}`);
+    copyFileSync(join(memory.folder, `general/${nameOf('Likes rain')}`), join(memory.folder, 'copy.md'));
+    edit(join(memory.folder, 'copy.md'), (text) => text.replace('Likes rain', 'Hates rain'));
+  });
+  expect(await list()).toEqual([
+    ['a', 'Likes cocoa', false],
+    ['b', 'Likes rain', true],
+  ]);
+
+  await ask(CHANNELS.MEMORY_DELETE, 'b');
+  await ask(CHANNELS.MEMORY_DELETE, 'a');
+  expect(memory.notes()).toEqual([]);
+});
+
+test.each([
+  ['missing', (path: string) => rmSync(path)],
+  ['no database', (path: string) => writeFileSync(path, 'x'.repeat(5000))],
+])('a memory store that is %s comes back from its notes', async (_, damage) => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  await ask(
+    CHANNELS.MEMORY_CREATE,
+    memoryItem('b', 'Likes rain', { enabled: false, category: 'preference' }),
+  );
+  const stale = join(memory.folder, 'old.md');
+  copyFileSync(join(memory.folder, 'general', nameOf('Likes tea')), stale);
+  edit(stale, (text) => text.replace('1970-01-01T00:00:01', '1970-01-01T00:00:00').replace('tea', 'milk'));
+  const before = ['a', 'b'].map((id) => ({ ...memory.entry(id), file_path: undefined }));
+  await memory.reopen(() => damage(memoryPathOf(memory.vault)));
+  expect(['a', 'b'].map((id) => ({ ...memory.entry(id), file_path: undefined }))).toEqual(before);
+  const kept = readdirSync(join(memory.vault, '.marigrove')).filter((name) => name.includes('damaged'));
+  expect(kept).toHaveLength(damage.toString().includes('rmSync') ? 0 : 1);
+});
+
+test('a store that is found damaged while it is open is replaced, too', async () => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  memory.db.pragma('wal_checkpoint(TRUNCATE)');
+  const path = memoryPathOf(memory.vault);
+  const bytes = readFileSync(path);
+  await memory.reopen(() => writeFileSync(path, bytes.fill(0, 8 * 4096)));
+  await expect.poll(list).toEqual([['a', 'Likes tea', true]]);
+});
+
+test('what was deleted or corrected is told nowhere any more', async () => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Owes Ada money', { category: 'preference' }));
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('b', 'Likes rain', { category: 'preference' }));
+  const summary = { category: 'preference', summary: 'Owes money', tokenCount: 3, updatedAt: 1 };
+  upsertMemorySummary(memory.db, { ...summary, entryIds: ['a', 'b'] });
+  await memoryThread(memory.db)('writeAggregates', '🧠 Memory', false);
+  expect([memory.read('USER.md'), memory.read('INDEX.md')]).toEqual([
+    expect.stringContaining('Owes'),
+    expect.stringContaining('## preference\n\n2 条记忆\n  - Owes Ada money\n  - Likes rain\n'),
+  ]);
+  await ask(CHANNELS.MEMORY_DELETE, 'a');
+  expect(getMemorySummaries(memory.db)).toEqual([]);
+  await memory.close();
+  for (const name of memory.notes()) expect(memory.read(name)).not.toContain('Owes');
+});
+
+test('a missing folder is written anew, and one note that cannot be written keeps back no other', async () => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_BULK_CREATE, [
+    memoryItem('a', 'Likes tea'),
+    memoryItem('b', 'Leads out', { category: '../../..' }),
+    memoryItem('c', '.env lies in /srv'),
+  ]);
+  await memory.reopen(() => rmSync(memory.folder, { recursive: true }));
+  await expect.poll(() => existsSync(join(memory.folder, 'INDEX.md'))).toBe(true);
+  expect(memory.notes()).toEqual([
+    'INDEX.md',
+    'MEMORY.md',
+    'USER.md',
+    `general/${nameOf('Likes tea')}`,
+    `general/env-lies-in-srv-${computeContentHash('.env lies in /srv')}.md`,
+  ]);
+});
+
+test('a damaged list is kept aside before it is written over', async () => {
+  const vault = makeVault({ '.marigrove/memories/store.json': '{"version": 1, "memories": [{"id": "a"' });
+  await openMemory('', vault);
+  expect(await list()).toEqual([]);
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('b', 'Likes rain'));
+  const names = readdirSync(join(vault, '.marigrove/memories'));
+  expect(names).toEqual(['store.json', expect.stringContaining('store.json.damaged-')]);
+  expect(await list()).toEqual([['b', 'Likes rain', true]]);
+});
+
+test('a corrected memory is found with its new text, though another one says the same', async () => {
+  await playEmbeddings();
+  const memory = await openMemory('words');
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('b', 'Likes rain'));
+  await ask(CHANNELS.MEMORY_UPDATE, 'a', { content: 'Likes rain' });
+  expect(memory.entry('a')?.content).toBe('Likes rain');
+  expect(memory.notes()).toHaveLength(2);
+  expect(await ask(CHANNELS.MEMORY_RECALL, 'Likes tea')).not.toContainEqual(
+    expect.objectContaining({ content: 'Likes tea' }),
+  );
+});
+
+test('the old list is taken over once, and what the notes have newer stays', async () => {
+  const memories = [
+    memoryItem('a', 'Likes tea', { source: 'manual' }),
+    { id: 'broken' },
+    memoryItem('c', 'Likes rain', { enabled: false, metadata: { note: 1 } }),
+  ];
+  const vault = makeVault({ '.marigrove/memories/store.json': JSON.stringify({ version: 1, memories }) });
+  const memory = await openMemory('', vault);
+  expect(await ask(CHANNELS.MEMORY_MIGRATE_FROM_JSON)).toEqual({ migrated: 2 });
+  expect(memory.entry('a')).toMatchObject({ source: 'import', state: 'active', score: 0.5 });
+  expect(memory.entry('c')).toMatchObject({ enabled: false, metadata: { note: 1 } });
+  expect(await ask(CHANNELS.MEMORY_MIGRATE_FROM_JSON)).toEqual({ migrated: 2 });
+  expect(await ask(CHANNELS.MEMORY_GET_CONTEXT)).toBe(
+    '\n\n## Your Memory\nUse the following knowledge about the user naturally:\n\n### General\n- Likes tea',
+  );
+});
