@@ -29,6 +29,7 @@ beforeAll(async () => {
     vault: copySampleVault(),
     settings: { ...modelSettings(model), mcp, language: 'en' },
   });
+  await app.page.locator('[role=textbox]').wait(); // from then on the window shows toasts
 });
 afterAll(() => model.close());
 

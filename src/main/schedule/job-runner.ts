@@ -4,6 +4,7 @@ import { answerUnattended } from '../ai/answer-unattended';
 import { log } from '../logging/logger';
 import { whenMcpServersStarted } from '../mcp/mcp-system';
 import { waitAtMost } from '../mcp/wait-at-most';
+import { memoryReady } from '../memory/memory-system';
 import { chooseChatModel } from '../model/choose-model';
 import { createConversation } from '../sessions/session-system';
 import { whenNotesIndexed } from '../vault/follow-vault';
@@ -11,7 +12,7 @@ import { whenNotesIndexed } from '../vault/follow-vault';
 const logger = log.scope('schedule');
 
 /** Resolves when everything that the tools of a run need has started or failed. */
-const whenToolsReady = () => Promise.all([whenNotesIndexed(), whenMcpServersStarted()]);
+const whenToolsReady = () => Promise.all([whenNotesIndexed(), memoryReady(), whenMcpServersStarted()]);
 
 /** Runs a job once, in a new conversation. Never rejects: a failure is part of the result. */
 export async function runJob(job: ScheduleJob, signal: AbortSignal): Promise<ExecutionResult> {
