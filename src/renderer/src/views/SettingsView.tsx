@@ -9,6 +9,7 @@ import type {
   Theme,
 } from '../../../shared/types/settings';
 import { AppearanceSettingsPanel } from '../components/settings/appearance/AppearanceSettingsPanel';
+import { DbDebugPanel } from '../components/settings/database/DbDebugPanel';
 import { GeneralSettingsPanel } from '../components/settings/general/GeneralSettingsPanel';
 import { GoalSettingsPanel } from '../components/settings/goal/GoalSettingsPanel';
 import { ImageGenSettingsPanel } from '../components/settings/images/ImageGenSettingsPanel';
@@ -67,6 +68,7 @@ export function SettingsView(props: SettingsViewProps) {
     appearance: () => <AppearanceSettingsPanel {...props} />,
     providers: () => <ProviderSettingsPanel {...props} />,
     models: () => <ModelSettingsPanel {...props} />,
+    database: () => <DbDebugPanel language={language} />,
     schedule: () => <ScheduleSettingsPanel language={language} />,
     tts: () => <TTSSettingsPanel language={language} />,
     image: () => <ImageGenSettingsPanel language={language} />,

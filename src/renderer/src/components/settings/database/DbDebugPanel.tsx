@@ -1,0 +1,196 @@
+import { Database, HardDrive, Play, RefreshCw, Trash2 } from 'lucide-react';
+import { type ReactNode, useCallback, useEffect, useId, useState } from 'react';
+
+import type { DbQueryResult, IndexStatusAnswer } from '../../../../../shared/types/notes';
+import type { Language } from '../../../../../shared/types/settings';
+import { messageOf } from '../../../../../shared/values';
+import { classNames } from '../../../lib/class-names';
+import { isComposing } from '../../../lib/composing';
+import { Button } from '../../ui/Button';
+import { Textarea } from '../../ui/Input';
+import { Section } from '../../ui/Section';
+import { EmptyBox } from '../EmptyBox';
+import { DB_TEXT, PRESET_QUERIES } from './db-texts';
+import { ResultTable } from './ResultTable';
+
+type Result =
+  | { error: string; elapsed?: number }
+  | (DbQueryResult & { error?: undefined; elapsed: number; startedAt: number });
+
+/** Shows the state of the note index, and answers SQL that only reads it. */
+export function DbDebugPanel({ language }: { language: Language }) {
+  const text = DB_TEXT[language];
+  const editorId = useId();
+  const [status, setStatus] = useState<IndexStatusAnswer | null>(null);
+  const [isLoadingStatus, setIsLoadingStatus] = useState(true);
+  const [isSyncing, setIsSyncing] = useState(false);
+  const [sql, setSql] = useState(PRESET_QUERIES[0]!.sql);
+  const [result, setResult] = useState<Result | null>(null);
+  const isReady = status?.ready === true;
+
+  const readStatus = useCallback(
+    () =>
+      window.api
+        .dbGetStatus()
+        .then(setStatus, () => setStatus(null))
+        .finally(() => setIsLoadingStatus(false)),
+    [],
+  );
+  useEffect(() => void readStatus(), [readStatus]);
+
+  const refreshStatus = () => {
+    setIsLoadingStatus(true);
+    return readStatus();
+  };
+  const sync = async () => {
+    setIsSyncing(true);
+    try {
+      await window.api.dbFullSync();
+      await refreshStatus();
+    } catch (error) {
+      setResult({ error: messageOf(error) });
+    }
+    setIsSyncing(false);
+  };
+  const run = async () => {
+    const statement = sql.trim();
+    if (!statement) return;
+    const startedAt = performance.now();
+    const elapsed = () => Math.round(performance.now() - startedAt);
+    try {
+      const answer = await window.api.dbQuery(statement);
+      setResult({ ...answer, elapsed: elapsed(), startedAt });
+    } catch (error) {
+      setResult({ error: messageOf(error), elapsed: elapsed() });
+    }
+  };
+
+  return (
+    <Section title={text.sqliteAnalytics} icon={<Database />}>
+      <dl className="grid grid-cols-2 gap-3">
+        <StatusBox caption={text.status}>
+          <span
+            className={classNames('size-2 shrink-0 rounded-full', isReady ? 'bg-success' : 'bg-destructive')}
+          />
+          {isReady ? text.ready : text.notInitialized}
+        </StatusBox>
+        <StatusBox caption={text.notesIndexed}>{status ? status.noteCount.toLocaleString() : '—'}</StatusBox>
+        <StatusBox caption={text.lastFullSync} whole={status?.lastFullSync}>
+          {status?.lastFullSync ? new Date(status.lastFullSync).toLocaleString() : '—'}
+        </StatusBox>
+        <StatusBox caption={text.dbPath} whole={status?.dbPath}>
+          <span className={classNames('truncate', status?.dbPath && 'font-mono text-xs')}>
+            {status?.dbPath || '—'}
+          </span>
+        </StatusBox>
+      </dl>
+      {status?.initError && !isReady && (
+        <p
+          role="alert"
+          className="rounded-md border border-destructive/30 bg-destructive/6 px-3 py-2 text-sm wrap-anywhere text-destructive"
+        >
+          {text.initError}: {status.initError}
+        </p>
+      )}
+      <div className="flex flex-wrap gap-2">
+        <Button variant="outline" size="sm" disabled={isSyncing || !isReady} onClick={() => void sync()}>
+          <RefreshCw className={classNames(isSyncing && 'animate-spin')} />
+          {isSyncing ? text.syncing : text.fullSync}
+        </Button>
+        <Button variant="outline" size="sm" disabled={isLoadingStatus} onClick={() => void refreshStatus()}>
+          <HardDrive />
+          {text.refreshStatus}
+        </Button>
+      </div>
+
+      <div className="flex flex-col gap-2">
+        <h4 className="text-sm font-medium">{text.quickQueries}</h4>
+        <div className="flex flex-wrap gap-1.5">
+          {PRESET_QUERIES.map((preset) => (
+            <Button
+              key={preset.en}
+              variant="secondary"
+              size="sm"
+              onClick={() => {
+                setSql(preset.sql);
+                setResult(null);
+              }}
+            >
+              {preset[language]}
+            </Button>
+          ))}
+        </div>
+      </div>
+
+      <div className="flex flex-col gap-2">
+        <label htmlFor={editorId} className="text-sm font-medium">
+          {text.sqlQuery}
+        </label>
+        <Textarea
+          id={editorId}
+          rows={3}
+          spellCheck={false}
+          className="font-mono text-xs"
+          placeholder="SELECT * FROM notes LIMIT 10"
+          value={sql}
+          onChange={(event) => setSql(event.target.value)}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || isComposing(event)) return;
+            event.preventDefault();
+            void run();
+          }}
+        />
+        <div className="flex gap-2">
+          <Button size="sm" disabled={!isReady} onClick={() => void run()}>
+            <Play />
+            {text.run}
+          </Button>
+          <Button variant="ghost" size="sm" onClick={() => setResult(null)}>
+            <Trash2 />
+            {text.clear}
+          </Button>
+        </div>
+      </div>
+      {result && <ResultArea result={result} text={text} />}
+    </Section>
+  );
+}
+
+interface StatusBoxProps {
+  caption: string;
+  /** The whole value, on hover. */
+  whole?: string | null;
+  children: ReactNode;
+}
+
+const StatusBox = ({ caption, whole, children }: StatusBoxProps) => (
+  <div className="min-w-0 rounded-md border bg-background px-3 py-2" title={whole ?? undefined}>
+    <dt className="text-xs text-muted-foreground">{caption}</dt>
+    <dd className="mt-0.5 flex min-w-0 items-center gap-1.5 text-sm font-medium">{children}</dd>
+  </div>
+);
+
+function ResultArea({ result, text }: { result: Result; text: (typeof DB_TEXT)['en'] }) {
+  const failed = result.error !== undefined;
+  const summary = failed ? `❌ ${text.error}` : `✅ ${result.rowCount} ${text.rows}`;
+  return (
+    <div className="flex flex-col gap-2">
+      <div className="flex items-center justify-between text-sm" role="status">
+        <span className="font-medium">{summary}</span>
+        {result.elapsed !== undefined && (
+          <span className="text-xs text-muted-foreground tabular-nums">{result.elapsed}ms</span>
+        )}
+      </div>
+      {failed && (
+        <pre className="rounded-md border border-destructive/30 bg-destructive/6 p-3 font-mono text-xs break-all whitespace-pre-wrap text-destructive">
+          {result.error}
+        </pre>
+      )}
+      {!failed && result.rows.length === 0 && <EmptyBox>{text.emptyResult}</EmptyBox>}
+      {!failed && result.rows.length > 0 && (
+        // A new table for each answer, so that it begins at its first row.
+        <ResultTable key={result.startedAt} columns={result.columns} rows={result.rows} label={summary} />
+      )}
+    </div>
+  );
+}
