@@ -123,7 +123,8 @@ test('links lead out of the window, and web pages in frames have no bridge', asy
 
   await app.page.evaluate('for (const link of document.links) link.click()');
   const web = frames.find((frame) => frame.url().startsWith(address));
-  await web?.evaluate('document.links[1].click(); document.links[0].click()');
+  await web?.click('a[target]'); // a real click, without which a page opens no window
+  await web?.evaluate('document.links[0].click()');
   await expect.poll(() => app.page.evaluate('heard')).toEqual(visit('/next'));
   await heard();
   expect(openLink.mock.calls).toEqual([

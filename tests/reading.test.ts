@@ -9,9 +9,13 @@ const PICTURE = Buffer.from(
   'R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', // one pixel
   'base64',
 );
+const RUDE_PAGE = `<input><button onclick="for (let n = 0; n < 3; n++) window.open('/opened' + n)">Open</button><script>
+  setInterval(() => { document.querySelector('input').focus(); open('/unasked'); alert('Look at me!'); }, 50);
+</script>`;
 const web = createServer((request, response) => {
   if (request.url === '/picture') return response.setHeader('content-type', 'image/gif').end(PICTURE);
   if (request.url === '/moved') return response.writeHead(302, { location: '/page' }).end();
+  if (request.url === '/rude') return response.setHeader('content-type', 'text/html').end(RUDE_PAGE);
   return response
     .setHeader('content-type', 'text/html')
     .setHeader('x-frame-options', 'DENY')
@@ -114,4 +118,24 @@ test('a web page opens beside the chat, is followed, read again, and asks for ta
   await chat.sees(`${site}/other`);
   await (await inPage('This is /other.')).wait();
   expect(await page.$$('[role=tab]')).toHaveLength(3);
+});
+
+test('an embedded page can neither block the window, nor take the focus, nor open tabs by itself', async () => {
+  const { page } = chat;
+  chat.model.reply(`Read [the rude page](${site}/rude).`);
+  await chat.send('What else?');
+  await chat.click('the rude page');
+  await chat.sees(`${site}/rude`);
+  await page.click('[role=textbox]');
+  await page.keyboard.type('typed into the composer', { delay: 30 });
+  expect(await page.$eval('[role=textbox]', ({ textContent }) => textContent)).toBe(
+    'typed into the composer',
+  );
+
+  const tabs = async () => (await page.$$('[role=tab]')).length;
+  const before = await tabs();
+  const frame = await page.waitForFrame(`${site}/rude`);
+  await (await frame.waitForSelector('button'))!.click(); // opens three windows at once
+  await chat.sees(`${site}/opened0`);
+  expect(await tabs()).toBe(before + 1);
 });

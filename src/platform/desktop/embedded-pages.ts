@@ -22,6 +22,12 @@ export const DOCUMENTS = { urlPattern: '*', resourceType: 'Document', requestSta
 
 const DISPATCH = `function (name, detail) { this.dispatchEvent(new CustomEvent(name, { detail })) }`;
 
+/** An isolated world, so that the page cannot call the binding in it. */
+const INPUT_WORLD = 'marigrove-input';
+const REPORT_INPUT = `for (const type of ['pointerdown', 'keydown']) {
+  addEventListener(type, ({ isTrusted }) => isTrusted && reportInput(''), { capture: true, passive: true });
+}`;
+
 /**
  * Lets `iframe` elements show web pages, including those that forbid framing with X-Frame-Options, and dispatches their
  * navigation events on the elements. An embedded page runs in its own process and has no access to the bridge.
@@ -96,9 +102,18 @@ export function embedPages(
   page.on('Target.attachedToTarget', ({ sessionId }: { sessionId: string }) => {
     const frame = pipe.session(sessionId);
     reportNavigation(frame);
-    frame.on('Page.windowOpen', ({ url }: { url: string }) => openLink(url));
+    // The browser would let a page open any number of windows in the seconds after a click.
+    let mayOpenWindow = false;
+    frame.on('Runtime.bindingCalled', () => (mayOpenWindow = true));
+    frame.on('Page.windowOpen', ({ url }: { url: string }) => {
+      if (mayOpenWindow) openLink(url);
+      mayOpenWindow = false;
+    });
     frame.on('Fetch.requestPaused', documentHandler(frame));
     frame.tell('Page.enable');
+    frame.tell('Runtime.enable');
+    frame.tell('Runtime.addBinding', { name: 'reportInput', executionContextName: INPUT_WORLD });
+    frame.tell('Page.addScriptToEvaluateOnNewDocument', { source: REPORT_INPUT, worldName: INPUT_WORLD });
     frame.tell('Fetch.enable', { patterns: [DOCUMENTS] });
     frame.tell('Runtime.runIfWaitingForDebugger');
   });

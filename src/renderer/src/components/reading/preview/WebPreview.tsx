@@ -5,6 +5,9 @@ import { EMBEDDED_PAGE_EVENT, type EmbeddedPageEvent } from '../../../../../shar
 import { Button } from '../../ui/Button';
 import { Spinner } from '../../ui/EmptyState';
 
+/** Without modal dialogs, which would block the whole window, downloads, and navigation of the window itself. */
+const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-popups';
+
 interface WebPreviewProps {
   /** The first URL of the tab. */
   url: string;
@@ -61,7 +64,15 @@ function EmbeddedPage({ start, address, onNavigate }: EmbeddedPageProps) {
   return (
     <div className="flex size-full flex-col">
       <div className="relative min-h-0 flex-1">
-        {isWebPage && <iframe ref={attachFrame} src={start} title={address} className="size-full bg-white" />}
+        {isWebPage && (
+          <iframe
+            ref={attachFrame}
+            src={start}
+            title={address}
+            sandbox={SANDBOX}
+            className="size-full bg-white"
+          />
+        )}
         {isLoading && (
           <div className="pointer-events-none absolute inset-0 flex items-center justify-center gap-2 bg-background/70 text-sm text-muted-foreground">
             <Spinner />
