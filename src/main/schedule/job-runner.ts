@@ -12,30 +12,27 @@ import { whenNotesIndexed } from '../vault/follow-vault';
 const logger = log.scope('schedule');
 
 /** Resolves when everything that the tools of a run need has started or failed. */
-const whenToolsReady = () => Promise.all([whenNotesIndexed(), memoryReady(), whenMcpServersStarted()]);
+const whenToolsReady = () => Promise.allSettled([whenNotesIndexed(), memoryReady(), whenMcpServersStarted()]);
 
 /** Runs a job once, in a new conversation. Never rejects: a failure is part of the result. */
 export async function runJob(job: ScheduleJob, signal: AbortSignal): Promise<ExecutionResult> {
+  const jobId = job.id;
   const startedAt = Date.now();
-  const finish = (outcome: Pick<ExecutionResult, 'success' | 'error'>) => ({
-    jobId: job.id,
-    startedAt,
-    finishedAt: Date.now(),
-    ...outcome,
-  });
-  logger.info('Executing job:', job.name, job.id);
+  logger.info('Executing job:', job.name, jobId);
   try {
     // A job that was missed overnight runs right after the start of the program.
     await waitAtMost({ limitMs: STUCK_RUN_MS, signal }, whenToolsReady(), 'The start of the tools');
     if ((await answer(job, signal)) === 'timed-out') {
+      const now = Date.now();
       const error = `Job execution timed out after ${STUCK_RUN_MS / 1000}s`;
-      return { ...finish({ success: false, error }), startedAt: Date.now() };
+      return { jobId, startedAt: now, finishedAt: now, success: false, error };
     }
     logger.info('Job completed:', job.name);
-    return finish({ success: true });
+    return { jobId, startedAt, finishedAt: Date.now(), success: true };
   } catch (error) {
-    logger.error('Job failed:', job.name, messageOf(error));
-    return finish({ success: false, error: messageOf(error) });
+    const message = messageOf(error);
+    logger.error('Job failed:', job.name, message);
+    return { jobId, startedAt, finishedAt: Date.now(), success: false, error: message };
   }
 }
 
