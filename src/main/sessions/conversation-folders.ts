@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { setAside, writeFileAtomicSync } from '../../platform/files';
+import { setAside, withLockFile, writeFileAtomicSync } from '../../platform/files';
 import type { ConversationFolder } from '../../shared/types/conversations';
 import { isRecord, parseRecord } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -66,10 +66,13 @@ export async function deleteFolder(id: string): Promise<void> {
   changeFolders((folders) => folders.filter((folder) => folder.id !== id));
 }
 
-/** Reads, changes and writes synchronously, so that no concurrent change gets lost. */
+/** Reads, changes and writes under a lock, so that no change gets lost, also of another program on this vault. */
 function changeFolders(change: (folders: ConversationFolder[]) => ConversationFolder[]): void {
-  const folders = change(readFoldersToChange());
-  writeFileAtomicSync(getFoldersPath(), JSON.stringify({ folders }, null, 2));
+  const path = getFoldersPath();
+  withLockFile(path, () => {
+    const folders = change(readFoldersToChange());
+    writeFileAtomicSync(path, JSON.stringify({ folders }, null, 2));
+  });
 }
 
 /** Throws when the list cannot be read. A file with invalid content is kept under another name. */

@@ -2,6 +2,7 @@ import { createPacer, sessionPaths } from '../../platform/session-files';
 import type { ConversationSummary, TagCount } from '../../shared/types/conversations';
 import { textList } from '../../shared/values';
 import { getSessionsDir } from './data-folders';
+import { hasOwnName } from './session-paths';
 import { readSummaryAndTime, type SessionSummary } from './session-summary';
 
 export interface SummarizedSession {
@@ -11,16 +12,22 @@ export interface SummarizedSession {
   summary: SessionSummary;
 }
 
-/** Summaries of all conversations in a folder, in the order of the files, without opening the sessions. */
+/**
+ * Summaries of all conversations in a folder, in the order of the files, without opening the sessions. Of a conversation
+ * with several files only its own one counts, not the copies of sync services.
+ */
 export async function summarizeSessions(folder = getSessionsDir()): Promise<SummarizedSession[]> {
-  const sessions: SummarizedSession[] = [];
+  const sessions = new Map<string, SummarizedSession>();
   const pause = createPacer();
   for (const path of sessionPaths(folder)) {
     await pause();
     const file = readSummaryAndTime(path);
-    if (file?.summary) sessions.push({ path, modifiedAt: file.modifiedAt, summary: file.summary });
+    if (!file?.summary) continue;
+    const { id } = file.summary;
+    if (sessions.has(id) && !hasOwnName(path, id)) continue;
+    sessions.set(id, { path, modifiedAt: file.modifiedAt, summary: file.summary });
   }
-  return sessions;
+  return [...sessions.values()];
 }
 
 /** The rows of the conversation list, the newest first. */

@@ -1,9 +1,8 @@
-import { basename } from 'node:path';
-
-import { deleteSession, sessionPaths } from '../../platform/session-files';
+import { deleteSession } from '../../platform/session-files';
 import { disposeShellSession } from '../bash/bash-session';
 import { activeChatRuns } from './active-chat-runs';
 import { getSessionsDir } from './data-folders';
+import { pathsOfSession } from './session-paths';
 import { sessionStore } from './session-store';
 
 /**
@@ -12,17 +11,14 @@ import { sessionStore } from './session-store';
  */
 export async function deleteConversation(sessionId: string): Promise<boolean> {
   const cached = sessionStore.get(sessionId);
-  const paths = cached ? [cached.getSessionFile()] : pathsOf(sessionId);
+  // Together with its copies: one that is left behind would bring the conversation back.
+  const paths = new Set([
+    ...(cached ? [cached.getSessionFile()] : []),
+    ...pathsOfSession(sessionId, getSessionsDir()),
+  ]);
   for (const path of paths) await deleteSession(path);
   sessionStore.unregister(sessionId);
   activeChatRuns.abort(sessionId);
   disposeShellSession(sessionId);
-  return paths.length > 0;
-}
-
-function pathsOf(sessionId: string): string[] {
-  if (!sessionId) return [];
-  return sessionPaths(getSessionsDir()).filter(
-    (path) => basename(path, '.jsonl').split('_').at(-1) === sessionId,
-  );
+  return paths.size > 0;
 }

@@ -1,4 +1,6 @@
 import {
+  appendFileSync,
+  copyFileSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -279,4 +281,40 @@ test('the end of a long conversation is the same, whether its file was read whol
   const whole = await ask(IPC_CHANNELS.CONVERSATION_GET, id);
   expect(whole?.messages).toHaveLength(200);
   expect(end).toEqual({ ...whole, messages: whole?.messages.slice(-50), updatedAt: expect.any(Number) });
+});
+
+test('copies of a conversation that a sync service left are neither listed, opened nor left behind', async () => {
+  const session = await newSession('Plans', 'Hello');
+  const id = session.getSessionId();
+  const own = session.getSessionFile();
+  for (const copy of [' (conflicted copy)', ' 2']) {
+    copyFileSync(own, own.replace('.jsonl', `${copy}.jsonl`));
+  }
+  session.appendUserMessage('Newer');
+  sessionStore.clear(); // as after a restart
+  expect((await ask(IPC_CHANNELS.CONVERSATION_LIST)).map((row) => row.id)).toEqual([id]);
+  expect((await sessionStore.getOrOpen(id, vault)).getSessionFile()).toBe(own);
+  await ask(IPC_CHANNELS.CONVERSATION_DELETE, id);
+  expect(readdirSync(sessions)).toEqual([]);
+});
+
+test('what another computer added to a conversation is read before it goes on', async () => {
+  const session = await newSession('Plans', 'Hello');
+  const path = session.getSessionFile();
+  const [line = ''] = readFileSync(path, 'utf8')
+    .split('\n')
+    .filter((one) => one.includes('Hello'));
+  appendFileSync(
+    path,
+    `${line.replace('Hello', 'From elsewhere').replace(/"id":"[^"]+"/, '"id":"elsewhere"')}\n`,
+  );
+  const meta = { type: 'session_meta', id: 'm', parentId: null, timestamp: '', pinned: true };
+  appendFileSync(
+    path,
+    `${JSON.stringify({ type: 'custom', customType: 'session_meta', id: 'm', data: meta })}\n`,
+  );
+
+  await ask(IPC_CHANNELS.CONVERSATION_ADD_TAG, session.getSessionId(), 'work');
+  expect(session.getMessages().map(({ content }) => content)).toEqual(['Hello', 'From elsewhere']);
+  expect(session.getLastSessionMeta()).toMatchObject({ pinned: true, tags: ['work'] });
 });

@@ -1,8 +1,6 @@
-import { basename } from 'node:path';
-
-import { sessionPaths } from '../../platform/session-files';
 import { sessionsDirOf } from './data-folders';
 import { MarigroveSessionManager } from './session-manager';
+import { pathsWithId } from './session-paths';
 
 /** Cache of the open conversations by id. */
 export class SessionStore {
@@ -26,13 +24,17 @@ export class SessionStore {
 
   /** Path of the session file, or undefined. */
   pathOf(sessionId: string, vaultPath: string): string | undefined {
-    return this.managers.get(sessionId)?.getSessionFile() ?? pathsWith(sessionId, vaultPath)[0];
+    return (
+      this.managers.get(sessionId)?.getSessionFile() ?? pathsWithId(sessionId, sessionsDirOf(vaultPath))[0]
+    );
   }
 
   /** Finds the conversation by its id or a part of it, and fails with "Session not found: …". */
   async getOrOpen(sessionId: string, vaultPath: string): Promise<MarigroveSessionManager> {
     const cached = this.managers.get(sessionId);
-    for (const path of cached ? [cached.getSessionFile()] : pathsWith(sessionId, vaultPath)) {
+    for (const path of cached
+      ? [cached.getSessionFile()]
+      : pathsWithId(sessionId, sessionsDirOf(vaultPath))) {
       const manager = await MarigroveSessionManager.open(path, vaultPath).catch(() => undefined);
       if (!manager) continue;
       // Cached under its complete id, also when only a part was requested. A concurrent call may have cached it
@@ -48,8 +50,3 @@ export class SessionStore {
 }
 
 export const sessionStore = new SessionStore();
-
-function pathsWith(sessionId: string, vaultPath: string): string[] {
-  if (!sessionId) return [];
-  return sessionPaths(sessionsDirOf(vaultPath)).filter((path) => basename(path).includes(sessionId));
-}

@@ -1,5 +1,6 @@
 export { isFileStem } from './is-file-stem';
 export { listFolder, listNotes } from './list-folder';
+export { withLockFile } from './lock-file';
 export { createNumbered, numberedPath } from './numbered-path';
 export { readPlainFile, readPlainFileSync } from './read-plain-file';
 export { readUtf8, readUtf8Sync } from './read-utf8';

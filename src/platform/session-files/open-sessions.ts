@@ -25,6 +25,7 @@ export async function openSession(path: string, cwd: string): Promise<SessionFil
   try {
     const session = await opening;
     await session.load();
+    await session.refresh();
     if (session.isRemoved) throw new Error(`Session was deleted: ${key}`);
     keepInMemory(session);
     return session;

@@ -61,6 +61,7 @@ export async function readSessionContent(path: string): Promise<SessionContent> 
     content.addLine(bytes.toString('utf8', start, end), end + 1);
     await pause();
   }
+  content.size = bytes.length; // one less than counted when a crash cut off the last line break
   return content;
 }
 

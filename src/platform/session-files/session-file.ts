@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
 import { fileTime } from '../../shared/file-time';
@@ -133,6 +133,17 @@ export class SessionFile {
     if (this.content) return;
     const content = await readSessionContent(this.path);
     this.content ??= content; // race condition: a synchronous read may have come first, with new entries since
+  }
+
+  /** Reads the file again when another process, or a sync service, has written to it. */
+  async refresh(): Promise<void> {
+    const known = this.content;
+    const size = known?.size;
+    if (!known || this.unsaved || this.isRemoved) return;
+    if (size === (statSync(this.path, { throwIfNoEntry: false })?.size ?? size)) return;
+    const content = await readSessionContent(this.path);
+    const isUnchanged = this.content === known && known.size === size; // nothing was appended during the read
+    if (isUnchanged && content.header?.id === this.id) this.content = content;
   }
 
   /** Frees the memory of the entries; they are read from the file again when they are needed. */

@@ -33,3 +33,10 @@ test('a note keeps its creation date when its file is replaced or moved', () => 
     ['Projects/plan.md', '2020-01-01'],
   ]);
 });
+
+test('of a huge note the index keeps name, dates and the beginning', () => {
+  const vault = makeVault({ 'log.md': `---\ntags: [log]\n---\nstart ${'x'.repeat(11_000_000)} end` });
+  const { row, tags, body } = readNote(join(vault, 'log.md'), 'log.md', statSync(join(vault, 'log.md')));
+  expect([row.name, row.file_size, tags]).toEqual(['log', 11_000_030, ['log']]);
+  expect([body.slice(0, 5), body.length < 1_000_001]).toEqual(['start', true]);
+});

@@ -1,4 +1,4 @@
-import { readFileSync, type Stats } from 'node:fs';
+import { closeSync, openSync, readFileSync, readSync, type Stats } from 'node:fs';
 import { posix } from 'node:path';
 
 import { countWords, parseFrontmatter } from '../frontmatter';
@@ -23,8 +23,12 @@ export interface IndexedNote {
 
 export const wholeMilliseconds = ({ mtimeMs }: Stats): number => Math.floor(mtimeMs);
 
+/** A huge file, such as a log that ends in ".md", would exhaust the memory: only its beginning is indexed. */
+const MAX_SIZE = 10_000_000;
+const SIZE_OF_BEGINNING = 1_000_000;
+
 export function readNote(file: string, path: string, stats: Stats): IndexedNote {
-  const parsed = parseFrontmatter(readFileSync(file, 'utf8'));
+  const parsed = parseFrontmatter(readText(file, stats.size));
   const { frontmatter, body } = parsed;
   const { title = '', coverRef = '', preview = '' } = metadataOf(parsed);
   const linkTargets = extractWikiTargets(body);
@@ -54,4 +58,15 @@ export function readNote(file: string, path: string, stats: Stats): IndexedNote 
     linkTargets,
     body,
   };
+}
+
+function readText(file: string, size: number): string {
+  if (size <= MAX_SIZE) return readFileSync(file, 'utf8');
+  const descriptor = openSync(file, 'r');
+  try {
+    const beginning = Buffer.alloc(SIZE_OF_BEGINNING);
+    return beginning.toString('utf8', 0, readSync(descriptor, beginning));
+  } finally {
+    closeSync(descriptor);
+  }
 }

@@ -42,20 +42,24 @@ test.each([
 });
 
 test('every conversation has one place', () => {
-  const groups = splitConversations([
-    row('a'),
-    row('b', { isPinned: true }),
-    row('c', { isPinned: true, pinnedOrder: 2 }),
-    row('d', { isPinned: true, pinnedOrder: 1 }),
-    row('e', { projectId: 'Garden', folderId: 'f1' }),
-    row('f', { folderId: 'f1' }),
-    row('g', { folderId: 'f1', isPinned: true }),
-    row('h', { projectId: 'Attic', isPinned: true }),
-    row('i', { isArchived: true, isPinned: true, projectId: 'Garden', updatedAt: 1 }),
-    row('j', { isArchived: true, updatedAt: 2 }),
-    row('k', { projectId: 'Garden' }),
-    row('l', { projectId: '', folderId: null }),
-  ]);
+  const groups = splitConversations(
+    [
+      row('a'),
+      row('b', { isPinned: true }),
+      row('c', { isPinned: true, pinnedOrder: 2 }),
+      row('d', { isPinned: true, pinnedOrder: 1 }),
+      row('e', { projectId: 'Garden', folderId: 'f1' }),
+      row('f', { folderId: 'f1' }),
+      row('g', { folderId: 'f1', isPinned: true }),
+      row('h', { projectId: 'Attic', isPinned: true }),
+      row('i', { isArchived: true, isPinned: true, projectId: 'Garden', updatedAt: 1 }),
+      row('j', { isArchived: true, updatedAt: 2 }),
+      row('k', { projectId: 'Garden' }),
+      row('l', { projectId: '', folderId: null }),
+      row('m', { folderId: 'lost' }),
+    ],
+    [{ id: 'f1' }],
+  );
   const named = (map: Map<string, ConversationSummary[]>) =>
     [...map].map(([name, list]) => `${name}: ${idsOf(list)}`);
   expect({
@@ -68,7 +72,7 @@ test('every conversation has one place', () => {
     pinned: 'd c b',
     inProjects: ['Garden: e k', 'Attic: h'],
     inFolders: ['f1: g f'],
-    ungrouped: 'a l',
+    ungrouped: 'a l m',
     archived: 'j i',
   });
 });

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 
 import { matchProviderPreset } from '../../../../../shared/model-presets';
-import type { ConversationSummary } from '../../../../../shared/types/conversations';
+import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
 import {
   buildChannelGroups,
   buildScheduledGroups,
@@ -21,11 +21,12 @@ interface SidebarFilter {
 }
 
 type SidebarInput = SidebarFilter &
-  Pick<ConversationSidebarProps, 'conversations' | 'models' | 'providers' | 'jobs'>;
+  Pick<ConversationSidebarProps, 'conversations' | 'folders' | 'models' | 'providers' | 'jobs'>;
 
 /** Derived data of the sidebar. Each part is memoized by what it depends on. */
 export function useConversationSidebarData({
   conversations,
+  folders,
   models,
   providers,
   jobs,
@@ -37,7 +38,10 @@ export function useConversationSidebarData({
     [conversations, searchQuery, activeTagFilter],
   );
   const filteredConversations = useMemo(() => filterManualConversations(found), [found]);
-  const groups = useMemo(() => splitConversations(filteredConversations), [filteredConversations]);
+  const groups = useMemo(
+    () => splitConversations(filteredConversations, folders),
+    [filteredConversations, folders],
+  );
   return {
     filteredConversations,
     ...groups,
@@ -63,9 +67,18 @@ export function findConversations(
   );
 }
 
-/** Assigns each conversation that a person has started to exactly one group. */
-export function splitConversations(conversations: ConversationSummary[]) {
-  const current = conversations.filter(({ isArchived }) => !isArchived);
+/**
+ * Assigns each conversation that a person has started to exactly one group. Those of an unknown folder are ungrouped,
+ * because the list of folders may be damaged or lost.
+ */
+export function splitConversations(
+  conversations: ConversationSummary[],
+  folders: Pick<ConversationFolder, 'id'>[],
+) {
+  const known = new Set<string | null | undefined>(folders.map(({ id }) => id));
+  const current = conversations
+    .filter(({ isArchived }) => !isArchived)
+    .map((row) => (row.folderId && !known.has(row.folderId) ? { ...row, folderId: null } : row));
   const loose = current.filter(({ projectId, folderId }) => !projectId && !folderId);
   return {
     pinned: inPinnedOrder(loose.filter(isPinned)),
