@@ -1,8 +1,8 @@
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { monitorEventLoopDelay } from 'node:perf_hooks';
 
 import { makeLargeVault } from './support/large-vault';
+import { longestStall } from './support/longest-stall';
 import { atMost, compare, type Measurement } from './support/measurement';
 import { searchQuery, VaultIndexer } from './support/note-index';
 import { createPlainIndex, listNotes, type PlainIndex } from './support/plain-index';
@@ -143,12 +143,4 @@ async function timeOf(work: () => unknown): Promise<number> {
   const started = performance.now();
   await work();
   return performance.now() - started;
-}
-
-async function longestStall(work: () => unknown): Promise<number> {
-  const delay = monitorEventLoopDelay({ resolution: 1 });
-  delay.enable();
-  await work();
-  delay.disable();
-  return delay.max / 1e6;
 }

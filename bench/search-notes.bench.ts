@@ -1,9 +1,9 @@
 import { spawnSync } from 'node:child_process';
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { monitorEventLoopDelay } from 'node:perf_hooks';
 
 import { makeLargeVault } from './support/large-vault';
+import { longestStall } from './support/longest-stall';
 import { atMost, compare, type Measurement } from './support/measurement';
 import { grep } from './support/search-notes';
 
@@ -40,12 +40,4 @@ async function searchVault(notes: number, goal: number): Promise<Measurement[]> 
   } finally {
     rmSync(vault, { recursive: true, force: true });
   }
-}
-
-async function longestStall(work: () => unknown): Promise<number> {
-  const delay = monitorEventLoopDelay({ resolution: 1 });
-  delay.enable();
-  await work();
-  delay.disable();
-  return delay.max / 1e6;
 }

@@ -214,6 +214,13 @@ export function removeMark(db: MemoryDb, key: string): void {
   db.prepare('DELETE FROM schema_version WHERE key = ?').run(key);
 }
 
+/** Notes which model has made the vectors, by the endpoint's name for it. */
+export const markIndexedBy = (db: MemoryDb, model: string): void => writeMark(db, 'embedding_model', model);
+
+/** A store from before this was noted has the vectors of the model that is active. */
+export const isIndexedBy = (db: MemoryDb, model: string): boolean =>
+  (readMark(db, 'embedding_model') ?? model) === model;
+
 /**
  * Writes a memory, in place of the one with its id. What was made from an earlier text (its vector, its search text and
  * the summary of its category) goes in the same transaction; a memory that is switched off has none of them.

@@ -14,23 +14,17 @@ import {
   getMemoryEntry,
   listMemoryEntries,
   listShownEntries,
+  isIndexedBy,
+  markIndexedBy,
   readMark,
-  writeMark,
   type MemoryDb,
 } from './memory-db';
 import { aggregate } from './memory-files';
 import { type GovernanceReport, runGovernance } from './memory-governance';
 import { writeAggregateFiles } from './memory-notes';
 import { entryToMemoryItem } from './migration';
-import {
-  createVectorTables,
-  ftsSearch,
-  ftsUpsert,
-  insertVector,
-  knnSearch,
-  type TextCandidate,
-  type VectorCandidate,
-} from './vector-store';
+import { searchStore, type Embedding, type FoundMemories, type SearchOptions } from './search-store';
+import { createVectorTables, ftsUpsert, insertVector } from './vector-store';
 
 /**
  * The thread that works on all memories at once, which would hold up the windows. The main process itself reads and
@@ -38,7 +32,7 @@ import {
  */
 export type MemoryTasks = typeof tasks;
 
-const MODEL = 'embedding_model';
+const MAPPED_BYTES = 2 ** 30;
 /** Each memory in a prompt stands in a numbered line. */
 const NUMBER_TOKENS = 4;
 
@@ -48,13 +42,12 @@ let db: MemoryDb;
 const tasks = {
   open() {
     db = ensureMemoryDb(vaultPath, null);
+    db.pragma(`mmap_size = ${MAPPED_BYTES}`); // halves the time of a search
+    db.pragma('synchronous = NORMAL'); // what is written here can be made again
   },
 
-  /** The nearest memories; null when the vectors were made by another model. */
-  findByVector: (vector: Float32Array, model: string, count: number): VectorCandidate[] | null =>
-    isMadeBy(model) ? knnSearch(db, vector, count) : null,
-
-  findByText: (query: string, count: number): TextCandidate[] => ftsSearch(db, query, count),
+  search: (query: string, embedding: Embedding | undefined, options: SearchOptions): FoundMemories =>
+    searchStore(db, query, embedding, options),
 
   listItems: (): MemoryItem[] => listShownEntries(db).map(entryToMemoryItem),
 
@@ -85,8 +78,8 @@ const tasks = {
   prepareIndex(dims: number, model: string): boolean {
     ensureMemoryDb(vaultPath, dims);
     const wasRebuilt = consumeMemoryRebuildFlag();
-    if (!isMadeBy(model)) emptyIndex();
-    writeMark(db, MODEL, model);
+    if (!isIndexedBy(db, model)) emptyIndex();
+    markIndexedBy(db, model);
     return wasRebuilt;
   },
 
@@ -111,10 +104,10 @@ const tasks = {
     db
       .transaction(() => {
         const entry = getMemoryEntry(db, id);
-        if (!entry?.enabled || entry.content !== content || !isMadeBy(model)) return false;
+        if (!entry?.enabled || entry.content !== content || !isIndexedBy(db, model)) return false;
         insertVector(db, id, vector);
         ftsUpsert(db, id, content);
-        writeMark(db, MODEL, model);
+        markIndexedBy(db, model);
         return true;
       })
       .immediate(),
@@ -138,9 +131,6 @@ const tasks = {
     parentPort?.close();
   },
 };
-
-/** A store from before this mark was kept has vectors of the model that is active. */
-const isMadeBy = (model: string): boolean => (readMark(db, MODEL) ?? model) === model;
 
 /** Dropping the tables takes a fraction of the time that deleting their rows does. */
 function emptyIndex(): void {

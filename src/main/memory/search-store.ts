@@ -1,0 +1,63 @@
+import type { HybridHit } from '../../shared/types/memory';
+import { messageOf } from '../../shared/values';
+import { bumpRecall, getMemoryEntriesByIds, isIndexedBy, type MemoryDb } from './memory-db';
+import { DEFAULT_FUSE_OPTS, fuseAndRank, type FuseOpts } from './memory-search';
+import { ftsSearch, knnSearch } from './vector-store';
+
+export type SearchOptions = Partial<Omit<FuseOpts, 'now'>>;
+
+export interface Embedding {
+  vector: Float32Array;
+  /** The endpoint's name of the model. */
+  model: string;
+}
+
+export interface FoundMemories {
+  hits: HybridHit[];
+  /** Each of the two searches may fail; the other one goes on alone. */
+  problems: string[];
+  /** Set when the vectors in the store were made by another model, and could not be compared. */
+  isOutdated: boolean;
+}
+
+/** Each of the two searches looks for this many times the wanted results, because their ranks differ. */
+const CANDIDATES_PER_RESULT = 4;
+
+/**
+ * Searches the vectors and the texts, and counts what it returns as recalled. All of it belongs on one connection: what
+ * another one writes empties its page cache, and the next search takes several times as long.
+ */
+export function searchStore(
+  db: MemoryDb,
+  query: string,
+  embedding?: Embedding,
+  opts: SearchOptions = {},
+): FoundMemories {
+  const options = { ...DEFAULT_FUSE_OPTS, ...opts, now: Date.now() };
+  const count = Math.max(1, Math.floor(CANDIDATES_PER_RESULT * options.maxResults) || 1);
+  const problems: string[] = [];
+  const attempt = <Found>(failure: string, search: () => Found[]): Found[] => {
+    try {
+      return search();
+    } catch (error) {
+      problems.push(`${failure}: ${messageOf(error)}`);
+      return [];
+    }
+  };
+  const isOutdated = embedding !== undefined && !isIndexedBy(db, embedding.model);
+  const vectors = attempt('vec 检索失败，降级仅 fts', () =>
+    embedding && !isOutdated ? knnSearch(db, embedding.vector, count) : [],
+  );
+  const texts = attempt('fts 检索失败', () => ftsSearch(db, query, count));
+  if (vectors.length + texts.length === 0) return { hits: [], problems, isOutdated };
+
+  const ids = new Set([...vectors, ...texts].map(({ entryId }) => entryId));
+  const entries = getMemoryEntriesByIds(db, [...ids]);
+  const isEnabled = ({ entryId }: { entryId: string }) => entries.get(entryId)?.enabled !== false;
+  const lastRecalls = new Map(
+    [...entries].map(([id, { last_recalled_at }]) => [id, { lastRecalledAt: last_recalled_at }]),
+  );
+  const hits = fuseAndRank(vectors.filter(isEnabled), texts.filter(isEnabled), lastRecalls, options);
+  db.transaction(() => hits.forEach(({ entryId }) => bumpRecall(db, entryId, options.now))).immediate();
+  return { hits, problems, isOutdated };
+}
