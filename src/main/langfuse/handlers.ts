@@ -1,5 +1,4 @@
 import { parseWebAddress } from '../../platform/http';
-import { DEFAULT_LANGFUSE_CONFIG } from '../../shared/default-settings';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { LangfuseConfig } from '../../shared/types/settings';
 import { handle } from '../ipc/handle';
@@ -14,8 +13,8 @@ export function registerLangfuseHandlers(): void {
 /** Takes effect at once: a changed server or key gets what is queued, and once tracing is off nothing more is sent. */
 function changeTracing(changes: Partial<LangfuseConfig>): boolean {
   const { host } = changes;
-  if (host) parseWebAddress(host);
-  setLangfuseConfig({ ...changes, ...(host === '' && { host: DEFAULT_LANGFUSE_CONFIG.host }) });
+  if (host !== undefined) parseWebAddress(host);
+  setLangfuseConfig(changes);
   ensureLangfuseBufferInitialized(getLangfuseConfig());
   return true;
 }

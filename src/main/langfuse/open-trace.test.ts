@@ -39,8 +39,8 @@ test('traces are sent only while tracing is enabled, and to the server that is s
   });
 });
 
-test('a server needs a whole address; without one it is the default server', async () => {
-  await expect(change({ host: 'cloud.langfuse.com' })).rejects.toThrow('Invalid URL: cloud.langfuse.com');
-  await change({ host: '' });
-  expect(getLangfuseConfig().host).toBe('https://cloud.langfuse.com');
+test('a server without a whole address is not saved', async () => {
+  const { host } = getLangfuseConfig();
+  await expect(change({ host: 'trace.test' })).rejects.toThrow('Invalid URL: trace.test');
+  expect(getLangfuseConfig().host).toBe(host);
 });

@@ -1,5 +1,7 @@
 import { Activity } from 'lucide-react';
+import { useState } from 'react';
 
+import { DEFAULT_LANGFUSE_CONFIG } from '../../../../../shared/default-settings';
 import type { Language, LangfuseConfig } from '../../../../../shared/types/settings';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Button } from '../../ui/Button';
@@ -15,37 +17,46 @@ import { useNotice } from '../useNotice';
 
 const SAVED_MS = 2000;
 
+type Account = Pick<LangfuseConfig, 'host' | 'publicKey' | 'secretKey' | 'userId'>;
+
 /** Whether model calls are traced, and to which server. */
 export function LangfuseSettings({ language }: { language: Language }) {
   const text = SETTINGS_TEXT[language];
   const { value: config, setValue: setConfig, hasFailed, reload } = useLoaded(window.api.getLangfuseConfig);
+  const [typed, setTyped] = useState<Partial<Account>>({});
   const [isSaved, showSaved] = useNotice(SAVED_MS);
-  const save = async (changes: Partial<LangfuseConfig>) => {
-    await window.api.setLangfuseConfig(changes).then(() => showSaved(true), reportUnsaved);
-  };
 
-  const toggle = ({ enabled }: LangfuseConfig) => {
+  const toggle = async ({ enabled }: LangfuseConfig) => {
     setConfig((shown) => shown && { ...shown, enabled: !enabled });
-    void save({ enabled: !enabled });
+    await window.api.setLangfuseConfig({ enabled: !enabled }).then(() => showSaved(true), reportUnsaved);
   };
-  const saveAccount = ({ host, publicKey, secretKey, userId = '' }: LangfuseConfig) => {
-    const account = {
-      host: host.trim(),
+  const saveAccount = async (account: Account) => {
+    const { host, publicKey, secretKey, userId = '' } = { ...account, ...typed };
+    const saved = {
+      host: host.trim() || DEFAULT_LANGFUSE_CONFIG.host,
       publicKey: publicKey.trim(),
       secretKey: secretKey.trim(),
       userId: userId.trim(),
     };
-    void save(account);
+    try {
+      await window.api.setLangfuseConfig(saved);
+    } catch (error) {
+      reportUnsaved(error);
+      return;
+    }
+    setConfig((shown) => shown && { ...shown, ...saved });
+    setTyped((now) => (now === typed ? {} : now)); // what was typed since then stays
+    showSaved(true);
   };
-  const field = (key: 'host' | 'publicKey' | 'secretKey' | 'userId', label: string, placeholder?: string) => (
+  const field = (key: keyof Account, label: string, placeholder?: string) => (
     <FormRow label={label}>
       <Input
         type={key === 'secretKey' ? 'password' : 'text'}
         autoComplete="off"
         spellCheck={false}
         placeholder={placeholder}
-        value={config?.[key] ?? ''}
-        onChange={({ target }) => setConfig((shown) => shown && { ...shown, [key]: target.value })}
+        value={typed[key] ?? config?.[key] ?? ''}
+        onChange={({ target }) => setTyped((now) => ({ ...now, [key]: target.value }))}
       />
     </FormRow>
   );
@@ -55,7 +66,7 @@ export function LangfuseSettings({ language }: { language: Language }) {
       {hasFailed && <LoadFailure language={language} onRetry={() => void reload()} />}
       {config && (
         <SettingRow label={text.langfuseLabel} hint={text.langfuseHint}>
-          <Toggle on={config.enabled} onClick={() => toggle(config)} />
+          <Toggle on={config.enabled} onClick={() => void toggle(config)} />
         </SettingRow>
       )}
       {config?.enabled && (
@@ -63,11 +74,11 @@ export function LangfuseSettings({ language }: { language: Language }) {
           className="flex animate-rise-in flex-col gap-3"
           onSubmit={(event) => {
             event.preventDefault();
-            saveAccount(config);
+            void saveAccount(config);
           }}
         >
           <div className="grid gap-3 sm:grid-cols-2">
-            {field('host', text.langfuseHost, 'https://cloud.langfuse.com')}
+            {field('host', text.langfuseHost, DEFAULT_LANGFUSE_CONFIG.host)}
             {field('userId', text.langfuseUserId, 'local-user')}
             {field('publicKey', text.langfusePublicKey, 'pk-lf-...')}
             {field('secretKey', text.langfuseSecretKey, 'sk-lf-...')}

@@ -66,7 +66,10 @@ export function ProviderCard({
           </Badge>
           <Badge tone={isConnected ? 'success' : 'neutral'}>
             <span
-              className={classNames('size-1.5 rounded-full bg-current', isConnected && 'animate-pulse')}
+              className={classNames(
+                'size-1.5 rounded-full bg-current',
+                isConnected && 'animate-pulse [animation-iteration-count:3]',
+              )}
             />
             {isConnected ? text.connected : text.disabled}
           </Badge>
