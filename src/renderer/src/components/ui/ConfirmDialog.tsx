@@ -11,7 +11,8 @@ export interface ConfirmDialogProps {
   title: string;
   description?: string;
   confirmLabel?: string;
-  cancelLabel?: string;
+  /** Null for a message that can only be confirmed. */
+  cancelLabel?: string | null;
   variant?: 'default' | 'destructive' | 'warning';
   onConfirm: () => void;
   onCancel: () => void;
@@ -78,9 +79,11 @@ function Question({
               </div>
             </div>
             <div className="mt-5 flex flex-wrap justify-end gap-2">
-              <Button variant="outline" size="sm" onClick={onCancel}>
-                {cancelLabel}
-              </Button>
+              {cancelLabel !== null && (
+                <Button variant="outline" size="sm" onClick={onCancel}>
+                  {cancelLabel}
+                </Button>
+              )}
               <Button
                 variant={variant === 'destructive' ? 'destructive' : 'default'}
                 size="sm"

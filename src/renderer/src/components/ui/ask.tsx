@@ -37,8 +37,10 @@ export function askConfirm(question: YesNoQuestion): Promise<boolean> {
   return ask((answer) => <YesNoDialog {...question} onAnswer={answer} />);
 }
 
+type Message = Pick<ConfirmDialogProps, 'title' | 'description'>;
+
 /** Shows a message that the person has to close, in place of the browser's own alert. */
-export function showMessage(message: { title: string; description?: string }): Promise<void> {
+export function showMessage(message: Message): Promise<void> {
   return ask((answer) => <MessageDialog {...message} onClose={() => answer(undefined)} />);
 }
 
@@ -69,21 +71,18 @@ function YesNoDialog({ onAnswer, ...question }: YesNoQuestion & { onAnswer: (yes
   );
 }
 
-function MessageDialog({
-  onClose,
-  ...message
-}: {
-  title: string;
-  description?: string;
-  onClose: () => void;
-}) {
-  const text = TEXT[useLanguage()];
-  const close = (
-    <Button size="sm" onClick={onClose}>
-      {text.ok}
-    </Button>
+function MessageDialog({ onClose, ...message }: Message & { onClose: () => void }) {
+  const { ok } = TEXT[useLanguage()];
+  return (
+    <ConfirmDialog
+      open
+      {...message}
+      confirmLabel={ok}
+      cancelLabel={null}
+      onConfirm={onClose}
+      onCancel={onClose}
+    />
   );
-  return <Dialog open onClose={onClose} width={400} footer={close} {...message} />;
 }
 
 const selectOnce = (field: HTMLInputElement | null) => field?.select();

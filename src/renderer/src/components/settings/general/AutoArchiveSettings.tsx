@@ -5,9 +5,8 @@ import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Badge } from '../../ui/Badge';
 import { Button } from '../../ui/Button';
 import { Input } from '../../ui/Input';
-import { Section } from '../../ui/Section';
+import { FormRow, Section } from '../../ui/Section';
 import { LoadFailure } from '../LoadFailure';
-import { SettingRow } from '../SettingRow';
 import { SETTINGS_TEXT } from '../settings-text';
 import { useLoaded } from '../useLoaded';
 import { useNotice } from '../useNotice';
@@ -31,18 +30,22 @@ export function AutoArchiveSettings({ language }: { language: Language }) {
     <Section title={text.autoArchiveTitle} icon={<Folder />} description={text.autoArchiveDesc}>
       {days.hasFailed && <LoadFailure language={language} onRetry={() => void days.reload()} />}
       {days.value !== undefined && (
-        <SettingRow label={text.autoArchiveDays} hint={text.autoArchiveHint}>
-          {days.value === 0 && <Badge>{text.autoArchiveDisabled}</Badge>}
-          <Input
-            type="number"
-            min={0}
-            max={MAX_DAYS}
-            className="w-20"
-            value={String(days.value)} // a text, so that React also corrects "05"
-            onChange={({ target }) => days.setValue(readDays(target.value))}
-          />
-          <Button onClick={() => void save()}>{isSaved ? text.autoArchiveSaved : text.save}</Button>
-        </SettingRow>
+        <div className="rounded-md border bg-popover px-3.5 py-3">
+          <FormRow label={text.autoArchiveDays} description={text.autoArchiveHint}>
+            <div className="flex items-center gap-2">
+              <Input
+                type="number"
+                min={0}
+                max={MAX_DAYS}
+                className="w-20"
+                value={String(days.value)} // a text, so that React also corrects "05"
+                onChange={({ target }) => days.setValue(readDays(target.value))}
+              />
+              <Button onClick={() => void save()}>{isSaved ? text.autoArchiveSaved : text.save}</Button>
+              {days.value === 0 && <Badge>{text.autoArchiveDisabled}</Badge>}
+            </div>
+          </FormRow>
+        </div>
       )}
     </Section>
   );

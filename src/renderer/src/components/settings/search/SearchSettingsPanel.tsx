@@ -26,7 +26,10 @@ export function SearchSettingsPanel({ language }: { language: Language }) {
       .catch((error) => ({ success: false, message: messageOf(error) }));
     setIsResetting(false);
     if (success) actions.forgetTests();
-    await showMessage({ title: (success ? text.resetDone : text.resetFailed) + message });
+    await showMessage({
+      title: text.reset,
+      description: (success ? text.resetDone : text.resetFailed) + message,
+    });
   };
 
   return (
