@@ -76,7 +76,7 @@ function OpenDialog({ open, provider, onSave, onClose, language }: ProviderEditD
             className="mr-auto"
             busy={isTesting}
             disabled={!fields.baseURL || !fields.apiKey}
-            onClick={() => void handleTest(trimmed)}
+            onClick={() => void handleTest(fields)}
           >
             {isTesting ? text.testing : text.testConnection}
           </Button>
