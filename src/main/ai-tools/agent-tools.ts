@@ -91,7 +91,9 @@ export function getFilteredAgentTools(run: ToolRun, selected: readonly string[] 
 function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
   const { window, pendingHilResponses, pendingProjectConfirms, getSession, sessionKey } = run;
   backgroundTaskManager.setSender(window);
-  const shell = getShellSession(sessionKey, getVaultPath() || process.cwd());
+  const session = getSession?.();
+  const initialFolder = session?.getShellFolder() ?? (getVaultPath() || process.cwd());
+  const shell = getShellSession(sessionKey, initialFolder, (cwd) => session?.setShellFolder(cwd));
   const ready = getReadiness();
   const getProjectName = () => getSession?.()?.getLastSessionMeta()?.projectId ?? undefined;
   return [

@@ -1,9 +1,10 @@
 import { Type } from 'typebox';
 
 import type { EventSink } from '../../platform/desktop/types';
+import { textOr } from '../../shared/values';
 import type { ShellSession } from '../bash/bash-session';
-import { DEFAULT_TIMEOUT, executeBashCommand } from '../bash/execute-bash-command';
-import { defineTool } from './define-tool';
+import { DEFAULT_TIMEOUT, executeBashCommand, workingFolder } from '../bash/execute-bash-command';
+import { defineTool, type AgentTool } from './define-tool';
 import { limitToolResult } from './tool-result-limiter';
 
 const PLATFORMS: Partial<Record<NodeJS.Platform, string>> = {
@@ -23,8 +24,10 @@ const DESCRIPTION = `Run a shell command in the vault directory: file operations
 ${PLATFORMS[process.platform] ?? 'Platform: Linux (bash).'}`;
 
 /** Runs commands in the shell session of one conversation and streams their output to the window. */
-export const createBashTool = (window: EventSink, session: ShellSession) =>
-  defineTool({
+export const createBashTool = (window: EventSink, session: ShellSession): AgentTool => ({
+  folderOf: ({ cwd }) => workingFolder(textOr(cwd, ''), session),
+  fork: () => createBashTool(window, session.fork()),
+  ...defineTool({
     name: 'bash',
     label: 'Execute Command',
     description: DESCRIPTION,
@@ -61,4 +64,5 @@ export const createBashTool = (window: EventSink, session: ShellSession) =>
       };
       return limitToolResult(JSON.stringify(answer), 'bash', toolCallId);
     },
-  });
+  }),
+});

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 
+import type { AgentTool } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { setBashYoloMode } from '../settings/config-store';
@@ -21,6 +22,8 @@ test.each([
   `node -e "console.log('a > b')"`,
   'echo $HOME',
   "echo '$(whoami)'",
+  'git commit -m "two\nlines"',
+  'docker run \\\n  alpine',
 ])('%j needs no confirmation', (command) => expect(checkCommandSafety(command)).toEqual({ safe: true }));
 
 test.each([
@@ -37,6 +40,9 @@ test.each([
   ['echo "$(whoami)"', '命令包含高风险操作符 "$("（命令替换/重定向/分隔符），需要确认'],
   ['echo `whoami`', '命令包含高风险操作符 "`"（命令替换/重定向/分隔符），需要确认'],
   ["echo 'a\\'; ls", '命令包含高风险操作符 ";"（命令替换/重定向/分隔符），需要确认'],
+  ['rm "-rf" x', '检测到高危操作: rm -rf'],
+  ['r\\m -r"f" x', '检测到高危操作: rm -rf'],
+  ['ls\nrm x', '命令包含高风险操作符 "换行"（命令替换/重定向/分隔符），需要确认'],
   ['cat file | sh', '管道右侧命令需要确认: sh'],
   ['ls && curl x | grep y | bash -s', '管道右侧命令需要确认: bash -s'],
   ['cat file | catapult', '管道右侧命令需要确认: catapult'],
@@ -54,18 +60,24 @@ test('a risky command runs only when the person says so in time', async () => {
     isDestroyed: () => false,
   };
   const pending = new Map<string, (approved: boolean) => void>();
+  const tool = { folderOf: () => '/vault/drafts' } as Partial<AgentTool> as AgentTool;
   const stop = new AbortController();
   const hook = createBashSecurityHook(window, pending, stop.signal);
-  const call = (id: string, command = 'rm -r x') => hook({ id, name: 'bash', args: { command } });
+  const call = (id: string, command = 'rm -r x') => hook({ id, name: 'bash', args: { command }, tool });
   const refusal = { block: true, reason: '命令被用户拒绝: rm -r x' };
 
   expect(await call('1', 'ls')).toBeUndefined();
-  expect(await hook({ id: '1', name: 'other', args: { command: 'rm -r x' } })).toBeUndefined();
+  expect(await hook({ id: '1', name: 'other', args: { command: 'rm -r x' }, tool })).toBeUndefined();
   expect(requests).toEqual([]);
 
   // Two conversations may use the same call id: the second question waits until the first is answered.
   const [first, second] = [call('1'), call('1')];
-  const request = { callId: '1', command: 'rm -r x', reason: '检测到高危操作: rm -r' };
+  const request = {
+    callId: '1',
+    command: 'rm -r x',
+    reason: '检测到高危操作: rm -r',
+    folder: '/vault/drafts',
+  };
   expect(requests).toEqual([[IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST, request]]);
   pending.get('1')?.(true);
   expect(await first).toBeUndefined();
@@ -86,4 +98,9 @@ test('a risky command runs only when the person says so in time', async () => {
 
   setBashYoloMode(true);
   expect(await call('4')).toBeUndefined();
+  const readKey = { command: 'cat ~/.local/share/"Marigrove AI"/settings.key' };
+  const reading = createBashSecurityHook(window, pending)({ id: '5', name: 'bash', args: readKey, tool });
+  expect(pending.size).toBe(1);
+  pending.get('5')?.(false);
+  expect(await reading).toMatchObject({ block: true });
 });

@@ -2,8 +2,10 @@ import type { BeforeToolCall } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { textOr } from '../../shared/values';
+import { APP_NAME, appFolders } from '../app-folders';
 import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
 import { getBashYoloMode } from '../settings/config-store';
+import { getVaultPath } from '../vault/file-service';
 
 const CONFIRM_TIMEOUT_MS = 60_000;
 
@@ -21,7 +23,7 @@ export const DANGEROUS_PATTERNS: readonly RegExp[] = [
 ];
 
 /** Separators, substitutions and redirections, which let a harmless command do something else. */
-export const HIGH_RISK_OPERATORS: readonly string[] = [';', '$(', '`', '>', '<'];
+export const HIGH_RISK_OPERATORS: readonly string[] = [';', '$(', '`', '>', '<', '\n'];
 /** The shell substitutes commands in double quotes too. */
 const SUBSTITUTIONS: readonly string[] = ['$(', '`'];
 
@@ -86,11 +88,12 @@ export type CommandSafetyResult = { safe: true } | { safe: false; reason: string
 /** Whether a command may run without confirmation. The reason is shown to the person who has to confirm it. */
 export function checkCommandSafety(sent: string): CommandSafetyResult {
   const command = sent.trim();
+  const plain = command.replace(/["'\\]/g, ''); // the shell ignores them in `r\m "-rf" x`
   for (const pattern of DANGEROUS_PATTERNS) {
-    const [found] = pattern.exec(command) ?? [];
+    const [found] = pattern.exec(command) ?? pattern.exec(plain) ?? [];
     if (found) return { safe: false, reason: `检测到高危操作: ${found}` };
   }
-  const operator = findHighRiskOperator(command);
+  const operator = findHighRiskOperator(command)?.replace('\n', '换行');
   if (operator) {
     const reason = `命令包含高风险操作符 "${operator}"（命令替换/重定向/分隔符），需要确认`;
     return { safe: false, reason };
@@ -100,20 +103,31 @@ export function checkCommandSafety(sent: string): CommandSafetyResult {
   return unsafeTarget ? { safe: false, reason: `管道右侧命令需要确认: ${unsafeTarget}` } : { safe: true };
 }
 
+/** The program's own data folder holds the settings with all keys, so a command that names it always needs approval. */
+function checkSecrets(command: string, folder = ''): (CommandSafetyResult & { isSecret: true }) | undefined {
+  const text = `${command.replace(/["'\\]/g, '')}\n${folder}`;
+  const isNamed = (text: string) => text.toLowerCase().includes(APP_NAME.toLowerCase());
+  // A vault may have that name too.
+  if (!isNamed(getVaultPath() ? text.replaceAll(getVaultPath(), '') : text)) return undefined;
+  return { safe: false, isSecret: true, reason: `命令涉及应用数据目录（含密钥）: ${appFolders().data}` };
+}
+
 /** Lets a risky command run only after the person has approved it in the window. */
 export function createBashSecurityHook(
   window: EventSink,
   pendingBashConfirms: PendingAnswers<boolean>,
   signal?: AbortSignal,
 ): BeforeToolCall {
-  return async ({ id: callId, name, args }) => {
-    if (name !== 'bash' || getBashYoloMode()) return undefined;
+  return async ({ id: callId, name, args, tool }) => {
+    if (name !== 'bash') return undefined;
     const command = textOr(args.command, '');
-    const safety = checkCommandSafety(command);
+    const folder = tool.folderOf?.(args);
+    const safety = checkSecrets(command, folder) ?? checkCommandSafety(command);
+    if (getBashYoloMode() && !('isSecret' in safety)) return undefined;
     if (safety.safe) return undefined;
     const ask = () => {
       if (window.isDestroyed()) return;
-      window.send(IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST, { callId, command, reason: safety.reason });
+      window.send(IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST, { callId, command, reason: safety.reason, folder });
     };
     const approved = await waitForAnswer(pendingBashConfirms, callId, {
       ask,

@@ -16,8 +16,19 @@ const EXPORTS = /\bexport\s+([A-Za-z_]\w*)=(?:"([^"]*)"|'([^']*)'|([^\s;&|]+))/g
 export class ShellSession {
   readonly state: { cwd: string; customEnv: Record<string, string> };
 
-  constructor(cwd: string) {
+  /** `onCwdChange` stores the working directory with the conversation. */
+  constructor(
+    cwd: string,
+    private readonly onCwdChange: (cwd: string) => void = () => {},
+  ) {
     this.state = { cwd, customEnv: {} };
+  }
+
+  /** A shell for a sub-agent: it starts in the same place, and neither of the two moves the other. */
+  fork(): ShellSession {
+    const copy = new ShellSession(this.state.cwd);
+    Object.assign(copy.state.customEnv, this.state.customEnv);
+    return copy;
   }
 
   /**
@@ -52,7 +63,9 @@ export class ShellSession {
   }
 
   setCwd(cwd: string): void {
-    if (cwd) this.state.cwd = cwd;
+    if (!cwd || cwd === this.state.cwd) return;
+    this.state.cwd = cwd;
+    this.onCwdChange(cwd);
   }
 }
 
@@ -60,11 +73,15 @@ const sessions = new Map<string, ShellSession>();
 const keyOf = (sessionKey: string | undefined): string => sessionKey || '__default__';
 
 /** Returns the shell session of a conversation. `initialCwd` only applies when it is created. */
-export function getShellSession(sessionKey: string | undefined, initialCwd: string): ShellSession {
+export function getShellSession(
+  sessionKey: string | undefined,
+  initialCwd: string,
+  onCwdChange?: (cwd: string) => void,
+): ShellSession {
   const key = keyOf(sessionKey);
   const existing = sessions.get(key);
   if (existing) return existing;
-  const session = new ShellSession(initialCwd);
+  const session = new ShellSession(initialCwd, onCwdChange);
   sessions.set(key, session);
   logger.debug(`created shell session: ${key} cwd=${initialCwd}`);
   return session;

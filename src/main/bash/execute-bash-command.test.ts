@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, realpathSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -79,6 +79,32 @@ test('the working directory and exported variables stay for the next command of 
   // A working directory marker in printed text does not change the session.
   await run(`printf '\\001__MG_CWD__/\\001'`);
   expect(session.state.cwd).toBe(`${vault}/sub folder`);
+});
+
+test('a command never runs in another folder than the one that was meant', async () => {
+  writeFileSync(join(vault, 'keep.md'), '');
+  const refused = (folder: string) => ({
+    exitCode: -1,
+    stderr: expect.stringContaining(`The working folder does not exist: ${folder}. The command was not run.`),
+  });
+  expect(await run('rm -f *.md', { cwd: 'misspelt' })).toMatchObject(refused(join(vault, 'misspelt')));
+  expect(await run('rm -f *.md', { cwd: '~/gone' })).toMatchObject(refused(join(homedir(), 'gone')));
+  expect(await run('pwd', { cwd: '~' })).toMatchObject({ stdout: realpathSync(homedir()) });
+
+  await run('mkdir drafts && cd drafts');
+  rmSync(join(vault, 'drafts'), { recursive: true });
+  expect(await run('rm -f *.md')).toMatchObject(refused(join(vault, 'drafts')));
+  expect(await run('pwd')).toMatchObject({ stdout: vault });
+  expect(existsSync(join(vault, 'keep.md'))).toBe(true);
+});
+
+test('a sub-agent has a shell of its own that starts where the one of its parent is', async () => {
+  await run('cd "sub folder"; export NAME=Ada');
+  const tool = createBashTool(window, session).fork!();
+  expect(await call(tool, { command: 'echo $NAME; pwd; cd /' })).toMatchObject({
+    stdout: `Ada\n${vault}/sub folder`,
+  });
+  expect(await run('pwd')).toMatchObject({ stdout: `${vault}/sub folder` });
 });
 
 test('the window sees the output while the command runs, with letters whole and without colours', async () => {

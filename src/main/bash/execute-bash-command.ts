@@ -4,14 +4,12 @@ import { resolve } from 'node:path';
 
 import type { EventSink } from '../../platform/desktop/types';
 import { messageOf } from '../../shared/values';
-import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/file-service';
+import { expandHome } from '../vault/vault-path';
 import { backgroundTaskManager } from './background-tasks';
 import type { ShellSession } from './bash-session';
 import { buildTruncatedOutput, CommandOutput } from './command-output';
 import { type CommandEnd, killProcessTree, startCommand } from './running-command';
-
-const logger = log.scope('bash-tool');
 
 /** Default and maximum timeout of a command, in seconds. */
 export const DEFAULT_TIMEOUT = 600;
@@ -31,11 +29,11 @@ interface BashExecOptions {
 }
 
 export interface BashExecResult {
-  /** Null when the command was stopped or goes on in the background, -1 when no shell could be started. */
+  /** Null when the command was stopped or goes on in the background, -1 when the command was not run. */
   exitCode: number | null;
   /** Both streams, in the order in which they were written. */
   stdout: string;
-  /** Why no shell could be started; otherwise empty. */
+  /** Why the command was not run; otherwise empty. */
   stderr: string;
   timedOut: boolean;
   stalled: false;
@@ -67,7 +65,7 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
   const startTime = Date.now();
   const output = new CommandOutput(toolCallId, sender);
   const running = startCommand(session?.wrapCommand(command) ?? command, {
-    cwd: workingFolder(cwd, session),
+    cwd: requireWorkingFolder(cwd, session),
     customEnv: session?.state.customEnv ?? {},
     output,
   });
@@ -102,13 +100,21 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
   return result({ exitCode: outcome.exitCode, stdout: found.cleaned });
 }
 
-function workingFolder(cwd: string | undefined, session: ShellSession | undefined): string {
+/** The folder in which a command would run; "~" is the home folder, and other folders are relative to the vault. */
+export function workingFolder(cwd: string | undefined, session: ShellSession | undefined): string {
   const vault = getVaultPath();
-  const wanted = cwd && vault ? resolve(vault, cwd) : session?.state.cwd || vault || process.cwd();
-  if (isFolder(wanted)) return wanted;
-  const fallback = isFolder(vault) ? vault : process.cwd();
-  logger.warn(`workingDir 不存在，回退: ${wanted} -> ${fallback}`);
-  return fallback;
+  return cwd ? resolve(vault, expandHome(cwd)) : session?.state.cwd || vault || process.cwd();
+}
+
+/** Throws when the folder is gone. Run anywhere else, a command such as `rm *` would delete other files. */
+function requireWorkingFolder(cwd: string | undefined, session: ShellSession | undefined): string {
+  const folder = workingFolder(cwd, session);
+  if (isFolder(folder)) return folder;
+  const vault = getVaultPath();
+  const notRun = `The working folder does not exist: ${folder}. The command was not run.`;
+  if (cwd || !session || !isFolder(vault)) throw new Error(notRun);
+  session.setCwd(vault);
+  throw new Error(`${notRun} The shell is in ${vault} now.`);
 }
 
 const isFolder = (path: string): boolean =>

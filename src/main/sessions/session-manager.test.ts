@@ -115,3 +115,16 @@ test('a conversation is listed with its texts', async () => {
   expect(list).toContainEqual(info);
   expect(list).toContainEqual(expect.objectContaining({ firstMessage: '(no messages)', messageCount: 0 }));
 });
+
+test('the folder of the shell is kept with the conversation, also in a copy of the vault', async () => {
+  const session = await MarigroveSessionManager.create(vault);
+  expect(session.getShellFolder()).toBeUndefined();
+  session.setShellFolder(join(vault, 'drafts'));
+  expect(session.getShellFolder()).toBe(join(vault, 'drafts'));
+
+  const copy = mkdtempSync(join(tmpdir(), 'copy-'));
+  const copied = await MarigroveSessionManager.open(session.getSessionFile(), copy);
+  expect(copied.getShellFolder()).toBe(join(copy, 'drafts'));
+  session.setShellFolder('/elsewhere');
+  expect(session.getShellFolder()).toBe('/elsewhere');
+});

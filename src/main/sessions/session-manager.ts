@@ -1,5 +1,5 @@
 import { statSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { dirname, isAbsolute, relative, resolve } from 'node:path';
 
 import {
   createSession,
@@ -275,6 +275,20 @@ export class MarigroveSessionManager {
     details?: unknown,
   ): string {
     return this.session.appendCompaction({ summary, firstKeptEntryId, tokensBefore, details });
+  }
+
+  /** The working directory of the conversation's shell, if it was ever moved. */
+  getShellFolder(): string | undefined {
+    const newest = this.getEntries().findLast((entry) => isCustom(entry, 'shell_folder'));
+    const folder = newest?.type === 'custom' && isRecord(newest.data) ? newest.data.folder : undefined;
+    return typeof folder === 'string' ? resolve(this.vaultPath, folder) : undefined;
+  }
+
+  /** Stored relative to the vault, because a copy of the vault has folders of its own. */
+  setShellFolder(path: string): void {
+    const inVault = relative(this.vaultPath, path);
+    const isOutside = inVault.startsWith('..') || isAbsolute(inVault);
+    this.saved(this.session.appendCustom('shell_folder', { folder: isOutside ? path : inVault }));
   }
 
   branch(entryId: string): void {

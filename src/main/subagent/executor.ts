@@ -124,7 +124,10 @@ function createAgent(
   return new Agent({
     model,
     systemPrompt: definition.getSystemPrompt(),
-    tools: filterTools(tools, definition).map((tool) => ({
+    tools: filterTools(
+      tools.map((tool) => tool.fork?.() ?? tool),
+      definition,
+    ).map((tool) => ({
       ...tool,
       execute: (id, params, signal) => tool.execute(callIdOf(subagentId, id), params, signal),
     })),

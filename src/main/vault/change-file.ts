@@ -53,7 +53,7 @@ function endOf(change: Promise<unknown>, signal?: AbortSignal): Promise<void> {
 const keyOf = (path: string): string => truePath(path).normalize().toLowerCase();
 
 /** Symbolic links resolved, also those on the way to a file that does not exist yet. */
-function truePath(path: string): string {
+export function truePath(path: string): string {
   try {
     return realpathSync.native(path);
   } catch {

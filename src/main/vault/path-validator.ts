@@ -1,14 +1,16 @@
 import { constants } from 'node:fs';
 import { copyFile } from 'node:fs/promises';
-import { basename, dirname, isAbsolute, join } from 'node:path';
+import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
 
 import { createNumbered } from '../../platform/files';
 import { endOf } from '../../shared/cut-text';
 import { fileTimeToSecond } from '../../shared/file-time';
 import { messageOf } from '../../shared/values';
+import { appFolders } from '../app-folders';
+import { truePath } from './change-file';
 import { getVaultPath } from './file-service';
 import { makeFolder } from './vault-folder';
-import { resolveVaultPath } from './vault-path';
+import { expandHome, resolveVaultPath } from './vault-path';
 
 export interface PathCheck {
   valid: boolean;
@@ -26,17 +28,26 @@ export function validateVaultPath(relativePath: string): PathCheck {
   const path = relativePath.trim();
   if (!path) return refused('Path is empty');
   try {
-    return { valid: true, fullPath: resolveVaultPath(vault, path) };
+    return allowed(resolveVaultPath(vault, path));
   } catch (error) {
     return refused(messageOf(error));
   }
 }
 
+/** The program's own data folder holds the settings together with their key. */
+function allowed(fullPath: string): PathCheck {
+  const inside = relative(truePath(appFolders().data), truePath(fullPath));
+  const isSecret = inside !== '..' && !inside.startsWith(`..${sep}`) && !isAbsolute(inside);
+  return isSecret
+    ? refused('This folder belongs to the program and holds its keys')
+    : { valid: true, fullPath };
+}
+
 /** Validates a path for tools that may also work outside the vault, if the model gives an absolute path. */
 export function resolveToolPath(rawPath: string): PathCheck {
-  const path = rawPath.trim();
+  const path = expandHome(rawPath.trim());
   if (!path) return refused('Path is empty');
-  return isAbsolute(path) ? { valid: true, fullPath: path } : validateVaultPath(path);
+  return isAbsolute(path) ? allowed(path) : validateVaultPath(path);
 }
 
 /** Path for a backup of the file. An earlier backup may already exist there. */

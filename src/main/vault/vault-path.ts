@@ -1,4 +1,5 @@
-import { isAbsolute, relative, resolve, sep } from 'node:path';
+import { homedir } from 'node:os';
+import { isAbsolute, join, relative, resolve, sep } from 'node:path';
 
 import { tryTo } from '../../shared/values';
 
@@ -16,6 +17,10 @@ export function resolveVaultPath(vaultPath: string, path: string): string {
   }
   return target;
 }
+
+/** Models write the home folder as "~", as in a shell. */
+export const expandHome = (path: string): string =>
+  /^~(?=[/\\]|$)/.test(path) ? join(homedir(), path.slice(1)) : path;
 
 /** Uses "/" as separator. On other systems than Windows a backslash is an ordinary character of a file name. */
 export const withSlashes = (path: string): string => (sep === '\\' ? path.replaceAll('\\', '/') : path);

@@ -41,6 +41,7 @@ export type BeforeToolCall = (call: {
   id: string;
   name: string;
   args: Record<string, unknown>;
+  tool: AgentTool;
 }) => Promise<{ block: true; reason: string } | undefined>;
 
 export type AgentEvent =
@@ -187,7 +188,7 @@ export class Agent {
       throw new Error('The arguments are no valid JSON object. If they were cut off, send less at once.');
     }
     const args = fitArguments(tool, call.arguments);
-    const verdict = await this.#options.beforeToolCall?.({ id: call.id, name: call.name, args });
+    const verdict = await this.#options.beforeToolCall?.({ id: call.id, name: call.name, args, tool });
     if (verdict?.block) throw new Error(verdict.reason);
     if (run.all.signal.aborted) throw new Error(NOT_RUN); // permission was granted only after the abort
 

@@ -11,6 +11,10 @@ export interface AgentTool<Params = Record<string, unknown>> extends ToolDeclara
    * depend on. All other calls run sequentially: after those before them, and before those after them.
    */
   parallel?: boolean;
+  /** The folder in which a call would work, for the person who has to approve it. */
+  folderOf?(params: Params): string;
+  /** A copy for another agent, for a tool that keeps state, such as the working directory of a shell. */
+  fork?(): AgentTool<Params>;
   /**
    * Returns what the model reads; a thrown error becomes a failed result with its message. The abort signal belongs to
    * this call alone; it fires when the agent is aborted or the tools time out.

@@ -78,6 +78,8 @@ export interface BashConfirmRequest {
   callId: string;
   command: string;
   reason: string;
+  /** Where the command would run. */
+  folder?: string;
 }
 
 export interface BashConfirmResponse {

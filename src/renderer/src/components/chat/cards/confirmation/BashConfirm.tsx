@@ -1,4 +1,4 @@
-import { Check, TriangleAlert, X } from 'lucide-react';
+import { Check, Folder, TriangleAlert, X } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 
 import type { BashConfirmRequest } from '../../../../../../shared/types/chat';
@@ -14,6 +14,7 @@ const TEXT = {
     dangerousCommand: 'Dangerous command confirmation',
     allowExecute: 'Allow execution',
     reject: 'Reject',
+    folder: 'Runs in',
     autoReject: (seconds: number) => `Auto-reject after ${seconds}s`,
     character: (code: string) => code,
     'empty lines': (count: string) => `${count} empty lines`,
@@ -23,6 +24,7 @@ const TEXT = {
     dangerousCommand: '危险命令确认',
     allowExecute: '允许执行',
     reject: '拒绝',
+    folder: '执行目录',
     autoReject: (seconds: number) => `${seconds}s 后自动拒绝`,
     character: (code: string) => code,
     'empty lines': (count: string) => `${count} 个空行`,
@@ -41,7 +43,15 @@ interface BashConfirmProps extends BashConfirmRequest {
 const secondsUntil = (time: number): number => Math.max(0, Math.ceil((time - Date.now()) / 1000));
 
 /** Confirmation of a dangerous shell command; refuses it automatically after the timeout. */
-export function BashConfirm({ callId, command, reason, askedAt, language, onRespond }: BashConfirmProps) {
+export function BashConfirm({
+  callId,
+  command,
+  reason,
+  folder,
+  askedAt,
+  language,
+  onRespond,
+}: BashConfirmProps) {
   const text = TEXT[language];
   const [secondsLeft, setSecondsLeft] = useState(() => secondsUntil(askedAt + WAIT_SECONDS * 1000));
   /** Prevents a double submit: a second answer could reach another command that waits under the same id. */
@@ -74,6 +84,12 @@ export function BashConfirm({ callId, command, reason, askedAt, language, onResp
           {text.dangerousCommand}
         </p>
         {reason && <p className="mt-1 text-muted-foreground">{reason}</p>}
+        {folder && (
+          <p className="mt-2 flex items-center gap-1.5 font-mono text-xs break-all">
+            <Folder className="size-3.5 shrink-0 text-muted-foreground" aria-label={text.folder} />
+            {folder}
+          </p>
+        )}
         <pre className="terminal command-to-approve" tabIndex={0}>
           {splitCommand(command).map(({ type, value }, index) =>
             type === 'text' ? (
