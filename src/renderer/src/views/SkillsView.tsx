@@ -1,9 +1,9 @@
 import '../components/skills/skills.css';
-import { Bot } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 
 import type { Language } from '../../../shared/types/settings';
 import type { SkillDocument, SkillListItem } from '../../../shared/types/skills';
+import { MascotSkillsRack } from '../components/mascots/MascotSkillsRack';
 import { filterSkills, groupByCategory, NO_FILTER } from '../components/skills/filter-skills';
 import { getSkillDraft, setSkillDraft } from '../components/skills/skill-draft';
 import type { SkillForm } from '../components/skills/skill-form';
@@ -160,12 +160,14 @@ export function SkillsView({ language }: { language: Language }) {
           </section>
         ))}
         {library.skills && shown.length === 0 && (
-          <EmptyState
-            className="min-h-full"
-            icon={<Bot />}
-            title={skills.length === 0 ? text.emptyTitle : text.noResults}
-            description={skills.length === 0 ? text.emptyDesc : lacksSource && text.noCompatDesc}
-          />
+          <div className="ui-empty min-h-full">
+            <MascotSkillsRack />
+            <EmptyState
+              className="pt-4"
+              title={skills.length === 0 ? text.emptyTitle : text.noResults}
+              description={skills.length === 0 ? text.emptyDesc : lacksSource && text.noCompatDesc}
+            />
+          </div>
         )}
       </div>
       <Sheet open={sheet.isOpen} onOpenChange={() => void leaveSheet()} label={sheet.skill?.meta.name}>

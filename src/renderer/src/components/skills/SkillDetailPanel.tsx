@@ -203,7 +203,7 @@ export function SkillDetailPanel({
       </div>
 
       {!isLocked && (
-        <footer className="flex items-center gap-2 border-t px-5 py-3">
+        <footer className="skill-buttons flex items-center gap-2 border-t px-5 py-3">
           <span role="status" className="mr-auto text-xs text-muted-foreground">
             {isDirty ? text.unsaved : text.saved}
           </span>
