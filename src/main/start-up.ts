@@ -13,6 +13,7 @@ import { registerImageGenHandlers } from './image-gen/handlers';
 import { answerRequest } from './ipc/handle';
 import { getMainWindow, setMainWindow } from './ipc/main-window';
 import { registerLangfuseHandlers } from './langfuse/handlers';
+import { ensureLogFileUtf8Bom } from './logging/log-file';
 import { logUncaughtFailures } from './logging/log-uncaught-failures';
 import { log } from './logging/logger';
 import { registerMcpHandlers } from './mcp/handlers';
@@ -71,6 +72,7 @@ const vault = createVaultServices(VAULT_SERVICES);
 /** Starts and connects all areas. Nothing is awaited here, so that no step delays the next. */
 export function startUp(desktop: Desktop): void {
   logUncaughtFailures();
+  ensureLogFileUtf8Bom();
   registerShutdown(desktop);
   registerHandlers(desktop);
   openMainWindow(desktop);

@@ -1,4 +1,4 @@
-import { failureMessage } from '../../platform/http';
+import { failureMessage, followWithinSite } from '../../platform/http';
 import type { LangfuseConfig } from '../../shared/types/settings';
 import { isRecord } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -36,12 +36,15 @@ export class LangfuseClient {
   }
 
   private async post(body: object): Promise<IngestionAnswer> {
-    const response = await fetch(`${this.host}/api/public/ingestion`, {
+    const request: RequestInit = {
       method: 'POST',
+      redirect: 'manual',
       headers: { 'Content-Type': 'application/json', Authorization: this.authHeader },
       body: JSON.stringify(body, withoutImages),
       signal: AbortSignal.timeout(this.timeoutMs),
-    });
+    };
+    const address = `${this.host}/api/public/ingestion`;
+    const response = await followWithinSite(address, (url) => fetch(url, request));
     if (response.status !== 207) {
       const reason = snippetOf(this.redactKeys(await response.text().catch(() => '')));
       throw new Error(`Langfuse ingestion failed: ${response.status} ${response.statusText} ${reason}`);

@@ -1,5 +1,6 @@
 import {
   appendFileSync,
+  chmodSync,
   existsSync,
   mkdirSync,
   readFileSync,
@@ -9,10 +10,14 @@ import {
 } from 'node:fs';
 import { dirname, join } from 'node:path';
 
+import { tryTo } from '../../shared/values';
 import { appFolders } from '../app-folders';
 
 const MAX_BYTES = 5 * 1024 * 1024;
 const UTF8_BOM = Buffer.from([0xef, 0xbb, 0xbf]);
+
+/** The log whose permissions are set: it may quote notes and answers, so only its owner may read it. */
+let privatePath = '';
 
 const logFilePath = () => join(appFolders().logs, 'main.log');
 
@@ -22,7 +27,8 @@ export function appendToLogFile(line: string, path = logFilePath()): void {
   if (size === undefined) mkdirSync(dirname(path), { recursive: true });
   else if (size + Buffer.byteLength(line) + 1 > MAX_BYTES)
     renameSync(path, path.replace(/\.log$/, '.old.log'));
-  appendFileSync(path, `${line}\n`);
+  appendFileSync(path, `${line}\n`, { mode: 0o600 });
+  if (path !== privatePath) tryTo(() => chmodSync((privatePath = path), 0o600)); // earlier versions let others read it
 }
 
 /** Adds a byte order mark (BOM), without which editors on Windows may open the log in the system's legacy encoding. */

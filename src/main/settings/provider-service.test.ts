@@ -80,3 +80,23 @@ test.each([
   const { address } = await playServer(answer);
   expect(await fetchModels(address, 'key')).toEqual(models);
 });
+
+test('a key goes neither to another site nor into any message', async () => {
+  const other = await playServer();
+  const { address } = await playServer({
+    status: 307,
+    headers: { location: other.address.replace('127.0.0.1', 'localhost') },
+  });
+  const answer = await testProvider(address, 'sk-secret');
+  expect(answer).toMatchObject({ success: false, message: 'Redirected to another site: localhost' });
+  expect(other.requests).toEqual([]);
+
+  expect(await testProvider(address, 'sk-first\nsecond-half')).toEqual({
+    success: false,
+    message: 'The API key contains characters that no key can have',
+  });
+  const quoting = await playServer({ status: 401, body: 'Wrong key: sk-secret' });
+  expect((await testProvider(quoting.address, 'sk-secret')).message).toBe(
+    'Auth failed (HTTP 401): Wrong key: [REDACTED]',
+  );
+});

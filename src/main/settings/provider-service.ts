@@ -1,4 +1,5 @@
-import { failureMessage } from '../../platform/http';
+import { failureMessage, followWithinSite, hideSecrets } from '../../platform/http';
+import { checkedKey } from '../../platform/llm';
 import type { FetchedModelInfo, ProviderTestResult } from '../../shared/types/settings';
 import { isRecord } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -10,31 +11,26 @@ const TIMEOUT_MS = 15_000;
 export async function testProvider(baseURL: string, apiKey: string): Promise<ProviderTestResult> {
   const startedAt = Date.now();
   try {
-    const response = await fetch(endpoint(baseURL, 'chat/completions'), {
+    const response = await ask(endpoint(baseURL, 'chat/completions'), apiKey, {
       method: 'POST',
-      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${apiKey}` },
       body: JSON.stringify({ model: 'test', messages: [{ role: 'user', content: 'hi' }], max_tokens: 1 }),
-      signal: AbortSignal.timeout(TIMEOUT_MS),
     });
     const latencyMs = Date.now() - startedAt;
     if (response.status === 401 || response.status === 403) {
-      const body = await response.text().catch(() => '');
+      const body = hideSecrets(await response.text().catch(() => ''), [apiKey.trim()]);
       return { success: false, message: `Auth failed (HTTP ${response.status}): ${body.slice(0, 200)}` };
     }
     discardBody(response);
     return { success: true, message: `Connected (${latencyMs}ms)`, latencyMs };
   } catch (error) {
-    return { success: false, message: failureMessage(error) };
+    return { success: false, message: hideSecrets(failureMessage(error), [apiKey.trim()]) };
   }
 }
 
 /** The models that an endpoint lists; many endpoints list none. */
 export async function fetchModels(baseURL: string, apiKey: string): Promise<FetchedModelInfo[]> {
   try {
-    const response = await fetch(endpoint(baseURL, 'models'), {
-      headers: { Authorization: `Bearer ${apiKey}` },
-      signal: AbortSignal.timeout(TIMEOUT_MS),
-    });
+    const response = await ask(endpoint(baseURL, 'models'), apiKey);
     if (!response.ok) {
       discardBody(response);
       logger.warn(`fetchModels: endpoint returned ${response.status}, provider may not support /models`);
@@ -49,6 +45,16 @@ export async function fetchModels(baseURL: string, apiKey: string): Promise<Fetc
     logger.warn('fetchModels failed, provider may not support model listing:', error);
     return [];
   }
+}
+
+/** The key is checked first, because `fetch` quotes a header that it refuses, and the error is logged. */
+function ask(address: string, apiKey: string, request: RequestInit = {}): Promise<Response> {
+  const headers = {
+    ...(apiKey.trim() && { Authorization: `Bearer ${checkedKey(apiKey)}` }),
+    ...(request.body && { 'Content-Type': 'application/json' }),
+  };
+  const signal = AbortSignal.timeout(TIMEOUT_MS);
+  return followWithinSite(address, (url) => fetch(url, { ...request, headers, signal, redirect: 'manual' }));
 }
 
 const endpoint = (baseURL: string, path: string) => `${baseURL.trim().replace(/\/+$/, '')}/${path}`;

@@ -1,6 +1,7 @@
 import { isWeb } from './address-guard';
 import { decodeText } from './decode-text';
 import { failureMessage } from './failure-message';
+import { redirectOf } from './follow-within-site';
 import { mayShareSecrets } from './may-share-secrets';
 
 export interface HttpRequest {
@@ -122,12 +123,6 @@ async function readWhole(response: Response, signal: AbortSignal): Promise<Buffe
 
 const requestError = (cause: unknown, signal?: AbortSignal | null): Error =>
   signal?.aborted ? signal.reason : new Error(`fetch failed: ${failureMessage(cause)}`, { cause });
-
-function redirectOf({ status, headers }: Response, from: URL): URL | undefined {
-  const location = headers.get('location') ?? '';
-  const leadsOn = [301, 302, 303, 307, 308].includes(status) && location && URL.canParse(location, from.href);
-  return leadsOn ? new URL(location, from) : undefined;
-}
 
 /** Checked here, because `fetch` quotes a value that it refuses, and the value may be a key. */
 function checkedHeaders(headers: Record<string, string>): [name: string, value: string][] {

@@ -130,7 +130,8 @@ async function ask(
   }
 }
 
-function checkedKey(apiKey: string): string {
+/** Removes surrounding white space, and throws when there is no key or it cannot be one. */
+export function checkedKey(apiKey: string): string {
   const key = apiKey.trim();
   if (!key) throw new Error('No API key is set for this model');
   // `fetch` would refuse such a key as well, and quote it.

@@ -1,6 +1,8 @@
 import { createParser } from 'eventsource-parser';
 import type { Agent, Response } from 'undici';
 
+import { followWithinSite } from '../http';
+
 /** Limits memory: an event usually holds a few words, rarely a whole tool call, so a longer one is a fault. */
 const MAX_EVENT_LENGTH = 4_000_000;
 const MAX_ANSWER_LENGTH = 100_000_000;
@@ -55,7 +57,8 @@ export async function post(
   agent ??= new Agent({ bodyTimeout: 0, headersTimeout: 0 });
   watchdog.restartTimeout(silenceLimitMs);
   try {
-    return await fetch(url, { method: 'POST', headers, body, signal: watchdog.signal, dispatcher: agent });
+    const options = { method: 'POST', headers, body, signal: watchdog.signal, dispatcher: agent };
+    return await followWithinSite(url, (address) => fetch(address, { ...options, redirect: 'manual' }));
   } catch (error) {
     throw new Error(`Network request failed: ${withCauses(error)}`, { cause: error });
   }

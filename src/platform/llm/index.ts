@@ -11,7 +11,7 @@
  * Any history may be passed on as it was stored; what an endpoint would reject in it is repaired before it is sent.
  */
 export { emptyAnswer, type AnswerDelta } from './answer';
-export { completeChat, streamChat, type AnswerEvent, type CallOptions } from './chat';
+export { checkedKey, completeChat, streamChat, type AnswerEvent, type CallOptions } from './chat';
 export {
   NO_USAGE,
   textOfMessage,
