@@ -11,6 +11,8 @@ test.each<[error: unknown, category: string | undefined]>([
   ['getaddrinfo ENOTFOUND api.example', 'network'],
   [new Error('Session not found: x'), 'config'],
   [{ status: 429 }, 'rate_limit'],
+  ['ENOSPC: no space left on device, write', 'config'],
+  ['EDQUOT: disk quota exceeded, write', 'config'],
   [undefined, 'unknown'],
 ])('%j is a failure of the kind %s', (error, category) => {
   expect(classifyAIError(error)?.category).toBe(category);

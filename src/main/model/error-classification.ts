@@ -9,6 +9,18 @@ const ABORT_KEYWORDS = ['abort', 'cancelled', 'canceled'];
 /** The first kind with a keyword in the error's text decides. */
 const KINDS: Kind[] = [
   {
+    category: 'config',
+    message: '磁盘空间不足，无法保存',
+    hint: '请清理磁盘空间后重试',
+    keywords: ['enospc', 'edquot', 'no space left'],
+  },
+  {
+    category: 'config',
+    message: '无法写入 Vault 文件夹',
+    hint: '请检查该文件夹的写入权限，或磁盘是否为只读',
+    keywords: ['erofs', 'eacces', 'eperm', 'read-only file system'],
+  },
+  {
     category: 'auth',
     message: 'API 密钥无效或已过期',
     hint: '请在设置中检查 API 密钥是否正确',

@@ -101,8 +101,11 @@ test('when both copies are damaged, both are kept aside and the defaults serve',
   writeFileSync(path(FILE), readFileSync(path(FILE)).subarray(0, 20));
   writeFileSync(path(LAST_GOOD), '');
 
-  expect(open().get('settings.theme')).toBe('light');
+  const opened = open();
+  expect(opened.get('settings.theme')).toBe('light');
   expect(setAsideFiles()).toHaveLength(2);
+  const named = opened.get('settings.unreadableSettingsFiles') as string[]; // for the window to tell
+  expect(named.toSorted()).toEqual(setAsideFiles().map(path).toSorted());
 });
 
 test('the settings stay readable when one byte of the key file is damaged', () => {

@@ -10,6 +10,8 @@ import { createStoreKey, readStoreKeys } from './store-key';
 const logger = log.scope('config-store');
 const REFUSED_KEYS = new Set(['__proto__', 'constructor', 'prototype']);
 
+const UNREADABLE_FILES = 'settings.unreadableSettingsFiles';
+
 type Values = Record<string, unknown>;
 
 /** Values are addressed by dotted paths, such as "settings.goal". */
@@ -29,7 +31,11 @@ export function openStore(folder: string, defaults: Values): Store {
   const lastGood = join(folder, 'settings.last-good.enc');
   const keys = readStoreKeys(folder);
   removeLeftovers(file);
-  let values: Values = { ...defaults, ...(read(file, keys) ?? read(lastGood, keys)) };
+  const unreadable: string[] = [];
+  const stored = read(file, keys, unreadable) ?? read(lastGood, keys, unreadable);
+  let values: Values = { ...defaults, ...stored };
+  // The window tells the person, who would otherwise think that all providers and keys are lost.
+  if (!stored && unreadable.length > 0) values = withValue(values, UNREADABLE_FILES.split('.'), unreadable);
 
   function save(next: Values) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
@@ -73,12 +79,14 @@ function withValue(values: unknown, [key = '', ...rest]: string[], value: unknow
   return changed;
 }
 
-function read(path: string, keys: Buffer[]): Values | undefined {
+function read(path: string, keys: Buffer[], unreadable: string[]): Values | undefined {
   if (!existsSync(path)) return undefined;
   try {
     return open(readFileSync(path), keys);
   } catch (error) {
-    logger.error(`Settings file cannot be read, kept as ${setAside(path)}:`, error);
+    const kept = setAside(path);
+    unreadable.push(kept);
+    logger.error(`Settings file cannot be read, kept as ${kept}:`, error);
     return undefined;
   }
 }

@@ -1,6 +1,15 @@
-import { type ReactNode, Suspense, useDeferredValue, useEffect, useMemo, useState } from 'react';
+import {
+  type ReactNode,
+  Suspense,
+  useDeferredValue,
+  useEffect,
+  useEffectEvent,
+  useMemo,
+  useState,
+} from 'react';
 import { toast } from 'sonner';
 
+import { textList } from '../../../shared/values';
 import { followConfirmations } from '../components/chat/cards/confirmation/pending-confirmations';
 import { FolderDialog } from '../components/desktop/FolderDialog';
 import { GlobalSearchModal } from '../components/desktop/GlobalSearchModal';
@@ -59,12 +68,24 @@ void fetchFirstView();
  * Reports a vault that cannot be opened (disk not connected, folder renamed): an empty window would look as if all
  * notes were lost.
  */
-async function reportVault(openSettings: () => void): Promise<void> {
+async function reportVault(changeVault: () => Promise<void>): Promise<void> {
   const { initError } = await window.api.dbGetStatus();
   if (!initError) return;
-  const { vaultNotOpened, settings } = TEXT[getLanguage()];
-  const action = { label: settings, onClick: openSettings };
+  const { vaultNotOpened, chooseFolder } = TEXT[getLanguage()];
+  const action = { label: chooseFolder, onClick: () => void changeVault() };
   toast.error(vaultNotOpened, { description: initError, duration: Infinity, action });
+}
+
+/** Names the settings files that could not be read and were kept under other names. */
+async function reportUnreadableSettings(): Promise<void> {
+  const files = textList(await window.api.getConfig('unreadableSettingsFiles'));
+  if (files.length === 0) return;
+  const forget = () => void window.api.setConfig('unreadableSettingsFiles', undefined).catch(() => {});
+  toast.error(TEXT[getLanguage()].settingsUnreadable, {
+    description: files.join('\n'),
+    duration: Infinity,
+    onDismiss: forget,
+  });
 }
 
 /** The main window: reads the settings that its views share, and shows the screen that they call for. */
@@ -91,11 +112,24 @@ export function DesktopShell() {
   }, [selectedModel, language]);
   const isWorking = isLoaded && settings.vaultPath !== '' && !isOnboarding;
 
+  const chooseVault = (path: string) => {
+    setIsOnboarding(isOnboarding || models.length === 0);
+    void change.chooseVault(path);
+  };
+  const changeVault = async () => {
+    const path = await window.api.selectFolder();
+    if (path) chooseVault(path);
+  };
+  const reportProblems = useEffectEvent((vaultPath: string) => {
+    void reportUnreadableSettings();
+    if (vaultPath) void reportVault(changeVault);
+  });
+
   useEffect(() => {
     const load = async () => {
       if (!window.api) return;
       const vaultPath = await loadSettings();
-      if (vaultPath) void reportVault(() => setActiveTab('settings'));
+      reportProblems(vaultPath);
       hydrateCloudAuth(await window.api.getConfig('cloudAuth'));
       const stored = await loadModelLists();
       setIsOnboarding(vaultPath !== '' && stored.models.length === 0);
@@ -125,10 +159,6 @@ export function DesktopShell() {
     return () => window.removeEventListener('keydown', takeKey);
   }, [isWorking]);
 
-  const chooseVault = (path: string) => {
-    setIsOnboarding(isOnboarding || models.length === 0);
-    void change.chooseVault(path);
-  };
   const openConversation = (id: string) => {
     setActiveTab('chat');
     setPendingConversationId(id);
@@ -177,10 +207,7 @@ export function DesktopShell() {
     settings: () => (
       <VIEWS.settings
         {...settings}
-        onChangeVault={async () => {
-          const path = await window.api.selectFolder();
-          if (path) chooseVault(path);
-        }}
+        onChangeVault={changeVault}
         onInboxPathChange={change.changeInboxPath}
         onSaveInboxPath={() => change.saveInboxPath(text.inboxPathSaved)}
         onThemeChange={change.changeTheme}
