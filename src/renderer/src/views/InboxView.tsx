@@ -78,7 +78,7 @@ function InboxOf({ aiConfig = DEFAULT_AI_CONFIG, inboxPath, language }: InboxVie
           <p className="text-muted-foreground">{text.noFiles}</p>
         </div>
       ) : (
-        <div className="min-h-0 flex-1 overflow-auto">
+        <div className="min-h-0 flex-1 overflow-auto pb-20">
           <OrganizationalTable rows={rows} allFolders={folders} language={language} actions={actions} />
         </div>
       )}

@@ -119,7 +119,7 @@ function Rows({
       aria-label={NOTES_TEXT[language].notes}
       aria-activedescendant={place === -1 ? undefined : `${id}${place}`}
       tabIndex={0}
-      className="min-h-0 flex-1 overflow-y-auto p-1.5"
+      className="min-h-0 flex-1 overflow-y-auto p-1.5 outline-offset-[-2px]"
       onKeyDown={takeKey}
     >
       <Virtualizer

@@ -21,7 +21,7 @@ export function VaultActivityNotifier() {
 
   if (activities.length === 0) return null;
   return createPortal(
-    <div className="pointer-events-none fixed top-16 right-6 left-6 z-sticky ml-auto flex max-w-[360px] flex-col gap-2">
+    <div className="activity-cards">
       {activities.map((activity) => (
         <ActivityCard key={activity.id} activity={activity} onRemove={remove} />
       ))}
