@@ -44,14 +44,13 @@ export function ImageProviderCard({
   const { id, name, providerId, apiKey, baseURL, defaultModel } = provider;
   const source = globalProviders.find((one) => one.id === providerId);
   const save = () => void actions.saveAll();
-  const keyField = (placeholder: string) => (
+  const keyField = (names: { placeholder: string; 'aria-label'?: string }) => (
     <Input
       type="password"
       autoComplete="off"
-      placeholder={placeholder}
-      aria-label={placeholder}
       value={apiKey}
       onChange={({ target }) => actions.edit(id, { apiKey: target.value })}
+      {...names}
     />
   );
 
@@ -72,7 +71,7 @@ export function ImageProviderCard({
             <IconButton
               label={text.imageDelete}
               className="text-destructive"
-              onClick={() => void actions.remove(id)}
+              onClick={() => actions.remove(id)}
             >
               <Trash2 />
             </IconButton>
@@ -103,7 +102,7 @@ export function ImageProviderCard({
       {!isReady && providerId === '' && (
         <SaveForm onSave={save}>
           <div className="flex gap-2">
-            {keyField('API Key')}
+            {keyField({ placeholder: 'API Key', 'aria-label': `${name} API Key` })}
             <Button type="submit">{text.save}</Button>
           </div>
         </SaveForm>
@@ -125,7 +124,7 @@ export function ImageProviderCard({
           <div className="grid animate-rise-in gap-3 sm:grid-cols-2">
             {providerId === '' && (
               <div className="sm:col-span-2">
-                <FormRow label={text.imageKey}>{keyField('New API Key')}</FormRow>
+                <FormRow label={text.imageKey}>{keyField({ placeholder: 'New API Key' })}</FormRow>
               </div>
             )}
             <FormRow label="Base URL">

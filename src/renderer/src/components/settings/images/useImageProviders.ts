@@ -103,13 +103,16 @@ export function useImageProviders() {
       const resolved = resolveLinkedProvider(toRecord(provider), globalProviders);
       if (resolved.apiKey) void run(provider.id, () => window.api.imageTestProvider(resolved));
     },
-    remove: (id: string) =>
-      enqueue(async () => {
-        await stored(window.api.imageDeleteProvider(id));
-        showRecords((records) => records.filter((record) => record.id !== id));
-        setEdits((now) => withoutAbsent({ ...now, [id]: undefined }));
-        if (id === defaultProviderId) showDefault('');
-      }).catch(reportUnsaved),
+    /** Takes the card away at once, so that a save of all cards right after it does not bring it back. */
+    remove: (id: string) => {
+      showRecords((records) => records.filter((record) => record.id !== id));
+      setEdits((now) => withoutAbsent({ ...now, [id]: undefined }));
+      if (id === defaultProviderId) showDefault('');
+      enqueue(() => stored(window.api.imageDeleteProvider(id))).catch((error) => {
+        reportUnsaved(error);
+        return reload();
+      });
+    },
     /** Returns whether the new provider was stored. */
     add: (fields: NewImageProvider): Promise<boolean> =>
       enqueue(async () => {
