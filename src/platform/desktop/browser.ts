@@ -25,10 +25,13 @@ export interface FreshPage {
   session: DevtoolsSession;
   /** Resolves when the window is closed or the browser ends. */
   gone: Promise<unknown>;
+  /** Set for a window that floats without a frame: shows it again without giving it the keyboard. */
+  showInactive?: () => void;
 }
 
 export interface Browser {
-  openPage(background: string): Promise<FreshPage>;
+  /** Windows of a title and a background keep their size from the last time. */
+  openPage(background: string, title?: string): Promise<FreshPage>;
   /** The browser exits after its last window has closed; while it does, it cannot open a new one. */
   isEnding(): boolean;
   close(): Promise<void>;
@@ -45,7 +48,8 @@ const START_ATTEMPTS = 50;
 const START_AGAIN_AFTER_MS = 100;
 const CLOSE_TIMEOUT_MS = 2_000;
 
-const ARGUMENTS = [
+/** What every browser of the program is started with. */
+export const COMMON_ARGUMENTS = [
   '--no-first-run',
   '--no-default-browser-check',
   '--hide-crash-restore-bubble',
@@ -53,7 +57,6 @@ const ARGUMENTS = [
   '--disable-component-extensions-with-background-pages',
   '--disable-component-update',
   '--disable-default-apps',
-  '--disable-extensions',
   '--disable-sync',
   // No background throttling: a minimised or covered page still processes its events.
   '--disable-backgrounding-occluded-windows',
@@ -72,6 +75,7 @@ const ARGUMENTS = [
   // The browser does not start as root with a sandbox; --test-type hides the warning bar about the missing one.
   ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
 ];
+const ARGUMENTS = [...COMMON_ARGUMENTS, '--disable-extensions'];
 const HEADLESS_ARGUMENTS = ['--headless', '--screen-info={1400x900}'];
 
 /** Starts the browser together with its first window, which the first call of `openPage` returns. */
@@ -95,8 +99,8 @@ function launch(options: BrowserOptions, background: string) {
   const expected = new Map<string, (page: FreshPage) => void>();
   let pagesAsked = 0;
   /** Each new page gets a unique URL, by which it is recognised when the browser reports it. */
-  const expectPage = (color: string) => {
-    const look = `<title>${title}</title><body style="background:${encodeURIComponent(color)}">`;
+  const expectPage = (color: string, pageTitle = title) => {
+    const look = `<title>${pageTitle}</title><body style="background:${encodeURIComponent(color)}">`;
     const url = `data:text/html,${look}#${++pagesAsked}`;
     return { url, page: new Promise<FreshPage>((resolve) => expected.set(url, resolve)) };
   };
@@ -160,8 +164,8 @@ function launch(options: BrowserOptions, background: string) {
       () => true,
       () => false,
     ),
-    openPage(color: string) {
-      const { url, page } = unused ? { page: unused } : expectPage(color);
+    openPage(color: string, pageTitle?: string) {
+      const { url, page } = unused ? { page: unused } : expectPage(color, pageTitle);
       unused = undefined;
       if (url && isVisible) {
         // Only a second process can open another window without tabs: it passes the URL to the running browser.

@@ -29,7 +29,8 @@ interface ThrownException {
 }
 
 /** Loads our page into a new window. Only calls from this page are accepted, not those from frames in it. */
-export function loadPage({ pipe, targetId, session, gone }: FreshPage, options: PageOptions) {
+export function loadPage(fresh: FreshPage, options: PageOptions) {
+  const { pipe, targetId, session, gone } = fresh;
   let contextId: number | undefined;
   let link: PageLink | undefined;
 
@@ -70,7 +71,7 @@ export function loadPage({ pipe, targetId, session, gone }: FreshPage, options: 
   return {
     gone,
     load,
-    bringToFront: () => session.tell('Page.bringToFront'),
+    bringToFront: fresh.showInactive ?? (() => session.tell('Page.bringToFront')),
     close: () => pipe.tell('Target.closeTarget', { targetId }),
     async setBounds(...steps: object[]): Promise<void> {
       const { windowId } = await pipe.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId });

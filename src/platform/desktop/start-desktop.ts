@@ -5,6 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 
 import type { PageState } from '../../shared/wire';
 import { type Browser, startBrowser } from './browser';
+import { openFloatingPage } from './floating-page';
 import type { DesktopWindow, WindowOptions } from './types';
 import { type Shell, createDesktopWindow } from './window';
 
@@ -78,11 +79,20 @@ export function startDesktop(options: DesktopOptions) {
     return browser;
   }
 
+  async function tryFloating({ isFloating, width, height, place, title = options.name }: WindowOptions) {
+    if (!isFloating || !isVisible || !place) return undefined;
+    const folder = join(dataFolder, 'floating');
+    return openFloatingPage({ program: options.browser, folder, title, width, height, place }).catch(
+      (error) => report('A floating window cannot be opened:', error),
+    );
+  }
+
   const shell: Shell = {
     pageFolder: options.pageFolder,
     transferFolder,
     bridgeScript: readFile(options.bridgeScript, 'utf8'),
-    openPage: async (color) => (await runningBrowser(color)).openPage(color),
+    openPage: async (color, window) =>
+      (await tryFloating(window)) ?? (await runningBrowser(color)).openPage(color, window.title),
     answer: options.answer,
     mayTouchDisk: options.mayTouchDisk,
     openLink(url, isEmbedded) {
@@ -94,6 +104,7 @@ export function startDesktop(options: DesktopOptions) {
       if (hasChanged) for (const listener of preferenceListeners) listener();
     },
     onFirstPaint: notePaint,
+    focusAnother: (than) => [...windows].find((window) => window !== than && window.isVisible())?.focus(),
     saveFrameColor: (color) => void writeLastColor(colorFile, color).catch(() => {}),
     removeWindow: (window) => void windows.delete(window),
     report,

@@ -72,4 +72,11 @@ export interface WindowOptions {
   marks?: string[];
   zoom?: number;
   frameColor?: string;
+  /**
+   * Without a frame, transparent, above all others, and shown without taking the keyboard. Where that is impossible, it
+   * is a plain window. The page finds "floating" in its query where it worked.
+   */
+  isFloating?: boolean;
+  /** Window title until the page sets its own. A plain window of its own title keeps its size from the last time. */
+  title?: string;
 }

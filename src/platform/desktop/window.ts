@@ -8,11 +8,12 @@ import type { DesktopWindow, WindowOptions } from './types';
 export interface Shell extends TransferOptions {
   pageFolder: string;
   bridgeScript: Promise<string>;
-  openPage: (background: string) => Promise<FreshPage>;
+  openPage: (background: string, window: WindowOptions) => Promise<FreshPage>;
   answer: (window: DesktopWindow, channel: string, args: unknown[]) => unknown;
   openLink: (url: string, isEmbedded: boolean) => void;
   onPageState: (state: PageState) => void;
   onFirstPaint: (atMs: number) => void;
+  focusAnother: (than: DesktopWindow) => void;
   saveFrameColor: (frameColor: string) => void;
   removeWindow: (window: DesktopWindow) => void;
   report: (text: string, error: unknown) => void;
@@ -42,12 +43,13 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
   let crashedAt = 0;
 
   async function open(): Promise<Page> {
-    const fresh = await shell.openPage(start.look.frameColor);
+    const fresh = await shell.openPage(start.look.frameColor, options);
+    const isFloating = fresh.showInactive !== undefined;
     const page = loadPage(fresh, {
       folder: shell.pageFolder,
       transferFolder: shell.transferFolder,
       mayTouchDisk: shell.mayTouchDisk,
-      query: options.query ?? '',
+      query: [options.query, isFloating && 'floating'].filter(Boolean).join('&'),
       bridgeScript: await shell.bridgeScript,
       start,
       onMessage: handleMessage,
@@ -56,8 +58,10 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
       onError: (description) => shell.report('A page failed:', description),
     });
     const { width, height, isMaximized } = options;
-    page.setBounds({ width, height }, ...(isMaximized ? [{ windowState: 'maximized' }] : [])).catch(ignore);
-    isPlaced = false;
+    isPlaced = isFloating || !options.place;
+    if (isPlaced && !isFloating) {
+      page.setBounds({ width, height }, ...(isMaximized ? [{ windowState: 'maximized' }] : [])).catch(ignore);
+    }
     return page;
   }
 
@@ -65,8 +69,12 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
   function place(workArea: WorkArea): void {
     if (isPlaced || !options.place) return;
     isPlaced = true;
+    const { width, height } = options;
     const { x: left, y: top } = options.place(workArea);
-    onPage((page) => page.setBounds({ left, top }));
+    onPage(async (page) => {
+      await page.setBounds({ left, top, width, height }); // the size alone, sent before, would be lost
+      if (options.isFloating) shell.focusAnother(window); // the plain window in its place has taken the keyboard
+    });
   }
 
   /** Runs once the page has opened; does nothing while the window is hidden. */

@@ -1,0 +1,174 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdir, symlink, writeFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { setTimeout as sleep } from 'node:timers/promises';
+
+import type { WorkArea } from '../../shared/wire';
+import { COMMON_ARGUMENTS, type FreshPage } from './browser';
+import { type DevtoolsPipe, type DevtoolsSession, openDevtoolsPipe } from './devtools-pipe';
+
+/**
+ * A window without a frame, transparent, above all others and on every workspace. Chromium offers it only to packaged
+ * apps, an old kind of app that it may drop one day. This file is all that knows of them: where none can be opened, the
+ * caller opens a plain window instead.
+ */
+
+export interface FloatingPageOptions {
+  program: string;
+  /** Folder of the app and of the profile of its own browser process; the main one would start later with apps. */
+  folder: string;
+  title: string;
+  width: number;
+  height: number;
+  place: (workArea: WorkArea) => { x: number; y: number };
+}
+
+const START_ATTEMPTS = 50; // as long as an ending browser locks the profile
+const START_AGAIN_AFTER_MS = 100;
+const OPEN_TIMEOUT_MS = 5_000;
+
+const BLANK_PAGE = 'blank.html';
+const WINDOW_ID = 'window';
+
+interface Target {
+  targetId: string;
+  type: string;
+  url: string;
+}
+
+/** Opens an empty floating window. Undefined where the browser or the desktop cannot do it. */
+export async function openFloatingPage(options: FloatingPageOptions): Promise<FreshPage | undefined> {
+  // Under Wayland a window cannot be placed, so it needs an X server. Other systems are not tried: there the browser
+  // would also add the app to the person's start menu.
+  if (process.platform !== 'linux' || !process.env.DISPLAY) return undefined;
+  const app = await writeApp(options);
+  const { child, pipe } = await startBrowser(options, app);
+  const timeout = sleep(OPEN_TIMEOUT_MS, undefined, { ref: false });
+  const page = await Promise.race([openWindow(pipe, options).catch(() => undefined), timeout]);
+  const ended = once(child, 'exit');
+  if (!page) {
+    child.kill();
+    return undefined;
+  }
+  const closed = new Promise<void>((resolve) =>
+    pipe.on('Target.targetDestroyed', ({ targetId }: Target) => targetId === page.targetId && resolve()),
+  );
+  void closed.then(() => pipe.tell('Browser.close'));
+  return { pipe, ...page, gone: Promise.race([closed, ended]) };
+}
+
+async function writeApp({ folder, title }: FloatingPageOptions): Promise<string> {
+  const app = join(folder, 'app');
+  await mkdir(app, { recursive: true, mode: 0o700 });
+  const manifest = {
+    name: title,
+    version: '1',
+    manifest_version: 2,
+    permissions: ['alwaysOnTopWindows', 'app.window.alpha', 'system.display'],
+    app: { background: { scripts: ['background.js'] } },
+  };
+  await writeFile(join(app, 'manifest.json'), JSON.stringify(manifest));
+  await writeFile(join(app, 'background.js'), 'chrome.app.runtime.onLaunched.addListener(() => {});');
+  await writeFile(join(app, BLANK_PAGE), `<!doctype html><title>${title}</title>`);
+  return app;
+}
+
+async function startBrowser(
+  { program, folder }: FloatingPageOptions,
+  app: string,
+): Promise<{ child: ChildProcess; pipe: DevtoolsPipe }> {
+  const programArguments = [
+    `--user-data-dir=${join(folder, 'profile')}`,
+    '--remote-debugging-pipe',
+    '--silent-launch',
+    '--ozone-platform=x11',
+    `--disable-extensions-except=${app}`,
+    `--load-and-launch-app=${app}`,
+    ...COMMON_ARGUMENTS,
+  ];
+  const env = { ...process.env, XDG_DATA_HOME: await makeDataHome(folder) };
+  for (let attempt = 1; attempt <= START_ATTEMPTS; attempt++) {
+    const child = spawn(program, programArguments, {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      env,
+    });
+    child.on('error', () => {}); // the calls over the pipe reject
+    const pipe = openDevtoolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
+    const hasStarted = await pipe.send('Target.setDiscoverTargets', { discover: true }).then(
+      () => true,
+      () => false,
+    );
+    if (hasStarted) return { child, pipe };
+    await sleep(START_AGAIN_AFTER_MS);
+  }
+  throw new Error(`The browser does not start: ${program}`);
+}
+
+/**
+ * A data folder of its own for this browser, because it puts every app into the person's application menu. The person's
+ * fonts stay.
+ */
+async function makeDataHome(folder: string): Promise<string> {
+  const dataHome = join(folder, 'data');
+  const real = process.env.XDG_DATA_HOME || join(homedir(), '.local/share');
+  await mkdir(dataHome, { recursive: true });
+  await symlink(join(real, 'fonts'), join(dataHome, 'fonts')).catch(() => {}); // exists since the last start
+  return dataHome;
+}
+
+/** The app's background page may do what pages may not: ask for the screen and open the window. */
+async function openWindow(pipe: DevtoolsPipe, options: FloatingPageOptions) {
+  const background = await attach(pipe, ({ type }) => type === 'background_page');
+  const run = async <Value>(expression: string) => {
+    const answer = await background.session.send<{ result: { value: Value } }>('Runtime.evaluate', {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+    });
+    return answer.result.value;
+  };
+  const { left, top, ...size } = await run<Record<'left' | 'top' | 'width' | 'height', number>>(
+    `new Promise((resolve) => chrome.system.display.getInfo((displays) =>
+      resolve((displays.find(({ isPrimary }) => isPrimary) ?? displays[0]).workArea)))`,
+  );
+  const { x, y } = options.place({ x: left, y: top, ...size });
+  const look = {
+    id: WINDOW_ID,
+    frame: 'none',
+    alphaEnabled: true,
+    alwaysOnTop: true,
+    visibleOnAllWorkspaces: true,
+    resizable: false,
+    focused: false,
+    outerBounds: { left: x, top: y, width: options.width, height: options.height },
+  };
+  const opened = attach(pipe, ({ url }) => url.endsWith(`/${BLANK_PAGE}`));
+  await run(`void chrome.app.window.create('${BLANK_PAGE}', ${JSON.stringify(look)})`);
+  const showInactive = () => void run(`chrome.app.window.get('${WINDOW_ID}').show(false)`).catch(() => {});
+  return { ...(await opened), showInactive };
+}
+
+/** Waits for a target and attaches to it. */
+async function attach(
+  pipe: DevtoolsPipe,
+  isWanted: (target: Target) => boolean,
+): Promise<{ targetId: string; session: DevtoolsSession }> {
+  const target = new Promise<Target>((resolve, reject) => {
+    const check = (found: Target) => isWanted(found) && resolve(found);
+    for (const event of ['Target.targetCreated', 'Target.targetInfoChanged']) {
+      pipe.on(event, ({ targetInfo }: { targetInfo: Target }) => check(targetInfo));
+    }
+    pipe
+      .send<{ targetInfos: Target[] }>('Target.getTargets')
+      .then(({ targetInfos }) => targetInfos.forEach(check), reject);
+  });
+  const { targetId } = await target;
+  const { sessionId } = await pipe.send<{ sessionId: string }>('Target.attachToTarget', {
+    targetId,
+    flatten: true,
+  });
+  return { targetId, session: pipe.session(sessionId) };
+}
