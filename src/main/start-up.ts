@@ -20,6 +20,8 @@ import { registerMcpHandlers } from './mcp/handlers';
 import { startMcpServers } from './mcp/mcp-system';
 import { registerMemoryHandlers, registerVectorMemoryHandlers } from './memory/handlers';
 import { startMemory } from './memory/memory-system';
+import { registerPetHandlers } from './pet/handlers';
+import { closePetWindow, initPetWindow } from './pet/pet-window';
 import { registerScheduleHandlers } from './schedule/handlers';
 import { startScheduleService } from './schedule/schedule-service';
 import { activeChatRuns } from './sessions/active-chat-runs';
@@ -76,6 +78,7 @@ export function startUp(desktop: Desktop): void {
   registerShutdown(desktop);
   registerHandlers(desktop);
   openMainWindow(desktop);
+  void initPetWindow(desktop);
 
   const vaultPath = getStoredVaultPath();
   if (vaultPath) {
@@ -89,6 +92,7 @@ export function startUp(desktop: Desktop): void {
 /** Shutdown handlers. They run in this order and share a timeout of a few seconds. */
 function registerShutdown({ onBeforeQuit }: Desktop): void {
   onBeforeQuit(beginQuitting);
+  onBeforeQuit(closePetWindow);
   onBeforeQuit(vault.close);
 }
 
@@ -127,6 +131,7 @@ function registerHandlers(desktop: Desktop): void {
   registerSkillHandlers();
   registerIncubationHandlers();
   registerScheduleHandlers();
+  registerPetHandlers();
 }
 
 function openMainWindow(desktop: Desktop): void {

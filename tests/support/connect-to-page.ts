@@ -9,7 +9,7 @@ const TIMEOUT_MS = 30_000;
 /** The file to which a browser writes its remote debugging port. */
 export const portFile = (dataFolder: string) => join(dataFolder, 'profile', 'DevToolsActivePort');
 
-/** Connects Puppeteer to the first page of a window that is just opening, once its bridge object exists. */
+/** Connects Puppeteer to the first page of a main window that is just opening, once its bridge object exists. */
 export async function connectToPage(dataFolder: string, hasFailed = () => false): Promise<Page> {
   const giveUpAt = Date.now() + TIMEOUT_MS;
   const until = async <Value>(look: () => Value | undefined | Promise<Value | undefined>) => {
@@ -23,7 +23,8 @@ export async function connectToPage(dataFolder: string, hasFailed = () => false)
   const browserWSEndpoint = await until(() => readEndpoint(portFile(dataFolder)));
   const browser = await puppeteer.connect({ browserWSEndpoint, defaultViewport: null });
   return until(async () => {
-    const page = (await browser.pages()).find((open) => open.url().startsWith('http://app.localhost/'));
+    const isMain = (url: string) => url.startsWith('http://app.localhost/') && !url.includes('windowType=');
+    const page = (await browser.pages()).find((open) => isMain(open.url()));
     // Fails while the page navigates from one document to the next.
     const hasBridge = await page?.evaluate(() => 'api' in globalThis).catch(() => false);
     return hasBridge ? page : undefined;

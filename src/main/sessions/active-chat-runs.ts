@@ -8,6 +8,7 @@ interface Abortable {
 export class ActiveChatRun {
   agent: Abortable | undefined;
   liveMessage: ChatMessage | null = null;
+  hasFailed = false;
   readonly stop = new AbortController();
   readonly finished: Promise<void>;
   markFinished = () => {};
@@ -59,6 +60,16 @@ export class ActiveChatRuns {
 
   isActive(sessionId: string): boolean {
     return this.runs.has(sessionId);
+  }
+
+  /** Resolves when the conversation has no run left. Returns whether the last one has failed. */
+  async whenIdle(sessionId: string): Promise<boolean> {
+    let hasFailed = false;
+    for (let [run] = this.runsOf(sessionId); run; [run] = this.runsOf(sessionId)) {
+      await run.finished;
+      hasFailed = run.hasFailed;
+    }
+    return hasFailed;
   }
 
   /** Whether an agent is running that has not sent its final message yet. */
@@ -141,6 +152,9 @@ export async function runInSession<Answer>(
   try {
     await activeChatRuns.turnOf(run);
     return await work(run);
+  } catch (error) {
+    run.hasFailed = true;
+    throw error;
   } finally {
     activeChatRuns.finish(run);
   }

@@ -1,12 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 
-import type { DesktopWindow } from '../../platform/desktop/types';
+import type { Desktop, DesktopWindow } from '../../platform/desktop';
 import type { RequestChannel } from '../../shared/channel';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { answerRequest } from '../ipc/handle';
-import { setMainWindow } from '../ipc/main-window';
 import { getConfig } from '../settings/config-store';
 import { setVaultPath } from '../vault/file-service';
+import { setDesktop } from './desktop';
 import { registerDesktopHandlers } from './handlers';
 
 /** What the handlers did to the desktop and the window, in order. */
@@ -37,7 +37,7 @@ const ask = <Args extends unknown[], Answer>(channel: RequestChannel<Args, Answe
 
 beforeEach(() => {
   setVaultPath('/vault');
-  setMainWindow(window);
+  setDesktop({ windows: () => [window] } as Partial<Desktop> as Desktop);
   prefersDark = false;
   done.length = 0;
 });

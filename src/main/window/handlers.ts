@@ -3,10 +3,10 @@ import { isAbsolute, join } from 'node:path';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { ResolvedTheme, Theme } from '../../shared/types/settings';
 import { handle } from '../ipc/handle';
-import { sendToMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
 import { getColorTheme, getTheme, setColorTheme, setTheme } from '../settings/config-store';
 import { getVaultPath } from '../vault/file-service';
+import { sendToAllWindows } from './desktop';
 
 /** What these handlers need of the desktop. */
 export interface DesktopSystem {
@@ -39,7 +39,7 @@ function registerThemeHandlers(system: DesktopSystem): void {
     return system.prefersDark() ? 'dark' : 'light';
   };
   const showTheme = (theme: Theme) => {
-    sendToMainWindow(IPC_CHANNELS.THEME_CHANGED, resolved(theme));
+    sendToAllWindows(IPC_CHANNELS.THEME_CHANGED, resolved(theme));
     system.updateTitleBarOverlay();
   };
 
@@ -58,7 +58,7 @@ function registerThemeHandlers(system: DesktopSystem): void {
   handle(IPC_CHANNELS.COLOR_THEME_GET, getColorTheme);
   handle(IPC_CHANNELS.COLOR_THEME_SET, (theme) => {
     setColorTheme(theme);
-    sendToMainWindow(IPC_CHANNELS.COLOR_THEME_CHANGED, theme);
+    sendToAllWindows(IPC_CHANNELS.COLOR_THEME_CHANGED, theme);
     system.updateTitleBarOverlay();
   });
 }

@@ -2,7 +2,9 @@
 // after the first paint.
 {
   const root = document.documentElement;
-  if (new URLSearchParams(location.search).get('windowType') === 'pet') root.dataset.window = 'pet';
+  const query = new URLSearchParams(location.search);
+  if (query.get('windowType') === 'pet') root.dataset.window = 'pet';
+  if (query.has('floating')) root.dataset.floating = '';
   try {
     root.className = localStorage.getItem('last_look') ?? 'theme-linear'; // the default theme
   } catch {

@@ -6,6 +6,7 @@ import { startGlow } from './lib/glow';
 import { keepEscapeInLists } from './lib/list-escape';
 import { initTheme } from './lib/theme';
 import { startTooltips } from './lib/tooltips';
+import { isPetWindow } from './lib/window-kind';
 
 const root = document.getElementById('root');
 if (!root) throw new Error('The page has no root element');
@@ -13,6 +14,6 @@ if (!root) throw new Error('The page has no root element');
 await initTheme();
 await screenFetched;
 keepEscapeInLists();
-startGlow();
+if (!isPetWindow()) startGlow();
 startTooltips();
 createRoot(root).render(<App />);

@@ -26,6 +26,7 @@ export function answerChatRequest(window: EventSink, request: StreamChatRequest)
       await answer(window, request, run);
       window.send(IPC_CHANNELS.AI_STREAM_DONE, { sessionId, assistantMessageId });
     } catch (error) {
+      run.hasFailed = true;
       log.scope('ai-agent').error('error:', error);
       const failure = { sessionId, assistantMessageId, error: classifyFailure(error) };
       window.send(IPC_CHANNELS.AI_STREAM_ERROR, failure);

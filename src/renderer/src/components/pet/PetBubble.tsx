@@ -1,0 +1,36 @@
+import { MessageCircle, X } from 'lucide-react';
+
+import type { PetChatItem } from '../../../../shared/types/pet';
+import { BasicPetMarkdown } from './BasicPetMarkdown';
+import { compactText, statusText } from './pet-bubble-text';
+
+interface Props {
+  item: PetChatItem;
+  isExpanded: boolean;
+  isUnread: boolean;
+  onToggle: () => void;
+  onDismiss: () => void;
+}
+
+export const PetBubble = ({ item, isExpanded, isUnread, onToggle, onDismiss }: Props) => (
+  // A click anywhere in the bubble opens it; for the keyboard, its head is a button whose clicks end up here as well.
+  <div className="pet-bubble" data-expanded={isExpanded || undefined} onClick={onToggle}>
+    <button type="button" className="pet-bubble-head" aria-expanded={isExpanded}>
+      <MessageCircle aria-hidden />
+      <span>{statusText(item)}</span>
+      {isUnread && <i className="pet-unread" />}
+    </button>
+    <BasicPetMarkdown content={isExpanded ? item.text : compactText(item.text)} />
+    <button
+      type="button"
+      className="pet-bubble-close"
+      title="关闭这条消息"
+      onClick={(event) => {
+        event.stopPropagation();
+        onDismiss();
+      }}
+    >
+      <X aria-hidden />
+    </button>
+  </div>
+);

@@ -1,0 +1,25 @@
+import { shorten } from '../../../../shared/cut-text';
+import type { PetChatItem, PetChatState } from '../../../../shared/types/pet';
+import { isRecord } from '../../../../shared/values';
+
+const PREVIEW_LENGTH = 36;
+
+/** The items that the window shows: the newest that is well formed. */
+export function normalizeState(state: PetChatState): PetChatItem[] {
+  const items: unknown = state?.items;
+  return Array.isArray(items) ? items.filter(isItem).slice(0, 1) : [];
+}
+
+const isItem = (value: unknown): value is PetChatItem =>
+  isRecord(value) &&
+  [value.id, value.conversationId, value.text].every((field) => typeof field === 'string') &&
+  typeof value.updatedAt === 'number';
+
+export const compactText = (text: string): string =>
+  shorten(text.replace(/\s+/g, ' ').trim(), PREVIEW_LENGTH);
+
+export function statusText({ status }: Pick<PetChatItem, 'status'>): string {
+  if (status === 'submitted') return '阿棘准备中';
+  if (status === 'streaming') return '阿棘执笔中';
+  return status === 'error' ? '遇到小状况' : '阿棘悄悄说';
+}

@@ -1,0 +1,75 @@
+import { fireEvent, render, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+
+import { playBridge } from '../../../../tests/support/window/played-bridge';
+import type { PetChatItem } from '../../../shared/types/pet';
+import { compactText, normalizeState } from '../components/pet/pet-bubble-text';
+import { PetWindow } from './PetWindow';
+
+const item = (updatedAt: number, more: Partial<PetChatItem> = {}): PetChatItem => ({
+  id: 'chat:a',
+  conversationId: 'a',
+  text: `Here is **the plan**. ${'Water it daily. '.repeat(updatedAt)}`,
+  status: 'streaming',
+  updatedAt,
+  ...more,
+});
+const bubbleHead = () => screen.getByRole('button', { name: /阿棘|遇到/ });
+
+test('an open bubble stays open and in place while the answer grows, and is unread again', async () => {
+  const bridge = playBridge({ petGetChatState: async () => ({ items: [item(3)] }) });
+  const { container } = render(<PetWindow />);
+  const head = await screen.findByRole('button', { name: '阿棘执笔中' });
+  const text = () => container.querySelector('.pet-text')?.textContent;
+  const isUnread = () => container.querySelector('.pet-unread') !== null;
+  expect([text(), isUnread()]).toEqual(['Here is the plan. Water it daily...', true]);
+  fireEvent.click(head);
+  expect([text()?.length, isUnread()]).toEqual([65, false]);
+
+  bridge.fire('onPetChatState', { items: [item(4, { status: 'ready' })] });
+  await expect.poll(() => text()?.length).toBe(81);
+  expect([bubbleHead() === head, head.textContent, isUnread()]).toEqual([true, '阿棘悄悄说', true]);
+
+  fireEvent.click(screen.getByTitle('关闭这条消息'));
+  expect([text(), bridge.callsOf('petChatClear')]).toEqual([undefined, [['chat:a']]]);
+});
+
+test('a click on the pet asks for one line, only with the smart companion on and a model chosen', async () => {
+  const config = { enabled: true, companionEnabled: false, companionModelId: 'record' };
+  const model = { id: 'record', providerId: 'p', modelId: 'small' };
+  const bridge = playBridge({
+    petGetConfig: async () => config as never,
+    getModels: async () => [model as never],
+    petGetChatState: async () => ({ items: [item(2, { text: 'New' }), item(1, { text: 'Old' })] }),
+    petChat: async () => '慢慢来。',
+  });
+  render(<PetWindow />);
+  const grip = screen.getByLabelText('Bramble creature desktop pet').parentElement!;
+  grip.setPointerCapture = () => {};
+  const click = () => {
+    fireEvent.pointerDown(grip, { button: 0 });
+    fireEvent.pointerUp(grip);
+  };
+  click();
+  await expect.poll(() => bridge.callsOf('petGetConfig').length).toBe(1);
+  config.companionEnabled = true;
+  await vi.waitFor(async () => {
+    click();
+    click();
+    await screen.findByText('慢慢来。');
+  });
+  const question = { messages: ['Old', 'New'], config: { providerId: 'p', modelId: 'small' } };
+  expect(bridge.callsOf('petChat')).toEqual([[question]]);
+});
+
+test('only a well formed item is shown', () => {
+  const items = [{ ...item(2), conversationId: undefined }, item(1), item(0)] as PetChatItem[];
+  expect(normalizeState({ items })).toEqual([items[1]]);
+  expect(normalizeState({} as never)).toEqual([]);
+});
+
+test.each([
+  ['two\n\n words ', 'two words'],
+  ['a'.repeat(36), 'a'.repeat(36)],
+  ['a'.repeat(37), `${'a'.repeat(36)}...`],
+])('%j is shown in short as %j', (text, short) => expect(compactText(text)).toBe(short));
