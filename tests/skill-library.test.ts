@@ -24,6 +24,8 @@ test('a person writes, renames and deletes a skill, and no text is lost on the w
   await chat.shows('The kettle', 'It is ready.');
 
   await click('Skills');
+  await page.locator('::-p-aria([name="brainstorming"][role="switch"])').click();
+  await sees('Skill meta updated'); // and no sheet that would cover the next button
   await click('New');
   await fill(field('Name *'), '写作');
   await fill(PROMPT, 'Boil water.');

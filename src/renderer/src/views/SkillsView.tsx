@@ -173,6 +173,7 @@ export function SkillsView({ language }: { language: Language }) {
       <Sheet open={sheet.isOpen} onOpenChange={() => void leaveSheet()} label={sheet.skill?.meta.name}>
         <SkillDetailPanel
           key={sheet.opening}
+          isOpen={sheet.isOpen}
           skill={sheet.skill}
           draft={sheet.draft}
           meta={selected && { enabled: selected.enabled, category: selected.category }}

@@ -24,6 +24,8 @@ import { SkillVersions } from './SkillVersions';
 import { TagsField } from './TagsField';
 
 interface SkillDetailPanelProps {
+  /** False while the sheet slides out: what was discarded must not be kept. */
+  isOpen: boolean;
   /** Missing for a new skill. */
   skill?: SkillDocument;
   /** Unsaved text from an earlier visit. */
@@ -41,6 +43,7 @@ interface SkillDetailPanelProps {
 
 /** The form of one skill. Give each opening its own React key. */
 export function SkillDetailPanel({
+  isOpen,
   skill,
   draft,
   meta,
@@ -59,7 +62,9 @@ export function SkillDetailPanel({
   const source = skillId && getExternalSource(skillId);
   const isLocked = !!source;
 
-  useEffect(() => setSkillDraft(isDirty ? { skillId, form } : undefined), [isDirty, skillId, form]);
+  useEffect(() => {
+    if (isOpen) setSkillDraft(isDirty ? { skillId, form } : undefined);
+  }, [isOpen, isDirty, skillId, form]);
 
   const change = (changes: Partial<SkillForm>) => setForm((current) => ({ ...current, ...changes }));
   const submit = () =>
