@@ -1,5 +1,6 @@
 import { appendFileSync, existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { parse } from 'yaml';
@@ -51,6 +52,7 @@ test('captured notes go from the inbox to their folder, where they are read', as
 
   await click('AI Recommend All');
   await sees('Batch analysis complete');
+  await sleep(500); // a click on a proposal that has only just arrived does not count
   await app.page.focus('tbody tr:first-child td:last-child button');
   await pressKeys(app.page, ['Enter']);
   await sees('1 files');

@@ -61,7 +61,8 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
     shownLoad = own;
     setState(({ rows }) => ({ rows: takeFiles(rows, files) }));
     const folders = await window.api.getAllFolders();
-    if (own === shownLoad) setState({ folders });
+    const isNew = folders.join('\n') !== getState().folders.join('\n'); // an equal list would draw every row again
+    if (own === shownLoad && isNew) setState({ folders });
   }
   const reload = () => void load().catch(() => {}); // the list stays as it was
 
@@ -146,6 +147,7 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
 
   /** Drops the proposal with its tags; a folder that the person chose stays until it is all that is left. */
   function ignore(path: string): void {
+    if (find(path)?.isMoving) return;
     const hasSuggestion = find(path)?.suggestion !== undefined;
     const dropped = { suggestion: undefined, selectedFolderIndex: 0, tags: [] };
     change(path, hasSuggestion ? dropped : { manualFolderPath: '' });

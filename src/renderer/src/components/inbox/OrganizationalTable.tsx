@@ -1,21 +1,16 @@
-import { Bot, Check, Folder, LoaderCircle, RefreshCw } from 'lucide-react';
-import { type KeyboardEvent, memo, type MouseEvent, type ReactNode } from 'react';
+import { Bot, Folder, LoaderCircle } from 'lucide-react';
+import { RadioGroup } from 'radix-ui';
+import { memo, type ReactNode } from 'react';
 
 import type { Language } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
-import { onFirstClick } from '../../lib/first-click';
-import { type InboxRow, type InboxTriage, targetFolder } from '../../services/inbox-triage';
+import type { InboxRow } from '../../services/inbox-triage';
 import type { FolderSuggestion } from '../../services/PARAService';
 import { Badge } from '../ui/Badge';
-import { Button } from '../ui/Button';
 import { FolderCombobox } from '../ui/FolderCombobox';
 import { INBOX_TEXT } from './inbox-texts';
+import { type RowActions, RowButtons } from './RowButtons';
 import { TagsEditor } from './TagsEditor';
-
-interface RowActions extends Pick<InboxTriage, 'change' | 'scan' | 'ignore'> {
-  /** Also receives the table row, whose neighbour takes the focus. */
-  onAccept: (path: string, tableRow: HTMLElement | null) => void;
-}
 
 interface OrganizationalTableProps {
   rows: InboxRow[];
@@ -60,28 +55,23 @@ const Row = memo(function Row({
   actions,
 }: Omit<OrganizationalTableProps, 'rows'> & { row: InboxRow }) {
   const text = INBOX_TEXT[language];
-  const { file, suggestion, manualFolderPath, selectedFolderIndex, isScanning, isMoving } = row;
+  const { file, suggestion, manualFolderPath, selectedFolderIndex, isScanning } = row;
   const { path, name } = file;
   const edit = (values: Parameters<RowActions['change']>[1]) => actions.change(path, values);
 
   const folders = () => {
     if (suggestion) {
       return (
-        <div
-          role="radiogroup"
+        <RadioGroup.Root
           aria-label={text.aiTargetFolder}
           className={classNames('flex flex-col gap-1', manualFolderPath && 'opacity-40')}
+          value={String(selectedFolderIndex)}
+          onValueChange={(value) => edit({ selectedFolderIndex: Number(value) })}
         >
           {suggestion.folderSuggestions.map((choice, place) => (
-            <FolderChoice
-              key={place}
-              choice={choice}
-              isChosen={place === selectedFolderIndex}
-              onChoose={() => edit({ selectedFolderIndex: place })}
-              language={language}
-            />
+            <FolderChoice key={place} value={String(place)} choice={choice} language={language} />
           ))}
-        </div>
+        </RadioGroup.Root>
       );
     }
     if (!isScanning) return <Nothing />;
@@ -139,28 +129,7 @@ const Row = memo(function Row({
         )}
       </Cell>
       <Cell>
-        <div className="flex flex-col gap-1.5">
-          {suggestion || manualFolderPath ? (
-            <>
-              <ActionButton
-                isWaiting={isMoving}
-                isOff={!targetFolder(row)}
-                onAct={(button) => actions.onAccept(path, button.closest('tr'))}
-              >
-                {isMoving ? <LoaderCircle className="animate-spin" aria-hidden /> : <Check aria-hidden />}
-                {text.accept}
-              </ActionButton>
-              <ActionButton isQuiet isWaiting={isMoving} onAct={() => actions.ignore(path)}>
-                {text.ignore}
-              </ActionButton>
-            </>
-          ) : (
-            <ActionButton isQuiet isWaiting={isScanning} onAct={() => void actions.scan(path)}>
-              <RefreshCw className={isScanning ? 'animate-spin' : undefined} aria-hidden />
-              {isScanning ? text.wait : text.aiScan}
-            </ActionButton>
-          )}
-        </div>
+        <RowButtons row={row} language={language} actions={actions} />
       </Cell>
     </tr>
   );
@@ -175,60 +144,20 @@ const Cell = ({ children }: { children: ReactNode }) => (
 
 const Nothing = () => <span className="mt-0.75 inline-block text-faint">-</span>;
 
-interface ActionButtonProps {
-  isQuiet?: boolean;
-  /** Takes no clicks for the moment but keeps the focus, which a disabled button loses. */
-  isWaiting: boolean;
-  isOff?: boolean;
-  onAct: (button: HTMLElement) => void;
-  children: ReactNode;
-}
-
-function ActionButton({ isQuiet, isWaiting, isOff, onAct, children }: ActionButtonProps) {
-  const act = ({ currentTarget }: MouseEvent) => {
-    if (!isWaiting) onAct(currentTarget as HTMLElement);
-  };
-  return (
-    <Button
-      size="sm"
-      variant={isQuiet ? 'outline' : 'default'}
-      className={classNames('w-full px-1 max-lg:[&>svg]:hidden', isWaiting && 'opacity-50')}
-      aria-disabled={isWaiting || undefined}
-      disabled={isOff}
-      onClick={onFirstClick(act)}
-      onKeyDown={ignoreRepeats}
-    >
-      {children}
-    </Button>
-  );
-}
-
-/** The focus goes on to the next note, where a key that is held down would act again. */
-const ignoreRepeats = (event: KeyboardEvent) => event.repeat && event.key !== 'Tab' && event.preventDefault();
-
 interface FolderChoiceProps {
+  value: string;
   choice: FolderSuggestion;
-  isChosen: boolean;
-  onChoose: () => void;
   language: Language;
 }
 
-function FolderChoice({
-  choice: { folder, reason, isNew },
-  isChosen,
-  onChoose,
-  language,
-}: FolderChoiceProps) {
+function FolderChoice({ value, choice: { folder, reason, isNew }, language }: FolderChoiceProps) {
   const text = INBOX_TEXT[language];
   const nameAt = folder.lastIndexOf('/') + 1;
   return (
-    <button
-      type="button"
-      role="radio"
-      aria-checked={isChosen}
+    <RadioGroup.Item
+      value={value}
       className="inbox-folder"
       data-tip={[folder, reason].filter(Boolean).join('\n')}
-      onClick={onChoose}
     >
       <Folder aria-hidden />
       <span className="min-w-0 flex-1 truncate">
@@ -247,6 +176,6 @@ function FolderChoice({
           {text.new}
         </Badge>
       )}
-    </button>
+    </RadioGroup.Item>
   );
 }
