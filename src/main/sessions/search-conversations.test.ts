@@ -46,8 +46,8 @@ test('a search reads the newest conversations first and shows where the text sta
 
 test.each([
   ['LANTERN', 3], // in a tool result
-  ['said \\"mid', 1], // the text of blocks is their JSON
-  ['"type":"text"', 3],
+  ['said "mid', 1],
+  ['text', 0], // stored as the type of a block
   ['twice', 3],
   [' ', 0],
   ["%_'; DROP", 0],

@@ -74,10 +74,17 @@ function mayContain(line: string, query: string): boolean {
 }
 
 function excerptAround(content: unknown, query: string): string | undefined {
-  const text = typeof content === 'string' ? content : (JSON.stringify(content) ?? '');
+  const text = textOf(content);
   const position = text.toLowerCase().indexOf(query);
   if (position < 0) return undefined;
   const start = Math.max(0, position - CONTEXT_BEFORE);
   const end = Math.min(text.length, position + query.length + CONTEXT_AFTER);
   return `${start > 0 ? '...' : ''}${text.slice(start, end)}${end < text.length ? '...' : ''}`;
+}
+
+/** The text of a message, which is a string or a list of parts. */
+function textOf(content: unknown): string {
+  if (typeof content === 'string') return content;
+  const parts = Array.isArray(content) ? content.filter(isRecord) : [];
+  return parts.flatMap(({ text }) => (typeof text === 'string' ? [text] : [])).join('\n');
 }

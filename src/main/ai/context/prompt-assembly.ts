@@ -20,8 +20,11 @@ export interface UserContextData {
   memorySummaries?: { category: string; summary: string }[];
 }
 
-/** The current date in UTC. */
-export const getCurrentDateString = (): string => new Date().toISOString().slice(0, 10);
+/** The local date: in China, the date in UTC is that of yesterday until eight in the morning. */
+export function getCurrentDateString(now = new Date()): string {
+  const parts = [now.getFullYear(), now.getMonth() + 1, now.getDate()];
+  return parts.map((part) => String(part).padStart(2, '0')).join('-');
+}
 
 /**
  * Builds the context message that is put before the question and never stored. In the system prompt, its changes would

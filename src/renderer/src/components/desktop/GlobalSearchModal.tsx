@@ -182,16 +182,9 @@ function ResultRow({ result, language, isHighlighted, onHighlight, onPick }: Res
       </div>
       {excerpts.map(({ excerpt }, place) => (
         <p key={place} className="mt-0.5 truncate pl-6.5 text-sm text-muted-foreground">
-          {readable(excerpt)}
+          {excerpt}
         </p>
       ))}
     </div>
   );
 }
-
-/** Removes the JSON syntax from an excerpt, because the search cuts excerpts out of the stored message. */
-const readable = (excerpt: string) =>
-  excerpt
-    .replace(/\[?\{"type":"\w+","text":"|"\},?\]?/g, '')
-    .replace(/\\n/g, ' ')
-    .replace(/\\"/g, '"');

@@ -5,8 +5,9 @@ import type { ConversationFolder, ConversationSummary } from '../../../../../sha
 import type { Language } from '../../../../../shared/types/settings';
 import { returnFocus } from '../../../lib/return-focus';
 import { toStylePixels } from '../../../lib/style-pixels';
-import { askConfirm, askText } from '../../ui/ask';
+import { askText } from '../../ui/ask';
 import { DropdownMenu, MenuItem, MenuSeparator, MenuSub } from '../../ui/Menu';
+import { confirmDeletion } from '../sidebar/confirm-deletion';
 import { splitTags } from '../sidebar/split-tags';
 
 const TEXT = {
@@ -22,7 +23,6 @@ const TEXT = {
     export: 'Export Markdown',
     archive: 'Archive',
     delete: 'Delete',
-    deleteConfirm: 'Delete this conversation?',
   },
   zh: {
     pin: '置顶',
@@ -36,7 +36,6 @@ const TEXT = {
     export: '导出 Markdown',
     archive: '归档',
     delete: '删除',
-    deleteConfirm: '确定删除此对话？',
   },
 };
 
@@ -85,12 +84,7 @@ export function ConversationContextMenu({
     if (wanted.length > 0) on.onAddTag(id, wanted);
   };
   const askBeforeDeleting = async () => {
-    const isSure = await askConfirm({
-      title: text.deleteConfirm,
-      confirmLabel: text.delete,
-      variant: 'destructive',
-    });
-    if (!isSure) return; // the menu stays open
+    if (!(await confirmDeletion())) return; // the menu stays open
     on.onDelete(id);
     onClose();
   };

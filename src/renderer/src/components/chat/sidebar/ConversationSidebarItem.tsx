@@ -6,6 +6,7 @@ import type { ConversationSummary } from '../../../../../shared/types/conversati
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Checkbox } from '../../ui/Checkbox';
 import { AgentCard } from './AgentCard';
+import { confirmDeletion } from './confirm-deletion';
 import { type ActivityLevel, getActivityLevel } from './conversation-age';
 import { NameField } from './NameField';
 import type { SidebarState } from './sidebar-state';
@@ -50,6 +51,11 @@ export function ConversationSidebarItem({
     setEditingKey(null);
     if (name) sidebar.onRename(id, name).catch(reportUnsaved);
   };
+  /** The button appears under the pointer in place of the date, so a click may not be meant for it. */
+  const deleteAfterQuestion = async () => {
+    if (await confirmDeletion()) await sidebar.onDelete(id).catch(reportUnsaved);
+  };
+
   return (
     <SidebarRow
       rowKey={rowKey}
@@ -84,10 +90,7 @@ export function ConversationSidebarItem({
                 <RowAction label={text.renameTooltip} onClick={() => setEditingKey(rowKey)}>
                   <Pencil />
                 </RowAction>
-                <RowAction
-                  label={text.deleteTooltip}
-                  onClick={() => void sidebar.onDelete(id).catch(reportUnsaved)}
-                >
+                <RowAction label={text.deleteTooltip} onClick={() => void deleteAfterQuestion()}>
                   <Trash2 className="text-destructive" />
                 </RowAction>
               </>

@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
 
-import { cutIntoBlocks } from './cut-into-blocks';
+import { cutIntoBlocks, SAME_LINE } from './cut-into-blocks';
 
 const lines = Array.from({ length: 4000 }, (_, index) => `${index} words in a line 中文`);
+
+/** As the blocks are sent: each on a line of its own, unless it is marked. */
+const join = (blocks: string[]) => blocks.join('\n').replaceAll(`${SAME_LINE}\n`, '');
 
 test.each([
   ['short', 'one\r\ntwo\rthree', 1],
@@ -11,10 +14,10 @@ test.each([
   ['without a blank', 'x'.repeat(9000), 1],
   ['a long word, then words', `${'x'.repeat(5000)} ${'word '.repeat(2000)}`, 4],
   ['empty lines', '\n'.repeat(9000), 2],
-])('%s: nothing but blanks is lost in the cuts', (_, text, atLeast) => {
+])('%s: the joined blocks are the pasted text', (_, text, atLeast) => {
   const blocks = cutIntoBlocks(text);
   expect(blocks.length).toBeGreaterThanOrEqual(atLeast);
-  expect(blocks.join('\n').replace(/\s/g, ' ')).toBe(text.replace(/\r\n|\s/g, ' '));
+  expect(join(blocks)).toBe(text.replace(/\r\n?/g, '\n'));
 });
 
 test('a cut is made at the end of a line if there is one', () => {

@@ -1,9 +1,12 @@
 const BLOCK_LENGTH = 2000;
 
+/** Ends a block in the middle of a line (an invisible word joiner): the next block continues the same line. */
+export const SAME_LINE = '\u2060';
+
 /**
  * Splits a long pasted text into several blocks, for performance: with every key press the browser recomputes the
- * layout of the whole block, which takes a second for a long text in one block. A split replaces a line break or a
- * blank. Both are sent as a blank, so no text is lost; where there is neither, there is no split.
+ * layout of the whole block, which takes a second for a long text in one block. Each block is a line or several; a very
+ * long line is cut after a blank, and marked, so that the message is sent as it was pasted.
  */
 export function cutIntoBlocks(text: string): string[] {
   const rest = text.replace(/\r\n?/g, '\n');
@@ -15,7 +18,8 @@ export function cutIntoBlocks(text: string): string[] {
     blank.lastIndex = start + BLOCK_LENGTH;
     const end = lineEnd > 0 ? start + lineEnd : blank.exec(rest)?.index;
     if (end === undefined) break;
-    blocks.push(rest.slice(start, end));
+    const isLineEnd = rest.charAt(end) === '\n';
+    blocks.push(isLineEnd ? rest.slice(start, end) : rest.slice(start, end + 1) + SAME_LINE);
     start = end + 1;
   }
   return [...blocks, rest.slice(start)];

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { createDocRefChip, createSkillChip, createToolChip } from './chips';
+import { SAME_LINE } from './cut-into-blocks';
 import { extractEditorContent, isEditorEmpty } from './extract-editor-content';
 
 const skill = createSkillChip({ id: 'writing', name: 'writing' }).outerHTML;
@@ -15,10 +16,12 @@ test.each([
   [`help${skill}&nbsp;`, 'help/writing'],
   [`${tool}&nbsp;now`, '@web_search now'],
   [`read ${note} first`, 'read @My plan first'],
-  ['one<br>two', 'one two'],
-  ['one<div>two</div>three', 'one two three'],
-  ['one\n\n<div><br></div><div>two</div>', 'one two'],
-  [' a\t\u00a0 \u3000b ', 'a b'],
+  ['one<br>two', 'one\ntwo'],
+  ['one<div>two</div>three', 'one\ntwo\nthree'],
+  ['<div>one</div><div><br></div><div>&nbsp; two<br></div><div>three</div>', 'one\n\n  two\nthree'],
+  ['if (a) {\n\tb\n}', 'if (a) {\n\tb\n}'],
+  [' a\u00a0 \u3000b \n', 'a  \u3000b'],
+  [`long ${SAME_LINE}<div>line</div>`, 'long line'],
   ['', ''],
 ])('%j is sent as %j', (html, text) => expect(extractEditorContent(editorWith(html)).text).toBe(text));
 

@@ -1,43 +1,60 @@
-import { ANY_CHIP, readSkillChip, readToolChip, type SkillChip, type ToolChip } from './chips';
+import {
+  ANY_CHIP,
+  NON_BREAKING_SPACE,
+  readSkillChip,
+  readToolChip,
+  type SkillChip,
+  type ToolChip,
+} from './chips';
+import { SAME_LINE } from './cut-into-blocks';
 
 export interface EditorContent {
-  /** The whole message on one line. */
   text: string;
   skills: SkillChip[];
   tools: ToolChip[];
 }
 
 /**
- * Reads the message from the editor. Every line boundary becomes one blank, so that words on two lines never join.
- * innerText would not do: it has a tool's label instead of its name.
+ * Reads the message from the editor, with its line breaks and indentation; only its ends are trimmed. innerText would
+ * not do: it has a tool's label instead of its name.
  */
 export function extractEditorContent(editor: Node | null): EditorContent {
-  const pieces: string[] = [];
+  let text = '';
   const skills: SkillChip[] = [];
   const tools: ToolChip[] = [];
 
+  const startLine = () => {
+    if (text && !text.endsWith('\n')) text += '\n';
+  };
+  /** A chip is followed by a blank, unless the text goes on with one. */
+  const addChip = (name: string, { nextSibling }: Node) => {
+    text += /^\s/.test(nextSibling?.textContent ?? '') ? name : `${name} `;
+  };
   const walk = (node: Node): void => {
-    if (node instanceof Text) pieces.push(node.data);
+    if (node instanceof Text) text += node.data;
     if (!(node instanceof HTMLElement)) return;
     if (node.dataset.skillId !== undefined) {
       const skill = readSkillChip(node);
       skills.push(skill);
-      pieces.push(`/${skill.name} `);
+      addChip(`/${skill.name}`, node);
     } else if (node.dataset.toolName !== undefined) {
       const tool = readToolChip(node);
       tools.push(tool);
-      pieces.push(`@${tool.name} `);
+      addChip(`@${tool.name}`, node);
     } else if (node.tagName === 'BR') {
-      pieces.push('\n');
+      text += '\n';
     } else {
-      const edge = node.tagName === 'DIV' ? '\n' : '';
-      pieces.push(edge);
+      if (node.tagName === 'DIV') startLine();
       node.childNodes.forEach(walk);
-      pieces.push(edge);
+      if (node.tagName === 'DIV') startLine();
     }
   };
   editor?.childNodes.forEach(walk);
-  return { text: pieces.join('').replace(/\s+/g, ' ').trim(), skills, tools };
+  const sent = text
+    .replaceAll(NON_BREAKING_SPACE, ' ')
+    .replaceAll(`${SAME_LINE}\n`, '')
+    .replaceAll(SAME_LINE, '');
+  return { text: sent.trim(), skills, tools };
 }
 
 /** True when nothing would be sent: no chip, and no text but blanks and empty lines. */

@@ -8,9 +8,8 @@ test.each([
   ['help me /brain-re', 'skill', 'brain-re'],
   ['帮我/写作', 'skill', '写作'],
   ['/café', 'skill', 'café'],
-  ['yes/no', 'skill', 'no'], // no word has to begin there
   ['@', 'mention', ''],
-  ['ask me@计划', 'mention', '计划'],
+  ['问问@计划', 'mention', '计划'],
   ['/@web', 'mention', 'web'],
   ['https:/', 'skill', ''],
   ['see https://host/team /docs', 'skill', 'docs'],
@@ -21,6 +20,9 @@ test.each([
 test.each([
   '',
   'hello',
+  'yes/no',
+  '12/30',
+  'Ada@example',
   '/writing ',
   '/compact now',
   '@web-search', // only skills have hyphens

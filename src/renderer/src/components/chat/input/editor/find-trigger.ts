@@ -13,10 +13,13 @@ const TRIGGER_CHARACTERS = { skill: '/', mention: '@' } as const;
  * one.
  */
 const UP_TO_LAST_BLANK = /^[^]*\s/;
-const SKILL = /\/([\w\u4e00-\u9fff\u00c0-\u024f-]*)$/;
-const MENTION = /@([\w\u4e00-\u9fff]*)$/;
+const SKILL = /(?<![a-z0-9])\/([\w\u4e00-\u9fff\u00c0-\u024f-]*)$/i;
+const MENTION = /(?<![a-z0-9])@([\w\u4e00-\u9fff]*)$/i;
 
-/** Finds the trigger ("/" or "@") in the word before the caret, and the query after it. Inside a URL there is none. */
+/**
+ * Finds the trigger ("/" or "@") in the word before the caret, and the query after it. There is none inside a URL, nor
+ * directly after a Latin letter or a digit, as in "yes/no", "12/30" or an e-mail address.
+ */
 export function findTrigger(textBeforeCursor: string): Trigger | null {
   const word = textBeforeCursor.replace(UP_TO_LAST_BLANK, '');
   if (word.includes('://')) return null;

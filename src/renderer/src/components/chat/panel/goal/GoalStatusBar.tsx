@@ -115,8 +115,8 @@ function SetGoal({ disabled, onSet, onDone }: Pick<GoalStatusBarProps, 'disabled
     if (!wanted) return;
     close();
     const goal = await onSet(wanted).catch(reportUnsaved);
-    if (goal) return;
-    // Not set: reopens the field with the text for another try.
+    if (goal !== undefined) return; // null while goal mode is switched off
+    // Failed: reopens the field with the text for another try.
     setDescription((typed) => typed || wanted);
     setIsOpen(true);
   };
