@@ -8,6 +8,7 @@ import { applyStreamError, applyTaskCompletedToMessages, changeAnswers } from '.
 import { mergeSnapshotMessage, shouldApplyConversationSnapshot } from './conversation-snapshot';
 import { changeAllMessages, changeConversation, getConversation, getShownId } from './open-conversations';
 import { reloadConversation } from './switch-conversation';
+import { loadConversations } from './useConversationList';
 import { openWebPreview } from './useFilePreviewState';
 import { useTokenStore } from './useTokenStore';
 
@@ -36,6 +37,8 @@ function showSnapshot({ sessionId, message, status }: SnapshotUpdatePayload): vo
   if (hasOwnRun && message.role === 'assistant' && !pendingRuns.includes(message.id)) {
     changeConversation(sessionId, { isBehind: true });
   }
+  // A chat app or a schedule may have created the conversation, and every question moves it up in the list.
+  if (!hasOwnRun && (message.role === 'user' || status === 'done')) void loadConversations();
   if (!shouldApplyConversationSnapshot(sessionId, getShownId(), hasOwnRun)) return;
   if (status === 'done') {
     changeConversation(sessionId, { status: 'ready' });

@@ -1,0 +1,58 @@
+import type { ChannelConfig, ChannelPlatform, ChannelStatus } from '../../../../shared/types/im-channels';
+import type { ChannelText } from './channel-texts';
+
+/** Chinese input methods type other commas. */
+export const parseAllowedIds = (raw = ''): string[] =>
+  raw
+    .split(/[,，、;；\n]/)
+    .map((id) => id.trim())
+    .filter(Boolean);
+
+/** What a card holds before it is saved. */
+export interface ChannelEdits {
+  credentials: Record<string, string>;
+  allowedIds: string;
+}
+
+export const editsOf = (config: ChannelConfig | undefined): ChannelEdits => ({
+  credentials: { ...config?.credentials },
+  allowedIds: config?.options?.allowedChatIds?.join(', ') ?? '',
+});
+
+/** The record to store. Options that the screen does not show are kept. */
+export function toConfig(
+  platform: ChannelPlatform,
+  enabled: boolean,
+  { credentials, allowedIds }: ChannelEdits,
+  stored: ChannelConfig | undefined,
+): ChannelConfig {
+  const { allowedChatIds: _replaced, ...options } = stored?.options ?? {};
+  const ids = parseAllowedIds(allowedIds);
+  return {
+    platform,
+    enabled,
+    credentials,
+    options: { ...options, ...(ids.length > 0 && { allowedChatIds: ids }) },
+  };
+}
+
+export interface StatusStyle {
+  label: keyof ChannelText & ('connected' | 'credentialsOnly' | 'connecting' | 'disconnected' | 'error');
+  tone: 'success' | 'warning' | 'destructive' | 'neutral';
+  isPulsing: boolean;
+}
+
+export function getStatusStyle(state: ChannelStatus['state'], inboundSupported: boolean): StatusStyle {
+  switch (state) {
+    case 'connected':
+      return inboundSupported
+        ? { label: 'connected', tone: 'success', isPulsing: false }
+        : { label: 'credentialsOnly', tone: 'warning', isPulsing: true };
+    case 'connecting':
+      return { label: 'connecting', tone: 'warning', isPulsing: true };
+    case 'error':
+      return { label: 'error', tone: 'destructive', isPulsing: false };
+    default:
+      return { label: 'disconnected', tone: 'neutral', isPulsing: false };
+  }
+}

@@ -1,0 +1,134 @@
+import { useState } from 'react';
+import { toast } from 'sonner';
+
+import { CHANNEL_PLATFORM_LABELS } from '../../../../shared/im-platform-labels';
+import type {
+  ChannelConfig,
+  ChannelConfigMap,
+  ChannelStatus,
+  ChannelTestResult,
+} from '../../../../shared/types/im-channels';
+import type { Language } from '../../../../shared/types/settings';
+import { messageOf } from '../../../../shared/values';
+import { createLogger } from '../../lib/logger';
+import { type ChannelEdits, editsOf, toConfig } from './channel-config';
+import { CHANNEL_TEXT } from './channel-texts';
+import type { Platform } from './platforms';
+
+const logger = createLogger('ChannelsView');
+
+export type BusyAction = 'saving' | 'testing' | 'starting' | 'stopping' | 'restarting';
+
+interface ChannelActionsOptions {
+  platform: Platform;
+  /** What is stored. */
+  config: ChannelConfig | undefined;
+  language: Language;
+  onConfigs: (configs: ChannelConfigMap) => void;
+  onStatus: (status: ChannelStatus) => void;
+}
+
+/** The unsaved edits of one platform's card, and what its buttons do. */
+export function useChannelActions({
+  platform,
+  config,
+  language,
+  onConfigs,
+  onStatus,
+}: ChannelActionsOptions) {
+  const text = CHANNEL_TEXT[language];
+  const id = platform.platform;
+  const [edits, setEdits] = useState<ChannelEdits>(() => editsOf(config));
+  const [busy, setBusy] = useState<BusyAction>();
+  const [testResult, setTestResult] = useState<ChannelTestResult>();
+
+  /** Resolves with whether it was stored. The main process answers with what is stored then, also after a failure. */
+  const store = async (enabled: boolean): Promise<boolean> => {
+    const sent = toConfig(id, enabled, edits, config);
+    const configs = await window.api.channelsSaveConfig(id, sent);
+    onConfigs(configs ?? {});
+    const isStored = JSON.stringify(configs?.[id]) === JSON.stringify(sent);
+    if (!isStored) toast.error(text.saveFailed);
+    return isStored;
+  };
+
+  const save = async () => {
+    const missing = platform.fields.find(
+      ({ key, isRequired }) => isRequired && !edits.credentials[key]?.trim(),
+    );
+    if (missing) {
+      const name = CHANNEL_PLATFORM_LABELS[id]?.[language] ?? id;
+      return void toast.error(`${name}: ${missing.label[language]}${text.isRequired}`);
+    }
+    setBusy('saving');
+    try {
+      if (await store(config?.enabled ?? false)) toast.success(text.saved);
+    } catch (error) {
+      logger.error('save failed:', error);
+      toast.error(text.saveFailed);
+    }
+    setBusy(undefined);
+  };
+
+  const toggleEnabled = async () => {
+    try {
+      await store(!config?.enabled);
+    } catch (error) {
+      logger.error('toggle enabled failed:', error);
+      toast.error(text.saveFailed);
+    }
+  };
+
+  const test = async () => {
+    setBusy('testing');
+    setTestResult(undefined);
+    let result: ChannelTestResult;
+    try {
+      const { success, message, latencyMs } = await window.api.channelsTest(id);
+      result = { success, message, latencyMs };
+    } catch (error) {
+      logger.error('test failed:', error);
+      result = { success: false, message: messageOf(error) };
+    }
+    setTestResult(result);
+    if (result.success)
+      toast.success(text.testSuccess + (result.latencyMs ? ` (${result.latencyMs}ms)` : ''));
+    else toast.error(`${text.testFailed}: ${result.message}`);
+    setBusy(undefined);
+  };
+
+  const change = async (
+    action: 'start' | 'stop' | 'restart',
+    doing: BusyAction,
+    request: () => Promise<ChannelStatus>,
+  ) => {
+    setBusy(doing);
+    try {
+      const status = await request();
+      onStatus(status);
+      const isDone = action === 'stop' || status.state === 'connected' || status.state === 'connecting';
+      const done = { start: text.started, stop: text.stopped, restart: text.restarted }[action];
+      if (isDone) toast.success(done);
+      else toast.error(text.actionFailed);
+    } catch (error) {
+      logger.error(`${action} failed:`, error);
+      toast.error(text.actionFailed);
+    }
+    setBusy(undefined);
+  };
+
+  return {
+    edits,
+    editCredential: (key: string, value: string) =>
+      setEdits((current) => ({ ...current, credentials: { ...current.credentials, [key]: value } })),
+    editAllowedIds: (allowedIds: string) => setEdits((current) => ({ ...current, allowedIds })),
+    busy,
+    testResult,
+    save,
+    toggleEnabled,
+    test,
+    start: () => change('start', 'starting', () => window.api.channelsStart(id)),
+    stop: () => change('stop', 'stopping', () => window.api.channelsStop(id)),
+    restart: () => change('restart', 'restarting', () => window.api.channelsRestart(id)),
+  };
+}

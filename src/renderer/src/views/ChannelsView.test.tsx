@@ -1,0 +1,93 @@
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import { toast } from 'sonner';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { playBridge } from '../../../../tests/support/window/played-bridge';
+import type { ChannelConfig, ChannelConfigMap, ChannelStatus } from '../../../shared/types/im-channels';
+import { getStatusStyle, parseAllowedIds } from '../components/channels/channel-config';
+import { ChannelsView } from './ChannelsView';
+
+const told: string[] = [];
+beforeEach(() => {
+  told.length = 0;
+  vi.spyOn(toast, 'success').mockImplementation((text) => told.push(String(text)));
+  vi.spyOn(toast, 'error').mockImplementation((text) => told.push(`! ${String(text)}`));
+});
+
+const statusOf = (state: ChannelStatus['state'], error?: string): ChannelStatus => ({
+  ...{ platform: 'telegram', state, inboundCount: 3, outboundCount: 5, inboundSupported: true },
+  error,
+});
+
+async function open(stored: ChannelConfigMap = {}, status?: ChannelStatus) {
+  let configs = stored;
+  const bridge = playBridge({
+    channelsListConfig: async () => configs,
+    channelsGetStatus: async () => (status ? [status] : []),
+    channelsSaveConfig: async (platform, config) => (configs = { ...configs, [platform]: config }),
+  });
+  render(<ChannelsView language="en" />);
+  const telegram = within(await screen.findByRole('region', { name: 'Telegram' }));
+  const fill = (name: RegExp, value: string) =>
+    fireEvent.change(telegram.getByLabelText(name), { target: { value } });
+  const press = (name: string) => fireEvent.click(telegram.getByRole('button', { name }));
+  return { bridge, telegram, fill, press };
+}
+
+const TELEGRAM: ChannelConfig = {
+  platform: 'telegram',
+  enabled: true,
+  credentials: { botToken: '1:a' },
+  options: { allowedChatIds: ['1', '2'], triggerOnMentionOnly: true },
+};
+
+test.each([
+  ['', []],
+  [' 123，456 ,, \n-789、', ['123', '456', '-789']],
+])('the ids in %j', (typed, ids) => expect(parseAllowedIds(typed)).toEqual(ids));
+
+test('a bot that only has its credentials checked does not count as connected', () => {
+  expect(getStatusStyle('connected', false).label).toBe('credentialsOnly');
+  expect(getStatusStyle('connected', true).label).toBe('connected');
+});
+
+test('saving stores what was typed, and keeps the options that are not shown', async () => {
+  const { bridge, telegram, fill, press } = await open({ telegram: TELEGRAM });
+  expect(telegram.getByLabelText(/^Allowed IDs/)).toHaveProperty('value', '1, 2');
+  fill(/^Allowed IDs/, ' , ');
+  fill(/^Bot Token/, ' ');
+  press('Save');
+  expect([told, bridge.callsOf('channelsSaveConfig')]).toEqual([['! Telegram: Bot Token is required'], []]);
+  fill(/^Bot Token/, ' 2:b ');
+  press('Save');
+  await waitFor(() => expect(told.at(-1)).toBe('Channel config saved'));
+  const options = { triggerOnMentionOnly: true };
+  expect(bridge.callsOf('channelsSaveConfig')).toEqual([
+    ['telegram', { ...TELEGRAM, credentials: { botToken: ' 2:b ' }, options }],
+  ]);
+});
+
+test('no success is announced that was none', async () => {
+  const { bridge, press } = await open({ telegram: TELEGRAM });
+  bridge.play({
+    channelsSaveConfig: async () => ({ telegram: { ...TELEGRAM, enabled: false } }), // the disk is full
+    channelsStart: async () => statusOf('error', 'Unauthorized'),
+  });
+  press('Save');
+  await waitFor(() => expect(told).toEqual(['! Failed to save config']));
+  press('Start');
+  await screen.findByText('Unauthorized');
+  await waitFor(() => expect(told.at(-1)).toBe('! Action failed'));
+});
+
+test('the card follows the bot, and one that still tries after an error can be stopped', async () => {
+  const { bridge, telegram, press } = await open({ telegram: TELEGRAM }, statusOf('connected'));
+  telegram.getByText('Connected');
+  telegram.getByText('5');
+  act(() => bridge.fire('onChannelsStatusChanged', [statusOf('error', 'No network')]));
+  await telegram.findByText('No network');
+  telegram.getByRole('button', { name: 'Start' });
+  bridge.play({ channelsStop: async () => statusOf('disconnected') });
+  press('Stop');
+  await telegram.findByText('Disconnected');
+});
