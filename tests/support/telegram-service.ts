@@ -28,7 +28,7 @@ const ADA = { id: 7, username: 'ada', first_name: 'Ada' };
  *   const telegram = await startTelegramService();
  *   telegram.say('Hello'); // Ada writes to the bot
  *   telegram.say('Hello', { chat: { id: -5, type: 'supergroup' }, message_id: 42 });
- *   telegram.click(sent, 'mg:c:0');
+ *   telegram.click('mg:c:0'); // below the last message with buttons
  *   telegram.refuse('sendMessage', { error_code: 400, description: 'Bad Request' }); // the next call
  *   telegram.texts(); // what the bot has sent
  */
@@ -40,6 +40,8 @@ export async function startTelegramService() {
   let updates: TelegramUpdate[] = [];
   let nextUpdate = 100;
   let nextMessage = 500;
+  /** The last message with buttons. */
+  let offer = 0;
   let wake = () => {};
 
   const add = (update: Omit<TelegramUpdate, 'update_id'>) => {
@@ -65,7 +67,9 @@ export async function startTelegramService() {
     if (method === 'getMe') return { ok: true, result: { id: botId, username: 'Garden_Bot' } };
     if (method === 'getUpdates') return { ok: true, result: await getUpdates(params) };
     if (method === 'getFile') return { ok: true, result: { file_path: `files/${String(params.file_id)}` } };
-    return { ok: true, result: method.startsWith('send') ? { message_id: nextMessage++ } : true };
+    if (!method.startsWith('send')) return { ok: true, result: true };
+    if (params.reply_markup) offer = nextMessage;
+    return { ok: true, result: { message_id: nextMessage++ } };
   }
 
   const server = createServer((request, response) => {
@@ -104,10 +108,9 @@ export async function startTelegramService() {
       const chat = { id: ADA.id, type: 'private' };
       add({ message: { message_id: nextMessage++, chat, from: ADA, date: 1_700_000_000, text, ...more } });
     },
-    click(data: string, message: { message_id: number; chat?: { id: number } }, from = ADA): void {
-      add({
-        callback_query: { id: `cq${nextUpdate}`, from, data, message: { chat: { id: ADA.id }, ...message } },
-      });
+    click(data: string, message: { message_id?: number; chat?: { id: number } } = {}, from = ADA): void {
+      const below = { message_id: offer, chat: { id: ADA.id }, ...message };
+      add({ callback_query: { id: `cq${nextUpdate}`, from, data, message: below } });
     },
     refuse(method: string, refusal: TelegramAnswer, times = 1): void {
       for (let i = 0; i < times; i++) refusals.push({ method, answer: refusal });

@@ -15,7 +15,11 @@ beforeEach(() => {
 });
 
 const statusOf = (state: ChannelStatus['state'], error?: string): ChannelStatus => ({
-  ...{ platform: 'telegram', state, inboundCount: 3, outboundCount: 5, inboundSupported: true },
+  platform: 'telegram',
+  state,
+  inboundCount: 3,
+  outboundCount: 5,
+  inboundSupported: true,
   error,
 });
 

@@ -1,0 +1,100 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { expect, onTestFinished, test } from 'vitest';
+
+import { type App, startApp } from './support/app';
+import { startFeishuService } from './support/feishu-service';
+import { startModelEndpoint } from './support/model-endpoint';
+import { modelSettings } from './support/model-settings';
+import { startTelegramService } from './support/telegram-service';
+
+async function prepare() {
+  const [model, telegram, feishu] = await Promise.all([
+    startModelEndpoint(),
+    startTelegramService(),
+    startFeishuService(),
+  ]);
+  onTestFinished(async () => {
+    await app.close();
+    await Promise.all([model.close(), telegram.close(), feishu.close()]);
+  });
+  const app: App = await startApp({
+    vault: mkdtempSync(join(tmpdir(), 'vault-')),
+    settings: modelSettings(model),
+    env: { MARIGROVE_TELEGRAM_ADDRESS: telegram.address, MARIGROVE_FEISHU_ADDRESS: feishu.address },
+  });
+  return { app, model, telegram, feishu };
+}
+
+/** What a person does on the card of one platform. */
+function cardOf(app: App, platform: string) {
+  const within = (selector: string) =>
+    app.page.locator(`::-p-aria([name="${platform}"][role="region"]) >>> ${selector}`);
+  return {
+    press: (name: string, role = 'button') => within(`::-p-aria([name="${name}"][role="${role}"])`).click(),
+    fill: (name: string, value: string) => within(`::-p-aria([name="${name}"][role="textbox"])`).fill(value),
+    sees: (text: string) => within(`::-p-text(${text})`).wait(),
+  };
+}
+
+test('a person sets up a Telegram bot and chats with the agent, and nobody else does', async () => {
+  const { app, model, telegram } = await prepare();
+  const answers = () => telegram.texts();
+  await app.page.goto('http://app.localhost/?view=channels');
+  const card = cardOf(app, 'Telegram');
+  await card.fill('Bot Token', ` ${telegram.token} `);
+  await card.press('Save');
+  await card.press('Test');
+  await card.sees('latency');
+  await card.press('Start');
+  await card.sees('Connected');
+
+  telegram.say('Let me in');
+  await expect.poll(answers).toEqual([expect.stringContaining('你的 Telegram ID：7。')]);
+  await card.fill('Allowed IDs (whitelist) (optional)', '5，7');
+  await card.press('Enable', 'switch'); // saves too
+  const read = async () => (await app.api('channelsListConfig')).telegram;
+  await expect.poll(read).toMatchObject({ enabled: true, options: { allowedChatIds: ['5', '7'] } });
+
+  model.reply('Which one?\n<mg-choices>\n- Bread\n- Soup\n</mg-choices>', 'Soup it is.');
+  telegram.say('What shall I cook?');
+  telegram.say('And when?');
+  await expect.poll(answers).toEqual([expect.anything(), 'Which one?', 'Soup it is.']);
+  model.reply('With leek.');
+  telegram.click('mg:c:1');
+  await expect.poll(() => answers().at(-1)).toBe('With leek.');
+  expect(model.requests.findLast(({ tools }) => tools.length > 0)?.question).toMatch(/Soup$/);
+  const [chat, ...others] = (await app.api('conversationList')).filter(({ channelInfo }) => channelInfo);
+  expect([chat?.title, others]).toEqual(['Telegram · ada', []]);
+
+  await app.restart();
+  model.reply('Still here.');
+  telegram.say('Are you there?');
+  await expect.poll(() => answers().at(-1)).toBe('Still here.');
+  expect(answers()).toHaveLength(5); // nothing was answered twice
+
+  await app.api('channelsSaveConfig', 'telegram', { ...(await read())!, options: { allowedChatIds: ['5'] } });
+  telegram.say('And now?');
+  await expect.poll(() => answers().at(-1)).toContain('未授权');
+  expect((await app.api('conversationList')).filter(({ channelInfo }) => channelInfo)).toHaveLength(1);
+  expect(app.output).not.toContain(telegram.token);
+});
+
+test('a Feishu chat appears at once in the open sidebar', async () => {
+  const { app, model, feishu } = await prepare();
+  await app.api('channelsSaveConfig', 'feishu', {
+    platform: 'feishu',
+    enabled: true,
+    credentials: feishu.credentials,
+    options: { allowedChatIds: ['ou_ada'] },
+  });
+  expect((await app.api('channelsStart', 'feishu')).state).toBe('connected');
+  model.reply({ text: ['**Good ', 'morning**'], delayMs: 1500 });
+  feishu.say('hi feishu');
+  await app.page.locator('::-p-text(Feishu)').click(); // the group of these chats
+  await app.page.locator('::-p-text(飞书 · ou_ada)').wait();
+  await expect.poll(feishu.sent).toEqual(['card: **Good morning**']);
+  await expect.poll(feishu.reactions).toEqual(['EYES', 'removed', 'DONE']);
+});

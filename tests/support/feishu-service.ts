@@ -1,0 +1,151 @@
+import { createHash } from 'node:crypto';
+import { once } from 'node:events';
+import { createServer, type IncomingMessage } from 'node:http';
+import type { AddressInfo, Socket } from 'node:net';
+import { text } from 'node:stream/consumers';
+
+import { parseRecord } from '../../src/shared/values';
+
+/**
+ * A fake Feishu on this machine: the REST interface, and the long connection that delivers messages.
+ *
+ *   const feishu = await startFeishuService();
+ *   feishu.say('Hello', { chat_type: 'group' });
+ *   feishu.refuse('interactive'); // the next message of this type
+ *   feishu.sent(); // the texts and cards that the bot has sent
+ *   feishu.hangUp(); // drops the long connection
+ */
+export async function startFeishuService() {
+  const credentials = { appId: 'cli_0123456789abcdef', appSecret: 'secret-of-the-feishu-app' };
+  const calls: { path: string; body: Record<string, unknown> }[] = [];
+  const refusedTypes: string[] = [];
+  let connection: Socket | undefined;
+  let acknowledged = 0;
+  let messages = 0;
+
+  function answer(path: string, body: Record<string, unknown>): object {
+    if (path === '/callback/ws/endpoint') {
+      if (body.AppSecret !== credentials.appSecret)
+        return { code: 10_014, msg: 'app secret invalid', data: {} };
+      const ClientConfig = { PingInterval: 120, ReconnectCount: -1, ReconnectInterval: 1, ReconnectNonce: 0 };
+      const URL = `ws://127.0.0.1:${port()}/ws?device_id=1&service_id=1`;
+      return { code: 0, data: { URL, ClientConfig } };
+    }
+    if (path.endsWith('/tenant_access_token/internal')) {
+      return { code: 0, tenant_access_token: 't-of-the-tenant', expire: 7200 };
+    }
+    if (path.endsWith('/bot/v3/info')) return { code: 0, bot: { open_id: 'ou_bot' } };
+    const refused = refusedTypes.indexOf(String(body.msg_type));
+    if (refused >= 0) return { code: 230_025, msg: `refused ${refusedTypes.splice(refused, 1)}` };
+    return { code: 0, data: { reaction_id: `reaction-${calls.length}` } };
+  }
+
+  const server = createServer((request, response) => {
+    const reply = async () => {
+      const path = request.url ?? '';
+      const body = parseRecord(await text(request)) ?? {};
+      calls.push({ path, body });
+      response.setHeader('Content-Type', 'application/json');
+      response.end(JSON.stringify(answer(path, body)));
+    };
+    reply().catch(() => response.destroy());
+  });
+  server.on('upgrade', (request: IncomingMessage, socket: Socket) => {
+    connection = socket;
+    const key = `${request.headers['sec-websocket-key']}258EAFA5-E914-47DA-95CA-C5AB0DC85B11`;
+    const accept = createHash('sha1').update(key).digest('base64');
+    socket.write(
+      `HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Accept: ${accept}\r\n\r\n`,
+    );
+    let rest = Buffer.alloc(0);
+    socket.on('error', () => {}).on('end', () => socket.end());
+    socket.on('data', (bytes) => {
+      rest = Buffer.concat([rest, bytes]);
+      for (let frame = readFrame(rest); frame; frame = readFrame(rest)) {
+        rest = rest.subarray(frame.end);
+        if (frame.content.includes('"code":200')) acknowledged += 1;
+      }
+    });
+  });
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  const port = () => (server.address() as AddressInfo).port;
+
+  return {
+    address: `http://127.0.0.1:${port()}`,
+    credentials,
+    calls,
+    isConnected: () => connection !== undefined && !connection.destroyed,
+    /** How many events the bot has acknowledged. */
+    acknowledged: () => acknowledged,
+    say(typed: string, message: object = {}, openId = 'ou_ada'): void {
+      const event = {
+        sender: { sender_id: { open_id: openId } },
+        message: {
+          message_id: `om_${++messages}`,
+          chat_id: 'oc_1',
+          chat_type: 'p2p',
+          content: JSON.stringify({ text: typed }),
+          ...message,
+        },
+      };
+      const header = { event_type: 'im.message.receive_v1' };
+      connection?.write(webSocketFrame(eventFrame({ schema: '2.0', header, event })));
+    },
+    refuse: (messageType: string) => void refusedTypes.push(messageType),
+    sent: () =>
+      calls
+        .filter(({ path }) => path.includes('/messages?'))
+        .map(({ body }) => {
+          const content = parseRecord(String(body.content)) as {
+            text?: string;
+            elements?: { text: { content: string } }[];
+          };
+          return content.text ?? `card: ${content.elements?.[0]?.text.content}`;
+        }),
+    reactions: () =>
+      calls
+        .filter(({ path }) => path.includes('/reactions'))
+        .map(
+          ({ body }) => (body.reaction_type as { emoji_type: string } | undefined)?.emoji_type ?? 'removed',
+        ),
+    hangUp: () => connection?.destroy(),
+    async close(): Promise<void> {
+      connection?.destroy();
+      server.closeAllConnections();
+      await new Promise((resolve) => server.close(resolve));
+    },
+  };
+}
+
+/** The protocol-buffer frame in which Feishu delivers an event. */
+function eventFrame(event: object): Buffer {
+  const headers = { type: 'event', message_id: 'm', sum: '1', seq: '0', trace_id: 't' };
+  const numbers = [1, 2, 3, 4].flatMap((field) => [field << 3, field === 4 ? 1 : 0]); // method 1: data
+  const fields = Object.entries(headers).map((pair) =>
+    bytesField(5, Buffer.concat(pair.map((part, index) => bytesField(index + 1, Buffer.from(part))))),
+  );
+  return Buffer.concat([Buffer.from(numbers), ...fields, bytesField(8, Buffer.from(JSON.stringify(event)))]);
+}
+
+const bytesField = (field: number, content: Buffer): Buffer =>
+  Buffer.concat([Buffer.from([(field << 3) | 2, ...varint(content.length)]), content]);
+
+const varint = (value: number): number[] =>
+  value < 128 ? [value] : [(value & 127) | 128, ...varint(value >> 7)];
+
+function webSocketFrame(content: Buffer): Buffer {
+  const head = Buffer.from([0x82, 126, content.length >> 8, content.length & 255]);
+  return Buffer.concat([head, content]);
+}
+
+/** The first frame from a client, whose content is masked; undefined until it has arrived whole. */
+function readFrame(bytes: Buffer): { content: string; end: number } | undefined {
+  const isLong = (bytes[1] ?? 0) % 128 === 126;
+  const start = isLong ? 8 : 6;
+  if (bytes.length < start) return undefined;
+  const end = start + (isLong ? bytes.readUInt16BE(2) : (bytes[1] ?? 0) % 128);
+  if (bytes.length < end) return undefined;
+  const mask = bytes.subarray(start - 4, start);
+  const content = bytes.subarray(start, end).map((byte, index) => byte ^ (mask[index % 4] ?? 0));
+  return { content: Buffer.from(content).toString('latin1'), end };
+}
