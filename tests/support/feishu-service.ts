@@ -36,7 +36,7 @@ export async function startFeishuService() {
     }
     if (path.endsWith('/bot/v3/info')) return { code: 0, bot: { open_id: 'ou_bot' } };
     const refused = refusedTypes.indexOf(String(body.msg_type));
-    if (refused >= 0) return { code: 230_025, msg: `refused ${refusedTypes.splice(refused, 1)}` };
+    if (refused >= 0) return { code: 230_025, msg: `refused ${refusedTypes.splice(refused, 1).join()}` };
     return { code: 0, data: { reaction_id: `reaction-${calls.length}` } };
   }
 

@@ -10,8 +10,8 @@ import { ChannelsView } from './ChannelsView';
 const told: string[] = [];
 beforeEach(() => {
   told.length = 0;
-  vi.spyOn(toast, 'success').mockImplementation((text) => told.push(String(text)));
-  vi.spyOn(toast, 'error').mockImplementation((text) => told.push(`! ${String(text)}`));
+  vi.spyOn(toast, 'success').mockImplementation((text) => told.push(text as string));
+  vi.spyOn(toast, 'error').mockImplementation((text) => told.push(`! ${text as string}`));
 });
 
 const statusOf = (state: ChannelStatus['state'], error?: string): ChannelStatus => ({
