@@ -9,6 +9,7 @@ import type {
   Theme,
 } from '../../../shared/types/settings';
 import { AppearanceSettingsPanel } from '../components/settings/appearance/AppearanceSettingsPanel';
+import { CompanionSettingsPanel } from '../components/settings/companion/CompanionSettingsPanel';
 import { DbDebugPanel } from '../components/settings/database/DbDebugPanel';
 import { GeneralSettingsPanel } from '../components/settings/general/GeneralSettingsPanel';
 import { GoalSettingsPanel } from '../components/settings/goal/GoalSettingsPanel';
@@ -75,6 +76,7 @@ export function SettingsView(props: SettingsViewProps) {
     search: () => <SearchSettingsPanel language={language} />,
     goal: () => <GoalSettingsPanel language={language} />,
     skills: () => <SkillsCompatSettings language={language} />,
+    companion: () => <CompanionSettingsPanel language={language} />,
   };
   const panel = panels[activeTab] ?? (() => <Placeholder tab={activeTab} language={language} />);
 

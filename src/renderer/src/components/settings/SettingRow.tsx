@@ -4,7 +4,7 @@ import { RowLabelContext } from '../ui/Section';
 
 interface SettingRowProps {
   label: string;
-  hint: string;
+  hint?: string;
   /** The controls at the right end. */
   children: ReactNode;
 }
@@ -12,7 +12,7 @@ interface SettingRowProps {
 /** A framed setting whose control stands beside its label. */
 export function SettingRow({ label, hint, children }: SettingRowProps) {
   const id = useId();
-  const names = { 'aria-labelledby': `${id}label`, 'aria-describedby': `${id}hint` };
+  const names = { 'aria-labelledby': `${id}label`, 'aria-describedby': hint && `${id}hint` };
   return (
     <div
       role="group"
@@ -23,9 +23,11 @@ export function SettingRow({ label, hint, children }: SettingRowProps) {
         <div id={`${id}label`} className="text-sm font-medium">
           {label}
         </div>
-        <p id={`${id}hint`} className="mt-0.5 text-xs text-muted-foreground">
-          {hint}
-        </p>
+        {hint && (
+          <p id={`${id}hint`} className="mt-0.5 text-xs text-muted-foreground">
+            {hint}
+          </p>
+        )}
       </div>
       <div className="flex items-center gap-2">
         <RowLabelContext value={names}>{children}</RowLabelContext>

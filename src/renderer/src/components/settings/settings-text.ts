@@ -1,5 +1,6 @@
 import { APPEARANCE_TEXT } from './texts/appearance';
 import { CLOUD_ACCOUNT_TEXT } from './texts/cloud-account';
+import { COMPANION_TEXT } from './texts/companion';
 import { GENERAL_TEXT } from './texts/general';
 import { IMAGES_TEXT } from './texts/images';
 import { MODELS_TEXT } from './texts/models';
@@ -19,6 +20,7 @@ export const SETTINGS_TEXT = {
     ...SKILL_SOURCES_TEXT.en,
     ...SPEECH_TEXT.en,
     ...IMAGES_TEXT.en,
+    ...COMPANION_TEXT.en,
     ...CLOUD_ACCOUNT_TEXT.en,
   },
   zh: {
@@ -30,6 +32,7 @@ export const SETTINGS_TEXT = {
     ...SKILL_SOURCES_TEXT.zh,
     ...SPEECH_TEXT.zh,
     ...IMAGES_TEXT.zh,
+    ...COMPANION_TEXT.zh,
     ...CLOUD_ACCOUNT_TEXT.zh,
   },
 };

@@ -1,0 +1,37 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+
+import { playBridge } from '../../../../../../tests/support/window/played-bridge';
+import { playedModel } from '../../../../../../tests/support/window/played-settings';
+import { DEFAULT_PET_CONFIG } from '../../../../../shared/default-settings';
+import { useModelLists } from '../../../services/model-lists';
+import { CompanionSettingsPanel } from './CompanionSettingsPanel';
+
+test('waking the pet stores at once all that is shown, the other controls wait for Save', async () => {
+  vi.useFakeTimers();
+  const stored = { ...DEFAULT_PET_CONFIG, petType: 'codex' as const, importedPetPaths: ['/moss'] };
+  const bridge = playBridge({ petGetConfig: async () => stored, petSetConfig: async () => true });
+  useModelLists.setState({ models: [playedModel('a', 'p')] });
+  await act(async () => void render(<CompanionSettingsPanel language="en" />));
+  const smart = screen.getByRole<HTMLButtonElement>('switch', { name: /smart companion/ });
+  expect([smart.disabled, screen.queryByText(/^No models configured/) !== null]).toEqual([true, true]);
+
+  await act(async () => useModelLists.setState({ models: [playedModel('a', 'p'), playedModel('b', 'p')] }));
+  fireEvent.click(smart);
+  fireEvent.change(screen.getByRole('combobox', { name: 'Companion Model' }), { target: { value: 'b' } });
+  expect(bridge.callsOf('petSetConfig')).toEqual([]);
+  fireEvent.click(screen.getByRole('button', { name: 'Wake Pet' }));
+  const shown = { ...DEFAULT_PET_CONFIG, enabled: true, companionEnabled: true, companionModelId: 'b' };
+  expect(bridge.callsOf('petSetConfig')).toEqual([[shown]]);
+
+  fireEvent.click(screen.getByRole('switch', { name: 'Show companion' }));
+  const save = screen.getByRole('button', { name: 'Save' });
+  await act(async () => fireEvent.click(save));
+  expect([bridge.callsOf('petSetConfig').at(-1), save.textContent]).toEqual([
+    [{ ...shown, enabled: false }],
+    'Companion settings saved.',
+  ]);
+  await act(() => vi.advanceTimersByTimeAsync(2000));
+  expect(save.textContent).toBe('Save');
+  vi.useRealTimers();
+});

@@ -1,0 +1,94 @@
+import { Heart, Moon, Sparkles } from 'lucide-react';
+
+import type { Language, PetConfig } from '../../../../../shared/types/settings';
+import { reportUnsaved } from '../../../lib/report-unsaved';
+import { useModelLists } from '../../../services/model-lists';
+import { Button } from '../../ui/Button';
+import { Select } from '../../ui/Input';
+import { Section } from '../../ui/Section';
+import { Toggle, ToggleRow } from '../../ui/Toggle';
+import { LoadFailure } from '../LoadFailure';
+import { SettingRow } from '../SettingRow';
+import { SETTINGS_TEXT } from '../settings-text';
+import { useLoaded } from '../useLoaded';
+import { useNotice } from '../useNotice';
+import { normalizeCompanionConfig } from './normalize-companion-config';
+
+const SAVED_MS = 2000;
+
+/** Wakes the pet and puts it away at once; the other settings are stored by the Save button. */
+export function CompanionSettingsPanel({ language }: { language: Language }) {
+  const text = SETTINGS_TEXT[language];
+  const {
+    value: config,
+    setValue: setConfig,
+    hasFailed,
+    reload,
+  } = useLoaded(async () => normalizeCompanionConfig(await window.api.petGetConfig()));
+  const models = useModelLists((lists) => lists.models);
+  const [isSaved, showSaved] = useNotice(SAVED_MS);
+
+  if (!config) {
+    return (
+      <Section title={text.companionTitle} icon={<Heart />} description={text.companionDesc}>
+        {hasFailed && <LoadFailure language={language} onRetry={() => void reload()} />}
+      </Section>
+    );
+  }
+
+  const change = (changes: Partial<PetConfig>) => setConfig({ ...config, ...changes });
+  const write = (enabled: boolean) => {
+    change({ enabled });
+    return window.api.petSetConfig({ ...config, enabled });
+  };
+  const hasTooFewModels = models.length < 2;
+  const chatModels = models.filter(({ kind }) => kind !== 'embedding');
+  const isListed = chatModels.some(({ id }) => id === config.companionModelId);
+
+  return (
+    <Section title={text.companionTitle} icon={<Heart />} description={text.companionDesc}>
+      <div className="flex flex-wrap gap-2">
+        <Button onClick={() => void write(true).catch(reportUnsaved)}>
+          <Sparkles aria-hidden />
+          {text.wakePet}
+        </Button>
+        <Button variant="outline" onClick={() => void write(false).catch(reportUnsaved)}>
+          <Moon aria-hidden />
+          {text.tuckPet}
+        </Button>
+      </div>
+      <SettingRow label={text.enablePet} hint="Marigrove AI">
+        <Toggle on={config.enabled} onClick={() => change({ enabled: !config.enabled })} />
+      </SettingRow>
+      <SettingRow label={text.enableCompanion} hint={hasTooFewModels ? text.noModelsForCompanion : undefined}>
+        <ToggleRow
+          on={config.companionEnabled}
+          disabled={hasTooFewModels}
+          onClick={() => change({ companionEnabled: !config.companionEnabled })}
+        />
+      </SettingRow>
+      {config.companionEnabled && (
+        <SettingRow label={text.companionModel}>
+          <Select
+            className="w-64"
+            value={isListed ? config.companionModelId : ''}
+            onChange={({ target }) => change({ companionModelId: target.value })}
+          >
+            <option value="">{text.companionModelPlaceholder}</option>
+            {chatModels.map(({ id, name, modelId }) => (
+              <option key={id} value={id}>
+                {name} ({modelId})
+              </option>
+            ))}
+          </Select>
+        </SettingRow>
+      )}
+      <Button
+        className="self-start"
+        onClick={() => void write(config.enabled).then(() => showSaved(true), reportUnsaved)}
+      >
+        {isSaved ? text.companionSaved : text.save}
+      </Button>
+    </Section>
+  );
+}
