@@ -1,5 +1,26 @@
-import type { Language, ModelConfig } from '../../../shared/types/settings';
-import { Placeholder } from './Placeholder';
+import { Brain, Plus } from 'lucide-react';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+
+import type { ConversationSummary } from '../../../shared/types/conversations';
+import type { Language, MemorySystemConfig, ModelConfig } from '../../../shared/types/settings';
+import { AddMemoryForm } from '../components/memory/AddMemoryForm';
+import { DreamPanel } from '../components/memory/DreamPanel';
+import { filterMemories, type MemoryFilter } from '../components/memory/filter-memories';
+import { MEMORY_TEXT } from '../components/memory/memory-texts';
+import { MemoryLibrary } from '../components/memory/MemoryLibrary';
+import { ViewTabButton } from '../components/memory/MemoryNavButtons';
+import { MemorySidebar } from '../components/memory/MemorySidebar';
+import { MemorySkeleton } from '../components/memory/MemorySkeleton';
+import { RecallTest } from '../components/memory/RecallTest';
+import { StatusStrip } from '../components/memory/StatusStrip';
+import { useDreamRun } from '../components/memory/useDreamRun';
+import { useMemory } from '../components/memory/useMemory';
+import { useMemoryActions } from '../components/memory/useMemoryActions';
+import { useMemoryDraft } from '../components/memory/useMemoryDraft';
+import { useRecallTest } from '../components/memory/useRecallTest';
+import { WorkLog } from '../components/memory/WorkLog';
+import { summarizeMemoryStatus } from '../components/settings/vector-memory-utils';
+import { Button } from '../components/ui/Button';
 
 interface MemoryViewProps {
   language: Language;
@@ -7,6 +28,89 @@ interface MemoryViewProps {
   onOpenConversation: (id: string) => void;
 }
 
-export function MemoryView({ language }: MemoryViewProps) {
-  return <Placeholder tab="memory" language={language} />;
+/** What the assistant remembers, and the conversations that it comes from. */
+export function MemoryView({ language, models, onOpenConversation }: MemoryViewProps) {
+  const text = MEMORY_TEXT[language];
+  const { config, conversations, titleOf } = useSurroundings();
+  const library = useMemory();
+  const { memories } = library;
+  const cards = useMemoryActions(library, onOpenConversation);
+  const draft = useMemoryDraft(library.create);
+  const dream = useDreamRun();
+  const recall = useRecallTest();
+  const [mode, setMode] = useState<'memory' | 'worklog'>('memory');
+  const [filter, setFilter] = useState<MemoryFilter>({ source: 'all', layer: 'all' });
+  const newText = useRef<HTMLTextAreaElement>(null);
+
+  const status = useMemo(() => summarizeMemoryStatus(config, memories, models), [config, memories, models]);
+  const shown = useMemo(() => filterMemories(memories, filter), [memories, filter]);
+
+  if (library.isLoading) return <MemorySkeleton />;
+  return (
+    <div className="flex h-full flex-col">
+      <header className="flex min-h-12 shrink-0 flex-wrap items-center gap-x-4 gap-y-2 border-b px-4 py-2">
+        <h2 className="flex items-center gap-2 text-base font-semibold">
+          <Brain className="size-4 text-primary" aria-hidden />
+          {text.memoryCenter}
+        </h2>
+        <div role="group" aria-label={text.memoryCenter} className="flex gap-0.5 rounded-md bg-muted p-0.5">
+          <ViewTabButton active={mode === 'memory'} onClick={() => setMode('memory')}>
+            {text.memoryLibrary}
+          </ViewTabButton>
+          <ViewTabButton active={mode === 'worklog'} onClick={() => setMode('worklog')}>
+            {text.workLog}
+          </ViewTabButton>
+        </div>
+        {mode === 'memory' && (
+          <Button
+            size="sm"
+            className="ml-auto"
+            onClick={() => {
+              draft.open();
+              newText.current?.focus(); // a form that is open already may be out of sight
+            }}
+          >
+            <Plus aria-hidden />
+            {text.addMemory}
+          </Button>
+        )}
+      </header>
+      <div className="flex min-h-0 flex-1">
+        {mode === 'worklog' ? (
+          <WorkLog
+            conversations={conversations}
+            memories={memories}
+            onOpenConversation={onOpenConversation}
+            language={language}
+          />
+        ) : (
+          <>
+            <MemorySidebar memories={memories} filter={filter} onFilter={setFilter} language={language} />
+            <MemoryLibrary {...cards} memories={shown} titleOf={titleOf} language={language}>
+              <StatusStrip status={status} language={language} />
+              <DreamPanel dream={dream} isMemoryOn={status.enabled} language={language} />
+              <RecallTest recall={recall} isMemoryOn={status.enabled} language={language} />
+              {draft.isOpen && <AddMemoryForm draft={draft} textRef={newText} language={language} />}
+            </MemoryLibrary>
+          </>
+        )}
+      </div>
+    </div>
+  );
+}
+
+/** The memory settings and the conversations, read once. What cannot be read is missing on the screen. */
+function useSurroundings() {
+  const [config, setConfig] = useState<MemorySystemConfig | null>(null);
+  const [conversations, setConversations] = useState<ConversationSummary[]>([]);
+  useEffect(() => {
+    const ignore = () => {};
+    window.api.memoryGetConfig().then((stored) => setConfig(stored ?? null), ignore);
+    window.api
+      .conversationList()
+      .then((found) => setConversations((found ?? []).toSorted((a, b) => b.updatedAt - a.updatedAt)), ignore);
+  }, []);
+  const titles = useMemo(() => new Map(conversations.map(({ id, title }) => [id, title])), [conversations]);
+  const titleOf = useCallback((id: string) => titles.get(id) || id, [titles]);
+  return { config, conversations, titleOf };
 }

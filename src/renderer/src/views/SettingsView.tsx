@@ -14,6 +14,7 @@ import { DbDebugPanel } from '../components/settings/database/DbDebugPanel';
 import { GeneralSettingsPanel } from '../components/settings/general/GeneralSettingsPanel';
 import { GoalSettingsPanel } from '../components/settings/goal/GoalSettingsPanel';
 import { ImageGenSettingsPanel } from '../components/settings/images/ImageGenSettingsPanel';
+import { VectorMemoryPanel } from '../components/settings/memory/VectorMemoryPanel';
 import { ModelSettingsPanel } from '../components/settings/models/ModelSettingsPanel';
 import { ProviderSettingsPanel } from '../components/settings/providers/ProviderSettingsPanel';
 import { ScheduleSettingsPanel } from '../components/settings/schedule/ScheduleSettingsPanel';
@@ -77,6 +78,7 @@ export function SettingsView(props: SettingsViewProps) {
     goal: () => <GoalSettingsPanel language={language} />,
     skills: () => <SkillsCompatSettings language={language} />,
     companion: () => <CompanionSettingsPanel language={language} />,
+    'vector-memory': () => <VectorMemoryPanel language={language} models={props.models} />,
   };
   const panel = panels[activeTab] ?? (() => <Placeholder tab={activeTab} language={language} />);
 

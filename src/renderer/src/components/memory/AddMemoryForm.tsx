@@ -1,0 +1,62 @@
+import type { Ref } from 'react';
+
+import type { Language } from '../../../../shared/types/settings';
+import { reportUnsaved } from '../../lib/report-unsaved';
+import { Button } from '../ui/Button';
+import { Select, Textarea } from '../ui/Input';
+import { MEMORY_CATEGORY_LABELS, MEMORY_TEXT } from './memory-texts';
+import type { useMemoryDraft } from './useMemoryDraft';
+
+const CATEGORIES = ['general', 'project', 'todo', 'fleeting', 'daily', 'preference'];
+
+interface AddMemoryFormProps {
+  draft: ReturnType<typeof useMemoryDraft>;
+  textRef: Ref<HTMLTextAreaElement>;
+  language: Language;
+}
+
+export function AddMemoryForm({ draft, textRef, language }: AddMemoryFormProps) {
+  const text = MEMORY_TEXT[language];
+  return (
+    <section
+      aria-label={text.addMemory}
+      className="flex animate-rise-in flex-col gap-3 rounded-lg border border-primary/40 bg-panel p-4 shadow-card"
+    >
+      <Textarea
+        ref={textRef}
+        autoFocus
+        rows={2}
+        className="field-sizing-content max-h-80 min-h-15"
+        aria-label={text.enterMemoryPlaceholder}
+        placeholder={text.enterMemoryPlaceholder}
+        readOnly={draft.isSaving}
+        value={draft.content}
+        onChange={({ target }) => draft.setContent(target.value)}
+      />
+      <div className="flex flex-wrap items-center gap-2">
+        <Select
+          className="mr-auto w-40"
+          aria-label={text.category}
+          value={draft.category}
+          onChange={({ target }) => draft.setCategory(target.value)}
+        >
+          {CATEGORIES.map((category) => (
+            <option key={category} value={category}>
+              {MEMORY_CATEGORY_LABELS[category]}
+            </option>
+          ))}
+        </Select>
+        <Button variant="outline" onClick={draft.close}>
+          {text.cancel}
+        </Button>
+        <Button
+          disabled={!draft.content.trim()}
+          busy={draft.isSaving}
+          onClick={() => void draft.save().catch(reportUnsaved)}
+        >
+          {text.save}
+        </Button>
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,31 @@
+import { onFirstClick } from '../../lib/first-click';
+import { IconButton, type IconButtonProps } from '../ui/Button';
+
+interface CardButtonProps extends Omit<IconButtonProps, 'onClick'> {
+  onClick: () => unknown;
+}
+
+/**
+ * A button that changes or removes its own row. A double click counts once, because the second click would hit whatever
+ * takes the place of the row.
+ */
+export const CardButton = ({ onClick, ...rest }: CardButtonProps) => (
+  <IconButton
+    className="size-7 [&>svg]:size-3.5"
+    onClick={onFirstClick(({ currentTarget }) => void actInRow(currentTarget, onClick))}
+    {...rest}
+  />
+);
+
+/** The focus stays in the row, or goes on to the next one when the row is gone. */
+async function actInRow(button: Element, act: () => unknown): Promise<void> {
+  const row = button.closest('li');
+  const next = row?.nextElementSibling ?? row?.previousElementSibling;
+  await act();
+  await nextPaint();
+  if (document.activeElement !== document.body) return;
+  // The first button edits: a key pressed by mistake does no harm there.
+  (row?.isConnected ? row : next)?.querySelector('button')?.focus({ preventScroll: true });
+}
+
+const nextPaint = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));

@@ -1,0 +1,68 @@
+import { ArrowRight, ChevronRight } from 'lucide-react';
+
+import type { ConversationSummary } from '../../../../shared/types/conversations';
+import type { MemoryItem } from '../../../../shared/types/memory';
+import type { Language } from '../../../../shared/types/settings';
+import { Button } from '../ui/Button';
+import { MEMORY_TEXT } from './memory-texts';
+
+interface ConversationLogCardProps {
+  conversation: ConversationSummary;
+  /** The memories that come from it. */
+  memories: readonly MemoryItem[];
+  isOpen: boolean;
+  onToggle: () => void;
+  onOpenConversation: (id: string) => void;
+  language: Language;
+}
+
+/** A conversation and what is remembered of it. */
+export function ConversationLogCard({
+  conversation,
+  memories,
+  isOpen,
+  onToggle,
+  onOpenConversation,
+  language,
+}: ConversationLogCardProps) {
+  const text = MEMORY_TEXT[language];
+  const { id, title, messageCount, updatedAt, preview } = conversation;
+  return (
+    <div className="flex flex-col gap-1.5 rounded-lg border bg-panel px-4 py-3">
+      <div className="flex items-start gap-3">
+        <div className="min-w-0 flex-1">
+          <h3 className="truncate text-sm font-semibold">{title || text.untitledConversation}</h3>
+          <p className="flex flex-wrap gap-x-3 text-xs text-faint tabular-nums">
+            <span>{`${messageCount} ${text.messages}`}</span>
+            <time>{new Date(updatedAt).toLocaleString(text.locale)}</time>
+          </p>
+        </div>
+        <Button variant="ghost" size="sm" onClick={() => onOpenConversation(id)}>
+          {text.openConversation}
+          <ArrowRight aria-hidden />
+        </Button>
+      </div>
+      {preview && <p className="line-clamp-2 text-sm wrap-anywhere text-muted-foreground">{preview}</p>}
+      {memories.length > 0 && (
+        <button
+          type="button"
+          aria-expanded={isOpen}
+          onClick={onToggle}
+          className="group flex w-fit items-center gap-1 text-xs text-primary"
+        >
+          <ChevronRight className="size-3 transition-transform group-aria-expanded:rotate-90" aria-hidden />
+          {`${text.dreamExtracted}: ${memories.length}`}
+        </button>
+      )}
+      {isOpen && (
+        <ul className="flex flex-col gap-1 border-l-2 pl-3 text-sm">
+          {memories.map((memory) => (
+            <li key={memory.id} className="wrap-anywhere">
+              {memory.content}
+            </li>
+          ))}
+        </ul>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,17 @@
+import type { MemoryItem } from '../../../../shared/types/memory';
+import { type SourceGroup, sourceGroupOf } from '../settings/vector-memory-utils';
+
+export interface MemoryFilter {
+  source: SourceGroup | 'all';
+  layer: 'pinned' | 'semantic' | 'all';
+}
+
+export const filterMemories = (
+  memories: readonly MemoryItem[],
+  { source, layer }: MemoryFilter,
+): MemoryItem[] =>
+  memories.filter(
+    (memory) =>
+      (source === 'all' || sourceGroupOf(memory.source) === source) &&
+      (layer === 'all' || memory.layer === layer),
+  );

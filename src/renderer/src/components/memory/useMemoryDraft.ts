@@ -1,0 +1,36 @@
+import { useState } from 'react';
+
+/** The form for a new memory. Its category stays as it was chosen last. */
+export function useMemoryDraft(create: (content: string, category: string, source: string) => Promise<void>) {
+  const [isOpen, setIsOpen] = useState(false);
+  const [content, setContent] = useState('');
+  const [category, setCategory] = useState('general');
+  const [isSaving, setIsSaving] = useState(false);
+
+  const close = () => {
+    setIsOpen(false);
+    setContent('');
+  };
+  /** The form stays open with its text when the memory could not be saved. */
+  const save = async () => {
+    if (isSaving || !content.trim()) return;
+    setIsSaving(true);
+    try {
+      await create(content.trim(), category, 'user');
+      close();
+    } finally {
+      setIsSaving(false);
+    }
+  };
+  return {
+    isOpen,
+    open: () => setIsOpen(true),
+    close,
+    content,
+    setContent,
+    category,
+    setCategory,
+    isSaving,
+    save,
+  };
+}

@@ -1,0 +1,151 @@
+import { Brain, Database, Sparkles } from 'lucide-react';
+import { useState } from 'react';
+
+import type { Language, ModelConfig } from '../../../../../shared/types/settings';
+import { messageOf } from '../../../../../shared/values';
+import { reportUnsaved } from '../../../lib/report-unsaved';
+import { Button } from '../../ui/Button';
+import { Input } from '../../ui/Input';
+import { Section } from '../../ui/Section';
+import { ToggleRow } from '../../ui/Toggle';
+import { LoadFailure } from '../LoadFailure';
+import { SettingRow } from '../SettingRow';
+import { canEnableMemorySystem } from '../vector-memory-utils';
+import { EmbeddingModelChoice } from './EmbeddingModelChoice';
+import { VM_TEXT } from './memory-panel-texts';
+import { useMemorySettings } from './useMemorySettings';
+
+interface VectorMemoryPanelProps {
+  language: Language;
+  models: ModelConfig[];
+}
+
+/** Switches the memory and its consolidation on and off. */
+export function VectorMemoryPanel({ language, models }: VectorMemoryPanelProps) {
+  const text = VM_TEXT[language];
+  const [message, setMessage] = useState<string>();
+  const { settings, change, changeDream, hasFailed, reload } = useMemorySettings(
+    () => setMessage(undefined),
+    (error) => {
+      setMessage(text.saveFailed + messageOf(error));
+      reportUnsaved(error); // the message line may be out of sight
+    },
+  );
+  const canEnable = canEnableMemorySystem(models);
+
+  if (hasFailed) return <LoadFailure language={language} onRetry={() => void reload()} />;
+  if (!settings) return <p className="text-sm text-muted-foreground">{text.loading}</p>;
+  const { enabled, embeddingModelId, dream } = settings;
+  const dreamStage = (stage: 'extract' | 'rem' | 'deep', label: string, hint: string) => (
+    <SettingRow label={label} hint={hint}>
+      <ToggleRow
+        on={dream[stage].enabled}
+        disabled={!enabled}
+        onClick={() => changeDream(stage, { enabled: !dream[stage].enabled })}
+      />
+    </SettingRow>
+  );
+
+  return (
+    <>
+      <Section title={text.title} icon={<Brain />} description={text.desc}>
+        <SettingRow label={text.enable} hint={text.enableHint}>
+          <ToggleRow on={enabled} disabled={!canEnable} onClick={() => change({ enabled: !enabled })} />
+        </SettingRow>
+        {!canEnable && <p className="text-sm text-warning">{text.noEmbeddingModel}</p>}
+        <EmbeddingModelChoice
+          models={models}
+          modelId={embeddingModelId}
+          onChange={(modelId) => change({ embeddingModelId: modelId })}
+          language={language}
+        />
+      </Section>
+
+      <Section title={text.dreamTitle} icon={<Sparkles />} description={text.dreamDesc}>
+        {dreamStage('extract', text.dreamExtract, text.dreamExtractHint)}
+        <SettingRow label={text.dreamExtractMax} hint={text.dreamExtractMaxHint}>
+          <CountField
+            value={dream.extract.maxEntriesPerRun}
+            onChange={(maxEntriesPerRun) => changeDream('extract', { maxEntriesPerRun })}
+          />
+        </SettingRow>
+        {dreamStage('rem', text.dreamRem, text.dreamRemHint)}
+        {dreamStage('deep', text.dreamDeep, text.dreamDeepHint)}
+      </Section>
+
+      <Section title={text.maintainTitle} icon={<Database />} description={text.maintainDesc}>
+        <div className="flex flex-wrap gap-2">
+          <JobButton
+            label={text.migrate}
+            busyLabel={text.migrating}
+            onResult={setMessage}
+            run={async () => {
+              const { migrated, error } = await window.api.memoryMigrateFromJson();
+              return error ?? `${text.migrateDone}${migrated}`;
+            }}
+          />
+          <JobButton
+            label={text.reindex}
+            busyLabel={text.reindexing}
+            onResult={setMessage}
+            run={async () => {
+              const { embedded, total } = await window.api.memoryReindex();
+              return `${text.reindexDone}${embedded}/${total}`;
+            }}
+          />
+        </div>
+        {message && (
+          <p role="status" className="text-sm wrap-anywhere text-muted-foreground">
+            {message}
+          </p>
+        )}
+      </Section>
+    </>
+  );
+}
+
+interface CountFieldProps {
+  value: number;
+  onChange: (value: number) => void;
+}
+
+/** Saves a whole number with every key, and shows what was typed until the person leaves the field. */
+function CountField({ value, onChange }: CountFieldProps) {
+  const [typed, setTyped] = useState<string>();
+  return (
+    <Input
+      type="number"
+      min={0}
+      className="w-24"
+      value={typed ?? value}
+      onChange={({ target }) => {
+        setTyped(target.value);
+        onChange(Math.max(0, Number.parseInt(target.value, 10) || 0));
+      }}
+      onBlur={() => setTyped(undefined)}
+    />
+  );
+}
+
+interface JobButtonProps {
+  label: string;
+  busyLabel: string;
+  /** Answers what to tell the person. */
+  run: () => Promise<string>;
+  onResult: (message: string | undefined) => void;
+}
+
+function JobButton({ label, busyLabel, run, onResult }: JobButtonProps) {
+  const [isRunning, setIsRunning] = useState(false);
+  const start = async () => {
+    onResult(undefined);
+    setIsRunning(true);
+    onResult(await run().catch(messageOf));
+    setIsRunning(false);
+  };
+  return (
+    <Button variant="outline" size="sm" busy={isRunning} onClick={() => void start()}>
+      {isRunning ? busyLabel : label}
+    </Button>
+  );
+}
