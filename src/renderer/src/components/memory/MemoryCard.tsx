@@ -54,7 +54,7 @@ export const MemoryCard = memo(function MemoryCard(props: MemoryCardProps) {
               )}
             >
               <SourceBadge source={source} />
-              <Badge>{MEMORY_CATEGORY_LABELS[category]}</Badge>
+              {category && <Badge>{MEMORY_CATEGORY_LABELS[category] ?? category}</Badge>}
               {isDreamMemoryEntry(id) && (
                 <Badge tone="purple">
                   <Sparkles aria-hidden />
