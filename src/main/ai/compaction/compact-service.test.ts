@@ -153,3 +153,25 @@ test('a single message that exceeds every context window can be compacted', asyn
   session.appendUserMessage('And now?');
   expect(contextOf()).toEqual([expect.stringContaining('## 目标'), 'And now?']);
 });
+
+test('the newest question survives the compaction of a long piece of work unchanged', async () => {
+  const instruction = `Sort the letters. ${'Mind the order. '.repeat(400)}Never name a customer.`;
+  session.appendUserMessage(instruction);
+  for (let n = 0; n < 8; n++) {
+    session.appendAssistantMessage([{ type: 'toolCall', id: `c${n}`, name: 'read', arguments: {} }]);
+    session.appendToolResult(`c${n}`, 'read', 'x'.repeat(28_000));
+  }
+  setAutoCompactTokenThreshold(40_000);
+  endpoint.replyTo(SUMMARISER, 'Letters were sorted.');
+  await service.compact();
+  expect(contextOf()[0]).toBe(`Letters were sorted.\n\n## 用户最近的消息（原文）\n${instruction}`);
+});
+
+test('when the summary model fails, the model of the conversation writes the summary', async () => {
+  talk(20_000, 20_000, 6000);
+  endpoint.replyTo(SUMMARISER, ({ body }) =>
+    body.model === 'played-small' ? { status: 401, body: { error: { message: 'Expired' } } } : 'They talked.',
+  );
+  const chatModel = { providerId: 'played', modelId: 'played-large' };
+  expect(await service.compact(undefined, { chatModel })).toMatchObject({ summary: 'They talked.' });
+});

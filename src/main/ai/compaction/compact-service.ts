@@ -9,6 +9,7 @@ import type { ModelConfig } from '../../../shared/types/settings';
 import { messageOf } from '../../../shared/values';
 import { log } from '../../logging/logger';
 import { chooseSummaryModel } from '../../model/choose-model';
+import type { ModelSetting } from '../../model/model-access';
 import {
   DEFAULT_CONTEXT_WINDOW,
   estimateContextMessagesTokens,
@@ -25,15 +26,20 @@ import {
   type CutPoint,
 } from './compaction-cut';
 import { maxTranscriptTokens, summarize, type SummaryRequest } from './compaction-summary';
-import { serializeEntries } from './compaction-transcript';
+import { extractTextFromEntry, isMessageEntry, serializeEntries } from './compaction-transcript';
 
 const logger = log.scope('compact');
+
+/** A longer question stays out of the summary, or the context could be full again at once. */
+const MAX_QUOTE_RATIO = 0.25;
 
 export interface CompactOptions {
   /** For a manual compaction: compacts even where that saves little. */
   force?: boolean;
   /** For a context overflow error: compacts as much as necessary, regardless of the estimated size. */
   afterOverflow?: boolean;
+  /** The model of the conversation, which writes the summary when the secondary model fails. */
+  chatModel?: ModelSetting;
   signal?: AbortSignal;
 }
 
@@ -106,16 +112,41 @@ export class CompactService {
     const { toCompact, firstKeptEntryId } = cut;
     const transcript = serializeEntries(toCompact);
     const tokensBefore = estimateTokens(transcript.join('\n\n'));
-    const contextWindow = this.getContextWindow(model.modelId);
-    const request = { model, contextWindow, instructions, signal: options.signal };
-    const summary =
-      tokensBefore <= maxTranscriptTokens(request)
-        ? await summarize(transcript, request)
-        : await summarizeIncrementally(session, transcript, request);
+    const { signal, chatModel } = options;
+    const summarizeWith = (writer: ModelSetting): Promise<string> => {
+      const contextWindow = this.getContextWindow(writer.modelId);
+      const request = { model: writer, contextWindow, instructions, signal };
+      return tokensBefore <= maxTranscriptTokens(request)
+        ? summarize(transcript, request)
+        : summarizeIncrementally(session, transcript, request);
+    };
+    const text = await summarizeWith(model).catch((error: unknown) => {
+      const hasOther =
+        chatModel && (chatModel.modelId !== model.modelId || chatModel.providerId !== model.providerId);
+      if (signal?.aborted || !hasOther) throw error;
+      logger.warn('The summary model failed, trying the model of the conversation:', error);
+      return summarizeWith(chatModel);
+    });
+    const summary = text + this.quoteNewestQuestion(session, cut, (chatModel ?? model).modelId);
 
     session.appendCompaction(summary, firstKeptEntryId, tokensBefore);
     session.persist();
     return { summary, entriesCompacted: toCompact.length, totalEntries };
+  }
+
+  /** A summary may lose details of the task that the agent is working on, so the question is passed on unchanged. */
+  private quoteNewestQuestion(
+    session: MarigroveSessionManager,
+    { toCompact }: CutPoint,
+    modelName: string,
+  ): string {
+    const newest = session
+      .getEntries()
+      .findLast((entry) => isMessageEntry(entry) && entry.message.role === 'user');
+    if (!newest || !toCompact.some(({ id }) => id === newest.id)) return '';
+    const question = extractTextFromEntry(newest);
+    const isTooLong = estimateTokens(question) > this.getContextWindow(modelName) * MAX_QUOTE_RATIO;
+    return isTooLong ? '' : `\n\n## 用户最近的消息（原文）\n${question}`;
   }
 
   private findCut(

@@ -1,7 +1,7 @@
-import type { ModelConfig } from '../../../shared/types/settings';
 import { messageOf } from '../../../shared/values';
 import { askOnce } from '../../model/ask-once';
 import { isContextOverflowError } from '../../model/context-overflow';
+import type { ModelSetting } from '../../model/model-access';
 import { CONTEXT_WINDOW_USAGE_CAP, estimateTokens, SAFETY_MARGIN } from '../../model/token-estimation';
 
 const TEMPERATURE = 0.3;
@@ -34,7 +34,7 @@ const SYSTEM_PROMPT = `你是一个对话摘要专家。请将以下对话历史
 - 需要保留的关键信息`;
 
 export interface SummaryRequest {
-  model: ModelConfig;
+  model: ModelSetting;
   /** In tokens. A longer transcript is summarised in several requests. */
   contextWindow: number;
   /** Additional instructions from the person. */

@@ -2,6 +2,7 @@ import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import type { CompactResult } from '../../../shared/types/compaction';
 import { handle } from '../../ipc/handle';
 import { getMainWindow } from '../../ipc/main-window';
+import { chooseChatModel } from '../../model/choose-model';
 import { activeChatRuns } from '../../sessions/active-chat-runs';
 import { getCurrentSession } from '../../sessions/session-system';
 import { getAutoCompactTokenThreshold, setAutoCompactTokenThreshold } from '../../settings/config-store';
@@ -26,7 +27,8 @@ async function compactSession(instructions?: string): Promise<CompactResult | nu
   if (!session) throw new Error('Compact service not initialized');
   return activeChatRuns.runOutsideQueue(session.getSessionId(), async (signal) => {
     try {
-      return await compactService.compact(instructions, { force: true, signal });
+      const chatModel = chooseChatModel(session.getLastSessionMeta()?.lastModelId);
+      return await compactService.compact(instructions, { force: true, signal, chatModel });
     } catch (error) {
       if (signal.aborted) return null;
       throw error;

@@ -76,7 +76,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
 
   // The order matters: stored before the compaction, the question would be summarised; stored before the context is
   // built, it would be sent twice.
-  const compaction = new RunCompaction({ sender, session, modelName: config.modelId, signal });
+  const compaction = new RunCompaction({ sender, session, model: config, signal });
   compaction.checkTokenCount(estimateContext(chat, tools) + estimateMessageTokens({ content: prompt }));
   await compaction.compactIfDue();
   const context = buildContext(chat);
@@ -125,7 +125,8 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
       await pursueGoal({ agent, session, sender, providerId, modelName, signal, compactIfDue });
     }
     if (usage) reportUsage(chat, usage);
-    await compaction.compactIfDue();
+    // The answer is complete: a compaction that fails now is a notice in the window, not an error of the answer.
+    await compaction.compactIfDue().catch(() => {});
   } catch (error) {
     if (isContextOverflowError(error)) await compaction.recover();
     live.end('error');
