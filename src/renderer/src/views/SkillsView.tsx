@@ -8,7 +8,7 @@ import { filterSkills, groupByCategory, NO_FILTER } from '../components/skills/f
 import { getSkillDraft, setSkillDraft } from '../components/skills/skill-draft';
 import type { SkillForm } from '../components/skills/skill-form';
 import { getCategoryHeading } from '../components/skills/skill-labels';
-import { VIEW_TEXT } from '../components/skills/skill-texts';
+import { PANEL_TEXT, VIEW_TEXT } from '../components/skills/skill-texts';
 import { SkillCard } from '../components/skills/SkillCard';
 import { SkillDetailPanel } from '../components/skills/SkillDetailPanel';
 import { SkillFilters, type SkillViewMode } from '../components/skills/SkillFilters';
@@ -170,7 +170,11 @@ export function SkillsView({ language }: { language: Language }) {
           </div>
         )}
       </div>
-      <Sheet open={sheet.isOpen} onOpenChange={() => void leaveSheet()} label={sheet.skill?.meta.name}>
+      <Sheet
+        open={sheet.isOpen}
+        onOpenChange={() => void leaveSheet()}
+        label={sheet.skill?.meta.name ?? PANEL_TEXT[language].createSkill}
+      >
         <SkillDetailPanel
           key={sheet.opening}
           isOpen={sheet.isOpen}

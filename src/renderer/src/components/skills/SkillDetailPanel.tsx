@@ -82,6 +82,19 @@ export function SkillDetailPanel({
     setInitial(buildFormFromSkill(restored));
     setForm(buildFormFromSkill(restored));
   };
+  const textField = (key: 'name' | 'scenario' | 'description', label: string, placeholder: string) => (
+    <Field label={label}>
+      {(id) => (
+        <Input
+          id={id}
+          placeholder={placeholder}
+          disabled={isLocked}
+          value={form[key]}
+          onChange={(event) => change({ [key]: event.target.value })}
+        />
+      )}
+    </Field>
+  );
   const isOn = meta?.enabled !== false;
   const title = isLocked ? text.viewSkill : text.editSkill;
 
@@ -112,18 +125,7 @@ export function SkillDetailPanel({
       </header>
 
       <div className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-5 py-4">
-        <Field label={`${text.name} ${text.required}`}>
-          {(id) => (
-            <Input
-              id={id}
-              required
-              placeholder="my-skill"
-              disabled={isLocked}
-              value={form.name}
-              onChange={(event) => change({ name: event.target.value })}
-            />
-          )}
-        </Field>
+        {textField('name', `${text.name} ${text.required}`, 'my-skill')}
         <div className="grid grid-cols-2 gap-3">
           <Field label={text.stage}>
             {(id) => (
@@ -140,17 +142,7 @@ export function SkillDetailPanel({
               </Select>
             )}
           </Field>
-          <Field label={text.scenario}>
-            {(id) => (
-              <Input
-                id={id}
-                placeholder={text.scenarioPlaceholder}
-                disabled={isLocked}
-                value={form.scenario}
-                onChange={(event) => change({ scenario: event.target.value })}
-              />
-            )}
-          </Field>
+          {textField('scenario', text.scenario, text.scenarioPlaceholder)}
         </div>
         {skillId && (
           <Field label={text.category}>
@@ -164,17 +156,7 @@ export function SkillDetailPanel({
             )}
           </Field>
         )}
-        <Field label={text.description}>
-          {(id) => (
-            <Input
-              id={id}
-              placeholder="What this skill does..."
-              disabled={isLocked}
-              value={form.description}
-              onChange={(event) => change({ description: event.target.value })}
-            />
-          )}
-        </Field>
+        {textField('description', text.description, 'What this skill does...')}
         <Field label={text.tags}>
           {() => (
             <TagsField
