@@ -163,7 +163,8 @@ export async function indexEntry(db: MemoryDb, entry: MemoryEntry, modelId: stri
 /** Embeds a question. After an outage it also waits a moment for the memories that were saved meanwhile. */
 export async function embedQuery(query: string, modelId: string, signal?: AbortSignal): Promise<number[]> {
   const wasBehind = isBehind;
-  const vector = await noticeFailures(() => embedText(query, modelId, signal));
+  const signals = [stopping.signal, ...(signal ? [signal] : [])];
+  const vector = await noticeFailures(() => embedText(query, modelId, AbortSignal.any(signals)));
   if (wasBehind) await Promise.race([updateIndex(), sleep(CATCH_UP_MS, undefined, { ref: false })]);
   return vector;
 }

@@ -22,10 +22,9 @@ export function memoryThread(db: MemoryDb): MemoryThread['ask'] {
   return thread.ask;
 }
 
+/** Whoever still asks gets an error: the thread stays known, so that none is started anew. */
 export async function stopMemoryThread(db: MemoryDb): Promise<void> {
-  const thread = threads.get(db);
-  threads.delete(db);
-  await thread?.stop();
+  await threads.get(db)?.stop();
 }
 
 function startMemoryThread(vaultPath: string) {

@@ -127,3 +127,18 @@ test('a late vector does not bring back an old text', async () => {
   expect(await saving).toMatchObject({ saved: true, embedded: false });
   await expect.poll(() => recall('The user moved to Munich')).toEqual(['The user moved to Munich']);
 });
+
+test('an endpoint that is out of reach is asked once, not for every memory', async () => {
+  const endpoint = await playEmbeddings();
+  const memory = await openMemory('words');
+  for (const content of ['The cat is called Miso', 'The dog is called Ramen']) await remember(content);
+  endpoint.hold = new Promise(() => {});
+  const rebuilding = ask(CHANNELS.MEMORY_REINDEX);
+  const again = ask(CHANNELS.MEMORY_REINDEX);
+  endpoint.texts.length = 0;
+  await expect.poll(() => endpoint.texts).toHaveLength(1);
+  endpoint.server.close();
+  expect(await Promise.all([rebuilding, again])).toEqual(Array(2).fill({ total: 2, embedded: 0 }));
+  expect(endpoint.texts).toHaveLength(1);
+  await memory.close();
+});

@@ -4,10 +4,17 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 
 import { makeVault } from '../../../tests/support/make-vault';
-import { ask, memoryItem, openMemory, playEmbeddings } from '../../../tests/support/played-memory';
+import {
+  ask,
+  MEMORY_FOLDER,
+  memoryItem,
+  openMemory,
+  playEmbeddings,
+} from '../../../tests/support/played-memory';
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { getMemorySummaries, memoryPathOf, upsertMemorySummary } from './memory-db';
 import { computeContentHash } from './memory-entry-utils';
+import { getMemoryDir } from './memory-notes';
 import { memoryThread } from './memory-thread';
 
 const list = async () =>
@@ -159,3 +166,27 @@ test('the old list is taken over once, and what the notes have newer stays', asy
     '\n\n## Your Memory\nUse the following knowledge about the user naturally:\n\n### General\n- Likes tea',
   );
 });
+
+test('a full disk is told, changes nothing, and is forgotten once there is room', async () => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  const before = await list();
+  memory.db.pragma(`max_page_count = ${memory.db.pragma('page_count', { simple: true })}`);
+  const long = { content: 'x'.repeat(1e6) };
+  await expect(ask(CHANNELS.MEMORY_UPDATE, 'a', long)).rejects.toThrow('database or disk is full');
+  expect([await list(), memory.entry('a')?.content]).toEqual([before, 'Likes tea']);
+  memory.db.pragma('max_page_count = 1000000');
+  expect(await ask(CHANNELS.MEMORY_UPDATE, 'a', long)).toMatchObject(long);
+  expect(memory.entry('a')?.content).toBe(long.content);
+});
+
+test.each([
+  ['Remembered', 'Remembered'],
+  ['a/b', 'a/b'],
+  ['', MEMORY_FOLDER],
+  ['.', MEMORY_FOLDER],
+  ['../outside', MEMORY_FOLDER],
+  ['/etc', MEMORY_FOLDER],
+])('the folder setting %j leads to %j', (name, folder) =>
+  expect(getMemoryDir('/vault', name)).toBe(`/vault/${folder}`),
+);

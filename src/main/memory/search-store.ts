@@ -1,3 +1,4 @@
+import { isDatabaseDamage } from '../../platform/threads';
 import type { HybridHit } from '../../shared/types/memory';
 import { messageOf } from '../../shared/values';
 import { bumpRecall, getMemoryEntriesByIds, isIndexedBy, type MemoryDb } from './memory-db';
@@ -40,6 +41,7 @@ export function searchStore(
     try {
       return search();
     } catch (error) {
+      if (isDatabaseDamage(error)) throw error;
       problems.push(`${failure}: ${messageOf(error)}`);
       return [];
     }

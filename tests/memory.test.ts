@@ -1,0 +1,68 @@
+import { mkdtempSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../src/shared/default-settings';
+import { startChatting, startConversation } from './support/conversation';
+
+const memorySystem = { ...DEFAULT_MEMORY_SYSTEM_CONFIG, enabled: true, embeddingModelId: 'embedding' };
+
+test('what the agent saves is told in the next conversation, also after the program was killed', async () => {
+  const { model, app, vault } = await startChatting({ memorySystem });
+  const content = 'The user grows tomatoes on the balcony';
+  const first = await startConversation(app);
+  model.reply({ toolCalls: [{ name: 'save_memory', args: { content } }] }, 'I will remember that.');
+  expect(await first.say('Remember that I grow tomatoes on the balcony.')).toBeUndefined();
+  expect(JSON.parse(model.requests.at(-1)?.toolResults[0] ?? '')).toMatchObject({
+    saved: true,
+    embedded: true,
+  });
+  await app.kill();
+  await app.restart();
+
+  const ask = async () => {
+    const talk = await startConversation(app);
+    model.reply('Tomatoes.');
+    const question = 'What does the user grow on the balcony?';
+    expect(await talk.say(question)).toBeUndefined();
+    const asked = model.requests.findLast((request) => request.question === question)?.messages.at(-1)?.text;
+    return /^- \[agent-\w+\] \(.*?\) (.*)$/m.exec(asked ?? '')?.[1];
+  };
+  expect(await ask()).toBe(content);
+
+  // Another vault knows nothing of it.
+  await app.api('setConfig', 'vaultPath', mkdtempSync(join(tmpdir(), 'other-vault-')));
+  expect(await app.api('memoryList')).toEqual([]);
+  expect(await ask()).toBeUndefined();
+  await app.api('setConfig', 'vaultPath', vault);
+  expect(await app.api('memoryList')).toMatchObject([{ content, source: 'agent' }]);
+});
+
+test('an embedding endpoint that never answers does not hold up a message', async () => {
+  const silent = createServer();
+  await new Promise<void>((listening) => silent.listen(0, '127.0.0.1', listening));
+  const address = silent.address();
+  const port = typeof address === 'object' ? address?.port : 0;
+  const { model, app } = await startChatting({ memorySystem });
+  const providers = await app.api('getProviders');
+  const models = await app.api('getModels');
+  const [provider] = providers;
+  if (!provider) throw new Error('There is no provider');
+  await app.api('saveProviders', [
+    provider,
+    { ...provider, id: 'silent', baseURL: `http://127.0.0.1:${port}/v1` },
+  ]);
+  await app.api(
+    'saveModels',
+    models.map((one) => (one.id === 'embedding' ? { ...one, providerId: 'silent' } : one)),
+  );
+  const talk = await startConversation(app);
+  model.reply('Hello!');
+  const started = Date.now();
+  expect(await talk.say('Good morning')).toBeUndefined();
+  expect(Date.now() - started).toBeLessThan(10_000); // the endpoint itself gets 15 seconds
+  silent.close();
+});
