@@ -3,19 +3,19 @@ import type { MemoryDb } from './memory-db';
 import { getMemoryFsContext } from './memory-notes';
 import { memoryThread } from './memory-thread';
 
-/** Long enough to take several changes together. */
+/** Debounce delay: several changes in a row give one refresh. */
 const REFRESH_AFTER_MS = 2000;
 
 let refresh: { db: MemoryDb; timer: NodeJS.Timeout } | undefined;
 
-/** The notes about all memories must not go on telling what was deleted or corrected. */
+/** Schedules a rewrite of the aggregate notes, which still contain a memory that was deleted or corrected. */
 export function refreshAggregatesSoon(db: MemoryDb): void {
   clearTimeout(refresh?.timer);
   const timer = setTimeout(() => void refreshAggregatesNow(), REFRESH_AFTER_MS).unref();
   refresh = { db, timer };
 }
 
-/** Does at once what is still to be done. */
+/** Runs a scheduled refresh immediately. */
 export async function refreshAggregatesNow(): Promise<void> {
   if (!refresh) return;
   const { db, timer } = refresh;

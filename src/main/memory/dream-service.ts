@@ -19,8 +19,9 @@ import { memoryThread } from './memory-thread';
 import { buildSaveMemoryEntry } from './save-memory-entry';
 
 /**
- * The consolidation, called "dream" throughout: it extracts memories from what was said, summarises each category, and
- * tidies up. It runs by hand, at night, in pauses, and after enough new memories, one run at a time.
+ * Consolidation, called "dream" throughout: extracts memories from recent conversations, summarises each category, and
+ * applies the governance rules. Starts manually, by cron schedule, after idle time, and after enough new memories. Only
+ * one run is active at a time.
  */
 export interface DreamRunResult {
   extract: { extracted: number; skipped: boolean };
@@ -38,11 +39,11 @@ export interface RemSummary {
 
 const BUFFER_MAX = 200;
 const THRESHOLD_NEW_ENTRIES = 20;
-/** Of the model's context window, so that there is room for its answer. */
+/** Share of the model's context window that a prompt may fill. */
 const PROMPT_SHARE = 0.5;
-/** Longer timers fire at once. */
+/** Limit of `setTimeout`: longer timers fire immediately. */
 const MAX_TIMER_MS = 2 ** 31 - 1;
-/** How an error begins when the model has not seen the question. */
+/** Errors of a model that could not be reached, as opposed to one that refused. */
 const NOT_ASKED =
   /^(?:Network |408\b|429\b|5\d\d\b|No API key|Provider not found|Request was aborted|terminated)/;
 
@@ -56,10 +57,10 @@ let idleTimer: NodeJS.Timeout | undefined;
 let cronJob: Cron | undefined;
 let run: Promise<DreamRunResult> | undefined;
 let stopping = new AbortController();
-/** So that a question that brought nothing is not asked again every night. */
+/** Hash of the last answered prompt. The same prompt is not sent again every night when its answer was unusable. */
 let answeredPrompt = '';
 
-/** Keeps what was said for the next run. */
+/** Buffers messages for the next extraction. */
 export function pushExtractTurns(turns: readonly ExtractTurn[]): void {
   buffer = [...buffer, ...turns].slice(-BUFFER_MAX);
 }
@@ -67,8 +68,8 @@ export function pushExtractTurns(turns: readonly ExtractTurn[]): void {
 export const isDreamRunning = (): boolean => run !== undefined;
 
 /**
- * All phases, each behind its own switch. A run that nobody asked for leaves out the categories in which nothing has
- * changed since their summary.
+ * Runs all phases that are enabled. An automatic run skips the categories that have not changed since their last summary,
+ * to save model calls.
  */
 export async function dreamFullRun({ isTriggered = false } = {}): Promise<DreamRunResult> {
   if (run) {
@@ -104,7 +105,7 @@ export async function dreamExtractFromBatch(): Promise<DreamRunResult['extract']
     return skipped;
   }
   const turns = buffer;
-  buffer = []; // what is said during the call waits for the next run
+  buffer = []; // messages that arrive during the call are kept for the next run
   let answer: string;
   try {
     answer = await ask(
@@ -116,7 +117,7 @@ export async function dreamExtractFromBatch(): Promise<DreamRunResult['extract']
     if (NOT_ASKED.test(messageOf(error))) buffer = [...turns, ...buffer].slice(-BUFFER_MAX);
     return skipped;
   }
-  if (getMemoryDb() !== db) return skipped; // another vault is open by now
+  if (getMemoryDb() !== db) return skipped; // the vault was closed meanwhile
 
   const now = Date.now();
   let extracted = 0;
@@ -134,14 +135,14 @@ export async function dreamExtractFromBatch(): Promise<DreamRunResult['extract']
   return { extracted, skipped: false };
 }
 
-/** Drops the oldest turns when all together are too long for the model. */
+/** Drops the oldest messages that do not fit into the prompt. */
 function newestTurns(turns: readonly ExtractTurn[], tokens: number): ExtractTurn[] {
   const kept: ExtractTurn[] = [];
   let left = tokens;
   for (const turn of turns.toReversed()) {
     const size = estimateTokens(turn.content);
     if (size > left && kept.length > 0) break;
-    // A pasted book alone may be too long; one token has at least half a character.
+    // Truncates a single message that is too long by itself; a token is at least half a character.
     kept.unshift(size > left ? { ...turn, content: startOf(turn.content, Math.floor(left / 2)) } : turn);
     left -= size;
   }
@@ -183,7 +184,7 @@ export async function dreamRemRun(now: number, leavesOutKnown = false): Promise<
   return { summaries: summaries.length, skipped: false };
 }
 
-/** A summary goes when one of its memories is changed, so the same memories mean that nothing is new. */
+/** Editing a memory deletes its summary, so a summary of exactly these memories is still up to date. */
 function dropSummarised(db: MemoryDb, byCategory: Map<string, RemEntry[]>): void {
   for (const { category, entryIds } of getMemorySummaries(db)) {
     const entries = byCategory.get(category) ?? [];
@@ -207,7 +208,7 @@ ${sections.join('\n\n')}
 [{"category":"<类别>","summary":"<整合后摘要>"}]`;
 }
 
-/** Takes what is usable from the model's answer, and nothing from one that is not as asked. */
+/** Parses the model's answer leniently: invalid items are skipped, and an invalid answer gives an empty list. */
 export const parseRemSummaries = (
   answer: string,
   byCategory: ReadonlyMap<string, readonly RemEntry[]>,
@@ -254,13 +255,13 @@ async function ask(system: string, prompt: string): Promise<string> {
   return askOnce({ config, system, prompt, signal: stopping.signal });
 }
 
-/** Nobody waits for a run that was started by this. */
+/** Starts an automatic run in the background. */
 function triggerDream(reason: string): void {
   logger.info(`dream triggered (${reason})`);
   dreamFullRun({ isTriggered: true }).catch((error) => logger.warn(`dream run failed (${reason})`, error));
 }
 
-/** Only for what the agent saves by itself. */
+/** Counts memories that the agent has saved; enough of them start a run. */
 export function notifyMemoryAdded(count = 1): void {
   newEntries += count;
   if (newEntries < THRESHOLD_NEW_ENTRIES) return;
@@ -268,7 +269,7 @@ export function notifyMemoryAdded(count = 1): void {
   triggerDream(`threshold:${THRESHOLD_NEW_ENTRIES}`);
 }
 
-/** Starts to wait for a pause anew. */
+/** Restarts the idle timer. */
 export function notifyUserActive(): void {
   const { enabled, dream } = getMemorySystemConfig();
   const minutes = dream.rem.idleTimeoutMin;
@@ -302,7 +303,7 @@ export function stopDreamScheduler(): void {
   newEntries = 0;
 }
 
-/** Ends a run as well, and forgets what was said: it belongs to the vault that is closed. */
+/** Aborts a running consolidation and clears the buffer, whose messages belong to the vault being closed. */
 export async function stopDreaming(): Promise<void> {
   stopDreamScheduler();
   stopping.abort();

@@ -10,7 +10,7 @@ import { toDims } from './dims-migration';
 export interface EmbeddingAccess {
   baseURL: string;
   apiKey: string;
-  /** The endpoint's name of the model. Vectors of different names cannot be compared. */
+  /** The endpoint's name of the model. Vectors of different models cannot be compared. */
   model: string;
   dims: number | null;
 }
@@ -21,7 +21,7 @@ const SHOWN_BODY_CHARS = 300;
 /** Endpoints refuse more than about 8,000 tokens. */
 const MAX_TEXT_CHARS = 4000;
 
-/** The endpoint refused this one request; it may well answer the next. */
+/** The endpoint answered, but not with a vector. The next text may still succeed. */
 export class EmbeddingRefused extends Error {}
 
 export function resolveEmbeddingProvider(modelId: string): EmbeddingAccess {
@@ -36,33 +36,33 @@ export function resolveEmbeddingProvider(modelId: string): EmbeddingAccess {
   };
 }
 
-/** The length of the model's vectors. Asks the endpoint only when nothing tells it, and stores the answer. */
+/** The dimension of the model. Sends a request only when it is unknown, and caches the result in the settings. */
 export async function probeAndCacheDims(modelId: string, signal?: AbortSignal): Promise<number> {
   const model = requireModel(modelId);
   const known = KNOWN_EMBEDDING_MODELS[model.modelId]?.dims ?? toDims(model.embeddingDims);
   return known ?? measureDims(modelId, signal);
 }
 
-/** Asks the endpoint for a vector, and stores its length with the model. */
+/** Measures the dimension with a request, and caches it in the settings. */
 export async function measureDims(modelId: string, signal?: AbortSignal): Promise<number> {
   const { length } = await embedOne(PROBE_TEXT, modelId, signal);
   const dims = toDims(length);
   if (dims === null) throw new Error(`A vector of ${length} numbers is too long`);
   if (resolveEmbeddingProvider(modelId).dims !== dims) {
-    const models = getModels(); // read after the request, during which the person may have changed them
+    const models = getModels(); // read again, because the settings may have changed during the request
     saveModels(models.map((model) => (model.id === modelId ? { ...model, embeddingDims: dims } : model)));
   }
   return dims;
 }
 
-/** Embeds the beginning of a long text. */
+/** Embeds a text, truncated to what endpoints accept. */
 export const embedText = (text: string, modelId: string, signal?: AbortSignal): Promise<number[]> =>
   embedOne(startOf(text, MAX_TEXT_CHARS), modelId, signal);
 
 export async function embedOne(text: string, modelId: string, signal?: AbortSignal): Promise<number[]> {
   const { baseURL, apiKey, model } = resolveEmbeddingProvider(modelId);
   const url = `${baseURL.replace(/\/+$/, '')}/embeddings`;
-  const withoutKey = (text: string) => hideSecrets(text, [apiKey]); // some endpoints repeat the key that they refuse
+  const withoutKey = (text: string) => hideSecrets(text, [apiKey]); // some endpoints quote the rejected key
   const answer = await sendRequest(url, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${apiKey}` },
@@ -82,10 +82,10 @@ export async function embedOne(text: string, modelId: string, signal?: AbortSign
   throw new EmbeddingRefused(body ? `${status}: ${body}` : status);
 }
 
-/** Masks keys of the usual form, for error texts that a window shows. */
+/** Redacts API keys in error messages for a window. */
 export const maskKeys = (text: string): string => text.replace(/sk-[\w-]+/g, 'sk-***');
 
-/** One wrong number would make every comparison fail, and random memories would rank first. */
+/** Validates the vector: with a single invalid number, every distance is null and random memories rank first. */
 function readEmbedding(json: string): number[] {
   const answer = tryTo((): unknown => JSON.parse(json));
   const first: unknown = isRecord(answer) && Array.isArray(answer.data) ? answer.data[0] : undefined;

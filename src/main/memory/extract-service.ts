@@ -18,7 +18,7 @@ export const DEFAULT_PER_MESSAGE_CAP = 4000;
 export const DEFAULT_MAX_MESSAGES = 40;
 export const DEFAULT_MAX_ENTRIES = 10;
 
-/** What people and the assistant have said, without the work in between. */
+/** Filters out tool calls and empty messages, and truncates long ones. */
 export function filterExtractInput(
   messages: readonly { role: string; content?: unknown; toolCallId?: string }[],
   { perMessageCap = DEFAULT_PER_MESSAGE_CAP, maxMessages = DEFAULT_MAX_MESSAGES } = {},
@@ -52,7 +52,7 @@ const RULES = `抽取规则：
 
 输出：`;
 
-/** Empty when nothing was said. */
+/** Empty without messages. */
 export function buildExtractPrompt(turns: readonly ExtractTurn[]): string {
   if (turns.length === 0) return '';
   const dialogue = turns.map(({ role, content }) => `${role === 'user' ? '用户' : '助手'}: ${content}`);
@@ -66,7 +66,7 @@ export function buildExtractPrompt(turns: readonly ExtractTurn[]): string {
   ].join('\n');
 }
 
-/** Takes what is usable from the model's answer, and nothing from one that is not as asked. */
+/** Parses the model's answer leniently: invalid items are skipped, and an invalid answer gives an empty list. */
 export function parseExtractEntries(
   answer: string,
   { maxEntries = DEFAULT_MAX_ENTRIES } = {},

@@ -8,9 +8,9 @@ import { asInNote, entryToRelPath, isAggregate } from './memory-files';
 import { readEntryFile } from './memory-notes';
 
 export interface FoundNotes {
-  /** The notes of each memory, its own first. */
+  /** Paths of the notes by memory id; the first one is the memory's own note, the others are copies. */
   paths: [id: string, paths: string[]][];
-  /** Notes that a person changed while the program was closed. */
+  /** Notes that were edited while the program was closed. */
   edited: string[];
 }
 
@@ -20,8 +20,8 @@ interface Note {
 }
 
 /**
- * Looks through the notes for what the store does not know. The time of a file does not tell it, because sync services
- * and copies set it. A new store, made after the old one was lost, takes everything.
+ * Finds edited notes by comparing contents. File times are unreliable, because sync services and copies change them. For a
+ * new store, which replaces a lost one, all notes count.
  */
 export function findNotes(db: MemoryDb, folder: string, isNewStore: boolean): FoundNotes {
   const notes = new Map<string, Note[]>();
@@ -42,13 +42,13 @@ export function findNotes(db: MemoryDb, folder: string, isNewStore: boolean): Fo
   return found;
 }
 
-/** A memory's own note has the name that the memory gives it, or had when it was read last. */
+/** Identifies a memory's own note by its file name; otherwise the newest one is taken. */
 function rank({ path, entry }: Note, folder: string, row: MemoryEntry | undefined): number {
   if (row && path === join(folder, entryToRelPath(row))) return Infinity;
   if (row && basename(path) === row.file_path) return Number.MAX_VALUE;
   return entry.updated_at;
 }
 
-/** The program writes a note together with its hash. */
+/** A note written by the program matches its own content hash. */
 const isEdited = ({ content, content_hash }: MemoryEntry, row: MemoryEntry | undefined): boolean =>
   (!row || asInNote(row.content) !== content) && computeContentHash(content) !== content_hash;

@@ -27,7 +27,7 @@ import { buildRecalledMemories, hybridSearch } from './recall';
 
 const logger = log.scope('memory');
 
-/** The memories as the memory screen edits them. */
+/** Requests of the memory screen. */
 export function registerMemoryHandlers(): void {
   handle(IPC_CHANNELS.MEMORY_LIST, () => attempt('MEMORY_LIST failed', [], listMemories));
   handle(IPC_CHANNELS.MEMORY_CREATE, createMemory);
@@ -93,7 +93,7 @@ async function search<Answer>(
   return toAnswer(db, await hybridSearch(db, query, getActiveEmbeddingModelId(settings), options));
 }
 
-/** Every change works at once: another model, the memory switched on or off, another schedule. */
+/** Applies changes immediately: embedding model, on and off, and schedule. */
 function changeSettings(config: MemorySystemConfig): MemorySystemConfig {
   const before = getMemorySystemConfig();
   setMemorySystemConfig(config);
@@ -106,7 +106,7 @@ function changeSettings(config: MemorySystemConfig): MemorySystemConfig {
 const scheduleOf = ({ enabled, dream }: MemorySystemConfig): string =>
   JSON.stringify([enabled, dream.deep.enabled, dream.deep.scheduleCron]);
 
-/** Of the runs that a person started. */
+/** Status of manual runs. */
 const dreamStatus: DreamStatus = { running: false, lastRunAt: null, lastError: null };
 
 async function runDream(): Promise<DreamRunAnswer> {

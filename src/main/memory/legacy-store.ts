@@ -8,10 +8,10 @@ import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/file-service';
 import { makeFolder } from '../vault/vault-folder';
 
-/** The list of memories that the memory screen edits. Older versions of the program had no other store. */
+/** JSON list of the memories that were added on the memory screen. Older versions had no other store. */
 export interface MemoryStore {
   version: number;
-  /** In the order in which they were added. */
+  /** In insertion order. */
   memories: MemoryItem[];
   lastUpdated: number;
 }
@@ -49,7 +49,7 @@ function readStore(path: string): MemoryStore | undefined {
   return { ...(stored as unknown as MemoryStore), memories: stored.memories.filter(isRecord) as never };
 }
 
-/** After a person has edited the note of a memory: the screen would show the old text and write it back. */
+/** Updates the list after a note was edited; otherwise the memory screen would write the old text back. */
 export function updateStoredItem({ id, content, category, enabled }: MemoryEntry): void {
   const store = loadStore();
   const item = store.memories.find((stored) => stored.id === id);

@@ -1,6 +1,6 @@
 import { estimateTokenCount } from './memory-entry-utils';
 
-/** A memory that fits the question. */
+/** A search hit with the text of its memory. */
 export interface RecallItem {
   entryId: string;
   category: string;
@@ -9,21 +9,21 @@ export interface RecallItem {
   summary: string | null;
 }
 
-/** A memory as the model gets it. */
+/** A memory in the prompt. */
 export interface BudgetedMemory extends Pick<RecallItem, 'entryId' | 'category' | 'score'> {
   text: string;
   tokens: number;
-  /** Set when the text is not the whole memory. */
+  /** True when the text is not the whole memory. */
   truncated: boolean;
 }
 
 export const DEFAULT_PER_ITEM_CAP = 200;
 
 const BYTES_PER_TOKEN = 4;
-/** For the ellipsis, which takes three. */
+/** For the ellipsis, which has three bytes. */
 const RESERVED_BYTES = 4;
 
-/** Takes the best memories until the budget is used up; the very best one always. */
+/** Selects the best memories within the token budget, and always at least one. */
 export function selectWithinBudget(
   items: readonly RecallItem[],
   budget: number,
@@ -42,7 +42,7 @@ export function selectWithinBudget(
   return selected;
 }
 
-/** A text that is too long gives way to its summary. */
+/** Replaces a text that exceeds the limit by its summary, or truncates it. */
 export function pickItemText(
   { content, summary }: Pick<RecallItem, 'content' | 'summary'>,
   cap: number,
@@ -51,7 +51,7 @@ export function pickItemText(
   return { text: truncateToTokens(summary?.trim() ? summary : content, cap), truncated: true };
 }
 
-/** Never cuts a character in two. */
+/** Truncates at a character boundary. */
 export function truncateToTokens(text: string, cap: number): string {
   const bytes = Buffer.from(text, 'utf8');
   if (bytes.length <= cap * BYTES_PER_TOKEN) return text;

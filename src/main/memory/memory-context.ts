@@ -12,7 +12,7 @@ const LABELS: Partial<Record<string, string>> = {
   preference: 'User Preferences',
 };
 
-/** What a person has added on the memory screen, as a text for a model; empty when there is nothing. */
+/** The memories of the memory screen as text for a prompt. */
 export function describeMemories(): string {
   const groups = groupByCategory(loadStore().memories.filter(({ enabled }) => enabled));
   if (groups.size === 0) return '';

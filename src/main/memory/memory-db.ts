@@ -17,11 +17,11 @@ import { createVectorTables, deleteFts, deleteVector } from './vector-store';
  */
 export type MemoryDb = Database.Database;
 
-/** What the consolidation has made of the memories of one category. */
+/** Summary of one category, written by the consolidation. */
 export interface MemorySummary {
   category: string;
   summary: string;
-  /** The memories that it was made from. */
+  /** The summarised memories. */
   entryIds: string[];
   tokenCount: number | null;
   updatedAt: number;
@@ -35,9 +35,9 @@ interface OpenStore {
 
 const BUSY_TIMEOUT_MS = 5000;
 const METRIC = 'cosine';
-/** Set while the notes still have to be read into a new store ("unread"), or to be written ("unwritten"). */
+/** Key for unfinished work: the import of the notes into a new store ("unread"), or their export ("unwritten"). */
 export const NOTES = 'notes';
-/** Of each kind in the system prompt, where fewer than these fill their place. */
+/** Limits the query; the section of the system prompt has room for fewer. */
 const MAX_PROMPT_MEMORIES = 400;
 
 const COLUMNS = [
@@ -90,7 +90,7 @@ CREATE TABLE IF NOT EXISTS memory_entries (
   conflict_with TEXT
 );
 `;
-/** Columns that the first stores did not have. */
+/** Columns that older stores lack. */
 const COLUMN_MIGRATIONS = [
   ['content_hash', 'TEXT'],
   ['token_count', 'INTEGER DEFAULT 0'],
@@ -115,15 +115,15 @@ CREATE TABLE IF NOT EXISTS memory_summaries (
 );
 `;
 
-const require = createRequire(import.meta.url); // loads SQLite with the first store: the window need not wait for it
+const require = createRequire(import.meta.url); // lazy loading: the window opens without waiting for SQLite
 
 let open: OpenStore | undefined;
 
 export const memoryPathOf = (vaultPath: string): string => join(vaultPath, '.marigrove', 'memory.db');
 
 /**
- * Opens the memory store of a vault, and closes that of another one. A store that is open already gets a new vector
- * table when the vectors have another length now; null stands for an unknown one.
+ * Opens the memory database of a vault and closes any other. Rebuilds the vector table when the dimension has changed,
+ * also in a database that is already open. Null means an unknown dimension.
  */
 export function ensureMemoryDb(vaultPath: string, targetDims: number | null): MemoryDb {
   if (open?.vaultPath !== vaultPath) {
@@ -153,7 +153,7 @@ export function closeMemoryDb(): void {
   open = undefined;
 }
 
-/** Whether the vector table was made anew, and is empty now. Tells it once. */
+/** Whether the vector table was rebuilt, and is empty now. Reading the flag resets it. */
 export function consumeMemoryRebuildFlag(): boolean {
   const wasRebuilt = open?.wasRebuilt ?? false;
   if (open) open.wasRebuilt = false;
@@ -168,7 +168,7 @@ function openStore(path: string, vaultPath: string): MemoryDb {
   try {
     load(db);
     db.pragma('journal_mode = WAL');
-    db.pragma('synchronous = FULL'); // a memory must survive a power cut, unlike an index
+    db.pragma('synchronous = FULL'); // memories must survive a power failure
     return db;
   } catch (error) {
     db.close();
@@ -176,7 +176,7 @@ function openStore(path: string, vaultPath: string): MemoryDb {
   }
 }
 
-/** Returns whether a table was replaced. */
+/** Returns whether the table was rebuilt. */
 function prepareVectorTable(db: MemoryDb, targetDims: number | null): boolean {
   db.exec('CREATE TABLE IF NOT EXISTS schema_version (key TEXT PRIMARY KEY, value TEXT NOT NULL)');
   const storedDims = toDims(readMark(db, 'dims'));
@@ -184,7 +184,7 @@ function prepareVectorTable(db: MemoryDb, targetDims: number | null): boolean {
   const hasOtherMetric = storedDims !== null && readMark(db, 'vec_metric') !== METRIC;
   const isReplaced = action === 'rebuild' || hasOtherMetric;
   if (isReplaced || action === 'init') db.exec('DROP TABLE IF EXISTS memory_vectors');
-  createVectorTables(db, dims); // also where an older version was interrupted before it made them
+  createVectorTables(db, dims); // may be missing when an older version crashed before creating them
   writeMark(db, 'dims', String(dims));
   writeMark(db, 'vec_metric', METRIC);
   return isReplaced;
@@ -198,10 +198,10 @@ function createEntryTables(db: MemoryDb): void {
   for (const [column = '', definition] of COLUMN_MIGRATIONS) {
     if (!present.includes(column)) db.exec(`ALTER TABLE memory_entries ADD COLUMN ${column} ${definition}`);
   }
-  db.exec(INDEXES_AND_SUMMARIES); // one index needs a column from above
+  db.exec(INDEXES_AND_SUMMARIES); // after the migration, because one index needs a new column
 }
 
-/** Facts about the store itself. */
+/** Key-value pairs about the store itself. */
 export const readMark = (db: MemoryDb, key: string): string | undefined =>
   db.prepare<[string], string>('SELECT value FROM schema_version WHERE key = ?').pluck().get(key);
 
@@ -214,16 +214,16 @@ export function removeMark(db: MemoryDb, key: string): void {
   db.prepare('DELETE FROM schema_version WHERE key = ?').run(key);
 }
 
-/** Notes which model has made the vectors, by the endpoint's name for it. */
+/** Stores which embedding model the vectors come from. */
 export const markIndexedBy = (db: MemoryDb, model: string): void => writeMark(db, 'embedding_model', model);
 
-/** A store from before this was noted has the vectors of the model that is active. */
+/** Older stores do not name the model; theirs is assumed to be the current one. */
 export const isIndexedBy = (db: MemoryDb, model: string): boolean =>
   (readMark(db, 'embedding_model') ?? model) === model;
 
 /**
- * Writes a memory, in place of the one with its id. What was made from an earlier text (its vector, its search text and
- * the summary of its category) goes in the same transaction; a memory that is switched off has none of them.
+ * Inserts or replaces a memory. When its text changes or it is disabled, the same transaction deletes the derived data:
+ * its vector, its full-text row and the summary of its category.
  */
 export function insertMemoryEntry(db: MemoryDb, entry: MemoryEntry): void {
   db.transaction(() => {
@@ -251,7 +251,7 @@ export function insertMemoryEntry(db: MemoryDb, entry: MemoryEntry): void {
 export const getMemoryEntry = (db: MemoryDb, id: string): MemoryEntry | null =>
   getMemoryEntriesByIds(db, [id]).get(id) ?? null;
 
-/** The newest change first. Takes long in a large store, so it is for the memory thread. */
+/** Newest change first. Slow in a large store, so call it only in the memory thread. */
 export const listMemoryEntries = (db: MemoryDb): MemoryEntry[] =>
   db.prepare<[], Row>('SELECT * FROM memory_entries ORDER BY updated_at DESC').all().map(rowToEntry);
 
@@ -263,7 +263,7 @@ export function getMemoryEntriesByIds(db: MemoryDb, ids: readonly string[]): Map
   return new Map(rows.map((row) => [row.id, rowToEntry(row)]));
 }
 
-/** What the memory screen shows of each memory, the newest change first. */
+/** The columns for the memory screen, newest change first. */
 export const listShownEntries = (db: MemoryDb): ShownEntry[] =>
   db
     .prepare<[], Row>(
@@ -274,7 +274,7 @@ export const listShownEntries = (db: MemoryDb): ShownEntry[] =>
     .all()
     .map((row) => ({ ...row, enabled: row.enabled === 1, metadata: parseMetadata(row.metadata) }));
 
-/** The memories that every system prompt holds: pinned ones and preferences, the newest change first. */
+/** The memories for the system prompt: pinned ones and preferences, newest change first. */
 export function listPromptMemories(db: MemoryDb): MemoryEntry[] {
   const select = (condition: string) =>
     db
@@ -312,7 +312,7 @@ export function updateMemoryState(db: MemoryDb, id: string, state: MemoryState, 
   db.prepare('UPDATE memory_entries SET state = ?, updated_at = ? WHERE id = ?').run(state, now, id);
 }
 
-/** Notes which memories supersede this one. */
+/** Stores the ids of the memories that supersede this one. */
 export function setMemoryConflict(db: MemoryDb, id: string, ids: readonly string[], now: number): void {
   db.prepare('UPDATE memory_entries SET conflict_with = ?, updated_at = ? WHERE id = ?').run(
     JSON.stringify(ids),
@@ -341,7 +341,7 @@ export function upsertMemorySummary(db: MemoryDb, summary: MemorySummary): void 
   );
 }
 
-/** The newest first. */
+/** Newest first. */
 export const getMemorySummaries = (db: MemoryDb): MemorySummary[] =>
   db
     .prepare<[], SummaryRow>('SELECT * FROM memory_summaries ORDER BY updated_at DESC')
@@ -354,7 +354,7 @@ export const getMemorySummaries = (db: MemoryDb): MemorySummary[] =>
       updatedAt: updated_at,
     }));
 
-/** A summary goes on telling what a memory said; the consolidation writes a new one without it. */
+/** Deletes the derived data. A summary must go too, because it still contains the old text. */
 function forgetDerived(db: MemoryDb, id: string): void {
   deleteVector(db, id);
   deleteFts(db, id);
@@ -396,7 +396,7 @@ function parseMetadata(json: string | null): MemoryEntry['metadata'] {
   return isRecord(metadata) ? metadata : null;
 }
 
-/** A damaged field counts as none: one memory must not keep all others from being read. */
+/** Ignores invalid JSON, so that a single damaged row does not break the whole list. */
 const parseJson = (json: string | null): unknown =>
   json ? tryTo((): unknown => JSON.parse(json)) : undefined;
 

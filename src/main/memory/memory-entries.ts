@@ -9,12 +9,13 @@ import {
   type MemoryDb,
 } from './memory-db';
 import { computeContentHash, estimateTokenCount, normalizeMemoryState } from './memory-entry-utils';
+import { watchNotes } from './memory-filesync';
 import { decideDedup, findDuplicate, type Dedup } from './memory-governance';
 import { indexEntry } from './memory-index';
 import { deleteEntryFile, getMemoryFsContext, writeEntryFile } from './memory-notes';
 
 export interface SavedMemory {
-  /** The one that is stored now; after a "skip" the one that was there. */
+  /** The stored memory; after a "skip" the existing one. */
   entry: MemoryEntry;
   embedded: boolean;
   dedup: Dedup;
@@ -22,7 +23,7 @@ export interface SavedMemory {
 
 const logger = log.scope('memory');
 
-/** Saves a memory and its note, then embeds it. Fails only when the row cannot be written. */
+/** Saves and embeds a memory. Fails only when the database row cannot be written. */
 export async function upsertMemoryEntry(
   db: MemoryDb,
   entry: MemoryEntry,
@@ -33,7 +34,7 @@ export async function upsertMemoryEntry(
   return { ...saved, embedded };
 }
 
-/** Writes row and note without waiting: two equal memories that are saved at the same moment would both be new. */
+/** Writes the row and the note. Must stay synchronous, or saving the same text twice at once would create duplicates. */
 export function storeEntry(db: MemoryDb, entry: MemoryEntry): Pick<SavedMemory, 'entry' | 'dedup'> {
   entry.content_hash ||= computeContentHash(entry.content);
   entry.token_count = estimateTokenCount(entry.content);
@@ -49,11 +50,12 @@ export function storeEntry(db: MemoryDb, entry: MemoryEntry): Pick<SavedMemory, 
   }
   insertMemoryEntry(db, entry);
   writeNote(entry);
+  watchNotes(db);
   refreshAggregatesSoon(db);
   return { entry, dedup: duplicate ? 'merge' : 'insert' };
 }
 
-/** Returns whether the memory can be found now. One whose endpoint has failed is embedded later. */
+/** Returns whether the memory was embedded. After a failure this is repeated later in the background. */
 export async function embedEntry(
   db: MemoryDb,
   entry: MemoryEntry,
@@ -69,8 +71,8 @@ export async function embedEntry(
 }
 
 /**
- * Saves what the agent or the consolidation found out. The person has the last word: a memory that they corrected keeps
- * its new text, and one that they switched off stays off.
+ * Saves a statement of the agent or the consolidation. Never overwrites a memory that the person has corrected, and never
+ * enables one that they have disabled.
  */
 export async function saveStatement(
   db: MemoryDb,
@@ -82,7 +84,7 @@ export async function saveStatement(
   return upsertMemoryEntry(db, { ...entry, id: findFreeId(db, entry.id) }, embeddingModelId);
 }
 
-/** The id comes from the text, but the memory that has it may say something else by now. */
+/** The id is derived from the text, but may belong to a memory that was edited since. */
 function findFreeId(db: MemoryDb, wanted: string): string {
   let id = wanted;
   for (let number = 2; getMemoryEntry(db, id); number++) id = `${wanted}-${number}`;
@@ -90,8 +92,8 @@ function findFreeId(db: MemoryDb, wanted: string): string {
 }
 
 /**
- * When another memory says the same, nothing needs to be written, unless this one has a row that says something else: a
- * correction would be lost.
+ * Whether a duplicate may be skipped. Not when the memory's own row has another text or state, because that change would
+ * be lost.
  */
 function isStoredAsGiven(db: MemoryDb, { id, content, enabled }: MemoryEntry): boolean {
   const own = getMemoryEntry(db, id);
@@ -109,7 +111,7 @@ export function deleteMemoryEntryFully(db: MemoryDb, id: string): void {
   refreshAggregatesSoon(db);
 }
 
-/** The row is the record: a note that cannot be written does not fail the saving. */
+/** A failed note is only logged, because the database row is the record. */
 function writeNote(entry: MemoryEntry): void {
   const place = getMemoryFsContext();
   try {

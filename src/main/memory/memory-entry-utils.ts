@@ -16,11 +16,11 @@ export const MEMORY_CATEGORIES = [
   'preference',
 ] as const;
 
-/** What identifies a text: two memories with the same hash say the same. */
+/** Identifies duplicates: equal texts have equal hashes. */
 export const computeContentHash = (text: string): string =>
   createHash('sha256').update(text, 'utf8').digest('hex').slice(0, 16);
 
-/** Counts bytes, unlike the estimate for chats: stored counts and the budget of the recall are in this measure. */
+/** Token estimate by bytes, for stored counts and the recall budget. Chats use `estimateTokens` instead. */
 export const estimateTokenCount = (text: string | null | undefined): number =>
   Math.ceil(Buffer.byteLength(text ?? '', 'utf8') / 4);
 
@@ -30,7 +30,7 @@ export const isValidMemoryState = (value: unknown): value is MemoryState =>
 export const normalizeMemoryState = (value: unknown): MemoryState =>
   isValidMemoryState(value) ? value : DEFAULT_MEMORY_STATE;
 
-/** A memory that says this, with nothing known about it yet. */
+/** A new memory with the default values. */
 export const newMemoryEntry = (
   entry: Pick<MemoryEntry, 'id' | 'content' | 'category' | 'source' | 'created_at' | 'updated_at'> &
     Partial<MemoryEntry>,
@@ -53,7 +53,7 @@ export const newMemoryEntry = (
   ...entry,
 });
 
-/** Categories and their memories keep their order. */
+/** Keeps the order of the entries. */
 export function groupByCategory<Entry extends Pick<MemoryEntry, 'category'>>(
   entries: readonly Entry[],
 ): Map<string, Entry[]> {

@@ -3,7 +3,7 @@ import type { MemoryEntry, MemoryState } from '../../shared/types/memory';
 import { textList, tryTo } from '../../shared/values';
 import { groupByCategory, newMemoryEntry } from './memory-entry-utils';
 
-/** The texts and names of the notes in which the memories can be read and edited. */
+/** Format and file names of the Markdown notes, in which people can read and edit the memories. */
 
 const FM_ORDER = [
   'id',
@@ -31,10 +31,10 @@ const SLUG_CHARS = 24;
 const TITLE_CHARS = 40;
 const NOT_IN_NAMES = /[\\/:*?"<>|\n\r\t]+/g;
 
-/** The notes about all memories. They are only written, and a note of a memory cannot have their names. */
+/** Whether this is one of the aggregate notes about all memories, which are written but never read. */
 export const isAggregate = (fileName: string): boolean => AGGREGATES.includes(fileName.toLowerCase());
 
-/** `added` are the lines of properties that a person gave the note. */
+/** `added` contains the frontmatter lines that a person has added, such as tags. */
 export function entryToMarkdown(entry: MemoryEntry, added: readonly string[] = []): string {
   const values: Record<(typeof FM_ORDER)[number], string> = {
     id: entry.id,
@@ -60,7 +60,7 @@ export function entryToMarkdown(entry: MemoryEntry, added: readonly string[] = [
   return ['---', ...lines, ...added, '---', '', entry.content, ''].join('\n');
 }
 
-/** Reads a note leniently. One without frontmatter has no id. */
+/** Parses a note leniently. Without frontmatter the id is empty. */
 export function parseMemoryMarkdown(text: string): MemoryEntry {
   const note = splitNote(text);
   if (!note) return emptyEntry(text.trim());
@@ -111,7 +111,7 @@ export function emptyEntry(content: string): MemoryEntry {
   });
 }
 
-/** The properties that are none of ours, such as tags, with the lines that belong to them. */
+/** Frontmatter lines of properties that the program does not write, such as tags. */
 export function findAddedProperties(text: string): string[] {
   let isOurs = true;
   return (splitNote(text)?.frontmatter ?? []).filter((line) => {
@@ -121,7 +121,7 @@ export function findAddedProperties(text: string): string[] {
   });
 }
 
-/** A text as a note keeps it: with plain line feeds, and none around it. */
+/** Normalizes line breaks as writing and reading a note does, to compare a text with it. */
 export const asInNote = (text: string): string =>
   text.replaceAll('\r\n', '\n').replace(/^\n+/, '').replace(/\n+$/, '');
 
@@ -135,7 +135,7 @@ function splitNote(text: string): { frontmatter: string[]; body: string } | unde
   return { frontmatter: lines.slice(1, end), body: lines.slice(end + 1).join('\n') };
 }
 
-/** Names the note after the beginning of its text. A name that begins with a dot would hide it. */
+/** File name from the beginning of the text. Without leading dots, which would make it a hidden file. */
 export function slugifyContent(content: string, contentHash: string | null): string {
   const readable = startOf(content.replace(NOT_IN_NAMES, ' ').trim(), SLUG_CHARS)
     .replace(/\s+/g, '-')
@@ -166,7 +166,7 @@ export interface AggregatePayload {
   indexEntries: IndexEntry[];
 }
 
-/** What the notes about all memories tell. Expects the newest change first. */
+/** Content of the aggregate notes. Expects the entries with the newest change first. */
 export function aggregate(entries: readonly MemoryEntry[]): AggregatePayload {
   const kept = entries.filter(({ state }) => state !== 'archived');
   const categories = groupByCategory(kept);

@@ -15,6 +15,7 @@ import { asInNote, isAggregate } from './memory-files';
 import { indexEntry, updateIndex } from './memory-index';
 import {
   forgetNote,
+  getMemoryFsContext,
   getMemoryDir,
   isNoteKnown,
   isOwnNote,
@@ -26,14 +27,14 @@ import { getActiveEmbeddingModelId, getMemorySystemConfig } from './memory-setti
 import { memoryThread } from './memory-thread';
 
 const DEBOUNCE_MS = 400;
-/** In one transaction, because each one waits for the disk. */
+/** Notes per transaction, because each transaction waits for the disk. */
 const BATCH_NOTES = 50;
 
 const logger = log.scope('memory');
 
-let stopWatching = () => {};
+let stopWatching: (() => void) | undefined;
 
-/** Writes the note of every memory, in short slices. Each is read anew, since it may have changed meanwhile. */
+/** Writes the notes of all memories without blocking the windows. Each row is read just before, in case it changed. */
 export async function exportDbToFiles(
   db: MemoryDb,
   vaultPath: string,
@@ -56,15 +57,16 @@ export async function exportDbToFiles(
   return entries.length;
 }
 
-/** Takes in what a person has changed in the notes unseen. A new store takes in every note. */
+/** Imports the notes that were edited while no watcher was running. A new store imports every note. */
 export async function takeInEditedNotes(
   db: MemoryDb,
   folder: string,
   { isNewStore = false, signal }: { isNewStore?: boolean; signal?: AbortSignal } = {},
 ): Promise<void> {
+  if (!existsSync(folder)) return;
   const { paths, edited } = await memoryThread(db)('findNotes', folder, isNewStore);
   for (const [id, ofMemory] of paths) {
-    if (!isNoteKnown(id)) rememberNotes(id, ofMemory); // one that was written meanwhile may lie elsewhere
+    if (!isNoteKnown(id)) rememberNotes(id, ofMemory); // a note written in the meantime may have another path
   }
   for (let start = 0; start < edited.length; start += BATCH_NOTES) {
     signal?.throwIfAborted();
@@ -83,7 +85,18 @@ function takeInOrWarn(db: MemoryDb, path: string): void {
   }
 }
 
-/** Takes in what a person changes in the notes. */
+/**
+ * Starts the file watcher, unless it is already running. A vault without a memory folder needs no watcher thread; the
+ * first note starts it.
+ */
+export function watchNotes(db: MemoryDb): void {
+  const place = getMemoryFsContext();
+  if (stopWatching || !place || !existsSync(getMemoryDir(place.vaultPath, place.memoryDirName))) return;
+  startMemoryFileWatcher(db, place.vaultPath, place.memoryDirName);
+  refreshAggregatesSoon(db); // the program may have been closed right after a deletion
+}
+
+/** Starts the file watcher, which imports edited notes. */
 export function startMemoryFileWatcher(db: MemoryDb, vaultPath: string, memoryDirName: string): void {
   stopMemoryFileWatcher();
   const folder = getMemoryDir(vaultPath, memoryDirName);
@@ -105,11 +118,11 @@ export function startMemoryFileWatcher(db: MemoryDb, vaultPath: string, memoryDi
   };
   const stopFolderWatch = watchFolder({ folder, isShallow: false }, (event) => {
     if ('failure' in event) return logger.warn('Watching the memory notes failed:', event.failure);
-    if ('isReady' in event) return catchUp(); // looking through many notes has taken a moment
+    if ('isReady' in event) return catchUp(); // edits during the watcher's first scan are not reported
     if (!isMemoryNote(event.change)) return;
     const { type, path } = event.change;
     if (type !== 'unlink') return syncSoon(path);
-    if (existsSync(path)) return; // some editors put a new file in its place
+    if (existsSync(path)) return; // some editors replace the file when saving
     forgetNote(path);
     logger.info(`memory file removed (DB row 保留，可手动同步): ${relative(folder, path)}`);
   });
@@ -121,14 +134,14 @@ export function startMemoryFileWatcher(db: MemoryDb, vaultPath: string, memoryDi
 }
 
 export function stopMemoryFileWatcher(): void {
-  stopWatching();
-  stopWatching = () => {};
+  stopWatching?.();
+  stopWatching = undefined;
 }
 
 const isMemoryNote = ({ type, path }: FileChange): boolean =>
   !type.endsWith('Dir') && path.endsWith('.md') && !isAggregate(basename(path));
 
-/** Takes the note of a memory into the store and embeds it, if its text has changed. */
+/** Imports an edited note and embeds its text. */
 export async function syncFile(db: MemoryDb, path: string, embeddingModelId: string | null): Promise<void> {
   const entry = takeInNote(db, path);
   if (!entry || !embeddingModelId) return;
@@ -140,8 +153,8 @@ export async function syncFile(db: MemoryDb, path: string, embeddingModelId: str
 }
 
 /**
- * The notes that the program writes itself come by here as well, and change nothing. The text decides: a changed
- * property alone is ignored. Returns the memory when it has changed.
+ * Imports a note when its text differs from the stored one, and returns the changed memory. Changes of the frontmatter
+ * alone are ignored, and so are the program's own writes, which the watcher reports too.
  */
 export function takeInNote(db: MemoryDb, path: string): MemoryEntry | undefined {
   const note = readEntryFile(path);

@@ -14,7 +14,7 @@ import { MS_PER_DAY } from './memory-search';
 export type Dedup = 'insert' | 'merge' | 'skip';
 
 export interface GovernanceReport {
-  /** How many were marked as stale. */
+  /** Number of memories marked as stale. */
   archived: number;
   promoted: number;
   conflictsMarked: number;
@@ -26,10 +26,10 @@ export interface ConflictGroup {
 }
 
 const PROMOTABLE = ['preference', 'project', 'todo'];
-/** Shorter texts begin alike by chance. */
+/** Shorter texts are not compared, because they often start alike by chance. */
 const MIN_COMPARED_CHARS = 4;
 
-/** What to do with a memory whose text is stored already, perhaps under another id. */
+/** Decides what to do when the same text is already stored. */
 export function decideDedup(existing: MemoryEntry | null, incoming: MemoryEntry): Dedup {
   if (!existing) return 'insert';
   const isSame = existing.enabled === incoming.enabled && existing.content === incoming.content;
@@ -39,7 +39,7 @@ export function decideDedup(existing: MemoryEntry | null, incoming: MemoryEntry)
 export const findDuplicate = (db: MemoryDb, { content_hash }: MemoryEntry): MemoryEntry | null =>
   content_hash ? findEntryByContentHash(db, content_hash) : null;
 
-/** Marks memories as stale, pinned or superseded by a newer one. Deletes nothing. */
+/** Marks memories as stale, pinned or superseded by a newer one. Nothing is deleted. */
 export function runGovernance(db: MemoryDb, { dream }: MemorySystemConfig, now: number): GovernanceReport {
   const entries = listMemoryEntries(db);
   const { archive, deep } = dream;
@@ -54,7 +54,7 @@ export function runGovernance(db: MemoryDb, { dream }: MemorySystemConfig, now: 
     for (const { id } of stale) updateMemoryState(db, id, 'stale', now);
     for (const { id } of promoted) promoteMemoryToPinned(db, id, now);
     for (const { winner, losers } of conflicts) {
-      // With its own time: the mark must not make the outdated memory the newest.
+      // Keeps `updated_at`, or the outdated memory would be the newest one in the next run.
       for (const { id, updated_at } of losers) setMemoryConflict(db, id, [winner.id], updated_at);
     }
   }).immediate();
@@ -88,7 +88,7 @@ export const decidePromote = (
 
 const isSettled = (state: MemoryEntry['state']): boolean => state === 'pinned' || state === 'archived';
 
-/** Finds what the newest memory of a category supersedes. */
+/** Finds the memories that the newest one of a category supersedes. */
 export function resolveCategoryConflicts(entries: readonly MemoryEntry[]): ConflictGroup[] {
   if (entries.length < 2) return [];
   const newestFirst = entries.toSorted((a, b) => b.updated_at - a.updated_at);

@@ -15,9 +15,8 @@ import { getActiveEmbeddingModelId, getMemorySystemConfig } from './memory-setti
 import { memoryThread } from './memory-thread';
 
 /**
- * Keeps the search index in line with the memories. A memory has a vector and a search text only while it is enabled,
- * and both come from its present text and the present model. Whatever changes a memory removes them; whoever lacks them
- * gets them here, in the background.
+ * Keeps the search index up to date. An enabled memory has a vector and a full-text row, made from its current text with
+ * the current model. Changing or disabling it deletes both; this module creates missing ones in the background.
  */
 
 export interface IndexReport {
@@ -25,9 +24,9 @@ export interface IndexReport {
   embedded: number;
 }
 
-/** An endpoint that refuses this many texts in a row will refuse the others, too. */
+/** Gives up after this many refused texts in a row. */
 const MAX_REFUSALS = 3;
-/** A question waits this long for what could not be embedded while the endpoint was out of reach. */
+/** After an outage, a search waits this long for the memories that were saved during it. */
 const CATCH_UP_MS = 1000;
 
 const logger = log.scope('memory');
@@ -36,10 +35,10 @@ let stopping = new AbortController();
 const enqueue = createTaskQueue();
 let nextUpdate: Promise<void> | undefined;
 let rebuild: Promise<IndexReport> | undefined;
-/** Set when the endpoint has failed, so that its next answer starts an update. */
+/** Set after a failure; the next successful request then starts an update. */
 let isBehind = false;
 
-/** Embeds what has no vector yet. Nothing happens without an open store and an active model. */
+/** Embeds the memories without a vector. Does nothing without an open store and an active model. */
 export function updateIndex(): Promise<void> {
   nextUpdate ??= enqueue(async () => {
     nextUpdate = undefined;
@@ -52,7 +51,7 @@ export function updateIndex(): Promise<void> {
   return nextUpdate;
 }
 
-/** After a test has measured the vectors of a model. People mistype their length in the model's dialog. */
+/** Applies the dimension that a connection test has measured, since the configured one may be wrong. */
 export function adoptDims(modelId: string, dims: number): Promise<void> {
   const adopted = enqueue(async () => {
     const db = getMemoryDb();
@@ -62,7 +61,7 @@ export function adoptDims(modelId: string, dims: number): Promise<void> {
   return adopted.then(updateIndex);
 }
 
-/** Makes the whole index anew. A second call joins the running one. */
+/** Rebuilds the whole index. A second call returns the result of the running one. */
 export function rebuildIndex(): Promise<IndexReport> {
   rebuild ??= enqueue(async () => {
     const db = getMemoryDb();
@@ -75,7 +74,7 @@ export function rebuildIndex(): Promise<IndexReport> {
   return rebuild;
 }
 
-/** Ends at once what is being embedded. */
+/** Aborts running requests and waits for their end. */
 export async function stopIndexing(): Promise<void> {
   stopping.abort();
   await enqueue(() => {});
@@ -83,7 +82,7 @@ export async function stopIndexing(): Promise<void> {
   isBehind = false;
 }
 
-/** Empties the index and embeds every memory again. When the endpoint fails, the rest follows once it answers again. */
+/** Clears the index and embeds all memories again. After a failure, the remaining ones follow in the background. */
 export async function reindexAll(
   db: MemoryDb,
   entries: readonly Pick<MemoryEntry, 'id'>[],
@@ -107,12 +106,12 @@ async function bringUpToDate(): Promise<void> {
   if (!stopping.signal.aborted && getActiveModel()?.name !== model.name) void updateIndex();
 }
 
-/** Makes the vector table fit the model; returns whether it had to be made anew. */
+/** Adapts the vector table to the model. Returns whether it was rebuilt. */
 async function prepareIndex(db: MemoryDb, modelId: string): Promise<boolean> {
   const ask = memoryThread(db);
   const { dims: ownDims, model } = resolveEmbeddingProvider(modelId);
   try {
-    // Some endpoints shorten the vectors of a known model. What a test has measured and the store uses stays.
+    // A measured dimension wins over the table of known models, because some endpoints shorten the vectors.
     const isMeasured = ownDims !== null && ownDims === (await ask('readDims'));
     const dims = isMeasured ? ownDims : await probeAndCacheDims(modelId, stopping.signal);
     const wasRebuilt = await ask('prepareIndex', dims, model);
@@ -152,15 +151,15 @@ async function embedEach(
   return embedded;
 }
 
-/** Embeds one memory after it was written. Returns whether it can be found now; throws when the endpoint fails. */
+/** Embeds a memory that was just saved. Returns whether it was indexed; throws when the endpoint fails. */
 export async function indexEntry(db: MemoryDb, entry: MemoryEntry, modelId: string): Promise<boolean> {
   if (!isSearchable(entry)) return false;
   const isStored = await noticeFailures(() => embedAndStore(db, entry, modelId));
-  if (!isStored) void updateIndex(); // it was changed meanwhile, or another model has been chosen
+  if (!isStored) void updateIndex(); // the memory or the model has changed during the request
   return isStored;
 }
 
-/** Embeds a question. After an outage it also waits a moment for the memories that were saved meanwhile. */
+/** Embeds a search query. After an outage it also waits briefly for the memories that were saved during it. */
 export async function embedQuery(query: string, modelId: string, signal?: AbortSignal): Promise<number[]> {
   const wasBehind = isBehind;
   const signals = [stopping.signal, ...(signal ? [signal] : [])];
@@ -177,7 +176,7 @@ async function embedAndStore(db: MemoryDb, { id, content }: MemoryEntry, modelId
   return memoryThread(db)('indexEntry', id, content, Float32Array.from(vector), model);
 }
 
-/** The first answer after a failure tells that the endpoint is back. */
+/** Detects when a failed endpoint is available again. */
 async function noticeFailures<Result>(embed: () => Promise<Result>): Promise<Result> {
   try {
     const result = await embed();

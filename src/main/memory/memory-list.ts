@@ -9,13 +9,13 @@ import { memoryThread } from './memory-thread';
 import { entryToMemoryItem, memoryItemToEntry } from './migration';
 
 /**
- * The memories as the memory screen edits them. What a person adds there lies in a list of its own, and each change goes
- * on into the store; what the agent has saved lies only in the store.
+ * Listing and editing for the memory screen. Memories that were added there are kept in a JSON list and copied to the
+ * database; those of the agent exist only in the database.
  */
 
 const logger = log.scope('memory');
 
-/** Everything that is remembered, the newest change first. */
+/** All memories, newest change first. */
 export async function listMemories(): Promise<MemoryItem[]> {
   await memoryReady();
   const { memories } = loadStore();
@@ -72,7 +72,7 @@ async function changeMemory(
   return changed;
 }
 
-/** For what the agent or the consolidation has saved. Unlike an item of the list, it keeps its pin and its score. */
+/** Edits a memory that exists only in the database. It keeps its state and score. */
 async function changeStoredOnly(
   id: string,
   change: (item: MemoryItem) => Partial<MemoryItem>,
@@ -88,7 +88,7 @@ async function changeStoredOnly(
   } = change(entryToMemoryItem(entry));
   const changed: MemoryEntry = { ...entry, content, category, enabled, updated_at: Date.now() };
   if (content !== entry.content) {
-    // All of these were about the old text.
+    // These fields belong to the old text.
     Object.assign(changed, { content_hash: null, summary: null, conflict_with: null, file_path: null });
   }
   save(db, changed);
@@ -102,7 +102,7 @@ export function deleteMemory(id: string): void {
   );
 }
 
-/** Saves every item of the list. What the store has newer, such as an edited note, stays. Returns how many are saved. */
+/** Copies the JSON list to the database, except items that are newer there. Returns the number of items. */
 export async function migrateList(): Promise<number> {
   const { memories } = loadStore();
   const migrated = getMemoryDb() ? await saveItems(memories) : 0;
@@ -128,8 +128,8 @@ async function saveItems(items: readonly MemoryItem[]): Promise<number> {
 }
 
 /**
- * Changes the list and then the store. A change that the store refuses, because the disk is full, is taken back and
- * fails, so that the screen can tell.
+ * Changes the JSON list and then the database. When the database fails, for example on a full disk, the list is restored
+ * and the error reaches the screen.
  */
 function changeList(
   change: (memories: MemoryItem[]) => MemoryItem[],
@@ -145,7 +145,7 @@ function changeList(
   }
 }
 
-/** Fails when the memory cannot be written. Embedding it goes on afterwards. */
+/** Throws when the memory cannot be written. The embedding runs in the background. */
 function save(db: MemoryDb, entry: MemoryEntry): void {
   const { dedup } = storeEntry(db, entry);
   if (dedup !== 'skip') void embedEntry(db, entry, activeModel());

@@ -25,10 +25,10 @@ export interface MemoryFsContext {
 
 let context: MemoryFsContext | null = null;
 
-/** Where the notes of each memory lie by its id, its own note first. After it come copies that somebody made. */
+/** Paths of the notes by memory id. The first one is the memory's own note, the others are copies. */
 const notePaths = new Map<string, string[]>();
 
-/** Where the notes of the open vault lie. While it is null, memories are saved without notes. */
+/** The memory folder of the open vault. While it is null, memories are saved without notes. */
 export const getMemoryFsContext = (): MemoryFsContext | null => context;
 
 export function setMemoryFsContext(next: MemoryFsContext | null): void {
@@ -36,14 +36,14 @@ export function setMemoryFsContext(next: MemoryFsContext | null): void {
   notePaths.clear();
 }
 
-/** The folder of the notes. The setting is not validated, and must not lead out of the vault or be the vault itself. */
+/** Path of the memory folder. An invalid setting gives the default: the folder must be a subfolder of the vault. */
 export function getMemoryDir(vaultPath: string, memoryDirName: string): string {
   const folder = tryTo(() => safeJoinVault(vaultPath, memoryDirName));
   const isBelowVault = folder !== undefined && folder !== resolveVaultPath(vaultPath, '.');
   return isBelowVault ? folder : join(vaultPath, DEFAULT_MEMORY_SYSTEM_CONFIG.memoryDirName);
 }
 
-/** Writes the note of a memory, in place of the one that it had. Properties that a person has added go along. */
+/** Writes the note of a memory and deletes its previous one. Keeps frontmatter that a person has added. */
 export function writeEntryFile(vaultPath: string, memoryDirName: string, entry: MemoryEntry): string {
   const previous = notePaths.get(entry.id)?.[0];
   const path = findPlace(getMemoryDir(vaultPath, memoryDirName), entry);
@@ -58,7 +58,7 @@ export function writeEntryFile(vaultPath: string, memoryDirName: string, entry: 
   return path;
 }
 
-/** Two memories may say the same, and each needs a note. */
+/** Path for the note. It gets a number when another memory with the same text has that name. */
 function findPlace(folder: string, entry: MemoryEntry): string {
   const wanted = resolveVaultPath(folder, `./${entryToRelPath(entry)}`);
   const isOfAnother = (path: string) => ![undefined, '', entry.id].includes(readEntryFile(path)?.id);
@@ -68,7 +68,7 @@ function findPlace(folder: string, entry: MemoryEntry): string {
   }
 }
 
-/** Removes every note of a memory: one that is left would bring the memory back when it is touched. */
+/** Deletes all notes of a memory, copies included: the watcher would import a remaining one as a new memory. */
 export function deleteEntryFile(vaultPath: string, memoryDirName: string, entry: MemoryEntry): boolean {
   const own = tryTo(() => findPlace(getMemoryDir(vaultPath, memoryDirName), entry));
   const paths = own && readEntryFile(own)?.id === entry.id ? [...pathsOf(entry.id), own] : pathsOf(entry.id);
@@ -87,7 +87,7 @@ export function readEntryFile(path: string): MemoryEntry | null {
 
 const readText = (path: string): string | undefined => tryTo(() => readPlainFileSync(path).toString('utf8'));
 
-/** Writes the notes about all memories, unless they say that already; on wish only those that are there. */
+/** Writes the aggregate notes that have changed; with `onlyPresent`, only existing ones. */
 export function writeAggregateFiles(
   vaultPath: string,
   memoryDirName: string,
@@ -125,7 +125,7 @@ export function forgetNote(path: string): void {
   }
 }
 
-/** Whether this is the note of the memory, and not a copy beside it. A note that was moved is its own again. */
+/** Whether this is the memory's own note and not a copy. A moved note counts as its own. */
 export function isOwnNote(id: string, path: string): boolean {
   const paths = pathsOf(id).filter((other) => other === path || existsSync(other));
   rememberNotes(id, [...paths, path]);

@@ -7,7 +7,7 @@ export interface FuseOpts {
   textWeight: number;
   minScore: number;
   maxResults: number;
-  /** A memory that was recalled this long ago has lost half its score. */
+  /** Days after the last recall until the score is halved. */
   recencyHalfLifeDays: number;
   now: number;
 }
@@ -20,15 +20,15 @@ export const DEFAULT_FUSE_OPTS: Omit<FuseOpts, 'now'> = {
   recencyHalfLifeDays: 30,
 };
 export const MS_PER_DAY = 86_400_000;
-/** The time of a text search grows with its query. */
+/** Limits the time of the full-text search, which grows with the query. */
 export const MAX_FTS_QUERY_LEN = 500;
 
 export const truncateFtsQuery = (query: string, max = MAX_FTS_QUERY_LEN): string => startOf(query, max);
 
-/** Makes the query one phrase, so that nothing in it acts as an operator. */
+/** Quotes the query as one phrase, so that it cannot contain operators. */
 export const escapeFtsQuery = (query: string): string => `"${query.replaceAll('"', '""')}"`;
 
-/** Ranks what the two searches have found: the best first, the vectors' order among equals. */
+/** Combines the results of both searches into one ranking, best first. */
 export function fuseAndRank(
   vecHits: readonly VectorCandidate[],
   bm25Hits: readonly TextCandidate[],

@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { setDatabaseAside } from '../../platform/files';
 import { isDatabaseDamage } from '../../platform/threads';
 import { log } from '../logging/logger';
-import { refreshAggregatesNow, refreshAggregatesSoon } from './aggregate-notes';
+import { refreshAggregatesNow } from './aggregate-notes';
 import { startDreamCronScheduler, stopDreaming } from './dream-service';
 import {
   closeMemoryDb,
@@ -16,12 +16,7 @@ import {
   writeMark,
   type MemoryDb,
 } from './memory-db';
-import {
-  exportDbToFiles,
-  startMemoryFileWatcher,
-  stopMemoryFileWatcher,
-  takeInEditedNotes,
-} from './memory-filesync';
+import { exportDbToFiles, stopMemoryFileWatcher, takeInEditedNotes, watchNotes } from './memory-filesync';
 import { stopIndexing, updateIndex } from './memory-index';
 import { getMemoryDir, getMemoryFsContext, setMemoryFsContext } from './memory-notes';
 import { getMemorySystemConfig } from './memory-settings';
@@ -32,12 +27,14 @@ const logger = log.scope('memory');
 let ready: Promise<void> = Promise.resolve();
 let isReady = true;
 
-/** Resolves when the store is open and knows what a person wrote into the notes, or when it could not be opened. */
-export const memoryReady = (): Promise<void> => ready;
+/** Resolves when the store is open and the edited notes have been read, or when it could not be opened. */
+export async function memoryReady(): Promise<void> {
+  for (let seen; seen !== ready;) await (seen = ready); // a damaged store is replaced meanwhile
+}
 
 /**
- * Changes the store at once when it is ready, and otherwise as soon as it is; a failure can only be logged then. Without
- * an open store nothing happens.
+ * Runs a change of the store at once when it is ready; otherwise as soon as it is, and a failure is only logged. Does
+ * nothing without an open store.
  */
 export function onceMemoryReady(change: (db: MemoryDb) => void): void {
   const changeOpenStore = () => {
@@ -45,12 +42,14 @@ export function onceMemoryReady(change: (db: MemoryDb) => void): void {
     if (db) change(db);
   };
   if (isReady) return changeOpenStore();
-  void ready.then(changeOpenStore).catch((error) => logger.warn('sync to vector db failed', error));
+  void memoryReady()
+    .then(changeOpenStore)
+    .catch((error) => logger.warn('sync to vector db failed', error));
 }
 
 /**
- * Vault service: the memory of the vault. It is there whether or not memory is switched on; the setting decides about
- * embedding, recall and consolidation.
+ * Vault service: opens the memory store of the vault, also while memory is switched off. The setting controls embedding,
+ * recall and consolidation.
  */
 export function startMemory(vaultPath: string): () => Promise<void> {
   let memory = openMemory(vaultPath);
@@ -65,9 +64,11 @@ export function startMemory(vaultPath: string): () => Promise<void> {
     memory = openMemory(vaultPath);
   };
   onMemoryDamage((cause) => {
-    mending ??= startOver(cause)
+    if (mending) return;
+    mending = startOver(cause)
       .catch((error) => logger.error('The damaged memory store could not be replaced:', error))
       .finally(() => (mending = undefined));
+    ready = mending;
   });
   return async () => {
     isClosed = true;
@@ -83,13 +84,13 @@ function openMemory(vaultPath: string) {
   ready = initMemorySystem(vaultPath, signal).then(() => {
     isReady = true;
   });
-  const following = ready.then(() => followNotes(signal));
+  const following = ready.then(() => startFollowing(signal));
   return {
     async stop(): Promise<void> {
       stopping.abort();
       await following;
-      stopMemoryFileWatcher();
       await Promise.all([stopDreaming(), stopIndexing()]);
+      stopMemoryFileWatcher();
       const db = getMemoryDb();
       if (db) {
         await refreshAggregatesNow();
@@ -101,12 +102,12 @@ function openMemory(vaultPath: string) {
   };
 }
 
-/** Opens the store at once, then takes in what a person changed in the notes. Until then nothing may overwrite them. */
+/** Opens the store, then imports the notes that were edited while the program was closed, before any is overwritten. */
 export async function initMemorySystem(vaultPath: string, signal?: AbortSignal): Promise<void> {
   if (!vaultPath) return;
   try {
     const db = openStore(vaultPath);
-    db.pragma('wal_autocheckpoint = 0'); // the thread does that, because it takes up to 50 ms
+    db.pragma('wal_autocheckpoint = 0'); // checkpoints take up to 50 ms, so the memory thread runs them
     const { memoryDirName } = getMemorySystemConfig();
     setMemoryFsContext({ vaultPath, memoryDirName });
     const isNewStore = readMark(db, NOTES) === 'unread';
@@ -128,8 +129,8 @@ function openStore(vaultPath: string): MemoryDb {
   }
 }
 
-/** What follows the opening, and nobody has to wait for. */
-async function followNotes(signal: AbortSignal): Promise<void> {
+/** Background work after the start: export, file watcher, schedule and embedding. */
+async function startFollowing(signal: AbortSignal): Promise<void> {
   const [db, place] = [getMemoryDb(), getMemoryFsContext()];
   if (!db || !place || signal.aborted) return;
   const { vaultPath, memoryDirName } = place;
@@ -139,9 +140,8 @@ async function followNotes(signal: AbortSignal): Promise<void> {
     if (signal.aborted) return;
     logger.warn('The memory notes could not be written:', error);
   }
-  startMemoryFileWatcher(db, vaultPath, memoryDirName);
+  watchNotes(db);
   startDreamCronScheduler();
-  refreshAggregatesSoon(db); // a deletion may have been the last thing before the program ended
   void updateIndex();
 }
 

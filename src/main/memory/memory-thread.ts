@@ -10,19 +10,19 @@ type MemoryThread = ReturnType<typeof startMemoryThread>;
 const threads = new WeakMap<MemoryDb, MemoryThread>();
 let reportDamage: (error: unknown) => void = () => {};
 
-/** Called when a request finds the store damaged. */
+/** Registers the callback for a damaged database. */
 export function onMemoryDamage(report: (error: unknown) => void): void {
   reportDamage = report;
 }
 
-/** The thread that works on the same store beside the main process; it starts with the first request. */
+/** Worker thread with its own connection to the same database. Starts with the first request. */
 export function memoryThread(db: MemoryDb): MemoryThread['ask'] {
   const thread = threads.get(db) ?? startMemoryThread(dirname(dirname(db.name)));
   threads.set(db, thread);
   return thread.ask;
 }
 
-/** Whoever still asks gets an error: the thread stays known, so that none is started anew. */
+/** Stops the thread. It stays in the map, so that late requests fail instead of starting a new one. */
 export async function stopMemoryThread(db: MemoryDb): Promise<void> {
   await threads.get(db)?.stop();
 }
@@ -32,6 +32,6 @@ function startMemoryThread(vaultPath: string) {
   const thread = startThread<MemoryTasks>(scriptUrl, { vaultPath }, endMessage, (error) => {
     if (isDatabaseDamage(error)) reportDamage(error);
   });
-  thread.ask('open').catch(() => {}); // every later request fails, too
+  thread.ask('open').catch(() => {}); // later requests report the same error
   return thread;
 }

@@ -27,13 +27,13 @@ import { searchStore, type Embedding, type FoundMemories, type SearchOptions } f
 import { createVectorTables, ftsUpsert, insertVector } from './vector-store';
 
 /**
- * The thread that works on all memories at once, which would hold up the windows. The main process itself reads and
- * writes single ones.
+ * Worker thread for searches and for work on all memories, which would block the windows. The main process only reads and
+ * writes single memories.
  */
 export type MemoryTasks = typeof tasks;
 
 const MAPPED_BYTES = 2 ** 30;
-/** Each memory in a prompt stands in a numbered line. */
+/** For the line number of each memory in a prompt. */
 const NUMBER_TOKENS = 4;
 
 const { vaultPath } = workerData as { vaultPath: string };
@@ -42,8 +42,8 @@ let db: MemoryDb;
 const tasks = {
   open() {
     db = ensureMemoryDb(vaultPath, null);
-    db.pragma(`mmap_size = ${MAPPED_BYTES}`); // halves the time of a search
-    db.pragma('synchronous = NORMAL'); // what is written here can be made again
+    db.pragma(`mmap_size = ${MAPPED_BYTES}`); // memory-mapped reads halve the search time
+    db.pragma('synchronous = NORMAL'); // index data can be rebuilt after a power failure
   },
 
   search: (query: string, embedding: Embedding | undefined, options: SearchOptions): FoundMemories =>
@@ -54,7 +54,7 @@ const tasks = {
   listEntryIds: (): Pick<MemoryEntry, 'id'>[] =>
     db.prepare<[], Pick<MemoryEntry, 'id'>>('SELECT id FROM memory_entries ORDER BY updated_at DESC').all(),
 
-  /** The newest memories that a prompt has room for. */
+  /** The newest memories that fit into a prompt of this size. */
   listNewest(tokens: number): RemEntry[] {
     const rows = db.prepare<[], RemEntry>(
       `SELECT id, category, content FROM memory_entries
@@ -72,8 +72,8 @@ const tasks = {
   readDims: (): number | null => toDims(readMark(db, 'dims')),
 
   /**
-   * Gets the index ready for the vectors of a model. Those of another one are dropped, also when they have the same
-   * length. Returns whether the vector table had to be made anew.
+   * Prepares the index for the vectors of a model. Vectors of another model are deleted, even with the same dimension.
+   * Returns whether the vector table was rebuilt.
    */
   prepareIndex(dims: number, model: string): boolean {
     ensureMemoryDb(vaultPath, dims);
@@ -85,7 +85,7 @@ const tasks = {
 
   emptyIndex,
 
-  /** The enabled memories that have no vector yet, the newest change first. */
+  /** Ids of the enabled memories without a vector, newest change first. */
   listUnindexed: (): string[] =>
     db
       .prepare<[], string>(
@@ -97,8 +97,8 @@ const tasks = {
       .all(),
 
   /**
-   * Stores what was made from a memory. The endpoint has taken its time: a memory that was changed, switched off or
-   * deleted meanwhile is left alone, and so is everything when another model has been chosen.
+   * Stores the vector and the text of a memory. Returns false when the memory was edited, disabled or deleted during the
+   * request, or when the model has changed.
    */
   indexEntry: (id: string, content: string, vector: Float32Array, model: string): boolean =>
     db
@@ -114,14 +114,14 @@ const tasks = {
 
   findNotes: (folder: string, isNewStore: boolean): FoundNotes => findNotes(db, folder, isNewStore),
 
-  /** Writes the notes about all memories; on wish only those that are there already. */
+  /** Writes the aggregate notes; with `onlyPresent`, only existing ones. */
   writeAggregates(memoryDirName: string, onlyPresent: boolean): void {
     writeAggregateFiles(vaultPath, memoryDirName, aggregate(listMemoryEntries(db)), onlyPresent);
   },
 
   govern: (config: MemorySystemConfig, now: number): GovernanceReport => runGovernance(db, config, now),
 
-  /** Moves what was written last into the main file, so that its log stays short. */
+  /** Checkpoint: moves the write-ahead log into the database file. */
   tidyUp(): void {
     db.pragma('wal_checkpoint(PASSIVE)');
   },
@@ -132,7 +132,7 @@ const tasks = {
   },
 };
 
-/** Dropping the tables takes a fraction of the time that deleting their rows does. */
+/** Drops and creates the tables, which is much faster than deleting their rows. */
 function emptyIndex(): void {
   db.transaction(() => {
     const dims = Number(readMark(db, 'dims'));

@@ -8,7 +8,7 @@ const VALID_SOURCES = ['agent', 'user', 'import', 'dream-light', 'dream-rem', 'd
 export const transformStoreToEntries = ({ memories }: MemoryStore): MemoryEntry[] =>
   memories.map(memoryItemToEntry);
 
-/** Lists of older versions may lack a field. */
+/** Fills in fields that lists of older versions may lack. */
 export const memoryItemToEntry = (item: MemoryItem): MemoryEntry =>
   newMemoryEntry({
     id: item.id,
@@ -21,7 +21,7 @@ export const memoryItemToEntry = (item: MemoryItem): MemoryEntry =>
     metadata: item.metadata ?? null,
   });
 
-/** The columns of a memory that the memory screen shows. */
+/** The columns for the memory screen. */
 export type ShownEntry = Pick<
   MemoryEntry,
   | 'id'

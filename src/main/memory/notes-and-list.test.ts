@@ -171,7 +171,7 @@ test('a full disk is told, changes nothing, and is forgotten once there is room'
   const memory = await openMemory();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
   const before = await list();
-  memory.db.pragma(`max_page_count = ${memory.db.pragma('page_count', { simple: true })}`);
+  memory.db.pragma(`max_page_count = ${Number(memory.db.pragma('page_count', { simple: true }))}`);
   const long = { content: 'x'.repeat(1e6) };
   await expect(ask(CHANNELS.MEMORY_UPDATE, 'a', long)).rejects.toThrow('database or disk is full');
   expect([await list(), memory.entry('a')?.content]).toEqual([before, 'Likes tea']);

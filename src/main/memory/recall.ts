@@ -9,7 +9,7 @@ import type { Embedding, SearchOptions } from './search-store';
 
 const logger = log.scope('memory');
 
-/** Finds the memories that fit a text, by meaning and by words. All that it returns count as recalled. */
+/** Searches by vector and full text. Increments the recall counters of the results. */
 export async function hybridSearch(
   db: MemoryDb,
   query: string,
@@ -36,7 +36,7 @@ async function embed(query: string, modelId: string, signal?: AbortSignal): Prom
   }
 }
 
-/** What a chat gets of the hits: as many as its budget allows, with the summaries of their categories. */
+/** Selects the memories for a chat within the token budget, with the summaries of their categories. */
 export function buildProgressiveRecall(
   db: MemoryDb,
   hits: readonly HybridHit[],

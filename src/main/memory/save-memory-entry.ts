@@ -1,7 +1,7 @@
 import type { MemoryEntry } from '../../shared/types/memory';
 import { computeContentHash, newMemoryEntry } from './memory-entry-utils';
 
-/** A memory that the agent wants to keep. Its id comes from its text, so that the same statement is kept once. */
+/** A new memory of the agent. Its id is derived from the text, so that the same statement is saved only once. */
 export function buildSaveMemoryEntry(
   content: string,
   category: string | undefined,

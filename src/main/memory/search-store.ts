@@ -15,18 +15,18 @@ export interface Embedding {
 
 export interface FoundMemories {
   hits: HybridHit[];
-  /** Each of the two searches may fail; the other one goes on alone. */
+  /** Errors of one of the two searches, for the log. */
   problems: string[];
-  /** Set when the vectors in the store were made by another model, and could not be compared. */
+  /** Set when the stored vectors come from another model and could not be compared. */
   isOutdated: boolean;
 }
 
-/** Each of the two searches looks for this many times the wanted results, because their ranks differ. */
+/** Candidates of each search per wanted result, because the two rankings differ. */
 const CANDIDATES_PER_RESULT = 4;
 
 /**
- * Searches the vectors and the texts, and counts what it returns as recalled. All of it belongs on one connection: what
- * another one writes empties its page cache, and the next search takes several times as long.
+ * Searches vectors and full text, and increments the recall counters. Everything runs on one connection, because a write
+ * on another one clears the page cache, and the next search takes several times as long.
  */
 export function searchStore(
   db: MemoryDb,

@@ -1,7 +1,7 @@
 import type { MemoryDb } from './memory-db';
 import { escapeFtsQuery, truncateFtsQuery } from './memory-search';
 
-/** The two search indexes of the memory store: vectors, and texts by their trigrams. */
+/** The two search indexes of the memory database: a vector table and a full-text table of trigrams. */
 
 export interface VectorCandidate {
   entryId: string;
@@ -11,11 +11,11 @@ export interface VectorCandidate {
 
 export interface TextCandidate {
   entryId: string;
-  /** The lower, the better. */
+  /** BM25 value: lower is better. */
   score: number;
 }
 
-/** More neighbours than this the vector table refuses to search. */
+/** Limit of the vector extension. */
 const MAX_NEIGHBOURS = 4096;
 
 export function createVectorTables(db: MemoryDb, dims: number, withFts = true): void {
@@ -35,7 +35,7 @@ export function createVectorTables(db: MemoryDb, dims: number, withFts = true): 
   `);
 }
 
-/** Replaces an earlier vector. By itself the table refuses an id that it has, even with "INSERT OR REPLACE". */
+/** Inserts or replaces a vector. Deletes it first, because the table does not support "INSERT OR REPLACE". */
 export function insertVector(db: MemoryDb, entryId: string, embedding: ArrayLike<number>): void {
   db.transaction(() => {
     deleteVector(db, entryId);
@@ -58,7 +58,7 @@ export function deleteVector(db: MemoryDb, entryId: string): void {
   db.prepare('DELETE FROM memory_vectors WHERE entry_id = ?').run(entryId);
 }
 
-/** Replaces an earlier text. It keeps its row number, the only key that a full-text table has. */
+/** Inserts or replaces a text. The row number stays the same, because a full-text table has no other key. */
 export function ftsUpsert(db: MemoryDb, entryId: string, content: string): void {
   db.transaction(() => {
     const known = findTextRow(db, entryId);
@@ -69,7 +69,7 @@ export function ftsUpsert(db: MemoryDb, entryId: string, content: string): void 
   }).immediate();
 }
 
-/** Finds the memories whose text contains the query, which needs three characters or more. */
+/** Finds texts that contain the query, which must have at least three characters. */
 export function ftsSearch(db: MemoryDb, query: string, limit = 10): TextCandidate[] {
   const text = query.trim();
   if (!text) return [];
