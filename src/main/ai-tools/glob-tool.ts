@@ -1,9 +1,10 @@
 import { Type } from 'typebox';
 
+import { getVaultPath } from '../vault/file-service';
 import { validateVaultPath } from '../vault/path-validator';
 import { defineTool } from './define-tool';
 import { findFiles } from './search-threads';
-import { globToRegex, shownPrefix, tryExpression } from './search-walk';
+import { globToRegex, searchPlaceOf, tryExpression } from './search-walk';
 
 const MAX_RESULTS = 200;
 
@@ -33,11 +34,16 @@ export const globTool = defineTool({
     const pattern = sentPattern.trim();
     if (!pattern) return { error: 'pattern is empty' };
     const path = sentPath.trim();
-    const { fullPath: root, error } = validateVaultPath(path);
+    const { fullPath, error } = validateVaultPath(path);
     if (error) return { error };
     const glob = tryExpression(() => globToRegex(pattern));
     if (glob instanceof Error) return { error: `invalid glob pattern: ${glob.message}` };
-    const { paths, total } = await findFiles({ root, prefix: shownPrefix(path) }, glob, MAX_RESULTS, signal);
+    const { paths, total } = await findFiles(
+      searchPlaceOf(getVaultPath(), fullPath),
+      glob,
+      MAX_RESULTS,
+      signal,
+    );
     return { pattern, path, matches: paths, total, truncated: total > MAX_RESULTS };
   },
 });

@@ -1,9 +1,10 @@
 import { Type } from 'typebox';
 
+import { getVaultPath } from '../vault/file-service';
 import { validateVaultPath } from '../vault/path-validator';
 import { defineTool } from './define-tool';
 import { findLines } from './search-threads';
-import { globToRegex, shownPrefix, tryExpression } from './search-walk';
+import { globToRegex, searchPlaceOf, tryExpression } from './search-walk';
 import { limitToolResult } from './tool-result-limiter';
 
 const DEFAULT_MAX_RESULTS = 100;
@@ -24,7 +25,7 @@ export const grepTool = defineTool({
     pattern: Type.String({ description: 'Regular expression to search for (e.g. "TODO|FIXME", "^# ")' }),
     path: Type.Optional(
       Type.String({
-        description: 'Restrict search to a subdirectory relative to vault root (default: whole vault)',
+        description: 'Restrict search to a folder or file relative to vault root (default: whole vault)',
       }),
     ),
     glob: Type.Optional(
@@ -53,12 +54,12 @@ export const grepTool = defineTool({
     const expression = tryExpression(() => new RegExp(pattern, caseInsensitive ? 'i' : ''));
     if (expression instanceof Error) return { error: `invalid regex: ${expression.message}` };
     const path = sentPath.trim();
-    const { fullPath: root, error } = validateVaultPath(path);
+    const { fullPath, error } = validateVaultPath(path);
     if (error) return { error };
     const filter = glob ? tryExpression(() => globToRegex(glob)) : undefined;
     const limit = Math.min(Math.max(Math.trunc(maxResults), 1), MAX_RESULTS);
     const found = await findLines(
-      { root, prefix: shownPrefix(path) },
+      searchPlaceOf(getVaultPath(), fullPath),
       { pattern: expression, glob: filter instanceof RegExp ? filter : undefined, limit },
       signal,
     );

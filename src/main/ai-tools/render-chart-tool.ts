@@ -26,9 +26,11 @@ export const renderChartTool = defineTool({
   parameters: Type.Object({
     option: Type.String({ description: 'Complete ECharts option as a JSON string' }),
   }),
+  accepts: Type.Object({ option: Type.Union([Type.String(), Type.Object({})]) }),
   parallel: true,
   run({ option }) {
-    const result = validateChartOption(option);
+    // Some models send the object itself.
+    const result = validateChartOption(typeof option === 'string' ? option : JSON.stringify(option));
     return result.valid
       ? { ...result, message: '验证通过。请在回复中使用 ```echarts 代码块输出此配置以渲染图表。' }
       : result;

@@ -85,6 +85,20 @@ test('grep answers the matching lines file by file', async () => {
   });
 });
 
+test('both search a single file and the full path of the vault, and say when there is nothing to search', async () => {
+  write('sub/b.md', 'first\r\nTODO: read\r\n');
+  const hit = { result: 'sub/b.md:2: TODO: read', matchCount: 1 };
+  expect(await call(grepTool, { pattern: 'read$', path: 'sub/b.md' })).toMatchObject(hit);
+  expect(await call(grepTool, { pattern: 'read$', path: vault, glob: 'sub/*' })).toMatchObject(hit);
+  expect(await call(globTool, { pattern: 'sub/*', path: join(vault, 'sub') })).toMatchObject({ total: 1 });
+  expect(await call(grepTool, { pattern: 'x', path: 'gone' })).toEqual({
+    error: expect.stringMatching(/^grep failed: ENOENT/),
+  });
+  expect(await call(globTool, { pattern: '*', path: 'gone' })).toEqual({
+    error: expect.stringMatching(/^glob failed: ENOENT/),
+  });
+});
+
 test('grep keeps the order and the count over many files and long ones', async () => {
   for (let number = 100; number < 700; number++) write(`many/${number}.md`, `no\nhit ${number}`);
   const found = await call(grepTool, { pattern: '^hit', maxResults: 1000 });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { globToRegex, shownPrefix } from './search-walk';
+import { globToRegex } from './search-walk';
 
 test.each([
   ['*.md', ['foo.md'], ['sub/foo.md', 'foo.md.bak']],
@@ -16,10 +16,3 @@ test.each([
   const glob = globToRegex(pattern);
   expect([...matching, ...others].filter((path) => glob.test(path))).toEqual(matching);
 });
-
-test.each([
-  ['.', ''],
-  ['./', ''],
-  ['1. Project', '1. Project/'],
-  ['.//a/b//', 'a/b/'],
-])('paths found in %j begin with %j', (folder, prefix) => expect(shownPrefix(folder)).toBe(prefix));

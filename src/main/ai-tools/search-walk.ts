@@ -1,7 +1,9 @@
 import { statSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, dirname, join, relative } from 'node:path';
 
 import { listFolder } from '../../platform/files';
+import { withSlashes } from '../vault/vault-path';
+import type { SearchPlace } from './search-worker';
 
 /** Folders that searches skip: they belong to tools and builds, and hold no notes. */
 export const EXCLUDED_DIR_NAMES: ReadonlySet<string> = new Set([
@@ -38,9 +40,10 @@ export interface VaultFile {
 export function collectVaultFiles(
   root: string,
   isWanted: (path: string) => boolean = () => true,
+  fileName?: string,
 ): VaultFile[] {
   const files: VaultFile[] = [];
-  for (const relativePath of walkVaultFiles(root)) {
+  for (const relativePath of fileName ? [fileName] : walkVaultFiles(root)) {
     if (!isWanted(relativePath)) continue;
     const absPath = join(root, relativePath);
     const status = statSync(absPath, { throwIfNoEntry: false });
@@ -49,10 +52,16 @@ export function collectVaultFiles(
   return files;
 }
 
-/** The prefix that makes the paths found in a folder relative to the vault root. */
-export function shownPrefix(folder: string): string {
-  const inner = folder.replace(/^\.\/+/, '').replace(/\/+$/, '');
-  return inner === '' || inner === '.' ? '' : `${inner}/`;
+/**
+ * Where to search for a path from the model, which may be a folder or a single file. Throws when it does not exist:
+ * "nothing found" would be wrong.
+ */
+export function searchPlaceOf(vaultPath: string, fullPath: string): SearchPlace {
+  const stats = statSync(fullPath); // throws when there is nothing
+  const isFile = stats.isFile();
+  const root = isFile ? dirname(fullPath) : fullPath;
+  const inVault = withSlashes(relative(vaultPath, root));
+  return { root, prefix: inVault && `${inVault}/`, ...(isFile && { fileName: basename(fullPath) }) };
 }
 
 const GLOB_TOKENS = /\*\*\/|\*\*|\*|\?|\{(?<options>[^}]*)\}|\[[^\]]*\]|[^]/g;

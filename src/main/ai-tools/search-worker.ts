@@ -7,6 +7,8 @@ import { collectVaultFiles, walkVaultFiles } from './search-walk';
 export interface SearchPlace {
   root: string;
   prefix: string;
+  /** Limits the search to this file in the folder. */
+  fileName?: string;
 }
 
 export interface FoundFiles {
@@ -36,8 +38,8 @@ const MAX_LINE_CHARS = 100_000;
 let batches: Iterator<string, undefined>;
 
 const tasks = {
-  findFiles({ root, prefix }: SearchPlace, glob: RegExp, limit: number): FoundFiles {
-    const files = collectVaultFiles(root, (path) => glob.test(prefix + path));
+  findFiles({ root, prefix, fileName }: SearchPlace, glob: RegExp, limit: number): FoundFiles {
+    const files = collectVaultFiles(root, (path) => glob.test(prefix + path), fileName);
     files.sort((a, b) => b.mtimeMs - a.mtimeMs);
     return {
       paths: files.slice(0, limit).map(({ relativePath }) => prefix + relativePath),
@@ -46,8 +48,9 @@ const tasks = {
   },
 
   /** Begins to list the files for `findLines`; `nextFiles` then returns one batch after another. */
-  listFiles({ root, prefix }: SearchPlace, glob?: RegExp): void {
-    batches = batchesOf(root, (path) => !glob || glob.test(prefix + path));
+  listFiles({ root, prefix, fileName }: SearchPlace, glob?: RegExp): void {
+    const files = fileName ? [fileName] : walkVaultFiles(root);
+    batches = batchesOf(files, (path) => !glob || glob.test(prefix + path));
   },
   nextFiles: (): string | undefined => batches.next().value,
 
@@ -56,7 +59,8 @@ const tasks = {
     for (const path of batch.split(BATCH_SEPARATOR)) {
       let number = 0;
       for (const text of readInChunks(`${root}/${path}`)) {
-        for (const line of text.split('\n')) {
+        for (const rawLine of text.split('\n')) {
+          const line = rawLine.endsWith('\r') ? rawLine.slice(0, -1) : rawLine; // or "$" would not match
           number++;
           if (!pattern.test(line)) continue;
           found.push({ file: prefix + path, line: number, content: line.slice(0, MAX_LINE_CHARS) });
@@ -70,9 +74,12 @@ const tasks = {
 
 export type SearchTasks = typeof tasks;
 
-function* batchesOf(root: string, isWanted: (path: string) => boolean): Generator<string, undefined> {
+function* batchesOf(
+  files: Iterable<string>,
+  isWanted: (path: string) => boolean,
+): Generator<string, undefined> {
   let batch: string[] = [];
-  for (const path of walkVaultFiles(root)) {
+  for (const path of files) {
     if (!isWanted(path)) continue;
     batch.push(path);
     if (batch.length < BATCH_SIZE) continue;

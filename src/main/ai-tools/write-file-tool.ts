@@ -9,9 +9,12 @@ import { backUpFile, resolveToolPath } from '../vault/path-validator';
 import { makeFolder } from '../vault/vault-folder';
 import { defineTool } from './define-tool';
 
+const ABSOLUTE_EXAMPLE =
+  process.platform === 'win32' ? 'C:/Users/me/Desktop/report.md' : '~/Desktop/report.md';
+
 const DESCRIPTION = `Create or overwrite a file in the vault (relative path) or anywhere on disk (absolute path).
 Relative paths resolve against the vault root (e.g. folder/note.md).
-Absolute paths (e.g. C:/Users/me/Desktop/report.md) write outside the vault; use this to export deliverables to a user-chosen location.
+Absolute paths (e.g. ${ABSOLUTE_EXAMPLE}) write outside the vault; use this to export deliverables to a user-chosen location.
 If the file already exists, it will be backed up to .marigrove/backups/ before overwriting.
 Automatically creates intermediate directories.
 On success the file is automatically shown as a deliverable and opened in the preview panel.
@@ -23,8 +26,7 @@ export const writeFileTool = defineTool({
   description: DESCRIPTION,
   parameters: Type.Object({
     path: Type.String({
-      description:
-        'Vault-relative path (e.g. folder/note.md) or absolute path (e.g. C:/Users/me/Desktop/report.md)',
+      description: `Vault-relative path (e.g. folder/note.md) or absolute path (e.g. ${ABSOLUTE_EXAMPLE})`,
     }),
     content: Type.String({ description: 'Full file content to write' }),
   }),

@@ -23,7 +23,9 @@ export function toWireTools(tools: ToolDeclaration[]): object[] {
   for (const { name, description, parameters } of tools) {
     const wireName = wireToolName(name);
     if (wire.has(wireName)) continue;
-    wire.set(wireName, { type: 'function', function: { name: wireName, description, parameters } });
+    // Strict endpoints reject the whole request when the schema of an object has no properties.
+    const schema = { properties: {}, ...parameters };
+    wire.set(wireName, { type: 'function', function: { name: wireName, description, parameters: schema } });
   }
   return [...wire.values()];
 }

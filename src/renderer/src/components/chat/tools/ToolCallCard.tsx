@@ -9,7 +9,7 @@ import { Spinner } from '../../ui/EmptyState';
 import { PartErrorBoundary } from '../../ui/PartErrorBoundary';
 import type { QueryTab } from './results/QueryResult';
 import { getToolLook } from './tool-config';
-import type { ToolCardStatus } from './tool-status';
+import { endedWithErrorCode, type ToolCardStatus } from './tool-status';
 import { getSummary } from './tool-summary';
 import { ToolCallBody } from './ToolCallBody';
 
@@ -30,6 +30,7 @@ export interface ToolCallCardProps extends Pick<
 export const ToolCallCard = memo(function ToolCallCard({ noPadding = false, ...call }: ToolCallCardProps) {
   const { name, args, result, status } = call;
   const summary = useMemo(() => getSummary(name, args, result), [name, args, result]);
+  const hasErrorCode = useMemo(() => endedWithErrorCode(result), [result]);
   const [isOpen, setIsOpen] = useState(status === 'error');
   const [queryTab, setQueryTab] = useState<QueryTab>('result');
   const [shownStatus, setShownStatus] = useState(status);
@@ -52,7 +53,7 @@ export const ToolCallCard = memo(function ToolCallCard({ noPadding = false, ...c
         {summary && <span className="tool-card-summary">{summary}</span>}
         <span className="ml-auto flex shrink-0 items-center gap-1.5">
           {status === 'calling' && <Spinner label="进行中" />}
-          {status === 'done' && (
+          {status === 'done' && !hasErrorCode && (
             <CircleCheck className="text-success" aria-label="完成" aria-hidden={false} role="img" />
           )}
           <ChevronRight className="tool-card-chevron" />

@@ -20,6 +20,12 @@ function findStatus({ result, status }: ToolCallPart): ToolCardStatus {
   return result ? 'done' : 'calling'; // a command in the background has answered, although it is still running
 }
 
+/** A shell command that ended with an exit code other than 0. It is neither a failed call nor a success. */
+export function endedWithErrorCode(result: string | undefined): boolean {
+  const { exitCode } = parseRecord(result) ?? {};
+  return typeof exitCode === 'number' && exitCode !== 0;
+}
+
 /** Tools report a failure in their result. A command's exit code other than 0 alone is no failure. */
 export function isFailedToolResult(result: string | undefined): boolean {
   const { success, error, stderr, code } = parseRecord(result) ?? {};
