@@ -16,8 +16,10 @@ test('changes are fetched together, alone, and a failure keeps the notes', async
     report = listener;
     return () => {};
   };
-  Object.assign(window, { api: { getNoteTree, onVaultFileEvent } });
-  const { result } = renderHook(useNoteTree);
+  let dbPath = 'one.db';
+  const dbGetStatus = async () => ({ dbPath });
+  Object.assign(window, { api: { getNoteTree, onVaultFileEvent, dbGetStatus } });
+  const { result, unmount } = renderHook(useNoteTree);
   const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
   const paths = () => result.current?.map(({ path }) => path);
   await wait(0);
@@ -39,4 +41,15 @@ test('changes are fetched together, alone, and a failure keeps the notes', async
   report({ type: 'change', path: 'b.md', itemType: 'file' });
   await wait(400);
   expect(paths()).toEqual(['b.md']);
+
+  // Opened again, the view shows the last notes while it loads, but not those of another vault.
+  unmount();
+  getNoteTree.mockImplementation(() => new Promise(() => {}));
+  const again = renderHook(useNoteTree);
+  await wait(0);
+  expect(again.result.current).toEqual([note('b.md')]);
+  dbPath = 'another.db';
+  const other = renderHook(useNoteTree);
+  await wait(0);
+  expect(other.result.current).toBeNull();
 });

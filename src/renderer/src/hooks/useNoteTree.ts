@@ -10,6 +10,9 @@ const RELOAD_DELAY_MS = 400;
 /** After more changes than this, all notes are loaded again. */
 const MOST_CHANGES = 50;
 
+/** A cache of the notes that were shown last: a large vault takes a while to load, and the view is opened often. */
+let lastShown: { index: string; tree: NoteTreeNode[] } | undefined;
+
 /** The notes of the vault, which follow every change on the disk. Null until they are loaded. */
 export function useNoteTree(): NoteTreeNode[] | null {
   const [tree, setTree] = useState<NoteTreeNode[] | null>(null);
@@ -20,6 +23,9 @@ export function useNoteTree(): NoteTreeNode[] | null {
 function followNotes(show: (tree: NoteTreeNode[]) => void): () => void {
   const enqueue = createTaskQueue();
   let tree: NoteTreeNode[] | undefined;
+  let isLoaded = false;
+  /** Tells the vaults apart. */
+  let index: string | null = null;
   /** Paths of notes. */
   let changed = new Set<string>();
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -30,12 +36,21 @@ function followNotes(show: (tree: NoteTreeNode[]) => void): () => void {
     const paths = [...changed];
     changed = new Set();
     try {
-      const changesOnly = tree && paths.length <= MOST_CHANGES;
+      const changesOnly = isLoaded && paths.length <= MOST_CHANGES;
       tree = changesOnly ? await loadChanges(tree ?? [], paths) : await loadAll(() => isOpen);
+      isLoaded = true;
     } catch {
       for (const path of paths) changed.add(path); // with the next change; until then the old notes stay
     }
-    if (isOpen) show(tree ?? []);
+    if (!isOpen) return;
+    show(tree ?? []);
+    if (index && tree) lastShown = { index, tree };
+  };
+  const showLast = async () => {
+    index = (await window.api.dbGetStatus()).dbPath;
+    if (!isOpen || tree || lastShown?.index !== index) return;
+    tree = lastShown.tree;
+    show(tree);
   };
   const onEvent = ({ path, oldPath }: VaultFileEvent) => {
     for (const one of [path, oldPath]) if (one?.endsWith('.md')) changed.add(one);
@@ -43,6 +58,7 @@ function followNotes(show: (tree: NoteTreeNode[]) => void): () => void {
     timer = setTimeout(() => changed.size > 0 && void enqueue(load), RELOAD_DELAY_MS);
   };
 
+  void showLast().catch(() => {});
   void enqueue(load);
   const stopListening = window.api.onVaultFileEvent(onEvent);
   return () => {

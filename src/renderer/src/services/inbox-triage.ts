@@ -183,8 +183,8 @@ export const targetFolder = ({ manualFolderPath, suggestion, selectedFolderIndex
 /** Nothing after a failed analysis, whose reason is an error, and for a note with a reason of its own. */
 function reasonFor({ suggestion, file, hasOurReason }: InboxRow): string | undefined {
   if (!suggestion?.newTags) return undefined;
-  const isWritten = extractFrontmatter(file.content).properties?.has('reason') && !hasOurReason;
-  return isWritten ? undefined : suggestion.reason;
+  const written = extractFrontmatter(file.content).properties?.get('reason');
+  return written && !hasOurReason ? undefined : suggestion.reason;
 }
 
 /** Keeps the rows in their order and adds new notes at the end, so that nothing moves under the pointer. */

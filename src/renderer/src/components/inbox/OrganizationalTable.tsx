@@ -160,11 +160,14 @@ function FolderChoice({ value, choice: { folder, reason, isNew }, language }: Fo
       data-tip={[folder, reason].filter(Boolean).join('\n')}
     >
       <Folder aria-hidden />
-      <span className="min-w-0 flex-1 truncate">
+      <span className="flex min-w-0 flex-1 whitespace-pre">
         {folder ? (
           <>
-            <span className="text-muted-foreground">{folder.slice(0, nameAt)}</span>
-            <span className="font-medium">{folder.slice(nameAt)}</span>
+            {/* Where there is no room for both, the name of the folder says more than the way to it. */}
+            <span className="min-w-0 shrink-[1000] truncate text-muted-foreground">
+              {folder.slice(0, nameAt)}
+            </span>
+            <span className="min-w-0 truncate font-medium">{folder.slice(nameAt)}</span>
           </>
         ) : (
           <span className="text-muted-foreground">{text.root}</span>

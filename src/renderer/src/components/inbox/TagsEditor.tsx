@@ -54,7 +54,7 @@ export function TagsEditor({ tags, onChange, highlightTags, removeLabel }: TagsE
         aria-label="+ Add tag"
         placeholder="+ Add tag"
         spellCheck={false}
-        className="h-5 w-16 min-w-0 flex-1 rounded-xs bg-transparent px-1 text-xs outline-offset-0"
+        className="h-5 w-18 flex-1 rounded-xs bg-transparent px-1 text-xs outline-offset-0"
         value={typed}
         onChange={({ target }) => setTyped(target.value)}
         onBlur={add} // or "Accept" would drop a tag that was typed without Enter
