@@ -4,15 +4,15 @@ import { sendToMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
 import { createChannelAgentResponder } from './channel-agent';
 import { getChannelConfigs } from './channel-config-store';
-import { ChannelManager } from './channel-manager';
+import { type ChannelFactory, ChannelManager } from './channel-manager';
 import { createChannel } from './create-channel';
 import { pause } from './pause';
 import { StartRetries } from './retry-starts';
 
 const logger = log.scope('channels');
 
-/** The program gives all of its services 3 seconds to end. */
-const FAREWELL_MS = 1500;
+/** At the end, the program gives all of its services together 3 seconds. */
+const FAREWELL_MS = 1200;
 
 let manager: ChannelManager | undefined;
 /** Aborted when the vault is closed: answers that are under way belong to it. */
@@ -27,13 +27,17 @@ const retries = new StartRetries((platform) => void startAndLog(platform));
 /** The bots of the whole process. */
 export function getManager(): ChannelManager {
   if (manager) return manager;
-  manager = new ChannelManager(createChannel, () => createChannelAgentResponder(closing.signal));
+  manager = new ChannelManager(createWithNewestOptions, () => createChannelAgentResponder(closing.signal));
   manager.onStatusChange((statuses) => {
     sendToMainWindow(IPC_CHANNELS.CHANNELS_STATUS_CHANGED, statuses);
     keepRunning(statuses);
   });
   return manager;
 }
+
+/** The access list may have been saved while the start was waiting for its turn. */
+const createWithNewestOptions: ChannelFactory = (config, onMessage) =>
+  createChannel({ ...config, options: getChannelConfigs()[config.platform]?.options }, onMessage);
 
 function keepRunning(statuses: ChannelStatus[]): void {
   for (const { platform, state } of statuses) {
@@ -92,7 +96,7 @@ export function startChatApps(): () => Promise<void> {
   initChannelsSystem().catch((error) => logger.error('Init failed:', error));
   return async () => {
     closing.abort(); // the chats are told that their answers were interrupted
-    await shutdownChannelsSystem();
-    await Promise.race([manager?.settled(), pause(FAREWELL_MS)]);
+    const ended = shutdownChannelsSystem().then(() => manager?.settled());
+    await Promise.race([ended, pause(FAREWELL_MS)]);
   };
 }

@@ -5,17 +5,17 @@ import { pause } from './pause';
 export class SendThrottler {
   private readonly enqueue = createTaskQueue();
   private lastFire = 0;
-  private tasks = 0;
+  private unfinished = 0;
 
   constructor(private readonly minIntervalMs = 300) {}
 
-  /** Whether a task is running or waiting. */
-  get isBusy(): boolean {
-    return this.tasks > 0;
+  /** How many tasks are running or waiting. */
+  get tasks(): number {
+    return this.unfinished;
   }
 
   async run<Result>(task: () => Promise<Result>): Promise<Result> {
-    this.tasks += 1;
+    this.unfinished += 1;
     try {
       return await this.enqueue(async () => {
         const early = this.minIntervalMs - (Date.now() - this.lastFire);
@@ -24,7 +24,7 @@ export class SendThrottler {
         return task();
       });
     } finally {
-      this.tasks -= 1;
+      this.unfinished -= 1;
     }
   }
 }

@@ -58,6 +58,8 @@ type SendWithCaption = (
 ) => Promise<SentMessage>;
 
 const TIMEOUT_MS = 20_000;
+/** A bot that hears nothing should soon say so. */
+const POLL_ALLOWANCE_MS = 5_000;
 const FILE_TIMEOUT_MS = 120_000;
 const TOO_MANY_REQUESTS = 429;
 
@@ -113,7 +115,10 @@ export function createTelegramTransport(config: ChannelConfig): TelegramTranspor
     getMe: () => call('getMe'),
     async getUpdates(offset, timeoutSec, signal) {
       const method = `getUpdates?offset=${offset}&timeout=${timeoutSec}`;
-      const answer = await call<TelegramUpdate[]>(method, { signal });
+      const answer = await call<TelegramUpdate[]>(method, {
+        signal,
+        timeoutMs: timeoutSec * 1000 + POLL_ALLOWANCE_MS,
+      });
       const isRefused = answer.ok === false || !answer.result;
       const description = hideSecrets(answer.description || 'Telegram refuses getUpdates', [token]);
       refusal = isRefused ? { code: answer.error_code, description } : undefined;
@@ -138,7 +143,7 @@ export function createTelegramTransport(config: ChannelConfig): TelegramTranspor
         reply_markup: replyMarkup,
       }),
     async sendChatAction(chatId, action, threadId) {
-      if (throttler.isBusy) return; // an indicator must not hold up the answers that wait
+      if (throttler.tasks > 1) return; // an indicator must not hold up the answers that wait
       await send('sendChatAction', { chat_id: chatId, action, message_thread_id: threadId || undefined });
     },
     answerCallbackQuery: (callbackQueryId) =>

@@ -1,0 +1,47 @@
+import type { InboundAttachment } from '../types';
+import type { TelegramEntity, TelegramMessage } from './telegram-types';
+
+/**
+ * The ids by which a message may pass the access list. Anonymous admins and channels write under user ids of Telegram's
+ * own, the same in all groups, so that only the id of the chat tells them apart.
+ */
+export const sendersOf = ({ chat, from, sender_chat }: TelegramMessage): string[] =>
+  sender_chat || !from ? [String(chat.id)] : [String(from.id), String(chat.id)];
+
+export const isGroupMessage = ({ chat }: TelegramMessage): boolean =>
+  chat.type === 'group' || chat.type === 'supergroup';
+
+/** The thread, or a topic of a forum. */
+export const threadOf = (message: { message_thread_id?: number } | undefined): string | undefined =>
+  message?.message_thread_id === undefined ? undefined : String(message.message_thread_id);
+
+/** Whether a text mentions the user with this name, given in lower case. */
+export const mentions = (entities: TelegramEntity[], text: string, username: string): boolean =>
+  entities.some(({ type, offset, length, user }) => {
+    if (type === 'mention') return text.slice(offset, offset + length).toLowerCase() === `@${username}`;
+    return type === 'text_mention' && user?.username?.toLowerCase() === username;
+  });
+
+export function extractMedia({ photo, document, sticker }: TelegramMessage): InboundAttachment | undefined {
+  const largest = photo?.at(-1);
+  if (largest) return { kind: 'photo', fileId: largest.file_id };
+  if (document) {
+    const { file_id: fileId, mime_type: mimeType, file_name: filename } = document;
+    return { kind: 'document', fileId, mimeType, filename };
+  }
+  return sticker && { kind: 'sticker', fileId: sticker.file_id, emoji: sticker.emoji };
+}
+
+/** What the agent reads in place of a text. */
+export function describeMedia(media: InboundAttachment | undefined): string {
+  switch (media?.kind) {
+    case 'photo':
+      return '[用户发送了一张图片]';
+    case 'sticker':
+      return `[用户发送了贴纸${media.emoji ? ` ${media.emoji}` : ''}]`;
+    case 'document':
+      return media.filename ? `[用户发送了文件：${media.filename}]` : '[用户发送了一个文件]';
+    case undefined:
+      return '';
+  }
+}

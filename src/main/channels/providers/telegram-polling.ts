@@ -1,0 +1,95 @@
+import { messageOf } from '../../../shared/values';
+import { log } from '../../logging/logger';
+import { pause } from '../pause';
+import { OFFSET_LIFETIME_MS, readTelegramOffset, saveTelegramOffset } from '../telegram-offset-store';
+import type { TelegramTransport } from './telegram-transport';
+import type { TelegramUpdate } from './telegram-types';
+
+/** Server-side wait of one poll. Some network proxies cut a connection that is silent for longer than 5 seconds. */
+const POLL_TIMEOUT_SEC = 3;
+const MAX_PAUSE_MS = 60_000;
+/** Right after a restart, Telegram may still be serving the last poll of the earlier process. */
+const CONFLICT = 409;
+const CONFLICT_GRACE_MS = 15_000;
+
+const logger = log.scope('channels');
+
+type Refusal = NonNullable<TelegramTransport['refusal']>;
+
+interface PollingOptions {
+  transport: TelegramTransport;
+  botId: string;
+  onUpdate: (update: TelegramUpdate) => void;
+  /** Called after every poll, with what was wrong with it. */
+  onPolled: (problem?: string) => void;
+}
+
+/** Long polling for one bot, and its position in the stream of updates. */
+export class TelegramPolling {
+  /** The id of the next update to ask for. */
+  private offset = 0;
+  /** When the offset changed last. */
+  private movedAt = 0;
+  private vaultPath = '';
+  private saving = Promise.resolve();
+
+  constructor(private readonly options: PollingOptions) {}
+
+  /** Continues where the vault's bot has stopped. Without a vault, the position is not stored. */
+  async load(vaultPath: string): Promise<void> {
+    this.vaultPath = vaultPath;
+    if (!vaultPath) return;
+    const { offset, movedAt } = await readTelegramOffset(vaultPath, this.options.botId);
+    this.offset = offset;
+    this.movedAt = movedAt;
+  }
+
+  /** Resolves when the position is stored. */
+  saved(): Promise<void> {
+    return this.saving;
+  }
+
+  /** Polls until the signal is aborted: no failure and no refusal ends it. */
+  async run(signal: AbortSignal): Promise<void> {
+    let failures = 0;
+    let conflictSince: number | undefined;
+    while (!signal.aborted) {
+      const startedAt = Date.now();
+      const { problem, isEmpty } = await this.poll(signal);
+      if (signal.aborted) return;
+      conflictSince = problem?.code === CONFLICT ? (conflictSince ?? startedAt) : undefined;
+      const mayPass = conflictSince !== undefined && Date.now() - conflictSince < CONFLICT_GRACE_MS;
+      // For a server that answers at once instead of waiting for updates.
+      let pauseMs = isEmpty ? startedAt + POLL_TIMEOUT_SEC * 1000 - Date.now() : 0;
+      if (problem && !mayPass) {
+        failures += 1;
+        logger.error(`[telegram] getUpdates 失败，第 ${failures} 次退避重试`);
+        pauseMs = Math.min(MAX_PAUSE_MS, 1000 * 2 ** Math.min(failures, 6));
+      } else if (!problem) failures = 0;
+      if (!mayPass) this.options.onPolled(problem?.description);
+      if (pauseMs > 0) await pause(pauseMs, signal);
+    }
+  }
+
+  private async poll(signal: AbortSignal): Promise<{ problem?: Refusal; isEmpty: boolean }> {
+    const { transport, onUpdate } = this.options;
+    const isStale = Date.now() - this.movedAt > OFFSET_LIFETIME_MS;
+    try {
+      const updates = await transport.getUpdates(isStale ? 0 : this.offset, POLL_TIMEOUT_SEC, signal);
+      const last = updates.at(-1);
+      if (last && !signal.aborted) {
+        this.moveTo(last.update_id + 1);
+        updates.forEach(onUpdate);
+      }
+      return { problem: transport.refusal, isEmpty: !last };
+    } catch (error) {
+      return { problem: { description: messageOf(error) }, isEmpty: true };
+    }
+  }
+
+  private moveTo(offset: number): void {
+    this.offset = offset;
+    this.movedAt = Date.now();
+    if (this.vaultPath) this.saving = saveTelegramOffset(this.vaultPath, offset, this.options.botId);
+  }
+}

@@ -1,0 +1,153 @@
+import {
+  markdownToTelegramHtml,
+  splitForTelegram,
+  splitMarkdown,
+  splitTelegramCaption,
+} from '../message-format';
+import type { MessageTarget, OutboundMessage } from '../types';
+import type { TelegramTransport } from './telegram-transport';
+import type { TelegramAnswer } from './telegram-types';
+
+/** Below Telegram's limit, because the conversion to HTML adds characters. */
+const TG_SPLIT_MAX = 3000;
+
+type SentMessage = TelegramAnswer<{ message_id?: number }>;
+
+interface Segment {
+  chatId: string;
+  text: string;
+  isMarkdown: boolean;
+  threadId?: string;
+  replyTo?: string;
+  inlineKeyboard?: OutboundMessage['inlineKeyboard'];
+}
+
+/** Sends replies in the forms and sizes that Telegram accepts. */
+export class TelegramSender {
+  constructor(
+    private readonly transport: TelegramTransport,
+    private readonly countOutbound: () => void,
+  ) {}
+
+  /** Resolves with the id of the first segment, which has the reference and the buttons. Rejects when one is refused. */
+  async sendText(message: OutboundMessage): Promise<string | undefined> {
+    const { chatId, messageThreadId: threadId, replyToMessageId, inlineKeyboard } = message;
+    const text = message.text || (inlineKeyboard ? '请选择：' : ''); // buttons need a text
+    const isMarkdown = message.format === 'markdown';
+    const [first, ...more] = split(text, isMarkdown);
+    if (first === undefined) return undefined;
+    const replyTo = isMessageId(replyToMessageId) ? replyToMessageId : undefined;
+    const sent = await this.sendSegment({
+      chatId,
+      text: first,
+      isMarkdown,
+      threadId,
+      replyTo,
+      inlineKeyboard,
+    });
+    for (const segment of more) await this.sendSegment({ chatId, text: segment, isMarkdown, threadId });
+    return idOf(sent);
+  }
+
+  private async sendSegment(segment: Segment): Promise<SentMessage> {
+    const answer = await this.deliver(segment);
+    this.countOutbound();
+    if (answer.ok === false) throw new Error(`Telegram refuses the message: ${answer.description ?? ''}`);
+    return answer;
+  }
+
+  /** A refused message is sent again without what Telegram did not accept, so that the text arrives in any case. */
+  private async deliver(segment: Segment): Promise<SentMessage> {
+    const { chatId, text, isMarkdown, threadId, replyTo, inlineKeyboard } = segment;
+    const answer = await this.transport.sendMessage(
+      chatId,
+      isMarkdown ? markdownToTelegramHtml(text) : text,
+      isMarkdown ? 'HTML' : undefined,
+      threadId,
+      replyTo,
+      inlineKeyboard,
+    );
+    if (answer.ok) return answer;
+    const { description = '' } = answer;
+    if (replyTo && /repl/i.test(description)) {
+      return this.deliver({ ...segment, replyTo: undefined }); // the question was deleted
+    }
+    if (threadId && /thread not found/i.test(description)) {
+      return this.deliver({ ...segment, threadId: undefined }); // a thread in a group without topics
+    }
+    return isMarkdown ? this.deliver({ ...segment, isMarkdown: false }) : answer;
+  }
+
+  /** Resolves with the id of the last message. A caption that is too long continues in text messages. */
+  async sendMedia(message: OutboundMessage): Promise<string | undefined> {
+    const { chatId, text, format, messageThreadId, media } = message;
+    if (!media) return undefined;
+    if (media.kind === 'sticker') {
+      const answer = await this.transport.sendSticker(chatId, media, messageThreadId);
+      if (answer.ok) this.countOutbound();
+      return idOf(answer);
+    }
+    const [caption, ...more] = splitTelegramCaption(text || media.caption || '');
+    const isMarkdown = format === 'markdown';
+    const answer = await this.transport[media.kind === 'photo' ? 'sendPhoto' : 'sendDocument'](
+      chatId,
+      media,
+      caption && isMarkdown ? markdownToTelegramHtml(caption) : caption,
+      isMarkdown ? 'HTML' : undefined,
+      messageThreadId,
+    );
+    if (answer.ok) this.countOutbound();
+    return this.sendRest(more, idOf(answer), (piece) =>
+      this.transport.sendMessage(chatId, piece, undefined, messageThreadId),
+    );
+  }
+
+  /** Resolves with the id of the last message written, or with nothing when the edit is refused. */
+  async edit(
+    target: MessageTarget,
+    message: OutboundMessage,
+    finalize: boolean,
+  ): Promise<string | undefined> {
+    const { chatId, messageId } = target;
+    const { text, format, messageThreadId: threadId, inlineKeyboard } = message;
+    const isMarkdown = format === 'markdown';
+    const [first, ...more] = split(text, isMarkdown);
+    if (first === undefined) return messageId;
+    const convert = (segment: string) => (isMarkdown ? markdownToTelegramHtml(segment) : segment);
+    const parseMode = isMarkdown ? 'HTML' : undefined;
+    const edited = await this.transport.editMessageText(
+      chatId,
+      messageId,
+      convert(first),
+      parseMode,
+      threadId,
+      inlineKeyboard,
+    );
+    if (edited.ok === false) return undefined;
+    return this.sendRest(finalize ? more : [], idOf(edited) ?? messageId, (segment) =>
+      this.transport.sendMessage(chatId, convert(segment), parseMode, threadId),
+    );
+  }
+
+  private async sendRest(
+    pieces: string[],
+    firstId: string | undefined,
+    send: (piece: string) => Promise<SentMessage>,
+  ): Promise<string | undefined> {
+    let lastId = firstId;
+    for (const piece of pieces) {
+      lastId = idOf(await send(piece)) ?? lastId;
+      this.countOutbound();
+    }
+    return lastId;
+  }
+}
+
+/** A click on a button has an id of its own, which nothing can refer to. */
+export const isMessageId = (id = ''): boolean => /^\d+$/.test(id);
+
+const split = (text: string, isMarkdown: boolean): string[] =>
+  isMarkdown ? splitMarkdown(text, TG_SPLIT_MAX) : splitForTelegram(text, TG_SPLIT_MAX);
+
+const idOf = ({ result }: SentMessage): string | undefined =>
+  result?.message_id === undefined ? undefined : String(result.message_id);
