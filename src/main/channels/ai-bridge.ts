@@ -12,14 +12,14 @@ export interface ResponderInput extends Pick<
   sessionId?: string;
 }
 
-/** Answers one message. */
+/** Produces the answer to a message, e.g. with the agent. */
 export interface AIResponder {
-  /** The messages of one conversation are answered one after another. Without it, those of one chat are. */
+  /** Id of the queue in which the message waits for its answer. By default, each chat has one queue. */
   findConversation?(input: ResponderInput): Promise<string>;
   respond(input: ResponderInput, onDelta: (delta: string) => void): Promise<string>;
 }
 
-/** Thrown by a responder whose work was cut off. The chat gets what there is, and the message is not marked as done. */
+/** Thrown by a responder that was aborted. The partial answer is sent, and the message gets no "done" reaction. */
 export class AnswerInterrupted extends Error {
   constructor(readonly text: string) {
     super('The answer was interrupted');
@@ -39,19 +39,19 @@ export interface AIBridgeOptions {
   ) => Promise<string | undefined>;
   react?: (platform: ChannelPlatform, target: MessageTarget, reaction: Reaction) => Promise<void>;
   typing?: (platform: ChannelPlatform, target: MessageTarget) => Promise<void>;
-  /** Asked when the turn of a message comes: its sender may have lost access while it was queued. */
+  /** Checks access again after the wait in the queue: the sender may have been taken off the list meanwhile. */
   admits?: (message: InboundMessage) => boolean;
   /** "stream" shows the answer while it is being written. */
   replyMode?: 'batch' | 'stream';
-  /** How many messages are remembered, to drop repeated deliveries. */
+  /** Size of the memory for deduplication: platforms may deliver a message twice. */
   maxSeen?: number;
 }
 
-/** A typing indicator lapses after 5 seconds. */
+/** Typing indicators disappear after 5 seconds unless they are renewed. */
 export const TYPING_INTERVAL_MS = 4000;
 export const MIN_FLUSH_MS = 100;
 
-/** The road of every inbound message, on every platform: from its arrival to the reply in the same chat. */
+/** Handles inbound messages of all platforms: deduplication, queue, answer, reply and reactions. */
 export class AIBridge {
   private readonly seen = new Set<string>();
   private readonly answerInTurn = createKeyedQueue();
@@ -85,12 +85,12 @@ export class AIBridge {
     return true;
   }
 
-  /** For another bot on the same platform, which numbers its messages anew. */
+  /** Clears the deduplication memory of a platform, because another bot numbers its messages from the start. */
   forgetDeliveries(platform: ChannelPlatform): void {
     for (const key of this.seen) if (key.startsWith(`${platform}:`)) this.seen.delete(key);
   }
 
-  /** One indicator for each chat, however many of its messages are waiting. */
+  /** Renews one typing indicator for each chat, however many of its messages are queued. */
   private showTyping(platform: ChannelPlatform, target: MessageTarget): () => void {
     const { typing } = this.options;
     if (!typing) return () => {};
@@ -111,7 +111,7 @@ export class AIBridge {
     };
   }
 
-  /** Resolves with whether the chat got a whole answer. */
+  /** Resolves with false when the answer was interrupted or the sender has lost access. */
   private async answer(m: InboundMessage, stopTyping: () => void): Promise<boolean> {
     const { chatId, platform, text, userName, attachments, threadId } = m;
     const input: ResponderInput = { chatId, platform, text, userName, attachments, threadId };
@@ -193,7 +193,7 @@ export const keyboardFromChoices = (choices: string[]): InlineKeyboard => ({
   inline_keyboard: choices.map((text, index) => [{ text, callback_data: `mg:c:${index}` }]),
 });
 
-/** Reactions and typing indicators are decoration: the reply does not depend on them. */
+/** Ignores failures of reactions and typing indicators, because the reply does not depend on them. */
 function quietly(work: Promise<unknown> | undefined): void {
   work?.catch(() => {});
 }

@@ -40,13 +40,13 @@ export abstract class BaseChannel {
   typing?(target: MessageTarget): Promise<void>;
 
   /**
-   * Starts to receive messages until the signal is aborted, and calls `setState('connected')` as soon as the bot hears.
+   * Receives messages until the signal is aborted. Has to call `setState('connected')` once the listener works.
    */
   protected async listen(_signal: AbortSignal): Promise<void> {
     this.setState('connected');
   }
 
-  /** Resolves when nothing is received any more. */
+  /** Resolves when the listener is closed. */
   protected async stopListening(): Promise<void> {}
 
   /** Credentials that are refused put the channel into the state "error"; that is no rejection. */
@@ -68,7 +68,7 @@ export abstract class BaseChannel {
     this.setState('disconnected');
   }
 
-  /** Ends a connection attempt at once, so that nobody has to wait for its requests. */
+  /** Aborts a connection attempt, so that `connect` resolves without waiting for its requests. */
   cancelConnecting(): void {
     this.connection?.abort();
   }
@@ -83,7 +83,7 @@ export abstract class BaseChannel {
     this.config = { ...this.config, options };
   }
 
-  /** Checked again before a queued message is answered: its sender may have been taken off the list meanwhile. */
+  /** Whether the sender is still on the access list, checked after the message has waited in a queue. */
   admits(_message: InboundMessage): boolean {
     return true;
   }
@@ -149,7 +149,7 @@ export abstract class BaseChannel {
     for (const listener of this.listeners) listener(this.getStatus());
   }
 
-  /** A credential as it was meant: pasted ones often have a blank or a line break around them. */
+  /** Trimmed, because pasted credentials often have blanks or a line break around them. */
   protected credential(name: string): string {
     return credentialOf(this.config, name);
   }
@@ -160,7 +160,7 @@ export function credentialOf({ credentials }: ChannelConfig, name: string): stri
   return typeof stored === 'string' ? stored.trim() : '';
 }
 
-/** Times a check of the credentials, and turns its failure into a result. */
+/** Measures the latency of a credential check, and converts a rejection into a failed result. */
 export async function timeCheck(
   check: () => Promise<{ success: boolean; message: string }>,
   successMessage = (latencyMs: number, _message: string): string => `Connected (${latencyMs}ms)`,

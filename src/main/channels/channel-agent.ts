@@ -17,10 +17,10 @@ import { buildChannelOutputGuide } from './channel-output-guide';
 
 const logger = log.scope('channels');
 
-/** They wait for the person at the window, whom an answer in a chat cannot reach. */
+/** These tools wait for an answer in the window, which a run for a chat would never get. */
 const CHANNEL_DISABLED_TOOLS = ['ask_user', 'set_project'];
 
-/** A run without an end would silence its chat for good. */
+/** Timeout, because an endless run would block the queue of its chat for ever. */
 const TIME_LIMIT_HOURS = 2;
 
 const INTERRUPTED = '⚠️ 回答已中断，请稍后重新发送。';
@@ -141,7 +141,7 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
   };
 }
 
-/** Endpoints may quote the key that they refuse. */
+/** Redacts API keys, which some endpoints quote in their error messages. */
 const withoutSecrets = (message: string): string =>
   redactText(
     hideSecrets(

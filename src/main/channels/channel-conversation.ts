@@ -10,10 +10,10 @@ import { getVaultPath } from '../vault/file-service';
 
 const logger = log.scope('channels');
 
-/** Ids of the open conversations, by vault and chat. */
+/** Cache of the conversation ids by vault and chat. */
 const sessionByChat = new Map<string, string>();
 
-/** Lookups and changes of one chat run one after another: two first messages must not create two conversations. */
+/** A queue for each chat, so that two quick first messages do not create two conversations (race condition). */
 const inTurn = createKeyedQueue();
 
 const keyOf = (vaultPath: string, platform: ChannelPlatform, chatId: string, threadId = '') =>
@@ -72,7 +72,7 @@ export async function closeChannelSession(
   });
 }
 
-/** Forgets a conversation that has been deleted. */
+/** Removes a deleted conversation from the cache. */
 export function forgetChannelSession(id: string): void {
   for (const [key, known] of sessionByChat) if (known === id) sessionByChat.delete(key);
 }

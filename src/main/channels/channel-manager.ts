@@ -11,7 +11,7 @@ const logger = log.scope('channels');
 export type ChannelFactory = (config: ChannelConfig, onMessage: OnInbound) => BaseChannel;
 type StatusListener = (statuses: ChannelStatus[]) => void;
 
-/** At most one bot for each platform, and the way of its messages to the agent and back. */
+/** Keeps at most one running channel for each platform, and routes messages between the channels and the AI bridge. */
 export class ChannelManager {
   private readonly channels = new Map<ChannelPlatform, BaseChannel>();
   /** Of the last start of each platform. */
@@ -19,7 +19,7 @@ export class ChannelManager {
   private readonly listeners = new Set<StatusListener>();
   private readonly bridge: AIBridge;
   private readonly answering = new Set<Promise<void>>();
-  /** Start, stop and restart of one platform run one after another. */
+  /** A queue for each platform: start, stop and restart never overlap. */
   private readonly inTurn = createKeyedQueue();
 
   constructor(
@@ -88,7 +88,7 @@ export class ChannelManager {
     this.channels.get(platform)?.setOptions(options);
   }
 
-  /** Whether the bot is in the state "error" and does nothing about it. */
+  /** Whether the channel is in the state "error" and will not reconnect by itself. */
   hasGivenUp(platform: ChannelPlatform): boolean {
     const channel = this.channels.get(platform);
     return channel?.getState() === 'error' && !channel.isRecovering;

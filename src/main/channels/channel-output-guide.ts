@@ -3,7 +3,7 @@ import type { ChannelPlatform } from '../../shared/types/im-channels';
 const NOTES_STAY_MARKDOWN =
   '注意：以上格式仅适用于你回复用户的对话文本。当你调用工具写入笔记/文档（Obsidian vault）时，仍使用完整标准 Markdown 格式，不受上述限制。';
 
-/** What a platform renders of a reply, in words for the model. */
+/** Instructions for the model: which Markdown the platform renders. */
 const PLATFORM_GUIDES: Partial<Record<ChannelPlatform, string>> = {
   telegram: [
     '你的回复会发送到 Telegram 聊天，其 Markdown 渲染能力有限。回复用户的文本请遵循以下格式：',

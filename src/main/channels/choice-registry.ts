@@ -5,7 +5,7 @@ interface Offer {
   choices: string[];
 }
 
-/** The choices behind the buttons of sent messages, until one of them is clicked or the program ends. */
+/** The choices behind the buttons of sent messages. Kept in memory until one of them is clicked. */
 const offers = new Map<string, Offer>();
 
 const keyOf = (messageId: string, chatId = '') => `${chatId}\n${messageId}`;
@@ -14,11 +14,11 @@ export function setChoiceOptions(messageId: string, choices: string[], chatId?: 
   offers.set(keyOf(messageId, chatId), { messageId, chatId, choices });
 }
 
-/** Without a chat, the message with this id in any chat. */
+/** Without `chatId`, the first message with this id in any chat. */
 export const getChoiceOptions = (messageId: string, chatId?: string): string[] | undefined =>
   find(messageId, chatId)?.choices;
 
-/** Each message gives its choices once. */
+/** Removes the choices, so that only the first click on a message counts. */
 export function takeChoiceOptions(messageId: string, chatId?: string): string[] | undefined {
   const offer = find(messageId, chatId);
   if (offer) offers.delete(keyOf(offer.messageId, offer.chatId));

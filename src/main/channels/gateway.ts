@@ -11,20 +11,20 @@ import { StartRetries } from './retry-starts';
 
 const logger = log.scope('channels');
 
-/** At the end, the program gives all of its services together 3 seconds. */
-const FAREWELL_MS = 1200;
+/** Short, because the program quits after 3 seconds, whatever its services still do. */
+const STOP_TIMEOUT_MS = 1200;
 
 let manager: ChannelManager | undefined;
-/** Aborted when the vault is closed: answers that are under way belong to it. */
+/** Aborted when the vault is closed, which interrupts the answers that are being written into it. */
 let closing = new AbortController();
 /**
- * The bots that are meant to run: they connect again by themselves, and run again in the next vault. Undefined until
- * the first vault is open.
+ * The platforms that should be running. They are reconnected after failures and started again in the next vault.
+ * Undefined until the first vault is open.
  */
 let wanted: Set<ChannelPlatform> | undefined;
 const retries = new StartRetries((platform) => void startAndLog(platform));
 
-/** The bots of the whole process. */
+/** The single manager of the process. */
 export function getManager(): ChannelManager {
   if (manager) return manager;
   manager = new ChannelManager(createWithNewestOptions, () => createChannelAgentResponder(closing.signal));
@@ -35,10 +35,11 @@ export function getManager(): ChannelManager {
   return manager;
 }
 
-/** The access list may have been saved while the start was waiting for its turn. */
+/** Reads the access list again, because it may have been saved while the start was queued. */
 const createWithNewestOptions: ChannelFactory = (config, onMessage) =>
   createChannel({ ...config, options: getChannelConfigs()[config.platform]?.options }, onMessage);
 
+/** Schedules a retry for every channel that should run and has given up. */
 function keepRunning(statuses: ChannelStatus[]): void {
   for (const { platform, state } of statuses) {
     if (state === 'connected') {
@@ -51,7 +52,12 @@ function keepRunning(statuses: ChannelStatus[]): void {
 }
 
 /** Starts the stored bot of a platform. Without one, nothing happens. */
-export async function startChannel(platform: ChannelPlatform): Promise<ChannelStatus> {
+export function startChannel(platform: ChannelPlatform): Promise<ChannelStatus> {
+  retries.cancel(platform);
+  return startStored(platform);
+}
+
+async function startStored(platform: ChannelPlatform): Promise<ChannelStatus> {
   const config = getChannelConfigs()[platform];
   if (!config) return getManager().getStatus(platform);
   if (config.enabled) wanted?.add(platform);
@@ -60,23 +66,29 @@ export async function startChannel(platform: ChannelPlatform): Promise<ChannelSt
 
 async function startAndLog(platform: ChannelPlatform): Promise<void> {
   try {
-    await startChannel(platform);
+    await startStored(platform);
   } catch (error) {
     logger.error(`启动 ${platform} 失败:`, error);
   }
+}
+
+export async function restartChannel(platform: ChannelPlatform): Promise<void> {
+  retries.cancel(platform);
+  await getManager().restart(platform);
 }
 
 export async function stopChannel(platform: ChannelPlatform): Promise<void> {
   wanted?.delete(platform);
   retries.cancel(platform);
   await getManager().stop(platform);
+  wanted?.delete(platform); // a status that was told meanwhile may have added it again
 }
 
-/** Hands a changed access list to the running bot. Credentials wait for its next start. */
+/** Applies a changed access list to the running channel. Changed credentials only apply after the next start. */
 export const applyOptions = (platform: ChannelPlatform, options: ChannelConfig['options']): void =>
   getManager().setOptions(platform, options);
 
-/** Starts the bots side by side, so that one that does not answer holds up none of the others. */
+/** Starts the channels in parallel, so that one that hangs does not delay the others. */
 export async function initChannelsSystem(): Promise<void> {
   const stored = Object.entries(getChannelConfigs()) as [ChannelPlatform, ChannelConfig][];
   const isRunning = (platform: ChannelPlatform) => manager?.getStatus(platform).state === 'connected';
@@ -90,13 +102,13 @@ export async function shutdownChannelsSystem(): Promise<void> {
   await manager?.stopAll();
 }
 
-/** Vault service: the bots answer from the open vault and write into it. Starting them waits for no network. */
+/** Vault service: the chat apps, whose conversations are stored in the vault. Starts without waiting for a network. */
 export function startChatApps(): () => Promise<void> {
   closing = new AbortController();
   initChannelsSystem().catch((error) => logger.error('Init failed:', error));
   return async () => {
     closing.abort(); // the chats are told that their answers were interrupted
     const ended = shutdownChannelsSystem().then(() => manager?.settled());
-    await Promise.race([ended, pause(FAREWELL_MS)]);
+    await Promise.race([ended, pause(STOP_TIMEOUT_MS)]);
   };
 }

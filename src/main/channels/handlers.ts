@@ -5,7 +5,7 @@ import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { deleteChannelConfig, getChannelConfigs, saveChannelConfig } from './channel-config-store';
 import { createChannel } from './create-channel';
-import { applyOptions, getManager, startChannel, stopChannel } from './gateway';
+import { applyOptions, getManager, restartChannel, startChannel, stopChannel } from './gateway';
 
 const logger = log.scope('channels');
 
@@ -49,10 +49,7 @@ export function registerChannelHandlers(): void {
   };
   handle(IPC_CHANNELS.CHANNELS_START, statusAfter('start', startChannel));
   handle(IPC_CHANNELS.CHANNELS_STOP, statusAfter('stop', stopChannel));
-  handle(
-    IPC_CHANNELS.CHANNELS_RESTART,
-    statusAfter('restart', (platform) => getManager().restart(platform)),
-  );
+  handle(IPC_CHANNELS.CHANNELS_RESTART, statusAfter('restart', restartChannel));
   handle(IPC_CHANNELS.CHANNELS_GET_STATUS, () =>
     orElse(
       'get status',

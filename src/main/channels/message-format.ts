@@ -52,7 +52,7 @@ export const splitForTelegram = (text: string, maxLen = TELEGRAM_TEXT_MAX): stri
 export const splitTelegramCaption = (text: string, maxLen = TELEGRAM_CAPTION_MAX): string[] =>
   chunkText(text, maxLen);
 
-/** Splits plain text where it hurts least: between paragraphs, else lines, sentences, words. */
+/** Splits a text at the limit of a message, preferably between paragraphs, else lines, sentences or words. */
 export function chunkText(text: string, maxLen: number): string[] {
   if (!text) return [];
   if (text.length <= maxLen) return [text];
@@ -75,7 +75,7 @@ export const splitLongLine = (line: string, maxLen: number): string[] =>
     hardSplit,
   );
 
-/** Pieces of `maxLen` characters. One that would end inside an emoji is a character shorter. */
+/** Pieces of `maxLen` characters. Never cuts a surrogate pair, so a piece before an emoji may be shorter. */
 export function hardSplit(text: string, maxLen: number): string[] {
   const pieces: string[] = [];
   for (let rest = text; rest;) {

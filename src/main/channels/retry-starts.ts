@@ -23,7 +23,7 @@ export class StartRetries {
     this.start(platform);
   }
 
-  /** The next retry is a first one again. */
+  /** Cancels the timer and resets the backoff. */
   cancel(platform: ChannelPlatform): void {
     clearTimeout(this.retries.get(platform)?.timer);
     this.retries.delete(platform);

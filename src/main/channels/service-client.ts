@@ -53,7 +53,7 @@ export function createTokenCache(
   };
 }
 
-/** Whether a token can be had, without the cause. */
+/** Requests a token to check the credentials. The result does not contain the cause of a failure. */
 export async function checkToken(
   getToken: () => Promise<string>,
   problem: string,

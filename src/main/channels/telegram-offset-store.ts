@@ -9,7 +9,7 @@ import { makeFolder } from '../vault/vault-folder';
 
 const logger = log.scope('channels');
 
-/** Position in the update stream of the Telegram bot that this vault was used with last. */
+/** The update offset of the bot that this vault was last used with. */
 const OFFSET_REL = join('.marigrove', 'channels', 'telegram-offset.json');
 
 /** After a week without updates Telegram may number them anew, and an old offset would hide all of them. */
@@ -23,7 +23,7 @@ export interface StoredOffset {
   movedAt: number;
 }
 
-/** The id of the next update to ask for; 0 when none is stored, or only that of another bot or of long ago. */
+/** The id of the next update to request. 0 when none is stored, or when it is outdated or belongs to another bot. */
 export async function loadTelegramOffset(vaultPath: string, botId?: string): Promise<number> {
   return (await readTelegramOffset(vaultPath, botId)).offset;
 }

@@ -16,7 +16,7 @@ export class FeishuChannel extends BaseChannel {
   readonly platform = 'feishu';
   readonly inboundSupported = true;
 
-  /** Ids of the "working" reactions, by message. The id may still be on its way when the answer is done. */
+  /** Ids of the "working" reactions by message id. Promises, because an answer can be done before the id arrives. */
   private readonly reactionIds = new Map<string, Promise<string>>();
   private readonly deniedHinted = new Set<string>();
   private ownOpenId?: Promise<string | undefined>;
@@ -104,7 +104,7 @@ export class FeishuChannel extends BaseChannel {
     return isOnAccessList(this.config.options, [userId, chatId]);
   }
 
-  /** Once for each person; the id is the one to put on the list. */
+  /** Sent once for each person. */
   private hintRefusal({ userId, chatId }: InboundMessage): void {
     if (!userId || this.deniedHinted.has(userId)) return;
     this.deniedHinted.add(userId);

@@ -16,12 +16,12 @@ interface LongConnectionOptions {
 /** "lost": the client is reconnecting. "closed": it has given up. */
 export type ConnectionChange = { is: 'open' } | { is: 'lost' | 'closed'; cause: string };
 
-/** Without a network the client neither succeeds nor fails: it tries again every two minutes. */
+/** Timeout, because without a network the client reports nothing and retries every two minutes. */
 const OPEN_TIMEOUT_MS = 15_000;
 /** Shorter than the time between two pings; without it the client never notices a dead connection. */
 const PING_TIMEOUT_S = 10;
 
-/** The connection over which Feishu delivers events. The platform's own client keeps it up. */
+/** The WebSocket over which Feishu delivers events. The platform's client library reconnects it. */
 export class LongConnection {
   private client?: WSClient;
   private isClosed = false;

@@ -46,7 +46,7 @@ export class TelegramChannel extends BaseChannel {
   /** In lower case. */
   private botUsername?: string;
   private readonly deniedHinted = new Set<string>();
-  /** Updates of one chat are handled in their order; a download in one chat does not hold up the others. */
+  /** A queue for each chat: its updates are handled in order, and a slow download does not block other chats. */
   private readonly handleInTurn = createKeyedQueue();
   private readonly handling = new Set<Promise<void>>();
 
@@ -98,7 +98,7 @@ export class TelegramChannel extends BaseChannel {
     return this.listening?.aborted === false;
   }
 
-  /** A problem is told once, and not again at every poll. */
+  /** Notifies only when the problem has changed, not after every poll. */
   private showPolled(problem?: string): void {
     if (problem === undefined) this.setState('connected');
     else if (this.getState() !== 'error' || this.getStatus().error !== problem)
@@ -172,14 +172,14 @@ export class TelegramChannel extends BaseChannel {
     return isOnAccessList(this.config.options, message && !isClick ? sendersOf(message) : [userId, chatId]);
   }
 
-  /** Once for each id; it is the one to put on the list. */
+  /** Sent once for each id. */
   private hintRefusal(chatId: string, id: string): void {
     if (!id || this.deniedHinted.has(id)) return;
     this.deniedHinted.add(id);
     this.tell(chatId, refusalHint(' Telegram ID', id));
   }
 
-  /** For texts of the bot's own, whose loss does no harm. */
+  /** Sends a notice without waiting, and ignores failures. */
   private tell(chatId: string, text: string, threadId?: string): void {
     this.transport.sendMessage(chatId, text, undefined, threadId).catch(() => {});
   }

@@ -2,7 +2,7 @@ import type { InboundAttachment } from '../types';
 import type { TelegramEntity, TelegramMessage } from './telegram-types';
 
 /**
- * The ids by which a message may pass the access list. Anonymous admins and channels write under user ids of Telegram's
+ * The ids to look up in the access list. Anonymous admins and channels write under user ids of Telegram's
  * own, the same in all groups, so that only the id of the chat tells them apart.
  */
 export const sendersOf = ({ chat, from, sender_chat }: TelegramMessage): string[] =>

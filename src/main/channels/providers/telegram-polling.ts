@@ -8,7 +8,7 @@ import type { TelegramUpdate } from './telegram-types';
 /** Server-side wait of one poll. Some network proxies cut a connection that is silent for longer than 5 seconds. */
 const POLL_TIMEOUT_SEC = 3;
 const MAX_PAUSE_MS = 60_000;
-/** Right after a restart, Telegram may still be serving the last poll of the earlier process. */
+/** Error code for two simultaneous polls. It passes by itself when the other poll was that of a stopped process. */
 const CONFLICT = 409;
 const CONFLICT_GRACE_MS = 15_000;
 
@@ -24,7 +24,7 @@ interface PollingOptions {
   onPolled: (problem?: string) => void;
 }
 
-/** Long polling for one bot, and its position in the stream of updates. */
+/** Long polling for one bot. Keeps the offset of the next update in the vault. */
 export class TelegramPolling {
   /** The id of the next update to ask for. */
   private offset = 0;

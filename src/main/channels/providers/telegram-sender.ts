@@ -22,7 +22,7 @@ interface Segment {
   inlineKeyboard?: OutboundMessage['inlineKeyboard'];
 }
 
-/** Sends replies in the forms and sizes that Telegram accepts. */
+/** Converts replies to Telegram's HTML, splits them at its size limits and sends them. */
 export class TelegramSender {
   constructor(
     private readonly transport: TelegramTransport,
@@ -56,7 +56,7 @@ export class TelegramSender {
     return answer;
   }
 
-  /** A refused message is sent again without what Telegram did not accept, so that the text arrives in any case. */
+  /** Retries a refused message without the part that Telegram did not accept, down to the plain text. */
   private async deliver(segment: Segment): Promise<SentMessage> {
     const { chatId, text, isMarkdown, threadId, replyTo, inlineKeyboard } = segment;
     const answer = await this.transport.sendMessage(
@@ -143,7 +143,7 @@ export class TelegramSender {
   }
 }
 
-/** A click on a button has an id of its own, which nothing can refer to. */
+/** False for the id of a button click, which cannot be replied or reacted to. */
 export const isMessageId = (id = ''): boolean => /^\d+$/.test(id);
 
 const split = (text: string, isMarkdown: boolean): string[] =>

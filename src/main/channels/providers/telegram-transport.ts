@@ -58,7 +58,7 @@ type SendWithCaption = (
 ) => Promise<SentMessage>;
 
 const TIMEOUT_MS = 20_000;
-/** A bot that hears nothing should soon say so. */
+/** Short, so that a lost connection soon shows in the status. */
 const POLL_ALLOWANCE_MS = 5_000;
 const FILE_TIMEOUT_MS = 120_000;
 const TOO_MANY_REQUESTS = 429;
@@ -143,7 +143,7 @@ export function createTelegramTransport(config: ChannelConfig): TelegramTranspor
         reply_markup: replyMarkup,
       }),
     async sendChatAction(chatId, action, threadId) {
-      if (throttler.tasks > 1) return; // an indicator must not hold up the answers that wait
+      if (throttler.tasks > 1) return; // an indicator must not delay queued answers
       await send('sendChatAction', { chat_id: chatId, action, message_thread_id: threadId || undefined });
     },
     answerCallbackQuery: (callbackQueryId) =>

@@ -1,4 +1,4 @@
-import { ArrowDown, ArrowUp, Check, CircleAlert, Play, RotateCw, Square, X } from 'lucide-react';
+import { ArrowDown, ArrowUp, Check, CircleAlert, X } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
 
 import { CHANNEL_PLATFORM_LABELS } from '../../../../shared/im-platform-labels';
@@ -11,11 +11,11 @@ import type {
 import type { Language } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
 import { Badge } from '../ui/Badge';
-import { Button } from '../ui/Button';
 import { Input } from '../ui/Input';
 import { Toggle } from '../ui/Toggle';
 import { getStatusStyle } from './channel-config';
 import { CHANNEL_TEXT, type ChannelText } from './channel-texts';
+import { ChannelButtons } from './ChannelButtons';
 import type { Platform } from './platforms';
 import { SecretInput } from './SecretInput';
 import { useChannelActions } from './useChannelActions';
@@ -33,7 +33,7 @@ interface ChannelCardProps {
 export function ChannelCard({ platform, config, status, language, onConfigs, onStatus }: ChannelCardProps) {
   const text = CHANNEL_TEXT[language];
   const channel = useChannelActions({ platform, config, language, onConfigs, onStatus });
-  const { edits, busy, testResult } = channel;
+  const { edits, testResult } = channel;
   const { fields, allowedIds, inboundSupported, icon: Icon } = platform;
   const titleId = useId();
   const isEnabled = config?.enabled ?? false;
@@ -112,7 +112,7 @@ export function ChannelCard({ platform, config, status, language, onConfigs, onS
           </Field>
         )}
         {testResult && <TestResult result={testResult} text={text} />}
-        <ActionRow channel={channel} busy={busy} state={status?.state} text={text} />
+        <ChannelButtons channel={channel} state={status?.state} text={text} />
       </div>
     </section>
   );
@@ -131,7 +131,7 @@ function StatusPill({
   return (
     <Badge tone={tone} role="status" className="rounded-full">
       <span
-        // Only for a while: a bot can be in one state for weeks.
+        // A finite animation, because a bot can stay in one state for weeks.
         className={classNames(
           'size-1.5 rounded-full bg-current',
           isPulsing && 'animate-pulse [animation-iteration-count:15]',
@@ -215,72 +215,6 @@ function Notice({
     >
       {icon}
       <span className="min-w-0 break-words">{children}</span>
-    </div>
-  );
-}
-
-interface ActionRowProps {
-  channel: ReturnType<typeof useChannelActions>;
-  busy: ReturnType<typeof useChannelActions>['busy'];
-  state: ChannelStatus['state'] | undefined;
-  text: ChannelText;
-}
-
-function ActionRow({ channel, busy, state, text }: ActionRowProps) {
-  const isRunning = state === 'connected' || state === 'connecting';
-  const isBusy = busy !== undefined;
-  return (
-    <div className="flex flex-wrap items-center gap-2 border-t pt-4">
-      <Button size="sm" busy={busy === 'saving'} onClick={() => void channel.save()}>
-        {busy === 'saving' ? text.saving : text.save}
-      </Button>
-      <Button
-        size="sm"
-        variant="outline"
-        busy={busy === 'testing'}
-        disabled={isBusy}
-        onClick={() => void channel.test()}
-      >
-        {busy === 'testing' ? text.testing : text.test}
-      </Button>
-      <span className="ml-auto flex gap-2">
-        {/* After an error a bot goes on trying, until it is stopped. */}
-        {(isRunning || state === 'error') && (
-          <Button
-            size="sm"
-            variant="outline"
-            busy={busy === 'stopping'}
-            disabled={isBusy}
-            onClick={() => void channel.stop()}
-          >
-            {busy !== 'stopping' && <Square />}
-            {busy === 'stopping' ? text.stopping : text.stop}
-          </Button>
-        )}
-        {isRunning ? (
-          <Button
-            size="sm"
-            variant="outline"
-            busy={busy === 'restarting'}
-            disabled={isBusy}
-            onClick={() => void channel.restart()}
-          >
-            {busy !== 'restarting' && <RotateCw />}
-            {busy === 'restarting' ? text.restarting : text.restart}
-          </Button>
-        ) : (
-          <Button
-            size="sm"
-            variant="secondary"
-            busy={busy === 'starting'}
-            disabled={isBusy}
-            onClick={() => void channel.start()}
-          >
-            {busy !== 'starting' && <Play />}
-            {busy === 'starting' ? text.starting : text.start}
-          </Button>
-        )}
-      </span>
     </div>
   );
 }

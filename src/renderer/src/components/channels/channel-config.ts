@@ -1,14 +1,14 @@
 import type { ChannelConfig, ChannelPlatform, ChannelStatus } from '../../../../shared/types/im-channels';
 import type { ChannelText } from './channel-texts';
 
-/** Chinese input methods type other commas. */
+/** Splits at Chinese commas too, which Chinese input methods insert. */
 export const parseAllowedIds = (raw = ''): string[] =>
   raw
     .split(/[,，、;；\n]/)
     .map((id) => id.trim())
     .filter(Boolean);
 
-/** What a card holds before it is saved. */
+/** The unsaved values of a card. */
 export interface ChannelEdits {
   credentials: Record<string, string>;
   allowedIds: string;
