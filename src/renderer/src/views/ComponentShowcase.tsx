@@ -1,6 +1,33 @@
-import { useLanguage } from '../lib/language';
-import { Placeholder } from './Placeholder';
+import type { ReactNode } from 'react';
 
-export function ComponentShowcase() {
-  return <Placeholder tab="showcase" language={useLanguage()} />;
-}
+import { AnimationShowcase } from '../components/showcase/AnimationShowcase';
+import { ControlPieces } from '../components/showcase/ControlPieces';
+import { DialogShowcase } from '../components/showcase/DialogShowcase';
+import { DisplayPieces } from '../components/showcase/DisplayPieces';
+import { OverlayPieces } from '../components/showcase/OverlayPieces';
+
+/** The UI kit, live in the chosen theme. Its texts are Chinese in every language. */
+export const ComponentShowcase = () => (
+  <div lang="zh" className="h-full overflow-y-auto">
+    <div className="mx-auto flex max-w-5xl flex-col gap-12 p-6 max-sm:p-3">
+      <Pieces title="控件">
+        <ControlPieces />
+      </Pieces>
+      <Pieces title="展示">
+        <DisplayPieces />
+      </Pieces>
+      <Pieces title="浮层">
+        <OverlayPieces />
+      </Pieces>
+      <DialogShowcase />
+      <AnimationShowcase />
+    </div>
+  </div>
+);
+
+const Pieces = ({ title, children }: { title: string; children: ReactNode }) => (
+  <section className="flex flex-col gap-4">
+    <h2 className="text-lg font-semibold">{title}</h2>
+    <div className="grid gap-4 md:grid-cols-2">{children}</div>
+  </section>
+);
