@@ -88,7 +88,7 @@ test('what was saved while the endpoint failed is found once it answers again', 
     error: 'Error: embedding 请求失败 401 Unauthorized: no such key: [REDACTED]',
   });
   endpoint.answer = undefined;
-  expect(await recall('The dog is called Ramen')).toContain('The dog is called Ramen');
+  await expect.poll(() => recall('The dog is called Ramen')).toContain('The dog is called Ramen');
 });
 
 test.each([
