@@ -70,6 +70,12 @@ test('a run extracts, summarises and tidies up; a quiet day asks no model', asyn
   expect(asked(REM)).toBe(2);
   await ask(CHANNELS.MEMORY_DREAM_RUN);
   expect(asked(REM)).toBe(3); // a run by hand takes all
+
+  // What was deleted is not extracted again from the conversation that told it.
+  model.replyTo(EXTRACT, answer(['general', 'Lives in Bonn']));
+  await ask(CHANNELS.MEMORY_DELETE, items[0]?.id ?? '');
+  pushExtractTurns([{ role: 'user', content: 'I moved to Bonn.' }]);
+  expect((await dreamFullRun()).extract).toEqual({ extracted: 0, skipped: false });
 });
 
 test('what was said is kept while the model is out of reach, and used up by a refusal', async () => {
@@ -129,6 +135,28 @@ test('twenty new memories start a run, and a pause does', async () => {
       return asked(EXTRACT);
     })
     .toBe(2);
+});
+
+test('a schedule holds as soon as it is set, and no longer than it is on', async () => {
+  await openDreaming();
+  const config = getMemorySystemConfig();
+  const { dream } = config;
+  const setSchedule = (enabled: boolean, scheduleCron: string) =>
+    ask(CHANNELS.MEMORY_SET_CONFIG, {
+      ...config,
+      enabled,
+      dream: { ...dream, deep: { ...dream.deep, scheduleCron } },
+    });
+  const say = () => pushExtractTurns([{ role: 'user', content: 'I moved to Munich.' }]);
+  say();
+  await setSchedule(true, 'every now and then');
+  await setSchedule(true, '* * * * * *');
+  await expect.poll(() => asked(EXTRACT)).toBe(1);
+  await setSchedule(false, '* * * * * *');
+  await setSchedule(true, '');
+  say();
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  expect(asked(EXTRACT)).toBe(1);
 });
 
 test('the summaries of a model are matched with the memories of their category', () => {

@@ -10,7 +10,7 @@ import { chooseChatModel } from '../model/choose-model';
 import { resolveDreamChatModel } from '../model/model-access';
 import { buildExtractPrompt, type ExtractTurn, parseExtractEntries, parseJsonArray } from './extract-service';
 import { getMemoryDb, getMemorySummaries, upsertMemorySummary, type MemoryDb } from './memory-db';
-import { saveStatement } from './memory-entries';
+import { saveStatement, wasDeleted } from './memory-entries';
 import { computeContentHash, estimateTokenCount, groupByCategory } from './memory-entry-utils';
 import type { GovernanceReport } from './memory-governance';
 import { getMemoryFsContext } from './memory-notes';
@@ -122,6 +122,7 @@ export async function dreamExtractFromBatch(): Promise<DreamRunResult['extract']
   const now = Date.now();
   let extracted = 0;
   for (const { category, content } of parseExtractEntries(answer, { maxEntries: maxEntriesPerRun })) {
+    if (wasDeleted(content)) continue;
     try {
       const entry = { ...buildSaveMemoryEntry(content, category, now), source: 'dream-extract' };
       const modelId = getActiveEmbeddingModelId(getMemorySystemConfig());

@@ -23,6 +23,12 @@ export interface SavedMemory {
 
 const logger = log.scope('memory');
 
+/** Content hashes of the memories that were deleted since the start of the program. */
+const deletedHashes = new Set<string>();
+
+/** Whether this text was deleted as a memory. The buffered conversations may still contain it. */
+export const wasDeleted = (content: string): boolean => deletedHashes.has(computeContentHash(content));
+
 /** Saves and embeds a memory. Fails only when the database row cannot be written. */
 export async function upsertMemoryEntry(
   db: MemoryDb,
@@ -103,8 +109,10 @@ function isStoredAsGiven(db: MemoryDb, { id, content, enabled }: MemoryEntry): b
 export function deleteMemoryEntryFully(db: MemoryDb, id: string): void {
   const entry = getMemoryEntry(db, id);
   deleteMemoryEntryRow(db, id);
+  if (!entry) return;
+  deletedHashes.add(computeContentHash(entry.content.trim()));
   const place = getMemoryFsContext();
-  if (!place || !entry) return;
+  if (!place) return;
   if (!deleteEntryFile(place.vaultPath, place.memoryDirName, entry)) {
     logger.warn(`记忆 .md 删除失败: ${id}`);
   }
