@@ -64,7 +64,7 @@ const noteOf = ({
     {
       title: quoteForYaml(title),
       summary: quoteForYaml(summary),
-      tags,
+      tags: quoteForYaml(tags),
       sourceUrl: quoteForYaml(sourceUrl),
       capturedAt: new Date().toISOString(),
       author: quoteForYaml(author),

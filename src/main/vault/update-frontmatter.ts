@@ -32,5 +32,5 @@ function changesFor(raw: string, values: FrontmatterValues): FrontmatterValues {
     known.add(bareTag(tag));
     added.push(tag);
   }
-  return added.length === 0 ? changes : { ...changes, tags: [...existing, ...added] };
+  return added.length === 0 ? changes : { ...changes, tags: quoteForYaml([...existing, ...added]) };
 }

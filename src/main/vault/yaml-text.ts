@@ -5,6 +5,8 @@ import { parse } from 'yaml';
  * of a note unreadable for other programs. Everything else is returned unchanged.
  */
 export function quoteForYaml(value: unknown): unknown {
+  // The items of a list always stand in double quotes, where a backslash begins an escape.
+  if (Array.isArray(value)) return value.map((item) => String(item).replaceAll('\\', '/'));
   if (typeof value !== 'string') return value;
   const text = value.replace(/[\r\n]+/g, ' ').trim();
   if (text === '' || isReadPlain(text)) return text;

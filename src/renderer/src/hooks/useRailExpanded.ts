@@ -1,22 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useStoredSetting } from './useStoredSetting';
 
-const KEY = 'desktop_nav_expanded';
+const isTrue = (stored: string | null) => stored === 'true';
 
-/** Whether the navigation rail is expanded; stored in localStorage. */
-export function useRailExpanded() {
-  const [isExpanded, setIsExpanded] = useState(() => {
-    try {
-      return localStorage.getItem(KEY) === 'true';
-    } catch {
-      return false;
-    }
-  });
-  useEffect(() => {
-    try {
-      localStorage.setItem(KEY, String(isExpanded));
-    } catch {
-      // A full or forbidden storage: the next window begins folded.
-    }
-  }, [isExpanded]);
-  return [isExpanded, setIsExpanded] as const;
-}
+/** Whether the navigation rail is expanded. */
+export const useRailExpanded = () => useStoredSetting('desktop_nav_expanded', isTrue);

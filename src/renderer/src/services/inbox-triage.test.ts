@@ -48,8 +48,9 @@ async function open() {
   const stop = triage.start();
   const row = (name: string) => triage.store.getState().rows.find(({ file }) => file.name === name);
   const reload = async () => {
+    const loads = api.loadInboxFiles.mock.calls.length;
     api.onInboxChanged.mock.lastCall?.[0]();
-    await vi.waitFor(() => expect(api.loadInboxFiles.mock.results.at(-1)?.type).toBe('return'));
+    await vi.waitFor(() => expect(api.loadInboxFiles).toHaveBeenCalledTimes(loads + 1));
     await new Promise((resolve) => setTimeout(resolve));
   };
   const propose = async (text: string, answer: ParaAnalysis) => {
@@ -146,9 +147,9 @@ test('of two loads that overlap, the one that started last stays', async () => {
     const files = Object.keys(inbox).map((name) => ({ path: `Inbox/${name}`, name, content: '' }));
     return new Promise((resolve) => void answers.push(() => resolve(files)));
   });
-  void reload();
+  await reload();
   delete inbox['a.md'];
-  void reload();
+  await reload();
   answers[1]?.();
   answers[0]?.();
   await vi.waitFor(() => expect(store.getState().rows).toHaveLength(2));

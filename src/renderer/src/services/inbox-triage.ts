@@ -10,6 +10,7 @@ import type { ParaAnalysis, PARAService } from './PARAService';
 
 /** Analyses that a batch runs at the same time. */
 const SCAN_CONCURRENCY = 4;
+const RELOAD_DELAY_MS = 100;
 
 /** A note of the inbox with everything that was proposed and chosen for it, which goes when the note goes. */
 export interface InboxRow {
@@ -94,7 +95,8 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
     if (waiting.length === 0) return 'nothing-to-do';
     const paths = waiting.map(({ file }) => file.path);
     const total = paths.length;
-    const failures: string[] = [];
+    let failure: string | undefined;
+    let hasSucceeded = false;
     let done = 0;
     setState({ progress: { total, done } });
     for (const path of paths) change(path, { isScanning: true });
@@ -105,7 +107,8 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
         for (const path of queue) {
           if (!isOpen) return;
           const analysis = await analyse(path, context).catch((error) => ({ reason: messageOf(error) }));
-          if (analysis && !('newTags' in analysis)) failures.push(analysis.reason);
+          if (analysis && 'newTags' in analysis) hasSucceeded = true;
+          else failure ??= analysis?.reason;
           done++;
           setState({ progress: { total, done } });
           change(path, { isScanning: false });
@@ -117,7 +120,7 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
       setState({ progress: null });
     }
     if (!isOpen) return 'stopped';
-    return failures.length === total ? { failure: failures[0] } : {};
+    return hasSucceeded ? {} : { failure };
   }
 
   /**
@@ -165,9 +168,14 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
       isOpen = true;
       reload();
       void window.api.watchInbox(inboxPath).catch(() => {});
-      const stopListening = window.api.onInboxChanged(reload);
+      let timer: ReturnType<typeof setTimeout> | undefined;
+      const stopListening = window.api.onInboxChanged(() => {
+        clearTimeout(timer);
+        timer = setTimeout(reload, RELOAD_DELAY_MS); // many notes may arrive at once
+      });
       return () => {
         isOpen = false;
+        clearTimeout(timer);
         stopListening();
       };
     },

@@ -13,7 +13,7 @@ import { NOTES_TEXT } from '../components/notes/notes-texts';
 import { useFileText } from '../components/reading/preview/use-file-text';
 import { EmptyState, Spinner } from '../components/ui/EmptyState';
 import { useNoteTree } from '../hooks/useNoteTree';
-import { useStoredText } from '../hooks/useStoredText';
+import { useStoredSetting } from '../hooks/useStoredSetting';
 
 const readSortMode = (stored: string | null) => SORT_MODES.find((mode) => mode === stored) ?? 'mtime-desc';
 const readRecursive = (stored: string | null) => stored !== 'false';
@@ -23,8 +23,8 @@ export function NotesView({ language }: { language: Language }) {
   const tree = useNoteTree();
   const [folderPath, setFolderPath] = useState<string | null>(null);
   const [notePath, setNotePath] = useState<string | null>(null);
-  const [isRecursive, setIsRecursive] = useStoredText('notes_recursive', readRecursive);
-  const [sortMode, setSortMode] = useStoredText('notes_sort', readSortMode);
+  const [isRecursive, setIsRecursive] = useStoredSetting('notes_recursive', readRecursive);
+  const [sortMode, setSortMode] = useStoredSetting('notes_sort', readSortMode);
 
   const sortByTitle = useMemo(() => createTitleSorter(language), [language]);
   const notes = useMemo(() => {

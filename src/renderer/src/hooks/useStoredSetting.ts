@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
 
 /** A view setting that survives a restart, in the page's local storage. */
-export function useStoredText<Value>(key: string, read: (stored: string | null) => Value) {
+export function useStoredSetting<Value>(key: string, read: (stored: string | null) => Value) {
   const [value, setValue] = useState(() => read(getStored(key)));
   useEffect(() => {
     try {
       localStorage.setItem(key, String(value));
     } catch {
-      // The setting then lasts until the view is closed.
+      // A full or forbidden storage: the setting lasts until the view is closed.
     }
   }, [key, value]);
   return [value, setValue] as const;

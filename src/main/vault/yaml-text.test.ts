@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { parse } from 'yaml';
+
+import { serializeFrontmatter } from './frontmatter';
+import { quoteForYaml } from './yaml-text';
+
+test.each([
+  ['Plain text', 'Plain text'],
+  ['2026', '2026'],
+  ['https://example.org/#top', 'https://example.org/#top'],
+  ['', ''],
+  ['Topic: AI', '"Topic: AI"'],
+  ['C #1', '"C #1"'],
+  ['[[Home]]', '"[[Home]]"'],
+  ['"Bees": a story', '\'"Bees": a story\''],
+  ['"Bees": it\'s summer', '"\\"Bees\\": it\'s summer"'],
+  ['null', '"null"'],
+  ['Two\nlines: one', '"Two lines: one"'],
+])('%j is written as %j', (text, written) => {
+  expect(quoteForYaml(text)).toBe(written);
+  const read = parse(
+    serializeFrontmatter({ key: written, tags: quoteForYaml(['a\\q']) }, '').replaceAll('---', ''),
+  );
+  expect([String(read.key ?? ''), read.tags]).toEqual([text.replace('\n', ' '), ['a/q']]);
+});
