@@ -5,7 +5,7 @@ import type { ConversationSummary } from '../../../shared/types/conversations';
 import type { Language, MemorySystemConfig, ModelConfig } from '../../../shared/types/settings';
 import { AddMemoryForm } from '../components/memory/AddMemoryForm';
 import { DreamPanel } from '../components/memory/DreamPanel';
-import { filterMemories, type MemoryFilter } from '../components/memory/filter-memories';
+import { filterMemories, type MemoryFilter, possibleFilter } from '../components/memory/filter-memories';
 import { MEMORY_TEXT } from '../components/memory/memory-texts';
 import { MemoryLibrary } from '../components/memory/MemoryLibrary';
 import { ViewTabButton } from '../components/memory/MemoryNavButtons';
@@ -39,10 +39,11 @@ export function MemoryView({ language, models, onOpenConversation }: MemoryViewP
   const dream = useDreamRun();
   const recall = useRecallTest();
   const [mode, setMode] = useState<'memory' | 'worklog'>('memory');
-  const [filter, setFilter] = useState<MemoryFilter>({ source: 'all', layer: 'all' });
+  const [chosenFilter, setFilter] = useState<MemoryFilter>({ source: 'all', layer: 'all' });
   const newText = useRef<HTMLTextAreaElement>(null);
 
   const status = useMemo(() => summarizeMemoryStatus(config, memories, models), [config, memories, models]);
+  const filter = useMemo(() => possibleFilter(chosenFilter, memories), [chosenFilter, memories]);
   const shown = useMemo(() => filterMemories(memories, filter), [memories, filter]);
 
   if (library.isLoading) return <MemorySkeleton />;

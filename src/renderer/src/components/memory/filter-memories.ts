@@ -15,3 +15,9 @@ export const filterMemories = (
       (source === 'all' || sourceGroupOf(memory.source) === source) &&
       (layer === 'all' || memory.layer === layer),
   );
+
+/** The button for other sources goes with the last memory from one, and so does its filter. */
+export const possibleFilter = (filter: MemoryFilter, memories: readonly MemoryItem[]): MemoryFilter =>
+  filter.source !== 'other' || memories.some(({ source }) => sourceGroupOf(source) === 'other')
+    ? filter
+    : { ...filter, source: 'all' };

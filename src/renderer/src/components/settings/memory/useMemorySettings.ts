@@ -1,10 +1,13 @@
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 
 import { createTaskQueue } from '../../../../../shared/task-queue';
 import type { MemorySystemConfig } from '../../../../../shared/types/settings';
 import { useLoaded } from '../useLoaded';
 
 type Dream = MemorySystemConfig['dream'];
+
+/** For the window, not for the panel: one that is opened again reads the settings after the last change is stored. */
+const enqueue = createTaskQueue();
 
 /**
  * The memory settings. Each change is shown at once, and all settings are saved with it, those too that the panel does
@@ -14,10 +17,9 @@ export function useMemorySettings(onSaved: () => void, onFailed: (error: unknown
   // The settings are saved as a whole, so each change builds on the newest ones, not on those of the last render.
   const newest = useRef<MemorySystemConfig>(undefined);
   const { value, setValue, hasFailed, reload } = useLoaded(async () => {
-    newest.current = await window.api.memoryGetConfig();
+    newest.current = await enqueue(() => window.api.memoryGetConfig());
     return newest.current;
   });
-  const [enqueue] = useState(createTaskQueue);
 
   const show = (config: MemorySystemConfig) => {
     newest.current = config;
