@@ -28,7 +28,7 @@ import { memoryThread } from './memory-thread';
 
 const DEBOUNCE_MS = 400;
 /** Notes per transaction, because each transaction waits for the disk. */
-const BATCH_NOTES = 50;
+const BATCH_NOTES = 20;
 
 const logger = log.scope('memory');
 

@@ -1,4 +1,4 @@
-import { existsSync, rmSync } from 'node:fs';
+import { existsSync, rmSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 
 import { numberedPath, readPlainFileSync, writeFileAtomicSync } from '../../platform/files';
@@ -53,9 +53,15 @@ export function writeEntryFile(vaultPath: string, memoryDirName: string, entry: 
     makeFolder(dirname(path), vaultPath);
     writeFileAtomicSync(path, text);
   }
-  if (previous && previous !== path) rmSync(previous, { force: true });
+  if (previous && !isSameFile(previous, path)) rmSync(previous, { force: true });
   rememberNotes(entry.id, [path, ...pathsOf(entry.id).filter((other) => other !== previous)]);
   return path;
+}
+
+/** Compares the files, because some systems ignore upper and lower case or the encoding of accents in names. */
+function isSameFile(one: string, other: string): boolean {
+  const [a, b] = [one, other].map((path) => statSync(path, { throwIfNoEntry: false }));
+  return a !== undefined && a.ino === b?.ino && a.dev === b.dev;
 }
 
 /** Path for the note. It gets a number when another memory with the same text has that name. */
