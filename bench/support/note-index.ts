@@ -18,8 +18,9 @@ export class VaultIndexer {
   fullSync = () => this.#indexer.fullSync();
   upsertNote = (path: string, force: boolean) => this.#indexer.upsertNote(path, force);
 
-  /** Queries through the query process, as a window or a model does. */
-  ask = (sql: string, signal?: AbortSignal) => this.#indexer.query(sql, [], signal);
+  /** Queries through the query process, as a model does. */
+  ask = (sql: string, signal?: AbortSignal) =>
+    this.#indexer.queryForAgent(sql, signal ?? new AbortController().signal);
 
   query(sql: string, params: unknown[] = []): Row[] {
     const rows: Row[] = [];

@@ -36,7 +36,7 @@ Examples:
   async run({ sql, limit }, signal) {
     const indexer = getIndexer();
     if (!indexer) return { error: 'Database not initialized' };
-    const rows = await indexer.query(limitedSelect(sql, rowLimit(limit)), [], signal);
+    const rows = await indexer.queryForAgent(limitedSelect(sql, rowLimit(limit)), signal);
     return { rows, rowCount: rows.length };
   },
 });

@@ -21,7 +21,7 @@ test('an article is extracted without navigation and footer, and with absolute l
 
   expect(article).toMatchObject({ author: 'Ada', title: expect.stringContaining('Garden') });
   expect(article.excerpt.length).toBeLessThanOrEqual(200);
-  expect(article.wordCount).toBe(288); // a Chinese letter counts as a word
+  expect(article.wordCount).toBe(291); // a Chinese letter counts as a word
   expect(markdown).toContain('[more](https://example.org/more)');
   expect(markdown).toContain('[others](https://other.org/x)');
   expect(markdown).toContain('![A bed](https://example.org/blog/pic.png)');

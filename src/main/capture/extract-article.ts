@@ -17,6 +17,7 @@ const EXCERPT_LENGTH = 200;
 const CJK = /[\u4e00-\u9fff\u3400-\u4dbf]/g;
 const BOILERPLATE =
   'script, style, nav, footer, header, .sidebar, .advertisement, .ad, [class*=ad-], noscript';
+const BLOCKS = 'p, div, li, dt, dd, td, th, h1, h2, h3, h4, h5, h6, blockquote, figcaption, pre, section, br';
 const CONTENT_SELECTORS = [
   'article',
   'main',
@@ -87,6 +88,8 @@ function parsePage(html: string, url: string): ReturnType<typeof parseHTML>['doc
       if (!address.startsWith('#')) element.setAttribute(attribute, absolute(address, base));
     }
   }
+  // Without white space between them, the text content would glue the words of neighbouring blocks together.
+  for (const block of document.querySelectorAll(BLOCKS)) block.after('\n');
   return document;
 }
 

@@ -3,6 +3,7 @@ import type { DbQueryResult, IndexStatusAnswer } from '../../shared/types/notes'
 import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { getVaultPath } from './file-service';
+import { refreshIndex } from './follow-vault';
 import { getIndexer, getIndexError, indexPathOf, initVaultIndexer } from './note-index';
 
 const logger = log.scope('VaultIndexer');
@@ -10,7 +11,7 @@ const logger = log.scope('VaultIndexer');
 export function registerDbHandlers(): void {
   handle(IPC_CHANNELS.DB_QUERY, queryIndex);
   handle(IPC_CHANNELS.DB_GET_STATUS, getIndexStatus);
-  handle(IPC_CHANNELS.DB_FULL_SYNC, () => openIndexer().fullSync());
+  handle(IPC_CHANNELS.DB_FULL_SYNC, refreshIndex);
 }
 
 async function queryIndex(sql: string, params: unknown[] = []): Promise<DbQueryResult> {
@@ -21,7 +22,9 @@ async function queryIndex(sql: string, params: unknown[] = []): Promise<DbQueryR
 /** Opens the index when a vault has none yet, which includes its first sync. */
 async function getIndexStatus(): Promise<IndexStatusAnswer> {
   const vaultPath = getVaultPath();
-  if (!getIndexer() && vaultPath) {
+  if (getIndexer()?.isReplaced()) {
+    await refreshIndex().catch((error) => logger.error('Opening the index again failed:', error));
+  } else if (!getIndexer() && vaultPath) {
     await initVaultIndexer().catch((error) => logger.error('Lazy init from db:get-status failed:', error));
   }
   const closed = {

@@ -77,7 +77,7 @@ export function readTags(raw: string): string[] {
   const inline = [value, ...lines].join(' ').trim();
   const tags = inline.startsWith('[')
     ? parseList(inline.slice(1).replace(/\]$/, ''))
-    : [value, ...items].map(unquote);
+    : [...(/^["']/.test(value) ? [unquote(value)] : parseList(value)), ...items.map(unquote)]; // "tags: a, b"
   return tags.filter((tag) => tag !== '');
 }
 

@@ -1,9 +1,8 @@
 import type { Frontmatter } from './frontmatter';
-import { withSlashes } from './vault-path';
 
 /** Metadata that the note index computes from the text of a note. */
 
-export const normalizeRelativePath = (path: string): string => withSlashes(path).replace(/^\/+/, '');
+export const normalizeRelativePath = (path: string): string => path.replaceAll('\\', '/').replace(/^\/+/, '');
 
 /** Tags for the index, without duplicates. A plain text is a single tag, even with commas. */
 export function extractTags(frontmatter: Frontmatter): string[] {

@@ -9,7 +9,7 @@ import { makeVault, putFiles } from '../../../tests/support/make-vault';
 import type { DesktopWindow } from '../../platform/desktop/types';
 import { setMainWindow } from '../ipc/main-window';
 import { setVaultPath } from './file-service';
-import { followVault } from './follow-vault';
+import { followVault, refreshIndex } from './follow-vault';
 import { startWatching } from './inbox-watcher';
 import { getIndexer } from './note-index';
 import { createVaultServices } from './vault-services';
@@ -117,4 +117,15 @@ test('the window hears of the inbox and of nothing else, even when the inbox is 
     await expect.poll(() => sent).toContain('fs:inbox-changed');
   }
   expect(new Set(sent)).toEqual(new Set(['fs:inbox-changed']));
+});
+
+test('a vault whose disk was away is followed again', async () => {
+  const vault = makeVault({ 'a.md': '' });
+  await openVault(vault);
+  await expect.poll(() => reportsChange(vault, 'seen.md'), { interval: 1000 }).toBe(true);
+  renameSync(vault, `${vault}-unplugged`);
+  putFiles(vault, { '.marigrove/analytics.db': '', 'b.md': '' }); // as the disk is when it comes back: other inodes
+  await refreshIndex();
+  expect(await indexed()).toEqual(['b.md']);
+  await expect.poll(() => reportsChange(vault, 'c.md'), { interval: 1000 }).toBe(true);
 });

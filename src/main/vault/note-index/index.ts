@@ -6,13 +6,10 @@ import { VaultIndexer } from './vault-indexer';
 
 export { indexPathOf, VaultIndexer } from './vault-indexer';
 
-const PERIODIC_SYNC_MS = 30 * 60 * 1000;
-
 const logger = log.scope('VaultIndexer');
 
 /** The index of the current vault. */
 let indexer: VaultIndexer | undefined;
-let syncTimer: NodeJS.Timeout | undefined;
 let lastInitError: string | null = null;
 
 /** Available as soon as the index is opened, also during its first sync. */
@@ -59,14 +56,10 @@ export async function initVaultIndexer(): Promise<boolean> {
   }
   if (indexer !== own) return false;
   lastInitError = null;
-  syncTimer = setInterval(() => {
-    own.fullSync().catch((error) => logger.error('Periodic sync error:', error));
-  }, PERIODIC_SYNC_MS).unref();
   return true;
 }
 
 export async function closeVaultIndexer(): Promise<void> {
-  clearInterval(syncTimer);
   const closing = indexer;
   indexer = undefined;
   await closing?.close();

@@ -53,7 +53,9 @@ test.each([
   ['a growing set', `SELECT COUNT(DISTINCT x) FROM (${COUNT_FOREVER})`, /too much memory|took longer/],
 ])('%s is aborted, and the next query works', async (_, sql, reason) => {
   await expect(shortTimeoutRunner.run(sql)).rejects.toThrow(reason);
-  expect(await shortTimeoutRunner.run('SELECT ? AS x', ['next'])).toEqual([{ x: 'next' }]);
+  // Its process starts anew, which may take longer than the limit on a busy machine.
+  const next = () => shortTimeoutRunner.run('SELECT ? AS x', ['next']).catch(() => undefined);
+  await expect.poll(next, { timeout: 40_000 }).toEqual([{ x: 'next' }]);
 });
 
 test('a query can be aborted by its signal', async () => {

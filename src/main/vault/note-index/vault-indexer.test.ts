@@ -99,7 +99,7 @@ test('a sync reads only what has changed, and forgets what is gone', async () =>
     { path: 'a.md', content: 'first' },
     { path: 'new/e.md', content: 'second' },
   ]);
-  await indexer.upsertNote('\\a.md', true);
+  await indexer.upsertNote('/a.md', true);
   expect((await texts())[0]).toEqual({ path: 'a.md', content: 'second' });
 });
 

@@ -1,10 +1,11 @@
+import { statSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { isDatabaseDamage } from '../../../platform/threads';
 import type { IndexStatus, NoteSlice } from '../../../shared/types/notes';
 import { log } from '../../logging/logger';
-import { normalizeRelativePath } from '../note-figures';
 import type { NoteLookup, NoteTreeRow } from '../note-index-types';
+import { withSlashes } from '../vault-path';
 import { startIndexThread } from './index-thread';
 import { openNoteLookups, type NoteLookups, type RecentNote } from './note-lookups';
 import type { Row } from './outside-query';
@@ -24,7 +25,10 @@ export class VaultIndexer implements NoteLookup {
   readonly dbPath: string;
   readonly #thread: ReturnType<typeof startIndexThread>;
   readonly #queries: ReturnType<typeof createQueryRunner>;
+  /** Separate, because a slow statement of an agent must not hold up the window. */
+  readonly #agentQueries: ReturnType<typeof createQueryRunner>;
   #lookups: NoteLookups | undefined;
+  #inode: number | undefined;
   #rebuilding: Promise<void> | undefined;
   #isClosed = false;
 
@@ -33,6 +37,7 @@ export class VaultIndexer implements NoteLookup {
     this.dbPath = indexPathOf(vaultPath);
     this.#thread = startIndexThread({ vaultPath, dbPath: this.dbPath });
     this.#queries = createQueryRunner(this.dbPath);
+    this.#agentQueries = createQueryRunner(this.dbPath);
   }
 
   /** True as soon as the tables exist, even before the first sync has finished. */
@@ -57,18 +62,32 @@ export class VaultIndexer implements NoteLookup {
    * ignored, because `deleteNote` handles it.
    */
   upsertNote(path: string, force = false): Promise<void> {
-    return this.#rebuildIfDamaged(() => this.#thread.ask('upsert', normalizeRelativePath(path), force));
+    return this.#rebuildIfDamaged(() => this.#thread.ask('upsert', inVault(path), force));
   }
 
   deleteNote(path: string): Promise<void> {
-    return this.#rebuildIfDamaged(() => this.#thread.ask('remove', normalizeRelativePath(path)));
+    return this.#rebuildIfDamaged(() => this.#thread.ask('remove', inVault(path)));
   }
 
-  /** Runs an untrusted SELECT of a window or a model. It returns at most 200 rows, unless it has its own LIMIT. */
-  async query(sql: string, params: unknown[] = [], signal?: AbortSignal): Promise<Row[]> {
+  /** Runs a SELECT of a window. It returns at most 200 rows, unless it has its own LIMIT. */
+  query(sql: string, params: unknown[] = []): Promise<Row[]> {
+    return this.#run(this.#queries, sql, params);
+  }
+
+  /** The same for a SELECT that a model wrote. */
+  queryForAgent(sql: string, signal: AbortSignal): Promise<Row[]> {
+    return this.#run(this.#agentQueries, sql, [], signal);
+  }
+
+  async #run(
+    runner: ReturnType<typeof createQueryRunner>,
+    sql: string,
+    params: unknown[],
+    signal?: AbortSignal,
+  ): Promise<Row[]> {
     if (!this.ready) throw new Error('Database not initialized');
     try {
-      return await this.#queries.run(sql, params, signal);
+      return await runner.run(sql, params, signal);
     } catch (error) {
       this.#checkForDamage(error);
       throw error;
@@ -95,6 +114,12 @@ export class VaultIndexer implements NoteLookup {
   getStatus(): IndexStatus {
     const { noteCount = 0, lastFullSync = null } = this.#read((lookups) => lookups.status()) ?? {};
     return { ready: this.ready, noteCount, lastFullSync, dbPath: this.dbPath };
+  }
+
+  /** Whether another file lies at the path of the index, as after a disk was unplugged and came back. */
+  isReplaced(): boolean {
+    const inode = inodeOf(this.dbPath);
+    return this.ready && inode !== undefined && inode !== this.#inode;
   }
 
   /** Can be called at any time. A running sync stops after its current batch. */
@@ -164,12 +189,18 @@ export class VaultIndexer implements NoteLookup {
   }
 
   #openLookups(): void {
-    if (!this.#isClosed) this.#lookups = openNoteLookups(this.dbPath);
+    if (this.#isClosed) return;
+    this.#lookups = openNoteLookups(this.dbPath);
+    this.#inode = inodeOf(this.dbPath);
   }
 
   async #closeReaders(): Promise<void> {
     this.#lookups?.close();
     this.#lookups = undefined;
-    await this.#queries.close();
+    await Promise.all([this.#queries.close(), this.#agentQueries.close()]);
   }
 }
+
+const inodeOf = (path: string): number | undefined => statSync(path, { throwIfNoEntry: false })?.ino;
+
+const inVault = (path: string): string => withSlashes(path).replace(/^\/+/, '');

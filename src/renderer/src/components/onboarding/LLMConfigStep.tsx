@@ -95,8 +95,11 @@ function PresetCard({
 
 function makeRecords(
   name: string,
-  { baseURL, apiKey, modelId }: { baseURL: string; apiKey: string; modelId: string },
+  endpoint: { baseURL: string; apiKey: string; modelId: string },
 ): [ProviderConfig, ModelConfig] {
+  const [baseURL, apiKey, modelId] = [endpoint.baseURL, endpoint.apiKey, endpoint.modelId].map((text) =>
+    text.trim(),
+  ) as [string, string, string];
   const provider = {
     id: crypto.randomUUID(),
     name,
