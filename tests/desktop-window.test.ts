@@ -87,8 +87,9 @@ test('a page can ask for the path of a dropped file', async () => {
 });
 
 test('links lead out of the window, and web pages in frames have no bridge', async () => {
-  const site = createServer((_request, response) => {
-    response.setHeader('content-type', 'text/html');
+  const site = createServer(({ url }, response) => {
+    response.statusCode = url === '/next' ? 404 : 200;
+    response.setHeader('content-type', url === '/paper' ? 'application/pdf' : 'text/html');
     response.setHeader('x-frame-options', 'DENY');
     response.setHeader('content-security-policy', "frame-ancestors 'none'");
     response.end('<a href="/next">next</a><a href="/new" target="_blank">new</a>');
@@ -134,15 +135,22 @@ test('links lead out of the window, and web pages in frames have no bridge', asy
   ]);
   expect([app.page.url(), await app.page.browser().pages()]).toEqual(['http://app.localhost/', [app.page]]);
 
+  for (const [url, description] of [
+    [`${address}/paper`, ''], // the browser shows no PDF file in a sandboxed window
+    ['http://nowhere.invalid/', 'ERR_NAME_NOT_RESOLVED'],
+  ]) {
+    await app.page.evaluate(`web.src = '${url}'`);
+    await expect
+      .poll(() => app.page.evaluate('heard'))
+      .toEqual([
+        { type: 'load-started' },
+        { type: 'navigated', url },
+        { type: 'load-failed', description },
+        { type: 'load-stopped' },
+      ]);
+    await heard();
+  }
   site.close();
-  await app.page.evaluate(`web.src = 'http://nowhere.invalid/'`);
-  await expect
-    .poll(() => app.page.evaluate('heard'))
-    .toEqual([
-      { type: 'load-started' },
-      { type: 'load-failed', description: 'ERR_NAME_NOT_RESOLVED' },
-      { type: 'load-stopped' },
-    ]);
 });
 
 /** A server that stands where the window's own address leads when the browser resolves it; undefined without the right. */

@@ -15,6 +15,7 @@ const RUDE_PAGE = `<input><button onclick="for (let n = 0; n < 3; n++) window.op
 const web = createServer((request, response) => {
   if (request.url === '/picture') return response.setHeader('content-type', 'image/gif').end(PICTURE);
   if (request.url === '/moved') return response.writeHead(302, { location: '/page' }).end();
+  if (request.url === '/archive') return response.setHeader('content-type', 'application/zip').end('PK');
   if (request.url === '/rude') return response.setHeader('content-type', 'text/html').end(RUDE_PAGE);
   return response
     .setHeader('content-type', 'text/html')
@@ -118,6 +119,12 @@ test('a web page opens beside the chat, is followed, read again, and asks for ta
   await chat.sees(`${site}/other`);
   await (await inPage('This is /other.')).wait();
   expect(await page.$$('[role=tab]')).toHaveLength(3);
+
+  chat.model.reply(`Fetch [the archive](${site}/archive).`);
+  await chat.send('Is there more?');
+  await chat.click('the archive'); // a download, which the preview does not show
+  await chat.sees('用系统浏览器打开');
+  expect(await page.$$eval('iframe', ([frame]) => frame?.title)).toBe(`${site}/archive`);
 });
 
 test('an embedded page can neither block the window, nor take the focus, nor open tabs by itself', async () => {

@@ -5,6 +5,7 @@ export const EMBEDDED_PAGE_EVENT = 'embedded-page';
 export type EmbeddedPageEvent =
   | { type: 'load-started' }
   | { type: 'load-stopped' }
+  /** The description of the network error is empty where the browser refused the page itself. */
   | { type: 'load-failed'; description: string }
   /** To another page, or to another place of the same page. */
   | { type: 'navigated'; url: string };

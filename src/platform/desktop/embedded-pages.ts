@@ -17,6 +17,13 @@ export interface PausedDocument extends PausedRequest {
   responseErrorReason?: string;
 }
 
+interface NavigatedFrame {
+  id: string;
+  url: string;
+  /** The address that the browser's error page stands for. */
+  unreachableUrl?: string;
+}
+
 /** Request pattern that pauses the response of every document before the browser checks its headers. */
 export const DOCUMENTS = { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' };
 
@@ -37,6 +44,7 @@ export function embedPages(
   openLink: (url: string) => void,
 ): (document: PausedDocument) => void {
   const embedded = new Set<string>();
+  const networkErrors = new Map<string, string>();
   const enqueue = createTaskQueue();
 
   const dispatch = async (frameId: string, detail: EmbeddedPageEvent) => {
@@ -59,8 +67,13 @@ export function embedPages(
     session.on('Page.frameStoppedLoading', ({ frameId }: { frameId: string }) =>
       queueEvent(frameId, { type: 'load-stopped' }),
     );
-    session.on('Page.frameNavigated', ({ frame }: { frame: { id: string; url: string } }) => {
-      if (/^https?:/.test(frame.url)) queueEvent(frame.id, { type: 'navigated', url: frame.url });
+    session.on('Page.frameNavigated', ({ frame }: { frame: NavigatedFrame }) => {
+      const url = frame.unreachableUrl ?? frame.url;
+      if (/^https?:/.test(url)) queueEvent(frame.id, { type: 'navigated', url });
+      // The browser shows its own error page, also for what it refuses itself: PDF files, mail links.
+      const description = networkErrors.get(frame.id) ?? '';
+      networkErrors.delete(frame.id);
+      if (frame.unreachableUrl) queueEvent(frame.id, { type: 'load-failed', description });
     });
     session.on('Page.navigatedWithinDocument', ({ frameId, url }: { frameId: string; url: string }) =>
       queueEvent(frameId, { type: 'navigated', url }),
@@ -70,11 +83,13 @@ export function embedPages(
   const continueDocument = async (session: DevtoolsSession, paused: PausedDocument) => {
     const { requestId, frameId, responseStatusCode, responseHeaders = [], responseErrorReason } = paused;
     if (responseErrorReason && responseErrorReason !== 'Aborted') {
-      queueEvent(frameId, { type: 'load-failed', description: describeFailure(responseErrorReason) });
+      networkErrors.set(frameId, describeFailure(responseErrorReason));
     }
     const allowed = responseHeaders.flatMap(withoutFrameRules);
     const changed = allowed.some((header, index) => header !== responseHeaders[index]);
-    const isShown = responseStatusCode !== undefined && responseStatusCode < 300 && embedded.has(frameId);
+    const isRedirect =
+      responseStatusCode !== undefined && responseStatusCode >= 300 && responseStatusCode < 400;
+    const isShown = responseStatusCode !== undefined && !isRedirect && embedded.has(frameId);
     if (!isShown || (!changed && allowed.length === responseHeaders.length)) {
       return session.tell('Fetch.continueRequest', { requestId });
     }

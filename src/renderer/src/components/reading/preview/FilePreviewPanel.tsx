@@ -50,7 +50,9 @@ export function FilePreviewPanel({ refreshTrigger, ...strip }: FilePreviewPanelP
   const copy = () => void navigator.clipboard.writeText(file.text).catch(() => {});
   const body = () => {
     if (!tab) return <EmptyState icon={<Files />} title="选择一个标签页以预览" className="h-full" />;
-    if (tab.kind === 'web') return <WebPreview url={tab.url ?? tab.filePath} refreshSignal={webReloads} />;
+    if (tab.kind === 'web') {
+      return <WebPreview key={tab.filePath} url={tab.url ?? tab.filePath} refreshSignal={webReloads} />;
+    }
     if (file.error) return <p className="p-8 text-center text-sm text-destructive">{file.error}</p>;
     if (file.text) {
       return <NoteMarkdownPreview content={file.text} filePath={file.path} onWikiLinkClick={openWikiLink} />;

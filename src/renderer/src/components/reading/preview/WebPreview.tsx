@@ -18,19 +18,10 @@ interface WebPreviewProps {
 /** Embedded web page (iframe). It runs in a process of its own, without access to the app. */
 export function WebPreview({ url, refreshSignal }: WebPreviewProps) {
   const [address, setAddress] = useState(url);
-  const [visit, setVisit] = useState({ url, refreshSignal, start: url });
-  if (visit.url !== url || visit.refreshSignal !== refreshSignal) {
-    const start = visit.url === url ? address : url;
-    setVisit({ url, refreshSignal, start });
-    setAddress(start);
-  }
+  const [visit, setVisit] = useState({ refreshSignal, start: url });
+  if (visit.refreshSignal !== refreshSignal) setVisit({ refreshSignal, start: address });
   return (
-    <EmbeddedPage
-      key={`${visit.refreshSignal} ${visit.url}`}
-      start={visit.start}
-      address={address}
-      onNavigate={setAddress}
-    />
+    <EmbeddedPage key={visit.refreshSignal} start={visit.start} address={address} onNavigate={setAddress} />
   );
 }
 
@@ -48,12 +39,17 @@ function EmbeddedPage({ start, address, onNavigate }: EmbeddedPageProps) {
 
   const attachFrame = useCallback(
     (frame: HTMLIFrameElement) => {
+      let isBlank = true;
       const handleEvent = (event: Event) => {
         const happened = (event as CustomEvent<EmbeddedPageEvent>).detail;
-        if (happened.type === 'navigated') return onNavigate(happened.url);
+        if (happened.type === 'navigated') {
+          isBlank = false;
+          return onNavigate(happened.url);
+        }
         setIsLoading(happened.type === 'load-started');
         if (happened.type === 'load-started') setError(null);
-        if (happened.type === 'load-failed') setError(happened.description || null);
+        if (happened.type === 'load-failed') setError(happened.description);
+        if (happened.type === 'load-stopped' && isBlank) setError(''); // a download, which the sandbox refuses
       };
       frame.addEventListener(EMBEDDED_PAGE_EVENT, handleEvent);
       return () => frame.removeEventListener(EMBEDDED_PAGE_EVENT, handleEvent);
