@@ -1,37 +1,49 @@
 import { act, renderHook } from '@testing-library/react';
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 
 import type { NoteTreeNode, VaultFileEvent } from '../../../shared/types/notes';
 import { useNoteTree } from './useNoteTree';
 
-const note = (path: string): NoteTreeNode => ({ name: path, path, type: 'note' });
+vi.useFakeTimers();
 
-test('changes are fetched together, alone, and a failure keeps the notes', async () => {
-  vi.useFakeTimers();
-  let report = (_event: VaultFileEvent) => {};
-  const getNoteTree = vi.fn(async (part?: object) =>
-    part && 'paths' in part ? [note('b.md')] : [note('a.md'), note('old.md')],
-  );
+const note = (path: string): NoteTreeNode => ({ name: path, path, type: 'note' });
+const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+
+const getNoteTree = vi.fn<(part: object) => Promise<NoteTreeNode[]>>();
+const dbFullSync = vi.fn(async () => {});
+let status: { dbPath: string; lastFullSync: string };
+let report: (event: VaultFileEvent) => void;
+
+beforeEach(() => {
+  getNoteTree.mockReset().mockResolvedValue([note('a.md'), note('old.md')]);
+  status = { dbPath: 'one.db', lastFullSync: '2100-01-01T00:00:00.000Z' };
   const onVaultFileEvent = (listener: typeof report) => {
     report = listener;
     return () => {};
   };
-  let dbPath = 'one.db';
-  const dbGetStatus = async () => ({ dbPath });
-  Object.assign(window, { api: { getNoteTree, onVaultFileEvent, dbGetStatus } });
-  const { result, unmount } = renderHook(useNoteTree);
-  const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
-  const paths = () => result.current?.map(({ path }) => path);
+  const api = { getNoteTree, dbFullSync, dbGetStatus: async () => status, onVaultFileEvent };
+  Object.assign(window, { api });
+});
+
+/** Opens the view; answers the paths that it shows. */
+async function open() {
+  const { result } = renderHook(useNoteTree);
   await wait(0);
+  return () => result.current?.map(({ path }) => path);
+}
+
+test('changed notes are fetched together, and a failure keeps the others', async () => {
+  const paths = await open();
   expect(paths()).toEqual(['a.md', 'old.md']);
+  getNoteTree.mockClear().mockResolvedValue([note('b.md')]);
 
   report({ type: 'move', path: 'b.md', oldPath: 'old.md', itemType: 'file' });
   await wait(300);
   report({ type: 'create', path: 'picture.png', itemType: 'file' });
-  await wait(300);
-  expect(getNoteTree).toHaveBeenCalledTimes(1);
-  await wait(100);
-  expect(getNoteTree.mock.calls.slice(1)).toEqual([[{ paths: ['b.md', 'old.md'] }]]);
+  await wait(399);
+  expect(getNoteTree).not.toHaveBeenCalled();
+  await wait(1);
+  expect(getNoteTree.mock.calls).toEqual([[{ paths: ['b.md', 'old.md'] }]]);
   expect(paths()).toEqual(['a.md', 'b.md']);
 
   getNoteTree.mockRejectedValueOnce(new Error('Gone'));
@@ -41,15 +53,19 @@ test('changes are fetched together, alone, and a failure keeps the notes', async
   report({ type: 'change', path: 'b.md', itemType: 'file' });
   await wait(400);
   expect(paths()).toEqual(['b.md']);
+});
 
-  // Opened again, the view shows the last notes while it loads, but not those of another vault.
-  unmount();
-  getNoteTree.mockImplementation(() => new Promise(() => {}));
-  const again = renderHook(useNoteTree);
-  await wait(0);
-  expect(again.result.current).toEqual([note('b.md')]);
-  dbPath = 'another.db';
-  const other = renderHook(useNoteTree);
-  await wait(0);
-  expect(other.result.current).toBeNull();
+test('while it loads, the view shows the notes of the last time, unless they are of another vault', async () => {
+  await open();
+  getNoteTree.mockReturnValue(new Promise(() => {}));
+  expect((await open())()).toEqual(['a.md', 'old.md']);
+  status.dbPath = 'another.db';
+  expect((await open())()).toBeUndefined();
+});
+
+test('right after the start of the program, the notes are loaded again when the index is up to date', async () => {
+  status.lastFullSync = '2026-01-01T00:00:00.000Z';
+  getNoteTree.mockResolvedValueOnce([note('old.md')]).mockResolvedValueOnce([note('new.md')]);
+  expect((await open())()).toEqual(['new.md']);
+  expect(dbFullSync).toHaveBeenCalledOnce();
 });

@@ -46,11 +46,21 @@ function followNotes(show: (tree: NoteTreeNode[]) => void): () => void {
     show(tree ?? []);
     if (index && tree) lastShown = { index, tree };
   };
-  const showLast = async () => {
-    index = (await window.api.dbGetStatus()).dbPath;
-    if (!isOpen || tree || lastShown?.index !== index) return;
-    tree = lastShown.tree;
-    show(tree);
+  const start = async () => {
+    const loading = enqueue(load);
+    const { dbPath, lastFullSync } = await window.api.dbGetStatus();
+    index = dbPath;
+    if (isOpen && !tree && lastShown?.index === index) {
+      tree = lastShown.tree;
+      show(tree);
+    }
+    await loading;
+    const isFresh = lastFullSync && Date.parse(lastFullSync) > performance.timeOrigin;
+    if (isFresh || !isOpen) return;
+    // The program has just been started: the index does not know yet what has changed since it last ran.
+    await window.api.dbFullSync();
+    isLoaded = false;
+    await enqueue(load);
   };
   const onEvent = ({ path, oldPath }: VaultFileEvent) => {
     for (const one of [path, oldPath]) if (one?.endsWith('.md')) changed.add(one);
@@ -58,8 +68,7 @@ function followNotes(show: (tree: NoteTreeNode[]) => void): () => void {
     timer = setTimeout(() => changed.size > 0 && void enqueue(load), RELOAD_DELAY_MS);
   };
 
-  void showLast().catch(() => {});
-  void enqueue(load);
+  void start().catch(() => {});
   const stopListening = window.api.onVaultFileEvent(onEvent);
   return () => {
     isOpen = false;
