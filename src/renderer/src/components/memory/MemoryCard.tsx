@@ -43,7 +43,12 @@ export const MemoryCard = memo(function MemoryCard(props: MemoryCardProps) {
         <Editor {...props} draft={draft} />
       ) : (
         <>
-          <p className={classNames('text-base wrap-anywhere whitespace-pre-wrap', !enabled && 'opacity-50')}>
+          <p
+            className={classNames(
+              'max-h-96 overflow-y-auto text-base wrap-anywhere whitespace-pre-wrap',
+              !enabled && 'opacity-50',
+            )}
+          >
             {content}
           </p>
           <div className="flex items-center gap-2">

@@ -7,7 +7,7 @@ const SIGNS: [RegExp, keyof typeof TEST_PROBLEMS.en][] = [
   [/(HTTP|请求失败) (402|429)/, 'limit'],
   [/(HTTP|请求失败) 5\d\d/, 'server'],
   [/ENOTFOUND/, 'name'],
-  [/ECONN|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH|TIMEDOUT|Timeout|请求超时|closed/, 'connection'],
+  [/ECONN|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH|TIMEDOUT|Timeout|请求超时|网络错误|closed/, 'connection'],
 ];
 
 /** Undefined when the message has to speak for itself. */
