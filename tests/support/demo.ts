@@ -14,6 +14,7 @@ import { prepareHome } from './prepare-home';
 import { removeFolder } from './remove-folder';
 import { sampleSchedule } from './sample-schedule';
 import { copySampleVault } from './sample-vault';
+import { spreadNoteDates } from './spread-note-dates';
 
 const WORD_EVERY_MS = 12;
 
@@ -24,7 +25,10 @@ export async function openDemo(settings: Partial<AppSettings>): Promise<void> {
     const program = spawn(process.execPath, [PROGRAM], { env, stdio: 'inherit' });
     const forward = (signal: NodeJS.Signals) => program.kill(signal);
     process.on('SIGINT', forward).on('SIGTERM', forward);
+    const ended = new AbortController();
+    spreadNoteDates(world.vault, ended.signal).catch(() => {}); // without them the charts are only less beautiful
     await once(program, 'exit');
+    ended.abort();
     await removeFolder(home);
   });
 }
@@ -41,6 +45,7 @@ export async function shootDemo(settings: Partial<AppSettings>, shot: Shot): Pro
   await withSampleWorld(settings, async (world) => {
     const app = await openApp(world);
     try {
+      await spreadNoteDates(world.vault);
       await app.page.setViewport({ width: shot.width, height: shot.height });
       if (shot.view) await app.page.goto(`http://app.localhost/?view=${shot.view}`);
       await waitUntilStable(app.page);

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 
 import type { AnalyticsFilters } from '../services/analytics/filters';
 import {
@@ -6,71 +6,65 @@ import {
   fetchAnalytics,
   fetchFilterChoices,
   type FilterChoices,
+  type FilteredData,
 } from '../services/analytics/load';
 import { fetchFileTypeDistribution, type NamedCount } from '../services/analytics/overview';
 
 interface Answer {
-  data: AnalyticsData | null;
+  data: FilteredData | null;
   error: string | null;
   /** What it answers; none while a refresh loads the same filter again. */
   filters?: AnalyticsFilters;
-}
-
-/** What every load needs and no filter changes. */
-interface Shared {
-  index: Promise<void>;
-  fileTypes: Promise<NamedCount[]>;
 }
 
 /** The figures of the vault for a filter; another filter record loads them anew. */
 export function useAnalytics(filters: AnalyticsFilters) {
   const [answer, setAnswer] = useState<Answer>({ data: null, error: null });
   const [choices, setChoices] = useState<FilterChoices>({ allTags: [], allFolders: [] });
-  const [shared, setShared] = useState(askShared);
+  const [fileTypes, setFileTypes] = useState<NamedCount[]>([]);
+  /** Resolves when the index holds all notes; a refresh replaces it. */
+  const [index, setIndex] = useState(waitForFirstIndex);
   const lastStarted = useRef(0);
-  const newestFilters = useRef(filters);
-
-  /** Of two overlapping loads the one started last wins, whichever answers first. */
-  const load = useCallback((from: Shared) => {
-    const number = ++lastStarted.current;
-    const wanted = newestFilters.current;
-    return loadAnalytics(wanted, from).then((result) => {
-      if (number !== lastStarted.current) return;
-      setAnswer(({ data }) => ({ data, error: null, ...result, filters: wanted }));
-    });
-  }, []);
 
   useEffect(() => {
-    newestFilters.current = filters;
-    void load(shared);
-  }, [filters, shared, load]);
+    const number = ++lastStarted.current;
+    void loadAnalytics(filters, index).then((result) => {
+      // Of two overlapping loads the one started last wins, whichever answers first.
+      if (number !== lastStarted.current) return;
+      setAnswer(({ data }) => ({ data, error: null, ...result, filters }));
+    });
+  }, [filters, index]);
 
   useEffect(() => {
     let current = true;
-    void shared.index.then(fetchFilterChoices).then((found) => current && setChoices(found));
+    // No filter changes these.
+    void index.then(fetchFilterChoices).then((found) => current && setChoices(found));
+    void fetchFileTypeDistribution().then((found) => current && setFileTypes(found));
     return () => {
       current = false;
     };
-  }, [shared]);
+  }, [index]);
 
   /** Reads all changed notes into the index, then loads everything again. */
   const refresh = useCallback(async () => {
     await window.api.dbFullSync().catch(() => {}); // the figures of the last sync are better than none
     setAnswer(({ data, error }) => ({ data, error }));
-    setShared(askShared());
+    setIndex(Promise.resolve());
   }, []);
 
+  const data = useMemo(
+    (): AnalyticsData | null => answer.data && { ...answer.data, noteTypeDistribution: fileTypes },
+    [answer.data, fileTypes],
+  );
   const loading = answer.filters !== filters;
-  return { data: answer.data, loading, error: loading ? null : answer.error, ...choices, refresh };
+  return { data, loading, error: loading ? null : answer.error, ...choices, refresh };
 }
 
-const askShared = (): Shared => ({ index: waitForFirstIndex(), fileTypes: fetchFileTypeDistribution() });
-
-async function loadAnalytics(filters: AnalyticsFilters, shared: Shared): Promise<Partial<Answer>> {
+async function loadAnalytics(filters: AnalyticsFilters, index: Promise<void>): Promise<Partial<Answer>> {
   if (!window.api?.dbQuery) return {};
   try {
-    await shared.index;
-    return { data: await fetchAnalytics(filters, shared.fileTypes) };
+    await index;
+    return { data: await fetchAnalytics(filters) };
   } catch (error) {
     return { error: (error instanceof Error && error.message) || 'Failed to query analytics' };
   }

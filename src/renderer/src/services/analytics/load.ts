@@ -19,8 +19,8 @@ import {
 } from './overview';
 import { fetchWritingData, type WritingData } from './writing';
 
-/** Everything that the dashboard shows for one filter. */
-export interface AnalyticsData {
+/** Everything that depends on the filter. */
+export interface FilteredData {
   metrics: VaultMetrics;
   trend: WeekOfNotes[];
   distribution: NamedCount[];
@@ -29,16 +29,16 @@ export interface AnalyticsData {
   pareto: TagShare[];
   dayOfWeek: WeekdayCount[];
   freshnessBar: AgeBandCount[];
-  noteTypeDistribution: NamedCount[];
   health: HealthData;
   writing: WritingData;
 }
 
-/** The file types are passed in, because no filter changes them. */
-export async function fetchAnalytics(
-  filters: AnalyticsFilters,
-  fileTypes: Promise<NamedCount[]>,
-): Promise<AnalyticsData> {
+/** Everything that the dashboard shows. */
+export interface AnalyticsData extends FilteredData {
+  noteTypeDistribution: NamedCount[];
+}
+
+export async function fetchAnalytics(filters: AnalyticsFilters): Promise<FilteredData> {
   const [metrics, trend, distribution, heatmap, heatmapWords, pareto, dayOfWeek, freshnessBar] =
     await Promise.all([
       fetchMetrics(filters),
@@ -50,13 +50,9 @@ export async function fetchAnalytics(
       fetchDayOfWeek(filters),
       fetchFreshnessBar(filters),
     ]);
-  const [health, writing, noteTypeDistribution] = await Promise.all([
-    fetchHealthData(filters, metrics),
-    fetchWritingData(filters),
-    fileTypes,
-  ]);
+  const [health, writing] = await Promise.all([fetchHealthData(filters, metrics), fetchWritingData(filters)]);
   const series = { trend, distribution, heatmap, heatmapWords, pareto, dayOfWeek, freshnessBar };
-  return { metrics, ...series, noteTypeDistribution, health, writing };
+  return { metrics, ...series, health, writing };
 }
 
 export interface FilterChoices {

@@ -1,4 +1,4 @@
-import { type ReactNode, useId } from 'react';
+import { type ReactNode, useId, useMemo } from 'react';
 
 import { useInTurn } from '../../../hooks/useInTurn';
 import { classNames } from '../../../lib/class-names';
@@ -39,7 +39,9 @@ interface ChartCardProps extends Omit<CardFrameProps, 'children'> {
 }
 
 export function ChartCard({ option, height, ...frame }: ChartCardProps) {
-  const shown = useInTurn(option);
+  // Without animations, which would repaint the charts already drawn while the next ones are being made.
+  const still = useMemo(() => ({ animation: false, ...option }), [option]);
+  const shown = useInTurn(still);
   return (
     <CardFrame {...frame}>
       <div className="relative flex-1" style={{ minHeight: height }}>

@@ -17,7 +17,13 @@ import { ChartCard } from './ChartCard';
 import { tooltipOf } from './tooltip';
 
 const DAY_MS = 24 * 3_600_000;
-const MONTH_AND_DAY = new Intl.DateTimeFormat('en', { month: 'short', day: 'numeric' });
+const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
+
+/** In English on every page; the library would follow the page's language. */
+function showDay(time: number): string {
+  const date = new Date(time);
+  return `${MONTHS[date.getMonth()]} ${date.getDate()}`;
+}
 
 export function CreationTimeline({ data }: { data: CreatedNote[] }) {
   const theme = useChartTheme();
@@ -65,7 +71,7 @@ function buildOption(data: CreatedNote[], theme: ChartTheme): object {
         fontSize: 9,
         hideOverlap: true,
         customValues: weekStarts,
-        formatter: (time: number) => MONTH_AND_DAY.format(time), // the library would follow the page's language
+        formatter: showDay,
       }),
       axisLine: axisLineStyle(theme),
       splitLine: { show: false },

@@ -36,6 +36,7 @@ function buildOption(data: NamedCount[], theme: ChartTheme): object {
     series: [
       {
         type: 'pie',
+        showEmptyCircle: false, // counting all files takes longer than the other figures
         radius: ['40%', '70%'],
         center: ['35%', '50%'],
         data: data.slice(0, MOST_SLICES),
