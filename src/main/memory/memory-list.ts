@@ -1,6 +1,7 @@
+import { replaceById } from '../../shared/replace-by-id';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
 import { log } from '../logging/logger';
-import { loadStore, saveStore } from './legacy-store';
+import { loadStore, saveStore, type MemoryStore } from './legacy-store';
 import { getMemoryDb, getMemoryEntry, type MemoryDb } from './memory-db';
 import { deleteMemoryEntryFully, embedEntry, storeEntry, upsertMemoryEntry } from './memory-entries';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from './memory-settings';
@@ -37,10 +38,8 @@ async function listStored(): Promise<MemoryItem[]> {
 }
 
 export function createMemory(item: MemoryItem): MemoryItem {
-  changeList(
-    (memories) => [...memories, item],
-    (db) => save(db, memoryItemToEntry(item)),
-  );
+  const store = loadStore();
+  changeList(store, [...store.memories, item], (db) => save(db, memoryItemToEntry(item)));
   return item;
 }
 
@@ -62,13 +61,11 @@ async function changeMemory(
   id: string,
   change: (item: MemoryItem) => Partial<MemoryItem>,
 ): Promise<MemoryItem | null> {
-  const item = loadStore().memories.find((stored) => stored.id === id);
+  const store = loadStore();
+  const item = store.memories.find((stored) => stored.id === id);
   if (!item) return changeStoredOnly(id, change);
   const changed = { ...item, ...change(item), id, updatedAt: Date.now() };
-  changeList(
-    (memories) => memories.map((stored) => (stored.id === id ? changed : stored)),
-    (db) => save(db, memoryItemToEntry(changed)),
-  );
+  changeList(store, replaceById(store.memories, changed), (db) => save(db, memoryItemToEntry(changed)));
   return changed;
 }
 
@@ -96,10 +93,11 @@ async function changeStoredOnly(
 }
 
 export function deleteMemory(id: string): void {
-  changeList(
-    (memories) => memories.filter((stored) => stored.id !== id),
-    (db) => deleteMemoryEntryFully(db, id),
-  );
+  const store = loadStore();
+  const memories = store.memories.filter((stored) => stored.id !== id);
+  const deleteStored = (db: MemoryDb) => deleteMemoryEntryFully(db, id);
+  if (memories.length === store.memories.length) onceMemoryReady(deleteStored);
+  else changeList(store, memories, deleteStored);
 }
 
 /** Copies the JSON list to the database, except items that are newer there. Returns the number of items. */
@@ -131,12 +129,8 @@ async function saveItems(items: readonly MemoryItem[]): Promise<number> {
  * Changes the JSON list and then the database. When the database fails, for example on a full disk, the list is restored
  * and the error reaches the screen.
  */
-function changeList(
-  change: (memories: MemoryItem[]) => MemoryItem[],
-  changeStore: (db: MemoryDb) => void,
-): void {
-  const before = loadStore();
-  saveStore({ ...before, memories: change(before.memories) });
+function changeList(before: MemoryStore, memories: MemoryItem[], changeStore: (db: MemoryDb) => void): void {
+  saveStore({ ...before, memories });
   try {
     onceMemoryReady(changeStore);
   } catch (error) {
