@@ -83,7 +83,7 @@ test('what is pasted arrives as plain text, and Enter sends it', async () => {
   expect(await page.$$('[role=textbox] :is(h1, b, a, [style])')).toEqual([]);
   expect(await read()).toMatch(/^Plan\s+See https:\/\/host\/team\/docs$/);
   await press('Enter');
-  expect(await calls()).toEqual([['onSend', 'Plan See https://host/team/docs', [], []]]);
+  expect(await calls()).toEqual([['onSend', 'Plan\nSee https://host/team/docs', [], []]]);
   expect(await read()).toBe('');
 });
 
