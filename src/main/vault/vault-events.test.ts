@@ -15,7 +15,7 @@ beforeEach(() => {
 test('a deletion and a creation of the same name in quick succession are a move', () => {
   events.handle({ type: 'unlink', path: 'a/note.md' });
   events.handle({ type: 'unlinkDir', path: 'note.md' });
-  vi.advanceTimersByTime(149);
+  vi.advanceTimersByTime(599);
   events.handle({ type: 'add', path: 'b/note.md' });
   vi.advanceTimersByTime(1000);
   expect(told).toEqual([
@@ -26,7 +26,7 @@ test('a deletion and a creation of the same name in quick succession are a move'
 
 test('after the timeout they are a deletion and a creation', () => {
   events.handle({ type: 'unlink', path: 'a/note.md' });
-  vi.advanceTimersByTime(150);
+  vi.advanceTimersByTime(600);
   events.handle({ type: 'add', path: 'b/note.md' });
   expect(told.map(({ type, path }) => `${type} ${path}`)).toEqual(['delete a/note.md', 'create b/note.md']);
 });

@@ -3,8 +3,11 @@ import { posix } from 'node:path';
 import type { VaultFileEvent } from '../../shared/types/notes';
 import type { FileChange } from './folder-watch-worker';
 
-/** A file that appears this soon after one of the same name was deleted counts as moved. */
-const MOVE_TIMEOUT_MS = 150;
+/**
+ * A file that appears this soon after one of the same name was deleted counts as moved. The file watcher reports a new
+ * file 300 to 400 ms after it was written, but a deletion after 100.
+ */
+const MOVE_TIMEOUT_MS = 600;
 const CHANGE_DEBOUNCE_MS = 300;
 
 /**

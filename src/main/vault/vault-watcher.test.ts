@@ -54,6 +54,8 @@ test('whatever changes in the vault reaches the index and the window', async () 
   rmSync(join(vault, 'old.md'));
   await expect.poll(indexed).toEqual(['New folder/deep/note.md', 'early.md']);
   await expect.poll(() => sent).toContain('delete old.md');
+  renameSync(join(vault, 'pic.png'), join(vault, 'New folder/pic.png'));
+  await expect.poll(() => sent).toContain('move New folder/pic.png');
   const told = sent.filter((event) => !event.endsWith('early.md'));
   expect(told.toSorted()).toEqual([
     'create New folder',
@@ -61,6 +63,7 @@ test('whatever changes in the vault reaches the index and the window', async () 
     'create New folder/deep/note.md',
     'create pic.png',
     'delete old.md',
+    'move New folder/pic.png',
   ]);
 });
 

@@ -6,6 +6,7 @@ import type { ChatMessage } from '../../../../shared/types/messages';
 import { appendTextDelta } from './chat-message-reducer';
 import { changeConversation, openConversation, showConversation } from './open-conversations';
 import { followFileMoves, useDeliverables, useMessageDeliverables } from './useDeliverables';
+import { openFilePreview, useFilePreviewState } from './useFilePreviewState';
 
 const write = (path: string): ChatMessage['parts'][number] => ({
   type: 'tool_call',
@@ -39,7 +40,9 @@ test('text that streams changes no deliverables, and moved files are followed wh
 
   const move = (oldPath: string, path: string) =>
     act(() => bridge.fire('onVaultFileEvent', { type: 'move', itemType: 'file', oldPath, path }));
+  openFilePreview('plan.md');
   move('plan.md', 'Archive/plan.md');
+  expect(useFilePreviewState.getState().activePreviewFile).toBe('Archive/plan.md');
   expect(refs()).toEqual(['Archive/plan.md', 'list.md']);
   expect(byMessage.result.current.get('a')?.[0]?.sourceRef).toBe('Archive/plan.md');
   move('Archive/plan.md', 'Old/plan.md');

@@ -13,6 +13,7 @@ import {
   isOutputCall,
 } from '../../lib/deliverables';
 import { getShownId, type OpenConversation, useShownConversation } from './open-conversations';
+import { moveFilePreview } from './useFilePreviewState';
 
 /** The deliverables of the conversation on screen; the list keeps its identity until one is added or moved. */
 export function useDeliverables(): Deliverable[] {
@@ -57,11 +58,12 @@ function haveSameOutputs(message: ChatMessage, other: ChatMessage | undefined): 
 const NO_MOVES: FileMoves = new Map();
 const useFileMoves = create<FileMoves>(() => NO_MOVES);
 
-/** Updates the paths of deliverables when their files are moved. The returned function unsubscribes. */
+/** Updates the paths of deliverables and of open previews when their files are moved. The returned function unsubscribes. */
 export function followFileMoves(): () => void {
-  const unsubscribe = window.api.onVaultFileEvent((event) =>
-    useFileMoves.setState((moves) => recordMove(moves, event), true),
-  );
+  const unsubscribe = window.api.onVaultFileEvent((event) => {
+    useFileMoves.setState((moves) => recordMove(moves, event), true);
+    if (event.type === 'move' && event.oldPath) moveFilePreview(event.oldPath, event.path);
+  });
   return () => {
     unsubscribe();
     useFileMoves.setState(NO_MOVES, true);

@@ -41,6 +41,18 @@ function open(tab: PreviewTab): void {
   }));
 }
 
+/** Lets the tab of a moved file follow it. */
+export function moveFilePreview(from: string, to: string): void {
+  const { previewTabs, activePreviewFile } = useFilePreviewState.getState();
+  if (!previewTabs.some(({ filePath }) => filePath === from)) return;
+  useFilePreviewState.setState({
+    previewTabs: previewTabs
+      .filter(({ filePath }) => filePath !== to)
+      .map((tab) => (tab.filePath === from ? { ...tab, filePath: to } : tab)),
+    activePreviewFile: activePreviewFile === from ? to : activePreviewFile,
+  });
+}
+
 export function closeFilePreview(key: string): void {
   useFilePreviewState.setState(({ previewTabs, activePreviewFile }) => ({
     previewTabs: previewTabs.filter(({ filePath }) => filePath !== key),

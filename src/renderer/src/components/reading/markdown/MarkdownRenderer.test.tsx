@@ -39,6 +39,13 @@ test('links and footnotes find what explains them elsewhere in the text', () => 
   expect(screen.getByText('the page').getAttribute('href')).toBe('https://example.com/p');
 });
 
+test('an image that is written out in the text is shown, and nothing else opens a data address', () => {
+  const image = 'data:image/png;base64,iVBORw0KGgo=';
+  const text = draw(`![dot](${image}) [link](${image}) ![page](data:text/html,x)`);
+  expect([...text.querySelectorAll('img')].map(({ src }) => src)).toEqual([image]);
+  expect(text.querySelector('a')?.getAttribute('href')).toBe('');
+});
+
 test('what a text says is never markup, and its links run nothing', () => {
   const text = draw(`<img src=x onerror="api.deleteAll()"> a<br>b <!-- hidden -->
 

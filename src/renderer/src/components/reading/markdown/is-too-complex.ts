@@ -2,6 +2,8 @@ const SIGNS = /[[\]*_~<>`!&\\^]/g;
 const MIN_SIGNS = 1000;
 const MAX_LENGTH = 100_000;
 const MAX_LINES = 5000;
+/** An image that is written out in the text: `![a](data:image/png;base64,…)`, or the target of a reference. */
+const IMAGE_DATA = /(?<=\](?:\(|: )<?)data:image\/[\w.+-]+;base64,[\w+/=]+/g;
 /** A line that is nested in a hundred lists and quotes, by their markers or by its indentation. */
 const DEEP = /^(?:(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])){100}|[ \t]{200,}(?:[-*+]|\d{1,9}[.)])[ \t])/m;
 
@@ -10,7 +12,8 @@ const DEEP = /^(?:(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])){100}|[ \t]{200,}(?:
  * nested without end, or is longer than any paragraph. The parser or the layout may need minutes for it, so it is
  * shown as plain text.
  */
-export function isTooComplex(text: string): boolean {
+export function isTooComplex(block: string): boolean {
+  const text = block.replace(IMAGE_DATA, ''); // long, but parsed at once
   if (text.length < MIN_SIGNS) return DEEP.test(text);
   if (text.length > MAX_LENGTH || text.split('\n', MAX_LINES + 1).length > MAX_LINES) return true;
   const signs = text.match(SIGNS)?.length ?? 0;

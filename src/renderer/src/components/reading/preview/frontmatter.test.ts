@@ -5,6 +5,7 @@ import { extractFrontmatter, getPropertyType, parseYAMLFrontmatter } from './fro
 
 test.each([
   ['---\na: 1\n---\nbody', { a: 1 }, 'body'],
+  ['\uFEFF---\na: 1\n---\nbody', { a: 1 }, 'body'],
   ['---  \r\na: 1\r\n---\r\nbody', { a: 1 }, 'body'],
   ['---\n\n---\nbody', {}, 'body'],
   ['---\na: 1\n---', null, '---\na: 1\n---'],

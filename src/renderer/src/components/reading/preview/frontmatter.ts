@@ -8,7 +8,8 @@ export type Properties = ReadonlyMap<string, PropertyValue>;
 export type PropertyType = 'boolean' | 'number' | 'list' | 'date' | 'text';
 
 /** Splits a note into its properties (frontmatter) and its body; without properties all of it is body. */
-export function extractFrontmatter(text: string): { properties: Properties | null; body: string } {
+export function extractFrontmatter(content: string): { properties: Properties | null; body: string } {
+  const text = content.replace(/^\uFEFF/, ''); // the byte-order mark that some editors write
   const opening = /^---[^\S\n]*\n/.exec(text);
   const closing = /\r?\n---[^\S\n]*\n/g;
   closing.lastIndex = opening?.[0].length ?? 0;
