@@ -3,12 +3,13 @@ import { memo, useState } from 'react';
 
 import type { MemoryItem } from '../../../../shared/types/memory';
 import type { Language } from '../../../../shared/types/settings';
+import { MEMORY_CATEGORY_LABELS } from '../../lib/chat-constants';
 import { classNames } from '../../lib/class-names';
 import { isDreamMemoryEntry, parseProvenanceConversationId } from '../settings/vector-memory-utils';
 import { Badge } from '../ui/Badge';
 import { Textarea } from '../ui/Input';
 import { CardButton } from './CardButton';
-import { MEMORY_CATEGORY_LABELS, MEMORY_TEXT } from './memory-texts';
+import { MEMORY_TEXT } from './memory-texts';
 import { SourceBadge } from './SourceBadge';
 
 export interface MemoryActions {

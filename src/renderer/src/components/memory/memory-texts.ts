@@ -133,15 +133,3 @@ const zh: MemoryTexts = {
 };
 
 export const MEMORY_TEXT = { en, zh };
-
-/** The same in both languages. */
-export const MEMORY_CATEGORY_LABELS: Readonly<Record<string, string>> = {
-  project: 'Project',
-  todo: 'Todo',
-  fleeting: 'Fleeting',
-  daily: 'Daily Note',
-  news: 'News',
-  books: 'Books',
-  general: 'General',
-  preference: 'Preference',
-};
