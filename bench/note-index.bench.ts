@@ -62,7 +62,7 @@ async function measureBuilding(
       };
       return timeOf(async () => stalls.push(await longestStall(build)));
     },
-    goal: 1.3,
+    goal: 1.2,
     rounds: 3,
   });
   return [speed, atMost('Longest stall meanwhile', Math.min(...stalls), 16)];
@@ -84,7 +84,7 @@ async function measureChanges(vault: string, plain: PlainIndex, index: VaultInde
       program: async () => {
         for (const path of saved()) await index.upsertNote(path, true);
       },
-      goal: 2,
+      goal: 1.6,
       rounds: 15,
     }),
   ];

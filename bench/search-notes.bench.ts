@@ -12,8 +12,8 @@ const TRAP = `${'a'.repeat(40)}!`;
 const ENDLESS = '^(a+)+$';
 
 export default async (): Promise<Measurement[]> => [
-  ...(await searchVault(10_000, 1.5)),
-  ...(await searchVault(50_000, 2)),
+  ...(await searchVault(10_000, 1.3)),
+  ...(await searchVault(50_000, 1.5)),
 ];
 
 async function searchVault(notes: number, goal: number): Promise<Measurement[]> {

@@ -53,7 +53,7 @@ export default async () => {
       await compare('from start to first paint', {
         limit: () => bare.start(),
         program,
-        goal: 1.4,
+        goal: 1.2,
         rounds: 7,
       }),
     ];

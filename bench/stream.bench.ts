@@ -46,10 +46,10 @@ export default async (): Promise<Measurement[]> => {
       isMet: ratio <= goal,
     };
   };
-  const latest = compared('latest of 5,000 deltas', 'latestDeltaMs', 'ms', 3);
+  const latest = compared('latest of 5,000 deltas', 'latestDeltaMs', 'ms', 2);
   return [
     latest,
-    atMost('the same', latest.figure, 50),
+    atMost('the same', latest.figure, 16),
     atMost(
       'snapshots that got lost',
       DELTAS - Math.min(...rounds.map(({ program }) => program.snapshots)),

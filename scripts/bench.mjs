@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { json } from 'node:stream/consumers';
 
 import { prepare } from './prepare.mjs';
+import { installBenchTools } from './prepare/bench-tools.mjs';
 import { root } from './project.mjs';
 
 /** `npm run bench -- start` runs only the benchmarks with that word in their file name. */
@@ -11,6 +12,7 @@ const [word = ''] = process.argv.slice(2);
 const folder = join(root, 'bench');
 
 await prepare();
+await installBenchTools();
 for (const file of readdirSync(folder).filter(
   (name) => /\.bench\.(ts|mjs)$/.test(name) && name.includes(word),
 )) {
@@ -24,7 +26,10 @@ function measure(file) {
     cwd: root,
     stdio: ['inherit', 'inherit', 'inherit', 'pipe'],
   });
-  return json(child.stdio[3]).catch(() => []); // the child process has already printed its error
+  return json(child.stdio[3]).catch(() => {
+    console.log('  not measured; the reason stands above');
+    return [];
+  });
 }
 
 function print(measurements) {

@@ -96,5 +96,5 @@ test('a test that ends after its dialog was closed says nothing to the next prov
   await expect.poll(() => model.requests.at(-1)?.path).toBe('/models');
   await type('input[type=password]', 'sk');
   expect(await app.page.$('::-p-text(Connected \\()')).toBeNull();
-  expect(await app.page.$('[role=dialog] [role=checkbox]')).toBeNull();
+  expect(await app.page.$('[role=dialog] input[type=checkbox]')).toBeNull();
 });

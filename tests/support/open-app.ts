@@ -72,6 +72,9 @@ export async function openApp(options: AppOptions = {}) {
     get page() {
       return page;
     },
+    get pid() {
+      return program.pid ?? 0;
+    },
     /** When the program was started last, in epoch milliseconds. */
     get startedAt() {
       return startedAt;

@@ -1,0 +1,86 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { setTimeout as sleep } from 'node:timers/promises';
+
+import { openApp } from '../tests/support/open-app';
+import { copySampleVault } from '../tests/support/sample-vault';
+import type { Measurement } from './support/measurement';
+import { openScreen } from './support/screen';
+
+const VIEWS = [
+  'chat',
+  'schedules',
+  'inbox',
+  'notes',
+  'agent',
+  'mcp',
+  'tools',
+  'skills',
+  'dashboard',
+  'memory',
+  'channels',
+  'showcase',
+  'settings',
+];
+const GOAL = 1.5;
+/** Background work and decoration come to an end within half a minute. */
+const SETTLE_MS = 35_000;
+const MEASURED_MS = 10_000;
+/** The kernel counts processor time in hundredths of a second. */
+const TICK_MS = 10;
+
+/** Processor time of the whole program while nobody touches it, against the same window without content. */
+export default async function measure(): Promise<Measurement[]> {
+  if (process.platform !== 'linux') return []; // reads the processor time from /proc
+  const screen = await openScreen();
+  const env = { DISPLAY: screen.display, MARIGROVE_INVISIBLE: '' };
+  const app = await openApp({ vault: copySampleVault(), env });
+  const costOf = async (view: string, isEmptied = false) => {
+    await app.page.goto(`http://app.localhost/?view=${view}`);
+    if (isEmptied) await app.page.evaluate('document.body.replaceChildren()');
+    await sleep(SETTLE_MS);
+    const before = processorTimeMs(app.pid);
+    await sleep(MEASURED_MS);
+    return (processorTimeMs(app.pid) - before) / (MEASURED_MS / 1000);
+  };
+  try {
+    const limit = Math.max(await costOf('chat', true), 1);
+    const rows: Measurement[] = [];
+    for (const view of VIEWS) {
+      const figure = await costOf(view);
+      const ratio = figure / limit;
+      const isMet = ratio <= GOAL;
+      rows.push({ what: `At rest: ${view}`, figure, unit: 'ms/s', limit, ratio, goal: `≤ ×${GOAL}`, isMet });
+    }
+    return rows;
+  } finally {
+    await app.close();
+    screen.close();
+  }
+}
+
+/** User and system time of a process and of all below it. */
+function processorTimeMs(root: number): number {
+  const processes = readdirSync('/proc')
+    .filter((name) => /^\d+$/.test(name))
+    .flatMap((pid) => {
+      try {
+        const fields = readFileSync(`/proc/${pid}/stat`, 'utf8')
+          .replace(/^.*\) /, '')
+          .split(' ');
+        const [parent, user, system] = [1, 11, 12].map((index) => Number(fields[index])) as [
+          number,
+          number,
+          number,
+        ];
+        return [{ pid: Number(pid), parent, ticks: user + system }];
+      } catch {
+        return []; // has ended meanwhile
+      }
+    });
+  const sum = (pid: number): number =>
+    processes
+      .filter((process) => process.parent === pid)
+      .reduce((total, process) => total + process.ticks + sum(process.pid), 0);
+  const own = processes.find(({ pid }) => pid === root)?.ticks ?? 0;
+  return (own + sum(root)) * TICK_MS;
+}
