@@ -71,7 +71,7 @@ export interface ChatInputProps
 
 /**
  * The composer: an editor with chips, the attachments, and the toolbar for the next message. The text lives only in
- * the editor; on unmount it becomes the draft of the next composer.
+ * the editor, which saves it as a draft.
  */
 export function ChatInput({
   ref,
@@ -110,8 +110,10 @@ export function ChatInput({
     attachMentionedNotes(); // a restored draft may mention notes
     // Autofocus, unless another field has the focus. One in a closing popover ([data-state=closed]) does not count.
     const field = document.activeElement?.closest('input, textarea, [contenteditable]');
-    if (!field || field.closest('[data-state=closed]')) editorRef.current?.focus();
-    return editorRef.current ? focusEditorOnTyping(editorRef.current) : undefined;
+    const editor = editorRef.current;
+    if (!editor) return;
+    if (!field || field.closest('[data-state=closed]')) select(editor, endOf(editor));
+    return focusEditorOnTyping(editor);
   }, [editorRef]);
 
   const append = (chip: HTMLElement) =>

@@ -1,11 +1,12 @@
 import { useCallback, useState } from 'react';
 
 import type { NoteSearchResult } from '../../../../../../shared/types/notes';
+import { readDraftAttachments } from '../draft';
 import { type ChatAttachment, createAttachment, pathInVault } from './create-attachment';
 
-/** Attachments of the next message. */
+/** Attachments of the next message; at first those of the draft. */
 export function useChatAttachments() {
-  const [attachments, setAttachments] = useState<ChatAttachment[]>([]);
+  const [attachments, setAttachments] = useState(readDraftAttachments);
   const [withVaultPath] = useState(prefetchVaultPath);
 
   const add = useCallback((added: ChatAttachment[]) => {

@@ -1,5 +1,6 @@
 import { type FocusEvent, type FormEvent, useEffect, useRef, useState } from 'react';
 
+import { hasDraft, keepDraft } from '../draft';
 import { findPopoverPosition, type PopoverPosition } from '../popovers/popover-position';
 import { findSkillChips, findToolChips, type ToolChip } from './chips';
 import { eraseEditor } from './edit-commands';
@@ -17,9 +18,6 @@ interface OpenPopover extends Trigger {
   selectedIds: string[];
 }
 
-/** Draft: the editor's content while the composer is unmounted, e.g. because another view is open. */
-let draft: ChildNode[] = [];
-
 /**
  * State of the contentEditable editor. The text lives only in the DOM; everything derived from it is read again after
  * every change, also after undo and redo, so that no change is missed.
@@ -27,7 +25,7 @@ let draft: ChildNode[] = [];
 export function useChatEditor({ onToolsChange }: ChipListeners) {
   const containerRef = useRef<HTMLDivElement>(null);
   const editorRef = useRef<HTMLDivElement>(null);
-  const [isEmpty, setIsEmpty] = useState(draft.length === 0);
+  const [isEmpty, setIsEmpty] = useState(() => !hasDraft());
   const [popover, setPopover] = useState<OpenPopover | null>(null);
 
   const readEditor = () => {
@@ -69,10 +67,10 @@ export function useChatEditor({ onToolsChange }: ChipListeners) {
   useEffect(() => {
     const editor = editorRef.current;
     if (!editor) return;
-    editor.append(...draft);
+    const stopKeeping = keepDraft(editor);
     editor.addEventListener('beforeinput', blockUnwantedInput);
     return () => {
-      draft = isEditorEmpty(editor) ? [] : [...editor.childNodes];
+      stopKeeping();
       editor.removeEventListener('beforeinput', blockUnwantedInput);
     };
   }, []);
