@@ -1,13 +1,8 @@
-import { execFileSync, spawn } from 'node:child_process';
-import { once } from 'node:events';
-import { rmSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
 
 import { expect, test } from 'vitest';
 
 import { startApp } from './support/app';
-import { connectToPage, portFile } from './support/connect-to-page';
-import { homeEnvironment } from './support/home-environment';
-import { PROGRAM } from './support/open-app';
 
 test('requests, errors and events pass between page and main process, also after a restart', async () => {
   const app = await startApp();
@@ -44,14 +39,9 @@ test.skipIf(process.platform === 'win32')(
 
 test('the program goes on when its window is closed, and a second start brings it back', async () => {
   const app = await startApp();
-  await app.page.close();
-  rmSync(portFile(app.dataFolder));
-
-  const env = { ...process.env, ...homeEnvironment(app.home) };
-  const second = spawn(process.execPath, [PROGRAM], { env, timeout: 20_000 });
-  expect(await once(second, 'exit')).toEqual([0, null]);
-  const page = await connectToPage(app.dataFolder);
-  expect(await page.evaluate('api.getConfig("language")')).toBe('en');
+  await app.closeWindow();
+  await app.openWindow();
+  expect(await app.api('getConfig', 'language')).toBe('en');
 });
 
 test('the zoom keys are for the window alone, which keeps its zoom', async () => {

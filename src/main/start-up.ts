@@ -1,6 +1,8 @@
 import type { Desktop, DesktopWindow } from '../platform/desktop';
 import { openExternal, openPath, showItemInFolder } from '../platform/desktop/system';
+import { PAGE_IS_LISTENING } from '../shared/unfinished-work';
 import { registerAIHandlers } from './ai/ai-handlers';
+import { registerSendQueueHandlers, startSendQueues, tellSendQueues } from './ai/queue/queued-sends';
 import { backgroundTaskManager } from './bash/background-tasks';
 import { disposeAllShellSessions } from './bash/bash-session';
 import { registerBashHandlers } from './bash/handlers';
@@ -10,8 +12,9 @@ import { startChatApps } from './channels/gateway';
 import { registerChannelHandlers } from './channels/handlers';
 import { registerGoalHandlers } from './goal/goal-service';
 import { registerImageGenHandlers } from './image-gen/handlers';
-import { answerRequest } from './ipc/handle';
+import { answerRequest, handle } from './ipc/handle';
 import { getMainWindow, setMainWindow } from './ipc/main-window';
+import { repeatOpenQuestions } from './ipc/wait-for-answer';
 import { registerLangfuseHandlers } from './langfuse/handlers';
 import { ensureLogFileUtf8Bom } from './logging/log-file';
 import { logUncaughtFailures } from './logging/log-uncaught-failures';
@@ -35,6 +38,7 @@ import { registerCoreHandlers } from './settings/core-handlers';
 import { registerIncubationHandlers, registerSkillHandlers } from './skills/handlers';
 import { forceSyncPresetSkills, startPresetSkills } from './skills/preset-skill-service';
 import { registerSubagentHandlers } from './subagent/handlers';
+import { repeatSubagentEvents } from './subagent/keep-events';
 import { registerSystemPromptHandlers } from './system-prompt/handlers';
 import { registerSpeechHandlers } from './tts/handlers';
 import { migrateLegacyTTSConfig } from './tts/migration';
@@ -65,6 +69,7 @@ export const VAULT_SERVICES: readonly VaultService[] = [
   startMemory,
   startMcpServers,
   runShellsAndAgents,
+  startSendQueues,
   startScheduleService,
   startChatApps,
 ];
@@ -115,6 +120,12 @@ function registerHandlers(desktop: Desktop): void {
   registerAnalyticsHandlers();
   registerDbHandlers();
   registerAIHandlers();
+  registerSendQueueHandlers();
+  handle(PAGE_IS_LISTENING, () => {
+    repeatSubagentEvents();
+    repeatOpenQuestions();
+    tellSendQueues();
+  });
   registerSystemPromptHandlers();
   registerBashHandlers();
   registerSubagentHandlers();

@@ -17,25 +17,26 @@ import { pressKeys } from './press-keys';
  */
 export async function openChatScreen(settings: Partial<AppSettings> = {}) {
   const { vault, model, app } = await startChatting({ language: 'en', ...settings });
-  const { page } = app;
-  const named = (name: string) => page.locator(`::-p-aria(${name})`);
+  const named = (name: string) => app.page.locator(`::-p-aria(${name})`);
 
-  const press = (...keys: string[]) => pressKeys(page, keys);
+  const press = (...keys: string[]) => pressKeys(app.page, keys);
   const type = async (text: string) => {
-    await page.waitForSelector('[role=textbox]');
-    await page.focus('[role=textbox]');
-    await page.keyboard.type(text);
+    await app.page.waitForSelector('[role=textbox]');
+    await app.page.focus('[role=textbox]');
+    await app.page.keyboard.type(text);
   };
   /** The visible text of each message, without collapsed parts. */
   const read = (): Promise<string[]> =>
-    page.$$eval('[data-message-id]', (messages) =>
+    app.page.$$eval('[data-message-id]', (messages) =>
       messages.map((message) => message.innerText.replace(/\s+/g, ' ').trim()),
     );
   return {
     app,
     model,
     vault,
-    page,
+    get page() {
+      return app.page;
+    },
     press,
     type,
     read,
@@ -44,13 +45,13 @@ export async function openChatScreen(settings: Partial<AppSettings> = {}) {
       await press('Enter');
     },
     /** The text in the composer. */
-    draft: () => page.$eval('[role=textbox]', (editor) => editor.textContent),
+    draft: () => app.page.$eval('[role=textbox]', (editor) => editor.textContent),
     click: (name: string) => named(name).click(),
     /** Waits until this text is visible anywhere in the window. */
-    sees: (text: string) => page.locator(`::-p-text(${text})`).wait(),
+    sees: (text: string) => app.page.locator(`::-p-text(${text})`).wait(),
     async shows(...messages: (string | RegExp)[]) {
       await expect.poll(read).toEqual(messages.map((text) => expect.stringMatching(text)));
-      await page.waitForSelector('[role=log]:not([aria-busy=true])');
+      await app.page.waitForSelector('[role=log]:not([aria-busy=true])');
     },
     /** Opens the menu of a conversation in the list and chooses from it. */
     async choose(title: string, ...items: string[]) {

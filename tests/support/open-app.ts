@@ -1,7 +1,8 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { rmSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
+import { promisify } from 'node:util';
 
 import { uneval } from 'devalue';
 import type { Page } from 'puppeteer-core';
@@ -45,6 +46,10 @@ export async function openApp(options: AppOptions = {}) {
     } catch (error) {
       throw new Error(`The program did not start. It said:\n${output}`, { cause: error });
     }
+    await followPage();
+  }
+
+  async function followPage(): Promise<void> {
     await page.evaluateOnNewDocument(recordEvents);
     await page.evaluate(recordEvents);
   }
@@ -95,6 +100,17 @@ export async function openApp(options: AppOptions = {}) {
     async restart(): Promise<void> {
       await end('SIGTERM');
       await start();
+    },
+    /** Closes the window as a person does; the program goes on. */
+    async closeWindow(): Promise<void> {
+      await page.close();
+      rmSync(portFile(dataFolder), { force: true });
+    },
+    /** Opens the window again, by a second start of the program. */
+    async openWindow(): Promise<void> {
+      await promisify(execFile)(process.execPath, [PROGRAM], { env, timeout: 20_000 });
+      page = await connectToPage(dataFolder);
+      await followPage();
     },
     /** Kills the process without any cleanup, as in a power cut. `restart` starts it again. */
     kill: () => end('SIGKILL'),

@@ -125,9 +125,10 @@ export function createBashSecurityHook(
     const safety = checkSecrets(command, folder) ?? checkCommandSafety(command);
     if (getBashYoloMode() && !('isSecret' in safety)) return undefined;
     if (safety.safe) return undefined;
-    const ask = () => {
+    const ask = (askedAt?: number) => {
       if (window.isDestroyed()) return;
-      window.send(IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST, { callId, command, reason: safety.reason, folder });
+      const request = { callId, command, reason: safety.reason, folder, askedAt };
+      window.send(IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST, request);
     };
     const approved = await waitForAnswer(pendingBashConfirms, callId, {
       ask,

@@ -2,8 +2,11 @@
 export type PendingAnswers<Answer> = Map<string, (answer: Answer) => void>;
 
 interface WaitOptions {
-  /** Shows the question to the person. */
-  ask: () => void;
+  /**
+   * Shows the question to the person. Called again for each page that loads while it is open, then with the time of the
+   * first call (epoch milliseconds).
+   */
+  ask: (askedAt?: number) => void;
   timeoutMs: number;
   /** Aborts the wait. */
   signal?: AbortSignal;
@@ -11,6 +14,14 @@ interface WaitOptions {
 
 /** For each callback a promise that resolves when its question is over. */
 const endings = new WeakMap<object, Promise<unknown>>();
+
+/** Shows each open question once more. */
+const repeats = new Set<() => void>();
+
+/** For a page that has just loaded: the events that showed the open questions went to the page before it. */
+export function repeatOpenQuestions(): void {
+  for (const repeat of repeats) repeat();
+}
 
 /** Shows a question and waits for the person's answer. Returns undefined after a timeout or an abort. */
 export async function waitForAnswer<Answer>(
@@ -29,10 +40,14 @@ export async function waitForAnswer<Answer>(
   signal?.addEventListener('abort', giveUp);
   pending.set(callId, settle);
   endings.set(settle, answer);
+  const askedAt = Date.now();
+  const repeat = () => ask(askedAt);
+  repeats.add(repeat);
   ask();
   try {
     return await answer;
   } finally {
+    repeats.delete(repeat);
     clearTimeout(timer);
     signal?.removeEventListener('abort', giveUp);
     pending.delete(callId);

@@ -11,6 +11,7 @@ import { askOnce } from '../model/ask-once';
 import { buildCustomModel, resolveProviderConfig, type ModelSetting } from '../model/model-access';
 import { requestHeaders } from '../model/request-headers';
 import { callIdOf, followSubagent } from './follow-subagent';
+import { keepEvents } from './keep-events';
 import { mapWithConcurrency } from './map-with-concurrency';
 import {
   filterTools,
@@ -63,7 +64,7 @@ export interface SubagentResult {
 export async function executeSubagent(task: SubagentTask, parent: SubagentParent): Promise<SubagentResult> {
   const subagentId = `sub-${Date.now()}-${randomLetters(6)}`;
   const { prompt } = task;
-  const { toolCallId, sender, signal } = parent;
+  const { toolCallId, signal } = parent;
   const definition = getAgentDefinition(task.agentType);
   const { agentType, maxTurns = DEFAULT_MAX_TURNS } = definition;
   const call = modelCallOf(parent.config, definition);
@@ -75,6 +76,7 @@ export async function executeSubagent(task: SubagentTask, parent: SubagentParent
     input: { agentType, prompt },
     metadata: { operation: 'subagent', agentType, maxTurns, subagentId },
   });
+  const { sender, forget } = keepEvents(parent.sender);
   sender.send(IPC_CHANNELS.AI_SUBAGENT_START, {
     subagentId,
     toolCallId,
@@ -83,6 +85,7 @@ export async function executeSubagent(task: SubagentTask, parent: SubagentParent
     prompt,
     maxTurns,
     model,
+    startedAt: Date.now(),
   });
 
   const agent = createAgent(subagentId, definition, call, trace, parent);
@@ -91,6 +94,7 @@ export async function executeSubagent(task: SubagentTask, parent: SubagentParent
   signal.addEventListener('abort', stop);
   const failure = await agent.prompt(prompt).then(() => agent.state.errorMessage, messageOf);
   signal.removeEventListener('abort', stop);
+  forget();
 
   const { turns, toolCalls } = work;
   const output = work.output || '(子 Agent 未产生文本输出)';

@@ -80,6 +80,8 @@ export interface BashConfirmRequest {
   reason: string;
   /** Where the command would run. */
   folder?: string;
+  /** Set when the request is repeated to a page that has loaded since. Epoch milliseconds. */
+  askedAt?: number;
 }
 
 export interface BashConfirmResponse {

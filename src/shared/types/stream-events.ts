@@ -73,6 +73,8 @@ export interface SubagentStartPayload {
   prompt: string;
   maxTurns: number;
   model: string;
+  /** Epoch milliseconds. */
+  startedAt?: number;
 }
 
 export interface SubagentProgressPayload {

@@ -134,6 +134,8 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     throw error;
   }
 
+  // The window shows an empty answer as an error.
+  chat.run.hasFailed = !signal.aborted && !work.textDeltas && !work.reasoningDeltas && !work.toolCalls;
   logger.debug('complete:', work);
   endChatTrace(trace, live.text, work, usage);
   live.end('done');

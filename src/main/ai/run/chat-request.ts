@@ -49,7 +49,8 @@ async function askAgent(
   session: MarigroveSessionManager | undefined,
 ): Promise<void> {
   const { config, context = {}, assistantMessageId } = request;
-  const { docRefs, imageRefs = [], selectedTools, projectId } = context;
+  const { docRefs, imageRefs = [], selectedTools } = context;
+  const { projectId = session?.getLastSessionMeta()?.projectId } = context;
   const { signal } = run;
   const vaultPath = getVaultPath();
 

@@ -3,7 +3,6 @@ import type {
   ModelMessage,
   StreamChatConfig,
   StreamChatContext,
-  StreamChatRequest,
 } from '../../../shared/types/chat';
 import type {
   BashOutputChunk,
@@ -17,9 +16,13 @@ import { createLogger } from '../lib/logger';
 
 const logger = createLogger('AIService');
 
-export interface ChatTurn {
+export interface ChatTurn extends StartedTurn {
   messages: ModelMessage[];
   context?: StreamChatContext;
+}
+
+/** A turn that the main process has started itself, for a queued message. */
+export interface StartedTurn {
   sessionId: string;
   /** The id of the empty message that will hold the answer. It tells the runs of one conversation apart. */
   assistantMessageId: string;
@@ -55,6 +58,10 @@ export class AIService {
     this.#config = config;
   }
 
+  get config(): StreamChatConfig {
+    return { ...this.#config };
+  }
+
   /** For the turns to come. */
   updateConfig(config: StreamChatConfig): void {
     this.#config = config;
@@ -62,20 +69,27 @@ export class AIService {
 
   /**
    * Runs one turn, and resolves when it is done, failed or stopped; never rejects. The engine queues the turns of a
-   * conversation and runs one at a time.
+   * conversation and runs one at a time. A started turn is only followed.
    */
-  async streamChat(turn: ChatTurn, listener: ChatTurnListener): Promise<ChatTurnOutcome> {
+  async streamChat(turn: ChatTurn | StartedTurn, listener: ChatTurnListener): Promise<ChatTurnOutcome> {
     const run: ChatRun = { sessionId: turn.sessionId, isStopped: false };
     this.#runs.add(run);
-    const outcome = await followRun({ ...turn, config: { ...this.#config } }, listener);
+    const { config } = this;
+    const start = async () => 'messages' in turn && window.api.aiStreamChat({ ...turn, config });
+    const outcome = await followRun(turn, listener, start);
     this.#runs.delete(run);
     return outcome === 'done' && run.isStopped ? 'stopped' : outcome;
   }
 
   /** Aborts the running turn of this conversation, and those in its queue. */
   async abort(sessionId: string): Promise<void> {
-    for (const run of this.#runs) run.isStopped ||= run.sessionId === sessionId;
+    this.noteStop(sessionId);
     await window.api.aiAbort(sessionId);
+  }
+
+  /** For turns that the main process aborts itself. */
+  noteStop(sessionId: string): void {
+    for (const run of this.#runs) run.isStopped ||= run.sessionId === sessionId;
   }
 
   /** A connection test: sends a short request to the model and measures the latency. */
@@ -85,12 +99,13 @@ export class AIService {
 }
 
 function followRun(
-  request: ChatTurn & StreamChatRequest,
+  turn: StartedTurn,
   listener: ChatTurnListener,
+  start: () => Promise<unknown>,
 ): Promise<'done' | 'failed'> {
   const { api } = window;
   const isOwn = (event: StreamSource | StreamDonePayload) =>
-    event.assistantMessageId === request.assistantMessageId;
+    event.assistantMessageId === turn.assistantMessageId;
 
   return new Promise((resolve) => {
     const end = (outcome: 'done' | 'failed', error?: unknown) => {
@@ -109,7 +124,7 @@ function followRun(
       api.onAIStreamDone((event) => isOwn(event) && end('done')),
       api.onAIStreamError((event) => isOwn(event) && end('failed', event.error)),
     ];
-    api.aiStreamChat(request).catch((error: unknown) => {
+    start().catch((error: unknown) => {
       logger.error('invoke error:', error);
       if (subscriptions.length > 0) end('failed', error);
     });

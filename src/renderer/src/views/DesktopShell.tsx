@@ -26,6 +26,7 @@ import { ModelEditDialog } from '../components/settings/ModelEditDialog';
 import { ModelFetchDialog } from '../components/settings/ModelFetchDialog';
 import { ProviderEditDialog } from '../components/settings/ProviderEditDialog';
 import { ChatSkeleton, LoadingScreen } from '../components/ui/Skeleton';
+import { followQueuedSends } from '../hooks/chat/queued-sends';
 import { followSubagents } from '../hooks/chat/useSubagentStream';
 import { useCloudAuth } from '../hooks/useCloudAuth';
 import { useModelProviderSettings } from '../hooks/useModelProviderSettings';
@@ -147,6 +148,8 @@ export function DesktopShell() {
   useEffect(() => window.api?.onOpenQuickCapture(() => setIsCapturing(true)), []);
   useEffect(() => window.api && followConfirmations(), []);
   useEffect(() => window.api && followSubagents(), []);
+  // After those two, because it lets the main process repeat the events that they need.
+  useEffect(() => window.unfinishedWork && followQueuedSends(aiService), [aiService]);
   useEffect(() => window.api && announceRuns(), []);
 
   useEffect(() => {

@@ -1,6 +1,8 @@
 import type { CompactResult } from '../../../../shared/types/compaction';
 import type { HilAnswer, ImageRef } from '../../../../shared/types/messages';
+import type { QueuedSend } from '../../../../shared/unfinished-work';
 import { createLogger } from '../../lib/logger';
+import { reportUnsaved } from '../../lib/report-unsaved';
 import type { AIService } from '../../services/AIService';
 import { getModelChoice } from '../useSelectedModel';
 import { answerQuestion } from './answer-question';
@@ -26,6 +28,8 @@ export function createChatOperations(aiService: AIService, onSkillChange: (id: s
     selectedTools,
   });
 
+  const queueModel = () => ({ config: aiService.config, choice: getModelChoice() });
+
   const setActiveSkillId = (id: string | null) => {
     activeSkillId = id;
     onSkillChange(id);
@@ -41,6 +45,16 @@ export function createChatOperations(aiService: AIService, onSkillChange: (id: s
       sendMessage(sendingOptions(), { text, docRefs, imageRefs }),
     sendScenarioPrompt: (prompt: string, label: string) =>
       sendMessage(sendingOptions(), { text: prompt, label }),
+    /** Queues a message behind the running answer of its conversation. */
+    enqueueSend: (item: QueuedSend) => window.unfinishedWork.enqueue(item, queueModel()),
+    /** Stops the running answer, and sends this message before the others in the queue. */
+    sendQueuedNow: (item: QueuedSend): void => {
+      aiService.noteStop(item.conversationId);
+      window.unfinishedWork.sendNow(item, queueModel()).catch(reportUnsaved);
+    },
+    removeQueuedSend: ({ conversationId, id }: QueuedSend): void => {
+      window.unfinishedWork.remove(conversationId, id).catch(reportUnsaved);
+    },
     /** Names of tools; an empty list means all of them. */
     setSelectedTools: (names: string[]): void => {
       selectedTools = names;

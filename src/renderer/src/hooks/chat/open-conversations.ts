@@ -14,7 +14,7 @@ export interface OpenConversation {
   pendingRuns: readonly string[];
   /** Stale: another run, such as that of a chat app, has added messages that are not on screen yet. */
   isBehind: boolean;
-  /** The person's choice for the last message, which is not stored until that has been answered. */
+  /** The person's choice for the last message. */
   chosenModelId?: string;
   compactResult: CompactResult | null;
   activeCanvas: ActiveCanvas | null;

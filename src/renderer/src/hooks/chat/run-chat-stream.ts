@@ -2,7 +2,7 @@ import { flushSync } from 'react-dom';
 
 import type { ChatMessage, ClassifiedAIError, MessagePart } from '../../../../shared/types/messages';
 import { isRecord } from '../../../../shared/values';
-import type { AIService, ChatTurn } from '../../services/AIService';
+import type { AIService, ChatTurn, StartedTurn } from '../../services/AIService';
 import {
   appendReasoningDelta,
   appendTextDelta,
@@ -23,7 +23,10 @@ import { openFilePreview, setPreviewRefreshTrigger } from './useFilePreviewState
  * Runs one turn and streams the answer into its message, whichever conversation is on screen. Resolves with the parts
  * of the answer when the run has ended; an error is one of them.
  */
-export async function runChatStream(aiService: AIService, turn: ChatTurn): Promise<MessagePart[]> {
+export async function runChatStream(
+  aiService: AIService,
+  turn: ChatTurn | StartedTurn,
+): Promise<MessagePart[]> {
   const { sessionId, assistantMessageId } = turn;
   let parts: MessagePart[] = [];
 

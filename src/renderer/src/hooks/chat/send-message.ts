@@ -2,6 +2,7 @@ import { startOf } from '../../../../shared/cut-text';
 import { isPlaceholderTitle } from '../../../../shared/placeholder-titles';
 import type { ModelMessage } from '../../../../shared/types/chat';
 import type { ChatMessage, ImageRef } from '../../../../shared/types/messages';
+import type { QueuedSendStart } from '../../../../shared/unfinished-work';
 import { createLogger } from '../../lib/logger';
 import type { AIService } from '../../services/AIService';
 import type { ModelChoice } from '../useSelectedModel';
@@ -57,10 +58,59 @@ export async function sendMessage(options: SendingOptions, outgoing: Outgoing): 
     return false;
   }
   const { id, folderId } = session;
-  const { text, docRefs, imageRefs = [], label } = outgoing;
+  const { text, docRefs, imageRefs, label } = outgoing;
   const earlier = getConversation(id)?.messages ?? [];
   if (earlier.length === 0) addOptimisticRow(id, folderId, outgoing);
 
+  const assistantMessageId = crypto.randomUUID();
+  const question = showQuestion(id, assistantMessageId, outgoing);
+  changeConversation(id, { chosenModelId: options.modelChoice.chosenModelId });
+  setIsBeginning(false);
+  // Saved before the answer, because the window may be closed by its end.
+  const [first = question] = earlier.filter(({ role }) => role === 'user');
+  const saved = saveConversation(
+    id,
+    label ?? titleFromText(toModelMessage(first).content),
+    options.modelChoice,
+  );
+
+  const context = label === undefined ? earlier.slice(-CONTEXT_MESSAGES).map(toModelMessage) : [];
+  await runChatStream(options.aiService, {
+    sessionId: id,
+    assistantMessageId,
+    messages: [...context, { role: 'user', content: text }],
+    context: {
+      activeSkillId: options.activeSkillId ?? undefined,
+      docRefs,
+      imageRefs,
+      selectedTools: options.selectedTools,
+      projectId: getRow(id)?.projectId,
+    },
+  });
+  void saved.then(() => showStored(id));
+  return true;
+}
+
+/** Shows a queued message that the main process has just sent, and its answer. */
+export async function followQueuedSend(
+  aiService: AIService,
+  { item, assistantMessageId }: QueuedSendStart,
+): Promise<void> {
+  const { conversationId: sessionId } = item;
+  // A conversation that is not open loads its messages when it is opened.
+  if (getConversation(sessionId)) {
+    showQuestion(sessionId, assistantMessageId, item);
+    await runChatStream(aiService, { sessionId, assistantMessageId });
+  }
+  await showStored(sessionId);
+}
+
+/** Adds a message of the person, and the empty one that will hold its answer. */
+function showQuestion(
+  id: string,
+  assistantMessageId: string,
+  { text, imageRefs = [], label }: Pick<Outgoing, 'text' | 'imageRefs' | 'label'>,
+): ChatMessage {
   const createdAt = Date.now();
   const question: ChatMessage = {
     id: crypto.randomUUID(),
@@ -72,27 +122,12 @@ export async function sendMessage(options: SendingOptions, outgoing: Outgoing): 
     createdAt,
     ...(label !== undefined && { isMeta: true }),
   };
-  const answer: ChatMessage = { id: crypto.randomUUID(), role: 'assistant', parts: [], createdAt };
-  const { chosenModelId } = options.modelChoice;
-  changeConversation(id, { messages: [...earlier, question, answer], status: 'submitted', chosenModelId });
-  setIsBeginning(false);
-
-  const context = label === undefined ? earlier.slice(-CONTEXT_MESSAGES).map(toModelMessage) : [];
-  await runChatStream(options.aiService, {
-    sessionId: id,
-    assistantMessageId: answer.id,
-    messages: [...context, { role: 'user', content: text }],
-    context: {
-      activeSkillId: options.activeSkillId ?? undefined,
-      docRefs,
-      imageRefs: outgoing.imageRefs,
-      selectedTools: options.selectedTools,
-      projectId: getRow(id)?.projectId,
-    },
-  });
-  const [first = question] = earlier.filter(({ role }) => role === 'user');
-  void saveConversation(id, label ?? titleFromText(toModelMessage(first).content), options.modelChoice);
-  return true;
+  const answer: ChatMessage = { id: assistantMessageId, role: 'assistant', parts: [], createdAt };
+  changeConversation(id, ({ messages }) => ({
+    messages: [...messages, question, answer],
+    status: 'submitted',
+  }));
+  return question;
 }
 
 const toModelMessage = ({ role, parts }: ChatMessage): ModelMessage => ({
@@ -126,8 +161,8 @@ function addOptimisticRow(id: string, folderId: string | null, { text, label }: 
 }
 
 /**
- * Saves what only the window knows and shows the stored result. The engine has stored the messages itself; the title is
- * used only if nobody has named the conversation yet.
+ * Saves what only the window knows. The engine stores the messages itself; the title is used only if nobody has named
+ * the conversation yet.
  */
 async function saveConversation(id: string, title: string, modelChoice: ModelChoice): Promise<void> {
   const now = Date.now();
@@ -135,6 +170,10 @@ async function saveConversation(id: string, title: string, modelChoice: ModelCho
   await window.api
     .conversationSave(news)
     .catch((error: unknown) => logger.error('failed to save the conversation:', error));
+}
+
+/** Shows the list and the title as they are stored after an answer. */
+async function showStored(id: string): Promise<void> {
   clearOptimisticConversation(id);
   await loadConversations();
   const stored = getRow(id);

@@ -132,13 +132,13 @@ async function addEarlierMessages(id: string): Promise<void> {
   });
 }
 
-/** Reloads the messages from the session, unless a newer one has appeared meanwhile. */
+/** Reloads the messages from the session. If a newer one has appeared meanwhile, the end of its run reloads them. */
 export async function reloadConversation(id: string): Promise<void> {
   const shown = getConversation(id)?.messages.at(-1);
   const stored = await readConversation(id);
   if (!stored) return;
   changeConversation(id, ({ messages }) =>
-    messages.at(-1) === shown ? { messages: stored.messages, isBehind: false } : {},
+    messages.at(-1) === shown ? { messages: stored.messages, isBehind: false } : { isBehind: true },
   );
 }
 

@@ -47,7 +47,7 @@ test('the chat opens with the last conversation, and an answer goes on while ano
   expect(messages.result.current.map(textOf).at(-1)).toBe(`Slow ${'and steady '.repeat(50)}`);
   act(() => bridge.runOf('a').end());
   await settled();
-  expect(again.result.current).toMatchObject({ status: 'ready', hasPendingRun: false });
+  expect(again.result.current).toMatchObject({ status: 'ready' });
 });
 
 test('a message sent before the last conversation has come up begins a new one', async () => {

@@ -44,11 +44,9 @@ export function useChatSession(aiService: AIService) {
   }, [openLastConversation]);
 
   const shown = useShownConversation(
-    useShallow(({ title, messages, pendingRuns, ...conversation }) => ({
+    useShallow(({ title, messages, pendingRuns: _pendingRuns, ...conversation }) => ({
       conversationTitle: title,
       isEmpty: messages.length === 0,
-      /** True also until a stopped answer has ended. */
-      hasPendingRun: pendingRuns.length > 0,
       ...conversation,
     })),
   );

@@ -15,7 +15,7 @@ import {
 } from './chat-message-reducer';
 import { getMessages } from './open-conversations';
 
-export interface SubagentRun extends Omit<SubagentStartPayload, 'subagentId'> {
+export interface SubagentRun extends Omit<SubagentStartPayload, 'subagentId' | 'startedAt'> {
   id: string;
   status: 'running' | 'completed' | 'error';
   parts: MessagePart[];
@@ -65,8 +65,8 @@ export function followSubagents(): () => void {
     };
 
   const subscriptions = [
-    api.onSubagentStart(({ subagentId: id, ...start }) => {
-      put({ id, ...start, status: 'running', parts: [], turns: 0, toolCalls: 0, startTime: Date.now() });
+    api.onSubagentStart(({ subagentId: id, startedAt: startTime = Date.now(), ...start }) => {
+      put({ id, ...start, status: 'running', parts: [], turns: 0, toolCalls: 0, startTime });
       if (isOnScreen(start.toolCallId) && !isWriting()) openSubagent(id);
     }),
     api.onSubagentProgress((latest) => {

@@ -1,13 +1,14 @@
 import type { Ref } from 'react';
 
+import type { QueuedSend } from '../../../../../shared/unfinished-work';
 import { ChatInput, type ChatInputHandle, type ChatInputProps } from './ChatInput';
-import { type QueuedSend, QueuedSendPanel } from './QueuedSendPanel';
+import { QueuedSendPanel } from './QueuedSendPanel';
 
 interface ChatPanelComposerBlockProps extends Omit<ChatInputProps, 'ref' | 'queuedCount'> {
   inputRef: Ref<ChatInputHandle>;
   /** Queued messages of the conversation on screen. */
   activeQueue: QueuedSend[];
-  onRemoveQueued: (id: string) => void;
+  onRemoveQueued: (item: QueuedSend) => void;
   onSendQueuedNow: (item: QueuedSend) => void;
 }
 

@@ -2,7 +2,8 @@ import { fireEvent, render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 
-import { type QueuedSend, QueuedSendPanel } from './QueuedSendPanel';
+import type { QueuedSend } from '../../../../../shared/unfinished-work';
+import { QueuedSendPanel } from './QueuedSendPanel';
 
 const item = (text: string): QueuedSend => ({
   id: text,
@@ -16,7 +17,7 @@ test('a double click does not hit the next queued message, and a repeated key re
   const onSendNow = vi.fn();
   function Panel() {
     const [queue, setQueue] = useState(['one', 'two', 'three', 'four'].map(item));
-    const remove = (id: string) => setQueue(queue.filter((other) => other.id !== id));
+    const remove = (removed: QueuedSend) => setQueue(queue.filter((other) => other !== removed));
     return <QueuedSendPanel queue={queue} language="en" onRemove={remove} onSendNow={onSendNow} />;
   }
   render(<Panel />);

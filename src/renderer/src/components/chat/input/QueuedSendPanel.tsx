@@ -1,23 +1,9 @@
 import { CornerRightUp, X } from 'lucide-react';
 
-import type { ImageRef } from '../../../../../shared/types/messages';
 import type { Language } from '../../../../../shared/types/settings';
+import type { QueuedSend } from '../../../../../shared/unfinished-work';
 import { onFirstClick } from '../../../lib/first-click';
 import { IconButton } from '../../ui/Button';
-
-/** A queued message: sent when the agent has finished its current reply. */
-export interface QueuedSend {
-  id: string;
-  conversationId: string;
-  text: string;
-  /** Absent when there are none, as in a message that is sent. */
-  docRefs?: string[];
-  imageRefs?: ImageRef[];
-  /** Empty means every tool. */
-  toolNames: string[];
-  /** Epoch milliseconds. */
-  createdAt: number;
-}
 
 const TEXT = {
   en: {
@@ -37,7 +23,7 @@ const TEXT = {
 interface QueuedSendPanelProps {
   queue: QueuedSend[];
   language: Language;
-  onRemove: (id: string) => void;
+  onRemove: (item: QueuedSend) => void;
   onSendNow: (item: QueuedSend) => void;
 }
 
@@ -76,7 +62,7 @@ export function QueuedSendPanel({ queue, language, onRemove, onSendNow }: Queued
               className="size-6"
               onClick={onFirstClick(({ currentTarget }) => {
                 focusNeighbour(currentTarget);
-                onRemove(item.id);
+                onRemove(item);
               })}
             >
               <X className="size-3.5" />

@@ -3,13 +3,15 @@ import { type RefObject, useEffect, useRef } from 'react';
 import { toast } from 'sonner';
 
 import type { Language, ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
+import { useQueuedSends } from '../../../hooks/chat/queued-sends';
 import type { ChatSession } from '../../../hooks/chat/useChatSession';
+import { reportUnsaved } from '../../../lib/report-unsaved';
 import type { ChatAttachment } from '../input/attachments/create-attachment';
 import { useChatAttachments } from '../input/attachments/useChatAttachments';
 import type { ChatInputHandle } from '../input/ChatInput';
 import { ChatPanelComposerBlock } from '../input/ChatPanelComposerBlock';
+import { saveDraftAttachments } from '../input/draft';
 import type { ToolChip } from '../input/editor/chips';
-import { useQueuedChatSends } from './queue/useQueuedChatSends';
 import { splitAttachments } from './split-attachments';
 
 const TEXT = {
@@ -42,11 +44,15 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
   const { language, models, selectedModelId } = props;
   const { conversationId, status, setSelectedTools, sendMessage, stopGeneration } = session;
   const { attachments, attachFile, dropFiles, removeAttachment, clearAttachments } = useChatAttachments();
-  const queue = useQueuedChatSends(session);
+  const activeQueue = useQueuedSends();
 
   // Attachments stay visible until the message is answered, but are cleared when the conversation changes: they must
   // not be sent to another one.
   const sent = useRef<ChatAttachment[]>([]);
+  useEffect(
+    () => saveDraftAttachments(attachments.filter((one) => !sent.current.includes(one))),
+    [attachments],
+  );
   useEffect(() => {
     if (conversationId !== null) return () => clearAttachments(sent.current);
   }, [conversationId, clearAttachments]);
@@ -59,7 +65,12 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
     const references = splitAttachments(attachments);
     if (conversationId !== null && (status === 'submitted' || status === 'streaming')) {
       const [id, createdAt] = [crypto.randomUUID(), Date.now()];
-      queue.enqueueSend({ id, conversationId, text, ...references, toolNames, createdAt });
+      const item = { id, conversationId, text, ...references, toolNames, createdAt };
+      session.enqueueSend(item).catch((error) => {
+        reportUnsaved(error);
+        input.current?.insertText(text);
+        dropFiles(attachments.map(({ fullPath }) => fullPath));
+      });
       // The fixed id allows one toast at a time; at the top it does not cover the queue.
       toast.info(TEXT[language].queued, {
         id: 'message-queued',
@@ -70,10 +81,15 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
       return;
     }
     sent.current = attachments;
+    saveDraftAttachments([]);
     setSelectedTools(toolNames);
     const answered = sendMessage(text, references.docRefs, references.imageRefs);
     setSelectedTools([]);
-    if (!(await answered)) return input.current?.insertText(text);
+    if (!(await answered)) {
+      sent.current = [];
+      saveDraftAttachments(attachments);
+      return input.current?.insertText(text);
+    }
     clearAttachments(attachments); // and not what has been added for the next message
   };
 
@@ -98,13 +114,13 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
         onDropFiles={dropFiles}
         onSelectSkill={({ id, name }) => input.current?.insertSkill({ id, name })}
         onSelectTool={(name, label) => input.current?.insertTool({ name, label })}
-        activeQueue={queue.activeQueue}
-        onRemoveQueued={(id) => {
-          queue.handleRemoveActiveQueuedSend(id);
-          if (queue.activeQueue.length === 1) input.current?.focus();
+        activeQueue={activeQueue}
+        onRemoveQueued={(item) => {
+          session.removeQueuedSend(item);
+          if (activeQueue.length === 1) input.current?.focus();
         }}
         onSendQueuedNow={(item) => {
-          queue.handleSendQueuedNow(item);
+          session.sendQueuedNow(item);
           input.current?.focus(); // to continue typing
         }}
       />

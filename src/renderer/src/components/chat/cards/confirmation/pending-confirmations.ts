@@ -35,12 +35,12 @@ export function followConfirmations(): () => void {
 }
 
 /** Replaces an older request with the same call id. */
-const add = <Request extends { callId: string }>(
+const add = <Request extends { callId: string; askedAt?: number }>(
   others: Pending<Request>[],
   request: Request,
 ): Pending<Request>[] => [
   ...others.filter(({ callId }) => callId !== request.callId),
-  { ...request, key: crypto.randomUUID(), askedAt: Date.now() },
+  { ...request, key: crypto.randomUUID(), askedAt: request.askedAt ?? Date.now() },
 ];
 
 export function dismissCommand(isMeant: (command: Pending<BashConfirmRequest>) => boolean): void {

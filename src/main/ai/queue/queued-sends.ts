@@ -1,0 +1,102 @@
+import { randomUUID } from 'node:crypto';
+
+import {
+  ENQUEUE_SEND,
+  type QueuedSend,
+  type QueueModel,
+  QUEUED_SEND_STARTED,
+  REMOVE_QUEUED_SEND,
+  SEND_QUEUED_NOW,
+  SEND_QUEUES_CHANGED,
+} from '../../../shared/unfinished-work';
+import { handle } from '../../ipc/handle';
+import { getMainWindow, sendToMainWindow } from '../../ipc/main-window';
+import { activeChatRuns } from '../../sessions/active-chat-runs';
+import { saveConversation } from '../../sessions/save-conversation';
+import { answerChatRequest } from '../run/chat-request';
+import { drop, enqueue, findDue, pause, remove, sendNext, type SendQueues } from './send-queues';
+import { readSendQueues, writeSendQueues } from './stored-queues';
+
+/** Of all vaults: a conversation keeps its queue while another vault is open. */
+let queues: SendQueues = {};
+let isVaultOpen = false;
+/** Conversations whose queue is being sent, one message after another. */
+const beingSent = new Set<string>();
+
+export function registerSendQueueHandlers(): void {
+  queues = readSendQueues();
+  handle(ENQUEUE_SEND, (item, model) => {
+    change(enqueue(queues, item, model));
+    void sendInTurn(item.conversationId);
+  });
+  handle(SEND_QUEUED_NOW, (item, model) => {
+    const changed = sendNext(queues, item, model);
+    if (changed === queues) return; // it has just been sent, and its answer must not be stopped
+    change(changed);
+    activeChatRuns.abort(item.conversationId);
+    void sendInTurn(item.conversationId);
+  });
+  handle(REMOVE_QUEUED_SEND, (conversationId, id) => change(remove(queues, conversationId, id)));
+}
+
+/**
+ * Vault service: sends queued messages while the vault is open. Those that were left when it was closed wait for the
+ * person, because much may have changed since.
+ */
+export function startSendQueues(): () => void {
+  queues = Object.keys(queues).reduce(pause, queues);
+  isVaultOpen = true;
+  tellSendQueues();
+  return () => {
+    isVaultOpen = false;
+  };
+}
+
+export function tellSendQueues(): void {
+  const items = Object.entries(queues).map(([id, queue]) => [id, queue.items] as const);
+  sendToMainWindow(SEND_QUEUES_CHANGED, Object.fromEntries(items));
+}
+
+/** For a deleted conversation. */
+export const forgetQueue = (conversationId: string): void => change(drop(queues, conversationId));
+
+function change(changed: SendQueues): void {
+  if (changed === queues) return;
+  queues = changed;
+  writeSendQueues(queues);
+  tellSendQueues();
+}
+
+/** Sends the messages of one conversation, each after the answer to the one before; with or without a window. */
+async function sendInTurn(conversationId: string): Promise<void> {
+  if (beingSent.has(conversationId)) return; // the loop below takes the new message as well
+  beingSent.add(conversationId);
+  try {
+    for (;;) {
+      if (await activeChatRuns.whenIdle(conversationId)) change(pause(queues, conversationId));
+      const due = findDue(queues, conversationId);
+      const model = queues[conversationId]?.model;
+      if (!due || !model || !isVaultOpen) return;
+      change(remove(queues, conversationId, due.id));
+      send(due, model);
+    }
+  } finally {
+    beingSent.delete(conversationId);
+  }
+}
+
+function send(item: QueuedSend, { config, choice }: QueueModel): void {
+  const { conversationId: id, text, docRefs, imageRefs, toolNames: selectedTools } = item;
+  const window = getMainWindow();
+  if (!window) return;
+  const assistantMessageId = randomUUID();
+  window.send(QUEUED_SEND_STARTED, { item, assistantMessageId });
+  void answerChatRequest(window, {
+    messages: [{ role: 'user', content: text }],
+    config,
+    context: { docRefs, imageRefs, selectedTools },
+    sessionId: id,
+    assistantMessageId,
+  });
+  void saveConversation({ id, title: '', messages: [], ...choice });
+}

@@ -1,0 +1,31 @@
+import { create } from 'zustand';
+
+import type { QueuedSend } from '../../../../shared/unfinished-work';
+import type { AIService } from '../../services/AIService';
+import { useShownId } from './open-conversations';
+import { followQueuedSend } from './send-message';
+
+/** A copy of the main process's queues, which go on without this window. */
+const useQueues = create<Readonly<Record<string, QueuedSend[]>>>(() => ({}));
+
+const NONE: QueuedSend[] = [];
+
+/** Queued messages of the conversation on screen. */
+export function useQueuedSends(): QueuedSend[] {
+  const shownId = useShownId();
+  return useQueues((queues) => (shownId !== null && queues[shownId]) || NONE);
+}
+
+/**
+ * Subscribes to the queues and to the messages that leave them; then lets the main process repeat to this page what is
+ * under way. Returns the unsubscribe function.
+ */
+export function followQueuedSends(aiService: AIService): () => void {
+  const { unfinishedWork } = window;
+  const subscriptions = [
+    unfinishedWork.onQueuesChanged((queues) => useQueues.setState(queues, true)),
+    unfinishedWork.onQueuedSendStarted((start) => void followQueuedSend(aiService, start)),
+  ];
+  void unfinishedWork.repeat();
+  return () => subscriptions.forEach((unsubscribe) => unsubscribe());
+}

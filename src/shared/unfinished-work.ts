@@ -1,0 +1,50 @@
+import { event, request } from './channel';
+import type { StreamChatConfig } from './types/chat';
+import type { SessionMeta } from './types/conversations';
+import type { ImageRef } from './types/messages';
+
+/** A queued message: sent when the agent has finished its current reply. */
+export interface QueuedSend {
+  id: string;
+  conversationId: string;
+  text: string;
+  /** Absent when there are none, as in a message that is sent. */
+  docRefs?: string[];
+  imageRefs?: ImageRef[];
+  /** Empty means every tool. */
+  toolNames: string[];
+  /** Epoch milliseconds. */
+  createdAt: number;
+}
+
+/** The model that answers the queued messages of a conversation. */
+export interface QueueModel {
+  config: StreamChatConfig;
+  /** What the conversation stores of it. */
+  choice: Pick<SessionMeta, 'lastModelId' | 'chosenModelId'>;
+}
+
+/** Sent when a queued message leaves the queue, before the first event of its answer. */
+export interface QueuedSendStart {
+  item: QueuedSend;
+  assistantMessageId: string;
+}
+
+/**
+ * Channels for work that must survive its page. The main process holds it, so that it goes on while the window is
+ * closed, and tells a page that has just loaded how it stands.
+ */
+
+/**
+ * The page has subscribed to everything: the main process repeats the events of running sub-agents, and the open
+ * questions and confirmations.
+ */
+export const PAGE_IS_LISTENING = request<[], void>('page:is-listening');
+
+/** Queued messages by conversation id; sent after every change, and to a new page. */
+export const SEND_QUEUES_CHANGED = event<Readonly<Record<string, QueuedSend[]>>>('send-queue:changed');
+export const QUEUED_SEND_STARTED = event<QueuedSendStart>('send-queue:started');
+export const ENQUEUE_SEND = request<[item: QueuedSend, model: QueueModel], void>('send-queue:add');
+/** Stops the current reply and sends this message next. */
+export const SEND_QUEUED_NOW = request<[item: QueuedSend, model: QueueModel], void>('send-queue:send-now');
+export const REMOVE_QUEUED_SEND = request<[conversationId: string, id: string], void>('send-queue:remove');

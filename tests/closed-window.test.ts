@@ -1,0 +1,160 @@
+import { existsSync, mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+
+import { openChatScreen } from './support/chat-screen';
+import type { Reply } from './support/model-endpoint';
+
+let chat: Awaited<ReturnType<typeof openChatScreen>>;
+beforeAll(async () => {
+  chat = await openChatScreen({ subagentEnabled: true });
+  chat.writeNote('Tea.md', 'Assam is drunk with milk.');
+});
+beforeEach(async () => {
+  await chat.click('New conversation');
+  await chat.click('Message');
+  await chat.press('Control+a', 'Backspace');
+});
+
+const reload = async () => {
+  await chat.page.reload();
+};
+const closeAndOpen = async () => {
+  await chat.app.closeWindow();
+  await chat.app.openWindow();
+};
+const draft = async () => {
+  await chat.page.waitForSelector('[role=textbox]');
+  return (await chat.draft())?.replace(/\s+/g, ' ').trim();
+};
+const attached = () =>
+  chat.page.$$eval('[role=group][data-tip]', (files) => files.map((file) => file.getAttribute('data-tip')));
+
+test.each([
+  ['reloaded', reload],
+  ['closed', closeAndOpen],
+  ['closed together with the program', () => chat.app.restart()],
+])('a message that is not sent yet is there again after the window was %s', async (_, leave) => {
+  await chat.type('@Tea');
+  await chat.page.waitForSelector('[role=option]');
+  await chat.press('Enter', 'Control+a', 'Backspace'); // the note stays attached
+  await chat.type('read /');
+  await chat.page.waitForSelector('[role=option]');
+  await chat.press('Enter');
+  await chat.page.keyboard.type('and <b>tell</b> me');
+  const written = await draft();
+  expect(written).toMatch(/^read \/\S+ and <b>tell<\/b> me$/);
+  await leave();
+  expect(await draft()).toBe(written);
+  await expect.poll(attached).toEqual(['Tea.md']);
+  await chat.page.keyboard.type(' more');
+  expect(await draft()).toBe(`${written} more`);
+
+  await chat.press('Enter');
+  await chat.page.waitForSelector('[data-message-id]');
+  await reload();
+  expect(await draft()).toBe('');
+  expect(await attached()).toEqual([]);
+});
+
+test('queued messages are answered while the window is closed, and shown on return', async () => {
+  let finish = () => {};
+  const until = new Promise<void>((resolve) => (finish = resolve));
+  const late: Reply = async () => {
+    await until;
+    return 'Assam.';
+  };
+  chat.model.replyTo(/^Which tea\?$/, late);
+  chat.model.replyTo(/^With milk\?$/, 'Yes, with milk.');
+  chat.model.replyTo(/^And sugar\?$/, { text: 'Two', ending: 'silence' });
+  chat.model.replyTo(/^Lemon\?$/, 'No lemon.');
+  await chat.send('Which tea?');
+  for (const text of ['With milk?', 'And sugar?', 'Lemon?']) await chat.send(text);
+  await chat.sees('3 queued');
+  await reload();
+  await chat.sees('3 queued');
+
+  await chat.app.closeWindow();
+  finish();
+  await expect.poll(() => chat.model.requests.some(({ question }) => question === 'And sugar?')).toBe(true);
+  await chat.app.openWindow();
+  await chat.sees('1 queued');
+  await chat.sees('Two');
+  await chat.click('Stop generation');
+  await chat.shows(
+    'Which tea?',
+    'Assam.',
+    'With milk?',
+    'Yes, with milk.',
+    'And sugar?',
+    'Two',
+    'Lemon?',
+    'No lemon.',
+  );
+});
+
+test('queued messages wait for the person after the program was ended', async () => {
+  chat.model.reply({ text: 'Assam', ending: 'silence' });
+  await chat.send('Tell me of tea');
+  await chat.sees('Assam');
+  await chat.send('With honey?');
+  await chat.sees('1 queued');
+  await chat.app.restart();
+  await chat.sees('1 queued');
+  await chat.click('Send now');
+  await expect.poll(async () => (await chat.read()).length).toBe(4);
+  expect((await chat.read())[2]).toBe('With honey?');
+});
+
+test.each([
+  ['reloaded', reload],
+  ['closed', closeAndOpen],
+])('a command waits for consent after the window was %s', async (_, leave) => {
+  const folder = join(chat.vault, 'drafts');
+  mkdirSync(folder);
+  chat.model.reply({ toolCalls: [{ name: 'bash', args: { command: 'rm -r drafts' } }] }, 'Gone.');
+  await chat.send('Throw the drafts away');
+  await chat.sees('Auto-reject');
+  await leave();
+  await chat.click('Allow execution');
+  await chat.sees('Gone.');
+  expect(existsSync(folder)).toBe(false);
+});
+
+test.each([
+  ['reloaded', reload],
+  ['closed', closeAndOpen],
+])('the question of a sub-agent waits for its answer after the window was %s', async (_, leave) => {
+  const question = { type: 'confirm', title: 'May I brew it?' };
+  chat.model.replyTo(/^Brew tea$/, ({ body }) =>
+    JSON.stringify(body).includes('"role":"tool"')
+      ? 'It is brewed.'
+      : { toolCalls: [{ name: 'ask_user', args: question }] },
+  );
+  chat.model.reply(
+    { toolCalls: [{ name: 'spawn_subagent', args: { description: 'Tea', prompt: 'Brew tea' } }] },
+    'Here is your tea.',
+  );
+  await chat.send('Some tea, please');
+  await chat.sees('May I brew it?');
+  await leave();
+  await chat.sees('May I brew it?');
+  await chat.click('确认');
+  await chat.sees('Here is your tea.');
+});
+
+test('a change of project waits for its answer', async () => {
+  mkdirSync(join(chat.vault, '1. Project/Garden'), { recursive: true });
+  chat.model.reply(
+    { toolCalls: [{ name: 'set_project', args: { project: 'Garden', reason: 'Plants' } }] },
+    'We are in the garden.',
+  );
+  await chat.send('Let us plant');
+  await chat.sees('Confirm project change');
+  await closeAndOpen();
+  await chat.click('Apply change');
+  await chat.sees('We are in the garden.');
+  const [conversation] = await chat.app.api('conversationList');
+  expect(conversation?.projectId).toBe('Garden');
+});
