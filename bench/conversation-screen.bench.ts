@@ -10,6 +10,7 @@ import { modelSettings } from '../tests/support/model-settings';
 import { openApp } from '../tests/support/open-app';
 import { removeFolder } from '../tests/support/remove-folder';
 import { writeConversations } from '../tests/support/sample-conversations';
+import { measureLongestTask } from './support/longest-task';
 import { atMost, compare, type Measurement } from './support/measurement';
 
 const TEXT = `## When to sow
@@ -102,25 +103,7 @@ async function longestTask(page: Page, model: ModelEndpoint): Promise<number> {
   await page.keyboard.type('Write a lot');
   await page.keyboard.press('Enter');
   await page.waitForSelector('[role=log][aria-busy=true]');
-  await page.tracing.start({ categories: ['toplevel'] });
-  while (await page.$('[role=log][aria-busy=true]')) await page.keyboard.type('and so on ', { delay: 50 });
-  const trace = JSON.parse(new TextDecoder().decode(await page.tracing.stop())) as {
-    traceEvents: TraceEvent[];
-  };
-  const pages = trace.traceEvents.filter(
-    ({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain',
-  );
-  const tasks = trace.traceEvents.filter(({ pid, tid }) =>
-    pages.some((main) => main.pid === pid && main.tid === tid),
-  );
-  return tasks.reduce((busiest, { tdur = 0 }) => Math.max(busiest, tdur / 1000), 0);
-}
-
-interface TraceEvent {
-  name: string;
-  pid: number;
-  tid: number;
-  /** Microseconds of processor time. */
-  tdur?: number;
-  args: { name?: string };
+  return measureLongestTask(page, async () => {
+    while (await page.$('[role=log][aria-busy=true]')) await page.keyboard.type('and so on ', { delay: 50 });
+  });
 }
