@@ -59,7 +59,7 @@ export abstract class BaseChannel {
     const checked = await unlessAborted(this.validateCredentials(), signal);
     if (!checked) return;
     if (!checked.success) return this.setState('error', checked.message);
-    await this.listen(signal);
+    await unlessAborted(this.listen(signal), signal);
   }
 
   async disconnect(): Promise<void> {
@@ -177,11 +177,9 @@ export async function timeCheck(
 }
 
 /** Resolves with nothing as soon as the signal is aborted. */
-export function unlessAborted<Result>(
-  work: Promise<Result>,
-  signal: AbortSignal,
-): Promise<Result | undefined> {
+function unlessAborted<Result>(work: Promise<Result>, signal: AbortSignal): Promise<Result | undefined> {
   return new Promise((resolve, reject) => {
+    if (signal.aborted) resolve(undefined);
     signal.addEventListener('abort', () => resolve(undefined), { once: true });
     work.then((result) => resolve(signal.aborted ? undefined : result), reject);
   });

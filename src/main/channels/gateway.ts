@@ -1,7 +1,7 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { ChannelConfig, ChannelPlatform, ChannelStatus } from '../../shared/types/im-channels';
-import { sendToMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
+import { sendToAllWindows } from '../window/desktop';
 import { createChannelAgentResponder } from './channel-agent';
 import { getChannelConfigs } from './channel-config-store';
 import { type ChannelFactory, ChannelManager } from './channel-manager';
@@ -29,7 +29,7 @@ export function getManager(): ChannelManager {
   if (manager) return manager;
   manager = new ChannelManager(createWithNewestOptions, () => createChannelAgentResponder(closing.signal));
   manager.onStatusChange((statuses) => {
-    sendToMainWindow(IPC_CHANNELS.CHANNELS_STATUS_CHANGED, statuses);
+    sendToAllWindows(IPC_CHANNELS.CHANNELS_STATUS_CHANGED, statuses);
     keepRunning(statuses);
   });
   return manager;

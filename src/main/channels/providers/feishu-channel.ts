@@ -1,7 +1,7 @@
 import type { ChannelConfig, ChannelTestResult } from '../../../shared/types/im-channels';
 import { messageOf, parseRecord, textOr } from '../../../shared/values';
 import { isOnAccessList, refusalHint } from '../access-list';
-import { BaseChannel, type OnInbound, timeCheck, unlessAborted } from '../base-channel';
+import { BaseChannel, type OnInbound, timeCheck } from '../base-channel';
 import { markdownToFeishuCardContent } from '../message-format';
 import type { InboundMessage, MessageTarget, OutboundMessage, Reaction } from '../types';
 import type { FeishuEvent } from './feishu-event';
@@ -42,12 +42,11 @@ export class FeishuChannel extends BaseChannel {
 
   protected override async listen(signal: AbortSignal): Promise<void> {
     this.isReconnecting = false;
-    const opening = this.transport.startListening(
-      (event) => !signal.aborted && this.handleEvent(event),
-      (change) => !signal.aborted && this.follow(change),
-    );
     try {
-      await unlessAborted(opening, signal);
+      await this.transport.startListening(
+        (event) => !signal.aborted && this.handleEvent(event),
+        (change) => !signal.aborted && this.follow(change),
+      );
       if (!signal.aborted) this.setState('connected');
     } catch (error) {
       if (!signal.aborted) this.setState('error', messageOf(error));
