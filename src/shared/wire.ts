@@ -67,18 +67,43 @@ export const pack = (value: FromPage): string => stringify(value, { Error: takeE
 export const unpack = (text: string) => parse(text, { Error: makeError }) as FromPage;
 
 const LONG_TEXT = 1000;
+const LONG_LIST = 100;
 
-/** Serializes a large message. Long texts become pieces of their own, because unescaped text is parsed much faster. */
+/**
+ * Serializes a large message. Long texts become pieces of their own, because unescaped text is parsed much faster, and
+ * so do long lists that JSON keeps unchanged, because JSON takes a fifth of the time.
+ */
 export function packPieces(message: ToPage): string[] {
-  const texts: string[] = [];
+  const pieces: string[] = [];
   const Text = (value: unknown) =>
-    typeof value === 'string' && value.length >= LONG_TEXT && texts.push(value);
-  const rest = stringify(message, { Error: takeError, Text });
-  return [rest, ...texts];
+    typeof value === 'string' && value.length >= LONG_TEXT && pieces.push(value);
+  const List = (value: unknown) =>
+    Array.isArray(value) && value.length >= LONG_LIST && isPlain(value) && pieces.push(JSON.stringify(value));
+  const rest = stringify(message, { Error: takeError, Text, List });
+  return [rest, ...pieces];
 }
 
-export const unpackPieces = ([rest = '', ...texts]: string[]) =>
-  parse(rest, { Error: makeError, Text: (count: number) => texts[count - 1] }) as ToPage;
+export const unpackPieces = ([rest = '', ...pieces]: string[]) =>
+  parse(rest, {
+    Error: makeError,
+    Text: (count: number) => pieces[count - 1],
+    List: (count: number): unknown => JSON.parse(pieces[count - 1] ?? ''),
+  }) as ToPage;
+
+const MAX_DEPTH = 20;
+
+/** Whether JSON keeps the value unchanged. The limit of depth also ends the search in circular values. */
+function isPlain(value: unknown, depth = 0): boolean {
+  if (typeof value === 'number') return Number.isFinite(value) && !Object.is(value, -0);
+  if (typeof value !== 'object') return typeof value === 'string' || typeof value === 'boolean';
+  if (value === null) return true;
+  if (depth === MAX_DEPTH) return false;
+  // Array.from() turns holes into missing values; every() alone would skip them.
+  if (Array.isArray(value)) return Array.from<unknown>(value).every((item) => isPlain(item, depth + 1));
+  if (Object.getPrototypeOf(value) !== Object.prototype) return false;
+  for (const key in value) if (!isPlain(value[key as keyof typeof value], depth + 1)) return false;
+  return true;
+}
 
 const takeError = (value: unknown) =>
   value instanceof Error && {

@@ -86,7 +86,7 @@ export function ChatPanel({
       session={session}
       language={language}
       yoloMode={yoloMode}
-      onToggleYolo={quietly(toggleYolo)}
+      onToggleYolo={toggleYolo}
       isCompacting={isCompacting}
       onCompactStart={handleCompactStart}
     />,

@@ -33,7 +33,7 @@ interface PanelComposerProps extends ModelChoice {
   input: RefObject<ChatInputHandle | null>;
   session: ChatSession;
   language: Language;
-  yoloMode: boolean;
+  yoloMode: boolean | undefined;
   onToggleYolo: () => void;
   isCompacting: boolean;
   onCompactStart: (instructions?: string) => Promise<void>;

@@ -1,6 +1,7 @@
 import { Bot, Folder, Globe, RotateCcw, Shield, Zap } from 'lucide-react';
 
 import type { Language } from '../../../../../shared/types/settings';
+import { useStoredSwitch } from '../../../hooks/useStoredSwitch';
 import { Button } from '../../ui/Button';
 import { FolderCombobox } from '../../ui/FolderCombobox';
 import { Input } from '../../ui/Input';
@@ -9,7 +10,6 @@ import { SegmentedControl } from '../../ui/SegmentedControl';
 import { SETTINGS_TEXT } from '../settings-text';
 import { AutoArchiveSettings } from './AutoArchiveSettings';
 import { LangfuseSettings } from './LangfuseSettings';
-import { useStoredSwitch } from './useStoredSwitch';
 
 interface GeneralSettingsPanelProps {
   vaultPath: string;

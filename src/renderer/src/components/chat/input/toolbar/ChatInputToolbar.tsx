@@ -10,8 +10,8 @@ import { ToolSelector } from './ToolSelector';
 
 export interface ChatInputToolbarProps extends Omit<ModelSelectorProps, 'onSelect'> {
   onSelectModel: (id: string) => void;
-  /** The agent's shell runs risky commands without asking. */
-  yoloMode: boolean;
+  /** The agent's shell runs risky commands without asking; undefined while this is not known. */
+  yoloMode: boolean | undefined;
   onToggleYolo: () => void;
   onSelectSkill: (skill: SkillListItem) => void;
   onSelectTool: (name: string, label: string) => void;
@@ -19,6 +19,9 @@ export interface ChatInputToolbarProps extends Omit<ModelSelectorProps, 'onSelec
   isGenerating: boolean;
   onCompact: () => void;
 }
+
+/** Limited, because YOLO mode may stay on for days: an endless animation would keep the processor awake. */
+const PULSE = 'animate-pulse [animation-iteration-count:3]';
 
 /** Toolbar of the composer: skills, tools, model, YOLO mode and context usage. */
 export function ChatInputToolbar({
@@ -41,13 +44,14 @@ export function ChatInputToolbar({
       <Button
         variant="ghost"
         size="sm"
+        disabled={yoloMode === undefined}
         aria-pressed={yoloMode}
         data-tip={yoloMode ? 'Disable YOLO MODE' : 'Enable YOLO MODE'}
         className={classNames('px-2 text-xs', yoloMode && 'bg-warning/12 text-warning')}
         onClick={onToggleYolo}
       >
-        <Zap className={classNames(yoloMode && 'animate-pulse fill-current')} /> YOLO
-        {yoloMode && <span className="size-1.5 animate-pulse rounded-full bg-current" />}
+        <Zap className={classNames(yoloMode && `${PULSE} fill-current`)} /> YOLO
+        {yoloMode && <span className={`${PULSE} size-1.5 rounded-full bg-current`} />}
       </Button>
       <div className="ml-auto">
         <TokenRingIndicator isCompacting={isCompacting} isGenerating={isGenerating} onCompact={onCompact} />

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 
-import { reportUnsaved } from '../../../lib/report-unsaved';
+import { reportUnsaved } from '../lib/report-unsaved';
 
 /** A stored boolean; undefined until it is read, and after a failed read. It changes only once the new one is stored. */
 export function useStoredSwitch(read: () => Promise<boolean>, write: (on: boolean) => Promise<unknown>) {
