@@ -7,6 +7,8 @@ import { classNames } from '../../lib/class-names';
 import { type FoldedPaths, type FolderRow, folderRows, toggleFolder } from './folder-rows';
 
 const INDENT_PX = 12;
+/** Longer names may be cut off, so they get a tooltip. */
+const SHORT_NAME = 14;
 
 interface NoteFolderTreeProps {
   tree: NoteTreeNode[];
@@ -100,7 +102,6 @@ function Row({ id, row: { folder, level, isOpen, hasFolders }, isSelected, onTog
       onClick={onChoose}
     >
       <span
-        data-toggle
         className={classNames(
           'grid size-5 shrink-0 place-items-center rounded-xs text-muted-foreground',
           hasFolders ? 'hover:bg-secondary' : 'invisible',
@@ -116,7 +117,7 @@ function Row({ id, row: { folder, level, isOpen, hasFolders }, isSelected, onTog
         />
       </span>
       <Icon className={isSelected ? 'text-primary' : 'text-muted-foreground'} aria-hidden />
-      <span className="truncate" data-tip={folder.name.length > 20 ? folder.name : undefined}>
+      <span className="truncate" data-tip={folder.name.length > SHORT_NAME ? folder.name : undefined}>
         {folder.name}
       </span>
     </div>
