@@ -1,5 +1,6 @@
 import type { WSClient } from '@larksuiteoapi/node-sdk';
 
+import { hideSecrets } from '../../../platform/http';
 import { messageOf } from '../../../shared/values';
 import { pause } from '../pause';
 import type { FeishuEvent } from './feishu-event';
@@ -57,7 +58,7 @@ export class LongConnection {
         onReady: resolve,
         onError: (failure) => {
           reject(failure);
-          tell({ is: 'closed', cause: messageOf(failure) });
+          tell({ is: 'closed', cause: hideSecrets(messageOf(failure), [appSecret]) });
         },
         onReconnecting: () => tell({ is: 'lost', cause: 'The long connection was lost, reconnecting' }),
         onReconnected: () => tell({ is: 'open' }),
