@@ -26,12 +26,16 @@ export const IS_ORPHAN = `outlink_count = 0
   AND notes.path NOT IN (SELECT target FROM note_links) AND notes.path NOT IN (${OPENED_BY_NAME})`;
 
 /** Embedded pictures, recordings and documents are stored like links to notes ("photo.png.md"). */
-const ATTACHMENTS =
-  'apng avif bmp gif jpeg jpg png svg webp heic tiff flac m4a mp3 ogg wav 3gp mkv mov mp4 ogv webm pdf canvas base'
-    .split(' ')
-    .map((extension) => `target LIKE '%.${extension}.md'`)
-    .join(' OR ');
+const IS_ATTACHMENT = `lower(substr(target, -7, 4)) IN
+    ('.png', '.jpg', '.gif', '.svg', '.bmp', '.pdf', '.mp3', '.m4a', '.ogg', '.wav', '.3gp', '.mkv', '.mov', '.mp4', '.ogv')
+  OR lower(substr(target, -8, 5)) IN ('.jpeg', '.webp', '.avif', '.apng', '.tiff', '.heic', '.flac', '.webm')`;
 
-/** Counts the links of the whole vault that open no note. */
-export const COUNT_BROKEN_LINKS = `SELECT SUM(links) AS broken FROM (${INEXACT_TARGETS})
-  LEFT JOIN notes found ON ${IS_MEANT} WHERE found.path IS NULL AND NOT (${ATTACHMENTS})`;
+/**
+ * Counts the links of the whole vault that open no note. Bare names are looked up among all names, which takes a third
+ * of the time of the join that paths need.
+ */
+export const COUNT_BROKEN_LINKS = `SELECT
+  (SELECT TOTAL(links) FROM (${INEXACT_TARGETS}) WHERE instr(target, '/') = 0 AND NOT (${IS_ATTACHMENT})
+    AND substr(target, 1, length(target) - 3) COLLATE NOCASE NOT IN (SELECT name FROM notes)) +
+  (SELECT TOTAL(links) FROM (${INEXACT_TARGETS}) LEFT JOIN notes found ON ${IS_MEANT}
+    WHERE instr(target, '/') AND found.path IS NULL AND NOT (${IS_ATTACHMENT})) AS broken`;

@@ -33,7 +33,8 @@ function buildOption(data: NamedCount[], theme: ChartTheme): object {
             fontSize: 16,
             fontWeight: 'bold',
             color: theme.textColor,
-            formatter: ({ name }: { name: string }) => cutText(name, 8),
+            ...{ width: 70, overflow: 'break', lineHeight: 18 }, // up to three lines fit into the ring
+            formatter: ({ name }: { name: string }) => cutText(name, 20),
           },
         },
       },

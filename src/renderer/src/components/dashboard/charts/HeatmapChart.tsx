@@ -40,8 +40,9 @@ export function HeatmapChart({ data, wordsData = [] }: HeatmapChartProps) {
 function buildOption(days: DayCount[], label: string, theme: ChartTheme): object {
   const year = new Date().getFullYear();
   const { low, middle, high } = heatLevels(days);
-  const level = ({ from, to, text }: HeatLevel, color: string) => ({
-    ...(from <= to ? { min: from, max: to } : { value: -1 }), // no day has this value
+  const level = ({ from, to, text }: HeatLevel, color: string, place: number) => ({
+    // A level that no day reaches gets a fraction, which no day has. The legend sorts by these values.
+    ...(from <= to ? { min: from, max: to } : { value: from - 1 + place / 10 }),
     label: text || ' ', // for an empty text the library writes one of its own
     color,
   });
@@ -64,9 +65,9 @@ function buildOption(days: DayCount[], label: string, theme: ChartTheme): object
       textStyle: { fontSize: 9, color: theme.subtextColor },
       pieces: [
         { value: 0, label: '0', color: theme.heatmapEmpty },
-        level(low, theme.heatmapLow),
-        level(middle, theme.heatmapMid),
-        level(high, theme.heatmapHigh),
+        level(low, theme.heatmapLow, 1),
+        level(middle, theme.heatmapMid, 2),
+        level(high, theme.heatmapHigh, 3),
       ],
     },
     calendar: {

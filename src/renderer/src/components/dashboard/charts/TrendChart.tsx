@@ -27,7 +27,7 @@ function buildOption(data: WeekOfNotes[], theme: ChartTheme): object {
   return {
     tooltip: { ...tooltipDefaults(theme), trigger: 'axis' },
     legend: { ...legendStyle(theme), top: 0, data: ['Notes', 'Words'] },
-    grid: plotArea({ top: 28 }),
+    grid: plotArea({ top: 44 }),
     xAxis: {
       type: 'category',
       data: data.map(({ week }) => week),
