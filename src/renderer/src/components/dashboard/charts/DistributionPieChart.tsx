@@ -33,7 +33,9 @@ function buildOption(data: NamedCount[], theme: ChartTheme): object {
             fontSize: 16,
             fontWeight: 'bold',
             color: theme.textColor,
-            ...{ width: 70, overflow: 'break', lineHeight: 18 }, // up to three lines fit into the ring
+            width: 70, // up to three lines fit into the ring
+            overflow: 'break',
+            lineHeight: 18,
             formatter: ({ name }: { name: string }) => cutText(name, 20),
           },
         },
