@@ -128,7 +128,7 @@ export class AIBridge {
     } catch (error) {
       if (!(error instanceof AnswerInterrupted)) throw error;
       stopTyping();
-      await this.options.send(platform, replyTo(m, error.text));
+      await this.options.send(platform, replyTo(m, parseChoices(error.text).body));
       return false;
     }
   }
