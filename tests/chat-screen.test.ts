@@ -213,6 +213,18 @@ test('queued messages are kept while another view is open', async () => {
   await chat.shows('Tell me of tea', 'Assam', 'How is it drunk?', 'With milk.');
 });
 
+test('queued messages are sent to their own conversation while another one is on screen', async () => {
+  chat.model.reply(slowly(TEA), 'With milk.');
+  await chat.send('Tell me of Darjeeling');
+  await chat.sees('Assam');
+  await chat.send('How is it drunk?');
+  await chat.click('New conversation');
+  await expect.poll(() => chat.model.requests.at(-1)?.question, { timeout: 15_000 }).toBe('How is it drunk?');
+  expect(await chat.read()).toEqual([]);
+  await chat.click('On Darjeeling');
+  await chat.shows('Tell me of Darjeeling', TEA, 'How is it drunk?', 'With milk.');
+});
+
 test('the draft is kept while another view is open', async () => {
   const [chatTab, nextTab] = await chat.page.$$('nav button');
   await mention('Cups');

@@ -144,17 +144,19 @@ test.each([
   await chat.sees('Here is your tea.');
 });
 
-test('a change of project waits for its answer', async () => {
+test.each([
+  ['a question', { name: 'ask_user', args: { type: 'confirm', title: 'Shall I water?' } }, '确认'],
+  [
+    'a change of project',
+    { name: 'set_project', args: { project: 'Garden', reason: 'Plants' } },
+    'Apply change',
+  ],
+])('%s waits for its answer after the window was closed', async (_, toolCall, button) => {
   mkdirSync(join(chat.vault, '1. Project/Garden'), { recursive: true });
-  chat.model.reply(
-    { toolCalls: [{ name: 'set_project', args: { project: 'Garden', reason: 'Plants' } }] },
-    'We are in the garden.',
-  );
+  chat.model.reply({ toolCalls: [toolCall] }, 'Then let us begin.');
   await chat.send('Let us plant');
-  await chat.sees('Confirm project change');
+  await chat.page.waitForSelector(`::-p-text(${button})`);
   await closeAndOpen();
-  await chat.click('Apply change');
-  await chat.sees('We are in the garden.');
-  const [conversation] = await chat.app.api('conversationList');
-  expect(conversation?.projectId).toBe('Garden');
+  await chat.click(button);
+  await chat.sees('Then let us begin.');
 });

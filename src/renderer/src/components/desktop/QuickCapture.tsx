@@ -2,6 +2,7 @@ import { type KeyboardEvent, useState } from 'react';
 import { toast } from 'sonner';
 
 import type { Language } from '../../../../shared/types/settings';
+import { useStoredSetting } from '../../hooks/useStoredSetting';
 import { classNames } from '../../lib/class-names';
 import { createLogger } from '../../lib/logger';
 import { Button } from '../ui/Button';
@@ -45,10 +46,10 @@ interface QuickCaptureProps {
   language: Language;
 }
 
-/** Saves a quick note or a web page to the inbox. The draft is kept when the dialog is closed. */
+/** Saves a quick note or a web page to the inbox. The draft is kept when the dialog or the window is closed. */
 export function QuickCapture({ open, onClose, inboxPath, language }: QuickCaptureProps) {
   const text = TEXT[language];
-  const [typed, setTyped] = useState('');
+  const [typed, setTyped] = useStoredSetting('quick_capture_draft', (stored) => stored ?? '');
   const [isSaving, setIsSaving] = useState(false);
   const [feedback, setFeedback] = useState<{ line: string; isError: boolean }>();
   const thought = typed.trim();

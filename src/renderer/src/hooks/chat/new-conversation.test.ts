@@ -181,11 +181,12 @@ test('a run gets what was chosen when its message was sent', async () => {
     projectId: undefined,
   });
   expect(getMessages()[0]?.parts.map(({ type }) => type)).toEqual(['image', 'text']);
+  // Before the answer, because the window may be closed by its end.
+  expect(bridge.callsOf('conversationSave')).toEqual([
+    [expect.objectContaining({ title: 'Look', messages: [], lastModelId: 'first', chosenModelId: 'first' })],
+  ]);
   bridge.runOf(NEW).end();
   await settled();
-  expect(bridge.callsOf('conversationSave')).toEqual([
-    [expect.objectContaining({ messages: [], lastModelId: 'first', chosenModelId: 'first' })],
-  ]);
 });
 
 test('a scenario names its conversation and sends its prompt unseen', async () => {
