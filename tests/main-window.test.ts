@@ -61,3 +61,19 @@ test('a second start with a wish for a quick note opens the dialog, and the note
   expect(more).toEqual([]);
   expect(readFileSync(join(vault, 'Inbox', added!), 'utf8')).toBe('Water the basil');
 });
+
+test('in a magnified window the buttons of a tall dialog stay in reach', async () => {
+  const { page } = app;
+  await page.setViewport({ width: 1366, height: 700 });
+  await page.keyboard.down('Control');
+  for (let times = 0; times < 5; times++) await page.keyboard.press('=');
+  await page.keyboard.up('Control');
+  await expect.poll(() => page.evaluate('document.documentElement.currentCSSZoom')).toBe(1.5);
+
+  for (const name of ['Settings', 'Models', 'Edit'])
+    await page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+  await page.locator('[role=dialog] input').fill('Renamed');
+  await page.locator('[role=dialog] ::-p-text(Save)').click();
+  await expect.poll(() => isShown('Renamed')).toBe(true);
+  expect((await app.api('getModels')).map(({ name }) => name)).toContain('Renamed');
+});

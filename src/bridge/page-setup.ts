@@ -29,7 +29,8 @@ export function prepareLook(): (look: PageLook) => void {
   document.adoptedStyleSheets.push(zoomSheet);
   window.addEventListener('DOMContentLoaded', () => document.head.append(themeColor));
   return ({ zoom, frameColor }) => {
-    zoomSheet.replaceSync(`:root { zoom: ${zoom} }`);
+    // Viewport units do not know this zoom, so the variable tells it to them.
+    zoomSheet.replaceSync(`:root { zoom: ${zoom}; --zoom: ${zoom} }`);
     themeColor.content = frameColor;
   };
 }

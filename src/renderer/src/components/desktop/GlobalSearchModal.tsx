@@ -48,7 +48,7 @@ export function GlobalSearchModal({ open, onClose, ...search }: GlobalSearchModa
       title={TEXT[search.language].title}
       bare
       width={560}
-      className="mt-[calc(15dvh-1rem)] max-h-[calc(85dvh-1rem)] self-start overflow-hidden"
+      className="mt-[calc(var(--window-height)*0.15-1rem)] max-h-[calc(var(--window-height)*0.85-1rem)] self-start overflow-hidden"
     >
       <ConversationSearch {...search} onClose={onClose} />
     </Dialog>

@@ -21,7 +21,7 @@ export function FirstRunScreen({ corner, isTall = false, children }: FirstRunScr
       <div
         className={classNames(
           'relative mx-auto w-full max-w-2xl animate-rise-in px-6 pb-8',
-          isTall ? 'pt-[max(1rem,calc(50vh-20rem))]' : 'my-auto',
+          isTall ? 'pt-[max(1rem,calc(var(--window-height)/2-20rem))]' : 'my-auto',
         )}
       >
         {children}

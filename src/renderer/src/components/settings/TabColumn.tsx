@@ -1,4 +1,4 @@
-import { useMediaQuery } from '../../hooks/useMediaQuery';
+import { useIsWindowWide } from '../../hooks/useIsWindowWide';
 import { moveFocusWithArrows } from '../../lib/arrow-focus';
 import { classNames } from '../../lib/class-names';
 import { SETTINGS_TABS, type SettingsTabId } from './settings-tabs';
@@ -12,7 +12,7 @@ interface TabColumnProps {
 
 /** The tabs of the settings; icons alone where the window is narrow. */
 export function TabColumn({ activeTab, onTabChange, text }: TabColumnProps) {
-  const hasRoom = useMediaQuery('(min-width: 800px)');
+  const hasRoom = useIsWindowWide(800);
   return (
     <nav
       aria-label={text.title}

@@ -1,9 +1,10 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import type { ReactNode } from 'react';
 
+import { CLOUD_BASE_URL } from '../../../../../shared/cloud';
 import type { Language } from '../../../../../shared/types/settings';
 import type { CloudCredentials } from '../../../hooks/useCloudAuth';
-import { useMediaQuery } from '../../../hooks/useMediaQuery';
+import { useIsWindowWide } from '../../../hooks/useIsWindowWide';
 import { moveFocusWithArrows } from '../../../lib/arrow-focus';
 import { classNames } from '../../../lib/class-names';
 import { AccountChip } from './AccountChip';
@@ -40,7 +41,7 @@ export function DesktopNavigation({
   ...account
 }: DesktopNavigationProps) {
   const text = TEXT[language];
-  const hasRoom = useMediaQuery('(min-width: 640px)');
+  const hasRoom = useIsWindowWide(640);
   const isExpanded = wantsExpanded && hasRoom;
   const Chevron = isExpanded ? ChevronLeft : ChevronRight;
   const tabButtons = (ids: readonly TabId[]) =>
@@ -73,8 +74,8 @@ export function DesktopNavigation({
       </div>
       {/* The group at the bottom stays visible; only in a very low window does the whole rail scroll. */}
       <div className="flex min-h-0 flex-1 flex-col overflow-x-hidden overflow-y-auto [scrollbar-width:none]">
-        {/* In a low window the lower edge of this list fades out, as a hint that it scrolls. */}
-        <div className="drag-region flex min-h-32 flex-1 flex-col gap-0.5 overflow-x-hidden overflow-y-auto mask-b-from-[calc(100%-1rem)] px-2 pt-1 pb-4 [scrollbar-width:none]">
+        {/* Its scroll bar lies in the right margin and shows in a low window that there are more tabs. */}
+        <div className="rail-tabs drag-region flex min-h-32 flex-1 flex-col gap-0.5 overflow-x-hidden overflow-y-auto pt-1 pb-1 pl-2">
           {TAB_GROUPS.map(({ label, tabs }, place) => (
             <Group key={label} label={label} isExpanded={isExpanded} isFirst={place === 0}>
               {tabButtons(tabs)}
@@ -82,7 +83,7 @@ export function DesktopNavigation({
           ))}
         </div>
         <div className="flex shrink-0 flex-col gap-0.5 px-2 pt-1.5 pb-2">
-          <AccountChip isExpanded={isExpanded} language={language} {...account} />
+          {CLOUD_BASE_URL && <AccountChip isExpanded={isExpanded} language={language} {...account} />}
           <Group label={SYSTEM_GROUP.label} isExpanded={isExpanded}>
             {tabButtons(SYSTEM_GROUP.tabs)}
           </Group>

@@ -28,7 +28,7 @@ export function RailButton({
       data-tip={isExpanded ? undefined : label}
       data-tip-side="right"
       className={classNames(
-        'relative flex h-9 w-full shrink-0 items-center overflow-hidden rounded-md text-sm transition-colors focus-visible:-outline-offset-2',
+        'relative flex h-9 low:h-8 w-full shrink-0 items-center overflow-hidden rounded-md text-sm transition-colors focus-visible:-outline-offset-2',
         isActive
           ? 'bg-primary/10 font-semibold text-primary'
           : 'text-muted-foreground hover:bg-accent hover:text-accent-foreground',
@@ -38,7 +38,7 @@ export function RailButton({
       {isActive && <span className="absolute inset-y-2 left-0 w-[3px] rounded-full bg-primary" />}
       <span
         className={classNames(
-          'grid size-9 shrink-0 place-items-center transition-transform duration-base ease-calm',
+          'grid size-9 low:h-8 shrink-0 place-items-center transition-transform duration-base ease-calm',
           isActive && 'scale-110',
         )}
       >

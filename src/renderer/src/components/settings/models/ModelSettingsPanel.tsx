@@ -1,5 +1,6 @@
 import { Bot, Plus } from 'lucide-react';
 
+import { CLOUD_BASE_URL } from '../../../../../shared/cloud';
 import type { Language, ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
 import { Button } from '../../ui/Button';
 import { Section } from '../../ui/Section';
@@ -93,19 +94,21 @@ export function ModelSettingsPanel({
         </div>
         {local.length > 0 ? cards(local) : <EmptyBox>{settingsText.noModels}</EmptyBox>}
       </Section>
-      <Section title={settingsText.managedTitle} icon={<Bot />} description={text.managedDesc}>
-        {managed.length > 0 ? (
-          <>
-            <p className="text-sm text-muted-foreground">{text.managedCount(managed.length)}</p>
-            {cards(managed)}
-          </>
-        ) : (
-          <EmptyBox dashed>
-            <p>{settingsText.managedDesc}</p>
-            <p className="mt-1 text-xs text-faint">{text.signIn}</p>
-          </EmptyBox>
-        )}
-      </Section>
+      {(managed.length > 0 || CLOUD_BASE_URL) && (
+        <Section title={settingsText.managedTitle} icon={<Bot />} description={text.managedDesc}>
+          {managed.length > 0 ? (
+            <>
+              <p className="text-sm text-muted-foreground">{text.managedCount(managed.length)}</p>
+              {cards(managed)}
+            </>
+          ) : (
+            <EmptyBox dashed>
+              <p>{settingsText.managedDesc}</p>
+              <p className="mt-1 text-xs text-faint">{text.signIn}</p>
+            </EmptyBox>
+          )}
+        </Section>
+      )}
     </>
   );
 }

@@ -47,7 +47,7 @@ export function ModelPicker({ choice, onChange, language, count, action, showsDe
       <div
         // As high as the unfiltered list needs, so that the dialog keeps its height during a search.
         style={{ height: `calc(${allModels(choice).length} * 1.75rem + 10px)` }}
-        className="max-h-[min(13rem,40dvh)] min-h-16 overflow-y-auto rounded-md border p-1"
+        className="max-h-[min(13rem,calc(var(--window-height)*0.4))] min-h-16 overflow-y-auto rounded-md border p-1"
       >
         {rows.map(({ id, contextLength, supportsVision }, place) => (
           <ModelRow

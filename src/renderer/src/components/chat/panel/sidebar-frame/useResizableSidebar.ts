@@ -1,10 +1,10 @@
 import { type MouseEvent as ReactMouseEvent, useEffect, useState } from 'react';
 
-import { useMediaQuery } from '../../../../hooks/useMediaQuery';
+import { useIsWindowWide } from '../../../../hooks/useIsWindowWide';
 import { toStylePixels } from '../../../../lib/style-pixels';
 
 /** In a narrower window the sidebar starts collapsed: with zoomed text it would leave no room for the chat. */
-const NARROW_WINDOW_PX = 640;
+const NARROW_WINDOW_PX = 720;
 
 /** Pointer position and sidebar width at the start of the drag. */
 interface Drag {
@@ -14,7 +14,7 @@ interface Drag {
 
 /** Width and collapsed state of a resizable sidebar. Neither is stored. */
 export function useResizableSidebar({ minWidth = 160, maxWidth = 450, initialWidth = 240 } = {}) {
-  const isWindowNarrow = useMediaQuery(`(max-width: ${NARROW_WINDOW_PX}px)`);
+  const isWindowNarrow = !useIsWindowWide(NARROW_WINDOW_PX);
   const [isCollapsed, setIsCollapsed] = useState<boolean>(); // undefined until the person toggles it
   const sidebarCollapsed = isCollapsed ?? isWindowNarrow;
   const [sidebarWidth, setSidebarWidth] = useState(initialWidth);
