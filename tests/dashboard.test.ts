@@ -59,3 +59,20 @@ test('a filter counts the notes of one folder on every tab', async () => {
   await openTab('Overview');
   expect(await figure('Notes')).toBe('3');
 });
+
+test('the tooltips of the charts show names from notes as text', async () => {
+  const { page } = app;
+  await openTab('Overview');
+  await page.select('label:first-of-type select', '');
+  await expect.poll(() => figure('Notes')).toBe('8');
+  const chart = await page.waitForSelector('[aria-label="Pareto (Tags)"]:has(canvas)');
+  await expect
+    .poll(async () => {
+      await chart?.hover();
+      await page.mouse.move(0, 0);
+      await chart?.hover();
+      return chart?.evaluate((element) => element.textContent);
+    })
+    .toContain('<img src=x');
+  expect(await page.$$('img[src=x]')).toHaveLength(0);
+});
