@@ -3,6 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { AgentTool } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { repeatOpenQuestions } from '../ipc/wait-for-answer';
 import { setBashYoloMode } from '../settings/config-store';
 import { checkCommandSafety, createBashSecurityHook } from './bash-security';
 
@@ -87,9 +88,17 @@ test('a risky command runs only when the person says so in time', async () => {
 
   vi.useFakeTimers();
   const unanswered = call('2');
-  vi.advanceTimersByTime(60_000);
+  vi.advanceTimersByTime(20_000);
+  repeatOpenQuestions(); // a page has loaded, whose countdown goes on from here
+  expect(requests.slice(2)).toMatchObject([
+    [IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST, { callId: '2', askedAt: undefined }],
+    [IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST, { callId: '2', askedAt: Date.now() - 20_000 }],
+  ]);
+  vi.advanceTimersByTime(40_000);
   vi.useRealTimers();
   expect(await unanswered).toEqual(refusal);
+  repeatOpenQuestions();
+  expect(requests).toHaveLength(4);
 
   const stopped = call('3');
   stop.abort();

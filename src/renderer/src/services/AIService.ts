@@ -71,7 +71,10 @@ export class AIService {
    * Runs one turn, and resolves when it is done, failed or stopped; never rejects. The engine queues the turns of a
    * conversation and runs one at a time. A started turn is only followed.
    */
-  async streamChat(turn: ChatTurn | StartedTurn, listener: ChatTurnListener): Promise<ChatTurnOutcome> {
+  async streamChat(
+    turn: ChatTurn | StartedTurn,
+    listener: Partial<ChatTurnListener>,
+  ): Promise<ChatTurnOutcome> {
     const run: ChatRun = { sessionId: turn.sessionId, isStopped: false };
     this.#runs.add(run);
     const { config } = this;
@@ -100,7 +103,7 @@ export class AIService {
 
 function followRun(
   turn: StartedTurn,
-  listener: ChatTurnListener,
+  listener: Partial<ChatTurnListener>,
   start: () => Promise<unknown>,
 ): Promise<'done' | 'failed'> {
   const { api } = window;
@@ -110,17 +113,17 @@ function followRun(
   return new Promise((resolve) => {
     const end = (outcome: 'done' | 'failed', error?: unknown) => {
       for (const unsubscribe of subscriptions.splice(0)) unsubscribe();
-      if (outcome === 'failed') listener.onError(error);
+      if (outcome === 'failed') listener.onError?.(error);
       resolve(outcome);
     };
     // Subscribes before the request, so that no early event is lost.
     const subscriptions = [
-      api.onAIStreamReasoning((event) => isOwn(event) && listener.onReasoning(event.chunk)),
-      api.onAIStreamChunk((event) => isOwn(event) && listener.onDelta(event.chunk)),
-      api.onAIStreamToolCall((event) => isOwn(event) && listener.onToolCall(event)),
-      api.onAIStreamToolResult((event) => isOwn(event) && listener.onToolResult(event)),
-      api.onAIBashOutputStream(listener.onBashOutput),
-      api.onTaskCompleted(listener.onTaskCompleted),
+      api.onAIStreamReasoning((event) => isOwn(event) && listener.onReasoning?.(event.chunk)),
+      api.onAIStreamChunk((event) => isOwn(event) && listener.onDelta?.(event.chunk)),
+      api.onAIStreamToolCall((event) => isOwn(event) && listener.onToolCall?.(event)),
+      api.onAIStreamToolResult((event) => isOwn(event) && listener.onToolResult?.(event)),
+      api.onAIBashOutputStream((event) => listener.onBashOutput?.(event)),
+      api.onTaskCompleted((event) => listener.onTaskCompleted?.(event)),
       api.onAIStreamDone((event) => isOwn(event) && end('done')),
       api.onAIStreamError((event) => isOwn(event) && end('failed', event.error)),
     ];

@@ -96,13 +96,14 @@ export async function followQueuedSend(
   aiService: AIService,
   { item, assistantMessageId }: QueuedSendStart,
 ): Promise<void> {
-  const { conversationId: sessionId } = item;
-  // A conversation that is not open loads its messages when it is opened.
-  if (getConversation(sessionId)) {
-    showQuestion(sessionId, assistantMessageId, item);
-    await runChatStream(aiService, { sessionId, assistantMessageId });
+  const turn = { sessionId: item.conversationId, assistantMessageId };
+  if (getConversation(turn.sessionId)) {
+    showQuestion(turn.sessionId, assistantMessageId, item);
+    await runChatStream(aiService, turn);
+  } else {
+    await aiService.streamChat(turn, {}); // its messages are loaded when the conversation is opened
   }
-  await showStored(sessionId);
+  await showStored(turn.sessionId);
 }
 
 /** Adds a message of the person, and the empty one that will hold its answer. */
