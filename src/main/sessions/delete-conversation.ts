@@ -5,11 +5,19 @@ import { getSessionsDir } from './data-folders';
 import { pathsOfSession } from './session-paths';
 import { sessionStore } from './session-store';
 
+const listeners = new Set<(sessionId: string) => void>();
+
+/** Calls the listener before each deletion. For areas that `sessions` must not import. */
+export function beforeConversationDeleted(listener: (sessionId: string) => void): void {
+  listeners.add(listener);
+}
+
 /**
  * Deletes a conversation and aborts its run, which cannot write to the file any more. Needs the complete id, because a
  * part could match several conversations. Returns false when there is none.
  */
 export async function deleteConversation(sessionId: string): Promise<boolean> {
+  for (const listener of listeners) listener(sessionId);
   const cached = sessionStore.get(sessionId);
   // Together with its copies: one that is left behind would bring the conversation back.
   const paths = new Set([

@@ -1,6 +1,5 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { SessionMeta } from '../../shared/types/conversations';
-import { forgetQueue } from '../ai/queue/queued-sends';
 import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { projectService } from '../projects/project-service';
@@ -26,7 +25,6 @@ export function registerConversationHandlers(): void {
   handle(IPC_CHANNELS.CONVERSATION_GET, readConversation);
   handle(IPC_CHANNELS.CONVERSATION_SAVE, saveConversation);
   handle(IPC_CHANNELS.CONVERSATION_DELETE, async (id) => {
-    forgetQueue(id); // first, or its next message would be sent when the run ends
     await deleteConversation(id);
   });
   handle(IPC_CHANNELS.CONVERSATION_RENAME, renameConversation);

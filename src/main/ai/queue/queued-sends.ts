@@ -12,10 +12,11 @@ import {
 import { handle } from '../../ipc/handle';
 import { getMainWindow, sendToMainWindow } from '../../ipc/main-window';
 import { activeChatRuns } from '../../sessions/active-chat-runs';
+import { beforeConversationDeleted } from '../../sessions/delete-conversation';
 import { saveConversation } from '../../sessions/save-conversation';
 import { answerChatRequest } from '../run/chat-request';
 import { drop, enqueue, findDue, pause, remove, sendNext, type SendQueues } from './send-queues';
-import { readSendQueues, writeSendQueues } from './stored-queues';
+import { readSendQueues, whenQueuesWritten, writeSendQueues } from './stored-queues';
 
 /** Of all vaults: a conversation keeps its queue while another vault is open. */
 let queues: SendQueues = {};
@@ -37,18 +38,21 @@ export function registerSendQueueHandlers(): void {
     void sendInTurn(item.conversationId);
   });
   handle(REMOVE_QUEUED_SEND, (conversationId, id) => change(remove(queues, conversationId, id)));
+  // Before the deletion, or the next message would be sent when it ends the run.
+  beforeConversationDeleted((id) => change(drop(queues, id)));
 }
 
 /**
  * Vault service: sends queued messages while the vault is open. Those that were left when it was closed wait for the
  * person, because much may have changed since.
  */
-export function startSendQueues(): () => void {
+export function startSendQueues(): () => Promise<void> {
   queues = Object.keys(queues).reduce(pause, queues);
   isVaultOpen = true;
   tellSendQueues();
   return () => {
     isVaultOpen = false;
+    return whenQueuesWritten();
   };
 }
 
@@ -56,9 +60,6 @@ export function tellSendQueues(): void {
   const items = Object.entries(queues).map(([id, queue]) => [id, queue.items] as const);
   sendToMainWindow(SEND_QUEUES_CHANGED, Object.fromEntries(items));
 }
-
-/** For a deleted conversation. */
-export const forgetQueue = (conversationId: string): void => change(drop(queues, conversationId));
 
 function change(changed: SendQueues): void {
   if (changed === queues) return;

@@ -18,6 +18,8 @@ export function writeSendQueues(queues: SendQueues): void {
   );
 }
 
+export const whenQueuesWritten = (): Promise<void> => enqueueWrite(() => {});
+
 export function readSendQueues(): SendQueues {
   const stored = parseRecord(tryTo(() => readUtf8Sync(file())) ?? '') ?? {};
   return Object.fromEntries(Object.entries(stored).filter(isQueue));

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+
+import { makeVault } from '../../../../tests/support/make-vault';
+import type { DesktopWindow } from '../../../platform/desktop/types';
+import { ENQUEUE_SEND } from '../../../shared/unfinished-work';
+import { answerRequest } from '../../ipc/handle';
+import { activeChatRuns } from '../../sessions/active-chat-runs';
+import { deleteConversation } from '../../sessions/delete-conversation';
+import { createConversation } from '../../sessions/session-system';
+import { saveModels } from '../../settings/config-store';
+import { setVaultPath } from '../../vault/file-service';
+import { registerSendQueueHandlers, startSendQueues } from './queued-sends';
+import { readSendQueues } from './stored-queues';
+
+saveModels([]); // creates the program's data folder
+registerSendQueueHandlers();
+
+test('a queued message is on disk when the vault is closed, and goes with its conversation', async () => {
+  setVaultPath(makeVault({}));
+  const conversationId = (await createConversation()).getSessionId();
+  const run = activeChatRuns.enqueue(conversationId); // the message has to wait for it
+  const stop = startSendQueues();
+  const item = { id: '1', conversationId, text: 'And then?', toolNames: [], createdAt: 0 };
+  const model = { config: { providerId: 'p', modelId: 'm' }, choice: {} };
+  await answerRequest({} as DesktopWindow, ENQUEUE_SEND, [item, model]);
+  await stop();
+  expect(readSendQueues()).toEqual({ [conversationId]: { items: [item], model } });
+
+  const stopAgain = startSendQueues();
+  await deleteConversation(conversationId);
+  activeChatRuns.finish(run);
+  await stopAgain();
+  expect(readSendQueues()).toEqual({});
+});
