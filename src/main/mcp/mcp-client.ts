@@ -1,11 +1,11 @@
 import { failureMessage, hideSecrets } from '../../platform/http';
 import { isRecord, textOr } from '../../shared/values';
+import { waitAtMost } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
 import { DEFAULT_STARTUP_TIMEOUT_MS, DEFAULT_TOOL_TIMEOUT_MS } from './mcp-config';
 import type { McpConnection } from './mcp-connection';
 import { buildMcpToolName } from './mcp-naming';
 import type { McpServerConfig, McpServerInfo, McpToolInfo } from './types';
-import { waitAtMost } from './wait-at-most';
 
 const logger = log.scope('mcp');
 

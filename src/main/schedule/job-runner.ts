@@ -1,9 +1,9 @@
 import { STUCK_RUN_MS, type ExecutionResult, type ScheduleJob } from '../../shared/types/schedule';
 import { messageOf } from '../../shared/values';
+import { waitAtMost } from '../../shared/wait-at-most';
 import { answerUnattended } from '../ai/answer-unattended';
 import { log } from '../logging/logger';
 import { whenMcpServersStarted } from '../mcp/mcp-system';
-import { waitAtMost } from '../mcp/wait-at-most';
 import { memoryReady } from '../memory/memory-system';
 import { chooseChatModel } from '../model/choose-model';
 import { createConversation } from '../sessions/session-system';

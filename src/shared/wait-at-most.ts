@@ -16,6 +16,7 @@ export function waitAtMost<T>(
       Math.min(limitMs, LONGEST_TIMER_MS),
     );
     signal?.addEventListener('abort', stop);
+    if (signal?.aborted) stop();
     work.then(resolve, reject).finally(() => {
       clearTimeout(timer);
       signal?.removeEventListener('abort', stop);
