@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { basename, relative } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
-import { createPacer } from '../../platform/session-files';
+import { createPacer } from '../../platform/threads';
 import type { MemoryEntry } from '../../shared/types/memory';
 import { log } from '../logging/logger';
 import type { FileChange } from '../vault/folder-watch-worker';

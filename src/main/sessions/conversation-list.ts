@@ -1,4 +1,5 @@
-import { createPacer, sessionPaths } from '../../platform/session-files';
+import { sessionPaths } from '../../platform/session-files';
+import { createPacer } from '../../platform/threads';
 import type { ConversationSummary, TagCount } from '../../shared/types/conversations';
 import { textList } from '../../shared/values';
 import { getSessionsDir } from './data-folders';

@@ -2,7 +2,8 @@ import { statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 
-import { createPacer, lineRanges, parseLine, roleAtGlance, sessionPaths } from '../../platform/session-files';
+import { lineRanges, parseLine, roleAtGlance, sessionPaths } from '../../platform/session-files';
+import { createPacer } from '../../platform/threads';
 import type { ConversationSearchResult } from '../../shared/types/conversations';
 import { isRecord, textOr } from '../../shared/values';
 import { log } from '../logging/logger';

@@ -4,8 +4,8 @@ import { join } from 'node:path';
 
 import type { SessionFileInfo } from '../../shared/types/conversations';
 import { isRecord, textOr } from '../../shared/values';
+import { createPacer } from '../threads';
 import { lineRanges, parseLine, roleAtGlance } from './lines';
-import { createPacer } from './pacer';
 
 /** The paths of a folder's session files, in its own order. Symbolic links are ignored: they could lead anywhere. */
 export function sessionPaths(folder: string): string[] {

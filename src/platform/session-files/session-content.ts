@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 
+import { createPacer } from '../threads';
 import { toEntry, type SessionEntry, type SessionHeaderEntry } from './entries';
 import { newEntryId } from './ids';
 import { lineRanges, parseLine } from './lines';
-import { createPacer } from './pacer';
 
 /** The content of a session file in memory. */
 export class SessionContent {
