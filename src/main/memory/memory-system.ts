@@ -65,6 +65,7 @@ export function startMemory(vaultPath: string): () => Promise<void> {
   };
   onMemoryDamage((cause) => {
     if (mending) return;
+    isReady = false;
     mending = startOver(cause)
       .catch((error) => logger.error('The damaged memory store could not be replaced:', error))
       .finally(() => (mending = undefined));

@@ -1,7 +1,7 @@
 import { copyFileSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import { makeVault } from '../../../tests/support/make-vault';
 import {
@@ -15,7 +15,9 @@ import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { getMemorySummaries, memoryPathOf, upsertMemorySummary } from './memory-db';
 import { computeContentHash } from './memory-entry-utils';
 import { getMemoryDir } from './memory-notes';
-import { memoryThread } from './memory-thread';
+import { memoryThread, onMemoryDamage } from './memory-thread';
+
+vi.mock('./memory-thread', { spy: true });
 
 const list = async () =>
   (await ask(CHANNELS.MEMORY_LIST)).map(({ id, content, enabled }) => [id, content, enabled]);
@@ -90,6 +92,16 @@ test('a store that is found damaged while it is open is replaced, too', async ()
   const bytes = readFileSync(path);
   await memory.reopen(() => writeFileSync(path, bytes.fill(0, 8 * 4096)));
   await expect.poll(list).toEqual([['a', 'Likes tea', true]]);
+});
+
+test('a memory that is deleted while a damaged store is replaced does not come back', async () => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  vi.mocked(onMemoryDamage).mock.lastCall?.[0](new Error('The file is damaged'));
+  memory.db.close(); // a damaged store fails in the same way
+  await ask(CHANNELS.MEMORY_DELETE, 'a');
+  expect(await list()).toEqual([]);
+  expect(memory.notes()).toEqual([]);
 });
 
 test('what was deleted or corrected is told nowhere any more', async () => {
