@@ -78,6 +78,20 @@ test('a run extracts, summarises and tidies up; a quiet day asks no model', asyn
   expect((await dreamFullRun()).extract).toEqual({ extracted: 0, skipped: false });
 });
 
+test('a memory that is deleted during the summary is not kept in it', async () => {
+  const memory = await openDreaming();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('debts', 'Owes Ada money', { category: 'preference' }));
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('tea', 'Likes tea', { category: 'todo' }));
+  model.replyTo(REM, async () => {
+    await ask(CHANNELS.MEMORY_DELETE, 'debts');
+    return JSON.stringify(
+      ['preference', 'todo', 'money'].map((category) => ({ category, summary: 'Owes.' })),
+    );
+  });
+  expect((await dreamFullRun()).rem).toEqual({ summaries: 1, skipped: false });
+  expect(getMemorySummaries(memory.db).map(({ category }) => category)).toEqual(['todo']);
+});
+
 test('what was said is kept while the model is out of reach, and used up by a refusal', async () => {
   await openDreaming();
   pushExtractTurns([{ role: 'user', content: 'I moved to Munich.' }]);

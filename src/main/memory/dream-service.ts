@@ -9,7 +9,13 @@ import { askOnce } from '../model/ask-once';
 import { chooseChatModel } from '../model/choose-model';
 import { resolveDreamChatModel } from '../model/model-access';
 import { buildExtractPrompt, type ExtractTurn, parseExtractEntries, parseJsonArray } from './extract-service';
-import { getMemoryDb, getMemorySummaries, upsertMemorySummary, type MemoryDb } from './memory-db';
+import {
+  getMemoryDb,
+  getMemoryEntriesByIds,
+  getMemorySummaries,
+  upsertMemorySummary,
+  type MemoryDb,
+} from './memory-db';
 import { saveStatement, wasDeleted } from './memory-entries';
 import { computeContentHash, estimateTokenCount, groupByCategory } from './memory-entry-utils';
 import type { GovernanceReport } from './memory-governance';
@@ -176,13 +182,27 @@ export async function dreamRemRun(now: number, leavesOutKnown = false): Promise<
   }
   if (getMemoryDb() !== db) return skipped;
   answeredPrompt = computeContentHash(prompt);
-  const summaries = parseRemSummaries(answer, byCategory);
+  const summaries = parseRemSummaries(answer, byCategory).filter(({ category }) =>
+    isUpToDate(db, byCategory.get(category)),
+  );
   for (const { category, summary, entryIds } of summaries) {
     const tokenCount = estimateTokenCount(summary);
     upsertMemorySummary(db, { category, summary, entryIds, tokenCount, updatedAt: now });
   }
   logger.info(`dream-rem: upserted ${summaries.length} category summaries`);
   return { summaries: summaries.length, skipped: false };
+}
+
+/**
+ * Race condition: a memory that was edited, disabled or deleted during the request would live on in the summary. So would
+ * one in the summary of an invented category, which belongs to no memory and is therefore never deleted.
+ */
+function isUpToDate(db: MemoryDb, entries: readonly RemEntry[] = []): boolean {
+  const ids = entries.map(({ id }) => id);
+  const stored = getMemoryEntriesByIds(db, ids);
+  const isUnchanged = ({ id, content }: RemEntry) =>
+    stored.get(id)?.enabled === true && stored.get(id)?.content === content;
+  return entries.length > 0 && entries.every(isUnchanged);
 }
 
 /** Editing a memory deletes its summary, so a summary of exactly these memories is still up to date. */
