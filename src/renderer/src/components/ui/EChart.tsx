@@ -37,7 +37,11 @@ export function EChart({ option, className, label }: EChartProps) {
         throw error;
       });
     void import('../../lib/echarts').then(make).catch(fail);
-    const resizing = new ResizeObserver(() => made?.resize());
+    const resizing = new ResizeObserver(([entry]) => {
+      // The first call comes right after the chart has been made, and resizing draws it anew even in the same size.
+      const { clientWidth, clientHeight } = entry!.target;
+      if (made?.getWidth() !== clientWidth || made.getHeight() !== clientHeight) made?.resize();
+    });
     if (place.current) resizing.observe(place.current);
     return () => {
       left = true;
