@@ -4,7 +4,7 @@ import { handle } from '../ipc/handle';
 import { getMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
 import { getVaultPath, resolve } from './file-service';
-import { startWatching } from './inbox-watcher';
+import { startWatching, stopInboxWatching } from './inbox-watcher';
 import { loadInboxFiles, moveFile, readFileContent, writeVaultFile } from './note-files';
 import type { NoteLookup } from './note-index-types';
 import { buildNoteTree, readNotes, readSlice, toNode } from './note-tree';
@@ -13,7 +13,6 @@ import { validateVaultPath } from './path-validator';
 import { updateFrontmatter } from './update-frontmatter';
 import { getAllTags, getFileTypeStats, getVaultStats } from './vault-stats';
 import { buildFolderTree, scanFolders } from './vault-walk';
-import { stopWatching } from './vault-watcher';
 
 /** Dependencies of the file channels. */
 export interface FileSystemParts {
@@ -52,7 +51,7 @@ export function registerFileHandlers(system: FileSystemParts): void {
     const window = getMainWindow();
     if (window) startWatching(window, inboxPath);
   });
-  handle(IPC_CHANNELS.UNWATCH_INBOX, () => stopWatching());
+  handle(IPC_CHANNELS.UNWATCH_INBOX, stopInboxWatching);
   handle(IPC_CHANNELS.GET_VAULT_STATS, () => getVaultStats(getVaultPath()));
   handle(IPC_CHANNELS.GET_FILE_TYPE_STATS, () => getFileTypeStats(getVaultPath()));
   handle(

@@ -7,7 +7,10 @@ import { afterEach, expect, onTestFinished, test } from 'vitest';
 
 import { makeVault, putFiles } from '../../../tests/support/make-vault';
 import type { DesktopWindow } from '../../platform/desktop/types';
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { answerRequest } from '../ipc/handle';
 import { setMainWindow } from '../ipc/main-window';
+import { registerFileHandlers } from './file-handlers';
 import { setVaultPath } from './file-service';
 import { followVault, refreshIndex } from './follow-vault';
 import { startWatching } from './inbox-watcher';
@@ -120,6 +123,18 @@ test('the window hears of the inbox and of nothing else, even when the inbox is 
     await expect.poll(() => sent).toContain('fs:inbox-changed');
   }
   expect(new Set(sent)).toEqual(new Set(['fs:inbox-changed']));
+});
+
+test('the vault is still followed after the inbox has been left', async () => {
+  registerFileHandlers({ openPath: async () => {}, getIndexer });
+  const vault = makeVault();
+  await openVault(vault);
+  await expect.poll(() => reportsChange(vault, 'seen.md'), { interval: 1000 }).toBe(true);
+  await answerRequest(window, IPC_CHANNELS.WATCH_INBOX, ['Inbox']);
+  await answerRequest(window, IPC_CHANNELS.UNWATCH_INBOX, []);
+  putFiles(vault, { 'Inbox/new.md': '' });
+  await expect.poll(() => sent).toContain('create Inbox/new.md');
+  expect(sent).not.toContain('fs:inbox-changed');
 });
 
 test('a vault whose disk was away is followed again', async () => {

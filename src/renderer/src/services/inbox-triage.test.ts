@@ -28,6 +28,7 @@ function playVault() {
       delete inbox[path.replace('Inbox/', '')];
     }),
     watchInbox: async () => {},
+    unwatchInbox: async () => {},
     onInboxChanged: vi.fn((_listener: () => void) => () => {}),
   };
 }

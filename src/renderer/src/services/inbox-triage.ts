@@ -177,6 +177,7 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
         isOpen = false;
         clearTimeout(timer);
         stopListening();
+        void window.api.unwatchInbox().catch(() => {});
       };
     },
   };

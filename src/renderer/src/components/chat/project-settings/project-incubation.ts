@@ -12,8 +12,6 @@ export interface IncubationState {
   loading: boolean;
 }
 
-export type ProjectIncubation = ReturnType<typeof openIncubation>;
-
 /**
  * State of the incubating skills of one project. Loads and changes run one after another in a queue, so that a change
  * during a load applies to the loaded list. Each project has its own store, so late responses cannot mix.
