@@ -1,34 +1,22 @@
 import '../components/skills/skills.css';
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 
 import type { Language } from '../../../shared/types/settings';
-import type { SkillDocument, SkillListItem } from '../../../shared/types/skills';
+import type { SkillListItem } from '../../../shared/types/skills';
 import { MascotSkillsRack } from '../components/mascots/MascotSkillsRack';
 import { filterSkills, groupByCategory, NO_FILTER } from '../components/skills/filter-skills';
-import { getSkillDraft, setSkillDraft } from '../components/skills/skill-draft';
-import type { SkillForm } from '../components/skills/skill-form';
 import { getCategoryHeading } from '../components/skills/skill-labels';
 import { PANEL_TEXT, VIEW_TEXT } from '../components/skills/skill-texts';
 import { SkillCard } from '../components/skills/SkillCard';
 import { SkillDetailPanel } from '../components/skills/SkillDetailPanel';
 import { SkillFilters, type SkillViewMode } from '../components/skills/SkillFilters';
 import { SkillListRow } from '../components/skills/SkillListRow';
-import { loadSkill, useSkillLibrary } from '../components/skills/useSkillLibrary';
-import { askConfirm } from '../components/ui/ask';
+import { useSkillLibrary } from '../components/skills/useSkillLibrary';
+import { useSkillSheet } from '../components/skills/useSkillSheet';
 import { EmptyState } from '../components/ui/EmptyState';
 import { Sheet } from '../components/ui/Sheet';
 
 const VIEW_MODE_KEY = 'skills-view-mode';
-
-interface OpenSheet {
-  /** A React key for the panel. It stays when a new skill is saved, so that nothing typed meanwhile is lost. */
-  opening: number;
-  isOpen: boolean;
-  /** Missing for a new skill. */
-  skill?: SkillDocument;
-  /** Unsaved text from an earlier visit. */
-  draft?: SkillForm;
-}
 
 /** The library of skills. One of them at a time opens in a sheet. */
 export function SkillsView({ language }: { language: Language }) {
@@ -40,73 +28,9 @@ export function SkillsView({ language }: { language: Language }) {
     localStorage.getItem(VIEW_MODE_KEY) === 'list' ? 'list' : 'grid',
   );
   const [isClassifying, setIsClassifying] = useState(false);
-  const [sheet, setSheet] = useState<OpenSheet>({ opening: 0, isOpen: false });
-  const isAsking = useRef(false);
+  const { sheet, ...actions } = useSkillSheet(library, language);
   const selected = skills.find(({ id }) => id === sheet.skill?.meta.name);
 
-  const openSheet = (skill?: SkillDocument, draft?: SkillForm) =>
-    setSheet(({ opening }) => ({ opening: opening + 1, isOpen: true, skill, draft }));
-  const closeSheet = () => {
-    setSkillDraft(undefined);
-    setSheet((current) => ({ ...current, isOpen: false }));
-  };
-
-  useEffect(() => {
-    const draft = getSkillDraft();
-    if (!draft) return;
-    const reopen = async () => {
-      // The text of a skill that is gone becomes a new one.
-      openSheet(draft.skillId === undefined ? undefined : await loadSkill(draft.skillId), draft.form);
-    };
-    void reopen();
-  }, []);
-
-  const ask: typeof askConfirm = async (question) => {
-    isAsking.current = true;
-    const answer = await askConfirm(question);
-    // The Escape that closed the question still reaches the sheet, which would ask again.
-    setTimeout(() => (isAsking.current = false));
-    return answer;
-  };
-  const mayDiscard = async () =>
-    !getSkillDraft() ||
-    ask({
-      title: text.abandonConfirm,
-      description: text.abandonDiscard,
-      confirmLabel: text.discard,
-      variant: 'warning',
-    });
-  const openSkill = async (id: string) => {
-    if (!(await mayDiscard())) return;
-    const skill = await loadSkill(id);
-    if (skill) openSheet(skill);
-  };
-  const createSkill = async () => {
-    if (await mayDiscard()) openSheet();
-  };
-  const leaveSheet = async () => {
-    if (!isAsking.current && (await mayDiscard())) closeSheet();
-  };
-  const save = async (form: SkillForm) => {
-    const { opening } = sheet;
-    const saved = await library.save(sheet.skill?.meta.name, form);
-    if (saved) setSheet((current) => (current.opening === opening ? { ...current, skill: saved } : current));
-    return saved;
-  };
-  const restore = async (id: string, timestamp: string) => {
-    if (!(await mayDiscard()) || !(await library.restore(id, timestamp))) return undefined;
-    return loadSkill(id);
-  };
-  const deleteSkill = async (id: string) => {
-    const name = skills.find((skill) => skill.id === id)?.name ?? id;
-    const isSure = await ask({
-      title: `${text.deleteSkill}「${name}」？`,
-      description: text.deleteDescription,
-      confirmLabel: text.deleteSkill,
-      variant: 'destructive',
-    });
-    if (isSure && (await library.remove(id))) closeSheet();
-  };
   const classify = async () => {
     setIsClassifying(true);
     await library.classify();
@@ -118,17 +42,17 @@ export function SkillsView({ language }: { language: Language }) {
   };
 
   const draw = (skill: SkillListItem) => {
-    const actions = {
+    const card = {
       skill,
       isSelected: sheet.isOpen && skill === selected,
-      onOpen: () => void openSkill(skill.id),
-      onDelete: () => void deleteSkill(skill.id),
+      onOpen: () => void actions.openSkill(skill.id),
+      onDelete: () => void actions.deleteSkill(skill.id),
     };
     const toggle = () => void library.changeMeta(skill.id, { enabled: skill.enabled === false });
     return viewMode === 'grid' ? (
-      <SkillCard key={skill.id} {...actions} onToggle={toggle} />
+      <SkillCard key={skill.id} {...card} onToggle={toggle} />
     ) : (
-      <SkillListRow key={skill.id} {...actions} />
+      <SkillListRow key={skill.id} {...card} />
     );
   };
   const shown = filterSkills(skills, filter);
@@ -142,7 +66,7 @@ export function SkillsView({ language }: { language: Language }) {
         onFilterChange={setFilter}
         viewMode={viewMode}
         onViewModeChange={chooseViewMode}
-        onNewSkill={() => void createSkill()}
+        onNewSkill={() => void actions.createSkill()}
         onClassify={() => void classify()}
         isClassifying={isClassifying}
         language={language}
@@ -172,7 +96,7 @@ export function SkillsView({ language }: { language: Language }) {
       </div>
       <Sheet
         open={sheet.isOpen}
-        onOpenChange={() => void leaveSheet()}
+        onOpenChange={() => void actions.leaveSheet()}
         label={sheet.skill?.meta.name ?? PANEL_TEXT[language].createSkill}
       >
         <SkillDetailPanel
@@ -182,10 +106,10 @@ export function SkillsView({ language }: { language: Language }) {
           draft={sheet.draft}
           meta={selected && { enabled: selected.enabled, category: selected.category }}
           language={language}
-          onSave={save}
-          onDelete={(id) => void deleteSkill(id)}
+          onSave={actions.save}
+          onDelete={(id) => void actions.deleteSkill(id)}
           onMetaChange={(id, meta) => void library.changeMeta(id, meta)}
-          onRestore={restore}
+          onRestore={actions.restore}
         />
       </Sheet>
     </div>

@@ -1,0 +1,92 @@
+import { useEffect, useRef, useState } from 'react';
+
+import type { Language } from '../../../../shared/types/settings';
+import type { SkillDocument } from '../../../../shared/types/skills';
+import { askConfirm } from '../ui/ask';
+import { getSkillDraft, setSkillDraft } from './skill-draft';
+import type { SkillForm } from './skill-form';
+import { VIEW_TEXT } from './skill-texts';
+import { loadSkill, type useSkillLibrary } from './useSkillLibrary';
+
+interface OpenSheet {
+  /** A React key for the panel. It stays when a new skill is saved, so that nothing typed meanwhile is lost. */
+  opening: number;
+  isOpen: boolean;
+  /** Missing for a new skill. */
+  skill?: SkillDocument;
+  /** Unsaved text from an earlier visit. */
+  draft?: SkillForm;
+}
+
+/** The sheet with the form of one skill. Asks the person before unsaved text is discarded or a skill deleted. */
+export function useSkillSheet(library: ReturnType<typeof useSkillLibrary>, language: Language) {
+  const text = VIEW_TEXT[language];
+  const [sheet, setSheet] = useState<OpenSheet>({ opening: 0, isOpen: false });
+  const isAsking = useRef(false);
+
+  const openSheet = (skill?: SkillDocument, draft?: SkillForm) =>
+    setSheet(({ opening }) => ({ opening: opening + 1, isOpen: true, skill, draft }));
+  const closeSheet = () => {
+    setSkillDraft(undefined);
+    setSheet((current) => ({ ...current, isOpen: false }));
+  };
+
+  useEffect(() => {
+    const draft = getSkillDraft();
+    if (!draft) return;
+    const reopen = async () => {
+      // The text of a skill that is gone becomes a new one.
+      openSheet(draft.skillId === undefined ? undefined : await loadSkill(draft.skillId), draft.form);
+    };
+    void reopen();
+  }, []);
+
+  const ask: typeof askConfirm = async (question) => {
+    isAsking.current = true;
+    const answer = await askConfirm(question);
+    // The Escape that closed the question still reaches the sheet, which would ask again.
+    setTimeout(() => (isAsking.current = false));
+    return answer;
+  };
+  const mayDiscard = async () =>
+    !getSkillDraft() ||
+    ask({
+      title: text.abandonConfirm,
+      description: text.abandonDiscard,
+      confirmLabel: text.discard,
+      variant: 'warning',
+    });
+  const openSkill = async (id: string) => {
+    if (!(await mayDiscard())) return;
+    const skill = await loadSkill(id);
+    if (skill) openSheet(skill);
+  };
+  const createSkill = async () => {
+    if (await mayDiscard()) openSheet();
+  };
+  const leaveSheet = async () => {
+    if (!isAsking.current && (await mayDiscard())) closeSheet();
+  };
+  const save = async (form: SkillForm) => {
+    const { opening } = sheet;
+    const saved = await library.save(sheet.skill?.meta.name, form);
+    if (saved) setSheet((current) => (current.opening === opening ? { ...current, skill: saved } : current));
+    return saved;
+  };
+  const restore = async (id: string, timestamp: string) => {
+    if (!(await mayDiscard()) || !(await library.restore(id, timestamp))) return undefined;
+    return loadSkill(id);
+  };
+  const deleteSkill = async (id: string) => {
+    const name = library.skills?.find((skill) => skill.id === id)?.name ?? id;
+    const isSure = await ask({
+      title: `${text.deleteSkill}「${name}」？`,
+      description: text.deleteDescription,
+      confirmLabel: text.deleteSkill,
+      variant: 'destructive',
+    });
+    if (isSure && (await library.remove(id))) closeSheet();
+  };
+
+  return { sheet, openSkill, createSkill, leaveSheet, save, restore, deleteSkill };
+}
