@@ -12,9 +12,13 @@ const RETRY_MS = 5;
  */
 export function withLockFile<Result>(path: string, change: () => Result): Result {
   const lock = `${path}.lock`;
+  let seen: { takenAt?: number; at: number } = { at: 0 };
   while (!take(lock)) {
     const takenAt = tryTo(() => statSync(lock).mtimeMs);
-    if (takenAt !== undefined && Date.now() - takenAt > STALE_AFTER_MS) rmSync(lock, { force: true });
+    if (takenAt !== seen.takenAt) seen = { takenAt, at: performance.now() };
+    // The second age is for a clock that was ahead when the lock was taken, or that of a file server.
+    const age = takenAt === undefined ? 0 : Math.max(Date.now() - takenAt, performance.now() - seen.at);
+    if (age > STALE_AFTER_MS) rmSync(lock, { force: true });
     else Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, RETRY_MS);
   }
   try {
