@@ -194,6 +194,23 @@ test('the time limit stops the tools, not the agent', async () => {
   ]);
 });
 
+test('the time limit counts for each call, so that tools still work late in a long run', async () => {
+  const slow = tool('slow', after(60, 'thought about it'));
+  const write: AgentTool = {
+    ...tool('write', never),
+    execute: async (_id, _params, signal) => {
+      signal?.throwIfAborted();
+      return { content: [{ type: 'text', text: 'written' }] };
+    },
+  };
+  const { agent, log } = agentWith([calls('slow'), calls('write'), says('Done.')], {
+    tools: [slow, write],
+    toolTimeLimitMs: 50,
+  });
+  await agent.prompt('Go');
+  expect(log).toContain('end write: written');
+});
+
 test('a listener may abort the agent at any event; a permission granted later runs nothing', async () => {
   for (const moment of ['turn_start', 'tool_execution_start', 'turn_end']) {
     let ran = false;

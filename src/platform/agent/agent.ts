@@ -32,7 +32,7 @@ export interface AgentOptions extends Omit<AgentState, 'errorMessage'> {
     options: { signal: AbortSignal },
   ) => AsyncIterable<AnswerEvent>;
   beforeToolCall?: BeforeToolCall;
-  /** Timeout of the tools, counted from the start of a prompt: their abort signals fire, the agent itself goes on. */
+  /** Timeout of each tool call: its abort signal fires, the agent itself goes on. */
   toolTimeLimitMs?: number;
 }
 
@@ -62,12 +62,6 @@ export type AgentEvent =
     }
   | { type: 'turn_end'; message: AssistantMessage; toolResults: ToolResultMessage[] };
 
-/** Abort controllers of the running prompt. `tools` also fires at the time limit of the tools. */
-interface Run {
-  all: AbortController;
-  tools: AbortController;
-}
-
 const ABORTED = 'Request was aborted';
 const NOT_RUN = 'Not run: the request ended before this call.';
 
@@ -78,7 +72,8 @@ export class Agent {
   readonly state: AgentState;
   readonly #options: AgentOptions;
   readonly #listeners = new Set<(event: AgentEvent) => void>();
-  #run: Run | undefined;
+  /** Aborts the running prompt. */
+  #run: AbortController | undefined;
 
   constructor(options: AgentOptions) {
     const { model, systemPrompt, tools, messages } = options;
@@ -98,44 +93,39 @@ export class Agent {
    */
   async prompt(content: UserMessage['content']): Promise<void> {
     if (this.#run) throw new Error('The agent is still busy with its last prompt');
-    const run: Run = { all: new AbortController(), tools: new AbortController() };
+    const run = new AbortController();
     this.#run = run;
     this.state.errorMessage = undefined;
     this.state.messages.push({ role: 'user', content, timestamp: Date.now() });
-    const { toolTimeLimitMs } = this.#options;
-    const timer = toolTimeLimitMs && setTimeout(() => run.tools.abort(), toolTimeLimitMs);
     try {
-      while (await this.#turn(run));
+      while (await this.#turn(run.signal));
     } finally {
-      clearTimeout(timer);
       this.#run = undefined;
     }
   }
 
   /** Aborts the model call and the tools, so that the prompt ends soon. Does nothing while the agent is idle. */
   abort(): void {
-    this.#run?.all.abort();
-    this.#run?.tools.abort();
+    this.#run?.abort();
   }
 
   /** One turn: an answer of the model and its tool calls. Returns whether another turn follows. */
-  async #turn(run: Run): Promise<boolean> {
+  async #turn(stopped: AbortSignal): Promise<boolean> {
     this.#emit({ type: 'turn_start' });
-    const message = await this.#askModel(run);
+    const message = await this.#askModel(stopped);
     this.state.messages.push(message);
-    const toolResults = await this.#runCalls(message, run);
+    const toolResults = await this.#runCalls(message, stopped);
     this.state.messages.push(...toolResults);
     this.#emit({ type: 'turn_end', message, toolResults });
-    if (message.stopReason === 'toolUse' && run.all.signal.aborted) {
+    if (message.stopReason === 'toolUse' && stopped.aborted) {
       Object.assign(message, { stopReason: 'aborted', errorMessage: ABORTED });
     }
     this.state.errorMessage = message.errorMessage;
     return message.stopReason === 'toolUse';
   }
 
-  async #askModel(run: Run): Promise<AssistantMessage> {
+  async #askModel(signal: AbortSignal): Promise<AssistantMessage> {
     const { model, systemPrompt, tools, messages } = this.state;
-    const { signal } = run.all;
     if (signal.aborted) return { ...emptyAnswer(model), stopReason: 'aborted', errorMessage: ABORTED };
     const context = { systemPrompt, tools, messages: [...messages] };
     for await (const event of this.#options.stream(model, context, { signal })) {
@@ -146,12 +136,12 @@ export class Agent {
   }
 
   /** Returns a result even for a tool call that was not run, because endpoints reject a history that lacks one. */
-  async #runCalls(message: AssistantMessage, run: Run): Promise<ToolResultMessage[]> {
+  async #runCalls(message: AssistantMessage, stopped: AbortSignal): Promise<ToolResultMessage[]> {
     const results: Promise<ToolResultMessage>[] = [];
     for (const call of message.content.filter((block) => block.type === 'toolCall')) {
       const tool = this.state.tools.find(({ name }) => name === call.name);
       if (!tool?.parallel) await Promise.all(results);
-      const result = this.#runCall(call, tool, message.stopReason === 'toolUse', run);
+      const result = this.#runCall(call, tool, message.stopReason === 'toolUse', stopped);
       results.push(result);
       if (!tool?.parallel) await result;
     }
@@ -163,16 +153,16 @@ export class Agent {
     call: ToolCallBlock,
     tool: AgentTool | undefined,
     wanted: boolean,
-    run: Run,
+    stopped: AbortSignal,
   ): Promise<ToolResultMessage> {
     const { id: toolCallId, name: toolName } = call;
     this.#emit({ type: 'tool_execution_start', toolCallId, toolName, args: call.arguments });
     let result: AgentToolResult;
     let isError = false;
     try {
-      if (!wanted || run.all.signal.aborted) throw new Error(NOT_RUN);
+      if (!wanted || stopped.aborted) throw new Error(NOT_RUN);
       if (!tool) throw new Error(`There is no tool named ${toolName}.`);
-      result = await withGracePeriod(run.all.signal, this.#execute(call, tool, run));
+      result = await withGracePeriod(stopped, this.#execute(call, tool, stopped));
     } catch (error) {
       isError = true;
       const text = messageOf(error);
@@ -183,25 +173,27 @@ export class Agent {
     return { role: 'toolResult', toolCallId, toolName, content, details, isError, timestamp: Date.now() };
   }
 
-  async #execute(call: ToolCallBlock, tool: AgentTool, run: Run): Promise<AgentToolResult> {
+  async #execute(call: ToolCallBlock, tool: AgentTool, stopped: AbortSignal): Promise<AgentToolResult> {
     if (call.partialArgs !== undefined) {
       throw new Error('The arguments are no valid JSON object. If they were cut off, send less at once.');
     }
     const args = fitArguments(tool, call.arguments);
     const verdict = await this.#options.beforeToolCall?.({ id: call.id, name: call.name, args, tool });
     if (verdict?.block) throw new Error(verdict.reason);
-    if (run.all.signal.aborted) throw new Error(NOT_RUN); // permission was granted only after the abort
+    if (stopped.aborted) throw new Error(NOT_RUN); // permission was granted only after the abort
 
     // Each call has its own abort signal, detached when the call ends: a later abort must not stop what the tool left
     // running in the background.
     const own = new AbortController();
     const stop = () => own.abort();
-    run.tools.signal.addEventListener('abort', stop);
-    if (run.tools.signal.aborted) stop();
+    stopped.addEventListener('abort', stop);
+    const { toolTimeLimitMs } = this.#options;
+    const timer = toolTimeLimitMs && setTimeout(stop, toolTimeLimitMs);
     try {
       return await tool.execute(call.id, args, own.signal);
     } finally {
-      run.tools.signal.removeEventListener('abort', stop);
+      clearTimeout(timer);
+      stopped.removeEventListener('abort', stop);
     }
   }
 
