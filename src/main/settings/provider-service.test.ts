@@ -35,6 +35,14 @@ test.each([401, 403])('an endpoint that answers %i refuses the key', async (stat
   });
 });
 
+test.each([200, 404, 502])('a web page with status %i is no endpoint', async (status) => {
+  const { address } = await playServer({ status, type: 'text/html; charset=utf-8', body: '<h1>Hello' });
+  expect(await testProvider(address, 'key')).toEqual({
+    success: false,
+    message: `There is a web page at this address, and no model (HTTP ${status})`,
+  });
+});
+
 test('a probe that gets no answer tells why', async () => {
   const { address, close } = await playServer();
   close();

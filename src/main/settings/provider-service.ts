@@ -7,7 +7,10 @@ import { log } from '../logging/logger';
 const logger = log.scope('provider-service');
 const TIMEOUT_MS = 15_000;
 
-/** Tests whether an endpoint responds and accepts the key. An error about the invalid model name proves both. */
+/**
+ * Tests whether an endpoint responds and accepts the key. An error about the invalid model name proves both; a web page,
+ * as of a proxy or a mistyped address, proves neither.
+ */
 export async function testProvider(baseURL: string, apiKey: string): Promise<ProviderTestResult> {
   const startedAt = Date.now();
   try {
@@ -21,6 +24,10 @@ export async function testProvider(baseURL: string, apiKey: string): Promise<Pro
       return { success: false, message: `Auth failed (HTTP ${response.status}): ${body.slice(0, 200)}` };
     }
     discardBody(response);
+    if (response.headers.get('content-type')?.startsWith('text/html')) {
+      const message = `There is a web page at this address, and no model (HTTP ${response.status})`;
+      return { success: false, message };
+    }
     return { success: true, message: `Connected (${latencyMs}ms)`, latencyMs };
   } catch (error) {
     return { success: false, message: hideSecrets(failureMessage(error), [apiKey.trim()]) };
