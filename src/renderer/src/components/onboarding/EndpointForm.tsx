@@ -5,6 +5,8 @@ import type { ProviderPreset } from '../../../../shared/model-presets';
 import type { Language, ProviderTestResult } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
 import { prefersReducedMotion } from '../../lib/prefers-reduced-motion';
+import { testProblem } from '../settings/test-problem';
+import { TEST_PROBLEMS } from '../settings/texts/test-problems';
 import { Button } from '../ui/Button';
 import { Collapsible } from '../ui/Collapsible';
 import { Input } from '../ui/Input';
@@ -159,18 +161,24 @@ function ModelChip({
 function TestResult({ result, language }: { result: ProviderTestResult; language: Language }) {
   const text = LLM_CONFIG_TEXT[language];
   const Icon = result.success ? Check : X;
+  const problem = result.success ? undefined : testProblem(result.message);
   return (
-    <p
+    <div
       role="status"
       className={classNames(
         'flex gap-2 text-sm wrap-anywhere',
         result.success ? 'text-success' : 'text-destructive',
       )}
     >
-      <Icon className="mt-0.5" />
-      {result.success
-        ? `${text.connectionSuccess} (${result.latencyMs ?? 0}ms)`
-        : `${text.connectionFailed}: ${result.message}`}
-    </p>
+      <Icon className="mt-0.5 shrink-0" />
+      <div className="min-w-0">
+        {problem && <p>{TEST_PROBLEMS[language][problem]}</p>}
+        <p className={classNames(problem && 'text-xs')}>
+          {result.success
+            ? `${text.connectionSuccess} (${result.latencyMs ?? 0}ms)`
+            : `${text.connectionFailed}: ${result.message}`}
+        </p>
+      </div>
+    </div>
   );
 }

@@ -15,7 +15,7 @@ function open(hasVault: boolean) {
   return host;
 }
 
-test('another provider brings its address and model and keeps the key', () => {
+test('another provider brings its address and model, keeps the key, and is saved without blanks', () => {
   const { onComplete } = open(true);
   click(/^Bring Your Own Key/);
   click(/^OpenAI$/);
@@ -35,7 +35,7 @@ test('another provider brings its address and model and keeps the key', () => {
   const [{ id: providerId }, { id: modelId }] = [result.provider, result.models[0]];
   expect(result).toMatchObject({
     action: 'start',
-    provider: { name: 'Custom', baseURL: 'http://localhost/v1', apiKey: ' sk-1 ', enabled: true },
+    provider: { name: 'Custom', baseURL: 'http://localhost/v1', apiKey: 'sk-1', enabled: true },
     models: [{ id: modelId, providerId, modelId: 'm', name: 'm', role: 'primary', isDefault: true }],
     defaultModelId: modelId,
   });

@@ -1,8 +1,6 @@
-import { CircleAlert, CircleCheck } from 'lucide-react';
 import { useState } from 'react';
 
 import type { Language, ProviderConfig } from '../../../../shared/types/settings';
-import { classNames } from '../../lib/class-names';
 import { showInFull } from '../../lib/show-in-full';
 import type { SelectedModelInfo } from '../../services/model-list-changes';
 import { Button } from '../ui/Button';
@@ -16,6 +14,7 @@ import { ModelPicker } from './picker/ModelPicker';
 import { PROVIDER_EDIT_TEXT } from './provider-dialog-texts';
 import { PresetChips } from './providers/PresetChips';
 import { useEndpointTest } from './providers/useEndpointTest';
+import { TestNote } from './TestNote';
 import { useOpening } from './useOpening';
 import { useSaving } from './useSaving';
 import { useSteadyHeight } from './useSteadyHeight';
@@ -122,7 +121,11 @@ function OpenDialog({ open, provider, onSave, onClose, language }: ProviderEditD
             onChange={({ target }) => edit({ apiKey: target.value })}
           />
         </FormRow>
-        {testResult && <TestResult {...testResult} />}
+        {testResult && (
+          <div ref={showInFull}>
+            <TestNote {...testResult} language={language} />
+          </div>
+        )}
         <ModelPicker
           choice={choice}
           onChange={setChoice}
@@ -147,22 +150,5 @@ function OpenDialog({ open, provider, onSave, onClose, language }: ProviderEditD
         {fetchAttempted && <ManualModels choice={choice} onChange={setChoice} language={language} />}
       </div>
     </Dialog>
-  );
-}
-
-function TestResult({ success, message }: { success: boolean; message: string }) {
-  const Icon = success ? CircleCheck : CircleAlert;
-  return (
-    <p
-      ref={showInFull}
-      role="status"
-      className={classNames(
-        'flex gap-2 rounded-md px-3 py-2 text-sm wrap-anywhere',
-        success ? 'bg-success/10 text-success' : 'bg-destructive/10 text-destructive',
-      )}
-    >
-      <Icon className="mt-0.5 size-4 shrink-0" />
-      {message}
-    </p>
   );
 }
