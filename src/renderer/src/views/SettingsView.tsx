@@ -19,13 +19,12 @@ import { ModelSettingsPanel } from '../components/settings/models/ModelSettingsP
 import { ProviderSettingsPanel } from '../components/settings/providers/ProviderSettingsPanel';
 import { ScheduleSettingsPanel } from '../components/settings/schedule/ScheduleSettingsPanel';
 import { SearchSettingsPanel } from '../components/settings/search/SearchSettingsPanel';
-import { SETTINGS_TABS, type SettingsTabId } from '../components/settings/settings-tabs';
+import type { SettingsTabId } from '../components/settings/settings-tabs';
 import { SETTINGS_TEXT } from '../components/settings/settings-text';
 import { SkillsCompatSettings } from '../components/settings/skill-sources/SkillsCompatSettings';
 import { TTSSettingsPanel } from '../components/settings/speech/TTSSettingsPanel';
 import { TAB_HEADERS } from '../components/settings/tab-headers';
 import { TabColumn } from '../components/settings/TabColumn';
-import { EmptyState } from '../components/ui/EmptyState';
 
 export interface SettingsViewProps {
   vaultPath: string;
@@ -65,7 +64,7 @@ export function SettingsView(props: SettingsViewProps) {
   const [activeTab, setActiveTab] = useState<SettingsTabId>('general');
   const header = TAB_HEADERS[activeTab];
   // A panel gets the properties that it names, out of all that the shell hands over.
-  const panels: Partial<Record<SettingsTabId, () => ReactNode>> = {
+  const panels: Record<SettingsTabId, () => ReactNode> = {
     general: () => <GeneralSettingsPanel {...props} />,
     appearance: () => <AppearanceSettingsPanel {...props} />,
     providers: () => <ProviderSettingsPanel {...props} />,
@@ -80,7 +79,6 @@ export function SettingsView(props: SettingsViewProps) {
     companion: () => <CompanionSettingsPanel language={language} />,
     'vector-memory': () => <VectorMemoryPanel language={language} models={props.models} />,
   };
-  const panel = panels[activeTab] ?? (() => <Placeholder tab={activeTab} language={language} />);
 
   return (
     <div className="flex h-full">
@@ -93,17 +91,9 @@ export function SettingsView(props: SettingsViewProps) {
               {language === 'zh' ? header.descZh : header.descEn}
             </p>
           </header>
-          {panel()}
+          {panels[activeTab]()}
         </div>
       </div>
     </div>
   );
-}
-
-const PLACEHOLDER = { en: 'This panel is still being built', zh: '此面板正在建设中' };
-
-/** For a tab that has no panel yet. */
-function Placeholder({ tab, language }: { tab: SettingsTabId; language: Language }) {
-  const icon = SETTINGS_TABS.find(({ id }) => id === tab)?.icon;
-  return <EmptyState className="py-20" icon={icon} title={PLACEHOLDER[language]} />;
 }
