@@ -17,6 +17,9 @@ export function setPageLanguage(language: Language): void {
   for (const listener of listeners) listener();
 }
 
+/** The locale for dates and times. */
+export const localeOf = (language: Language): string => (language === 'zh' ? 'zh-CN' : 'en-US');
+
 /** The window's language at this moment, for code that runs outside a component. */
 export const getLanguage = (): Language => current;
 

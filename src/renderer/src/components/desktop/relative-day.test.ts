@@ -10,7 +10,7 @@ test.each([
   [24, 'Yesterday', '昨天'],
   [48, '2d ago', '2 天前'],
   [167.9, '6d ago', '6 天前'],
-  [168, new Date(2026, 2, 13).toLocaleDateString(), new Date(2026, 2, 13).toLocaleDateString()],
+  [168, '3/13/2026', '2026/3/13'],
 ])('%d hours ago is %j', (hours, en, zh) => {
   expect(relativeDay(now - hours * HOUR_MS, 'en', now)).toBe(en);
   expect(relativeDay(now - hours * HOUR_MS, 'zh', now)).toBe(zh);

@@ -1,4 +1,5 @@
 import type { Language } from '../../../../shared/types/settings';
+import { localeOf } from '../../lib/language';
 
 const TEXT = {
   en: { today: 'Today', yesterday: 'Yesterday', daysAgo: (days: number) => `${days}d ago` },
@@ -13,5 +14,5 @@ export function relativeDay(time: number, language: Language, now = Date.now()):
   if (days < 1) return text.today;
   if (days < 2) return text.yesterday;
   if (days < 7) return text.daysAgo(days);
-  return new Date(time).toLocaleDateString();
+  return new Date(time).toLocaleDateString(localeOf(language));
 }

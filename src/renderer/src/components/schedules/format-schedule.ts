@@ -1,8 +1,7 @@
 import type { JobSchedule, ScheduleJob } from '../../../../shared/types/schedule';
 import type { Language } from '../../../../shared/types/settings';
+import { localeOf } from '../../lib/language';
 import { SCHEDULE_TEXT } from './schedule-texts';
-
-export const localeOf = (language: Language): string => (language === 'zh' ? 'zh-CN' : 'en-US');
 
 export function formatSchedule(schedule: JobSchedule, language: Language): string {
   if (schedule.kind === 'cron') return `cron ${schedule.expr}`;

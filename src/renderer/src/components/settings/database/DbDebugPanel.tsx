@@ -6,6 +6,7 @@ import type { Language } from '../../../../../shared/types/settings';
 import { messageOf } from '../../../../../shared/values';
 import { classNames } from '../../../lib/class-names';
 import { isComposing } from '../../../lib/composing';
+import { localeOf } from '../../../lib/language';
 import { Button } from '../../ui/Button';
 import { Textarea } from '../../ui/Input';
 import { Section } from '../../ui/Section';
@@ -76,7 +77,7 @@ export function DbDebugPanel({ language }: { language: Language }) {
         </StatusBox>
         <StatusBox caption={text.notesIndexed}>{status ? status.noteCount.toLocaleString() : '—'}</StatusBox>
         <StatusBox caption={text.lastFullSync} whole={status?.lastFullSync}>
-          {status?.lastFullSync ? new Date(status.lastFullSync).toLocaleString() : '—'}
+          {status?.lastFullSync ? new Date(status.lastFullSync).toLocaleString(localeOf(language)) : '—'}
         </StatusBox>
         <StatusBox caption={text.dbPath} whole={status?.dbPath}>
           <span className={classNames('truncate', status?.dbPath && 'font-mono text-xs')}>

@@ -2,7 +2,8 @@ import { Clock, Pause, Pencil, Play, Trash2 } from 'lucide-react';
 
 import type { JobSchedule, ScheduleJob } from '../../../../../shared/types/schedule';
 import type { Language } from '../../../../../shared/types/settings';
-import { localeOf, STATUS_TONE } from '../../schedules/format-schedule';
+import { localeOf } from '../../../lib/language';
+import { STATUS_TONE } from '../../schedules/format-schedule';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 import { SCHEDULE_PANEL_TEXT } from './schedule-panel-texts';
