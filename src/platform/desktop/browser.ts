@@ -25,8 +25,8 @@ export interface FreshPage {
   session: DevtoolsSession;
   /** Resolves when the window is closed or the browser ends. */
   gone: Promise<unknown>;
-  /** Set for a window that floats without a frame: shows it again without giving it the keyboard. */
-  showInactive?: () => void;
+  /** The window has no frame and is above all others. */
+  isFloating?: boolean;
 }
 
 export interface Browser {

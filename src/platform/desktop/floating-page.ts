@@ -28,10 +28,17 @@ export interface FloatingPageOptions {
 
 const START_ATTEMPTS = 50; // as long as an ending browser locks the profile
 const START_AGAIN_AFTER_MS = 100;
-const OPEN_TIMEOUT_MS = 5_000;
+/** For the app to start, and again for its window to open. A busy computer needs several seconds. */
+const STEP_TIMEOUT_MS = 8_000;
 
 const BLANK_PAGE = 'blank.html';
-const WINDOW_ID = 'window';
+
+/** For a window that stays open all day: fewer processes, and fewer threads that wake up for nothing. */
+const SMALL_ARGUMENTS = [
+  '--disable-gpu',
+  '--in-process-gpu',
+  '--disable-features=EnableHangWatcher,SpareRendererForSitePerProcess', // replaces the common list
+];
 
 interface Target {
   targetId: string;
@@ -46,8 +53,7 @@ export async function openFloatingPage(options: FloatingPageOptions): Promise<Fr
   if (process.platform !== 'linux' || !process.env.DISPLAY) return undefined;
   const app = await writeApp(options);
   const { child, pipe } = await startBrowser(options, app);
-  const timeout = sleep(OPEN_TIMEOUT_MS, undefined, { ref: false });
-  const page = await Promise.race([openWindow(pipe, options).catch(() => undefined), timeout]);
+  const page = await openWindow(pipe, options).catch(() => undefined);
   const ended = once(child, 'exit');
   if (!page) {
     child.kill();
@@ -57,7 +63,7 @@ export async function openFloatingPage(options: FloatingPageOptions): Promise<Fr
     pipe.on('Target.targetDestroyed', ({ targetId }: Target) => targetId === page.targetId && resolve()),
   );
   void closed.then(() => pipe.tell('Browser.close'));
-  return { pipe, ...page, gone: Promise.race([closed, ended]) };
+  return { pipe, ...page, isFloating: true, gone: Promise.race([closed, ended]) };
 }
 
 async function writeApp({ folder, title }: FloatingPageOptions): Promise<string> {
@@ -88,6 +94,7 @@ async function startBrowser(
     `--disable-extensions-except=${app}`,
     `--load-and-launch-app=${app}`,
     ...COMMON_ARGUMENTS,
+    ...SMALL_ARGUMENTS,
   ];
   const env = { ...process.env, XDG_DATA_HOME: await makeDataHome(folder) };
   for (let attempt = 1; attempt <= START_ATTEMPTS; attempt++) {
@@ -136,7 +143,7 @@ async function openWindow(pipe: DevtoolsPipe, options: FloatingPageOptions) {
   );
   const { x, y } = options.place({ x: left, y: top, ...size });
   const look = {
-    id: WINDOW_ID,
+    id: 'window', // the browser opens it again where the person left it
     frame: 'none',
     alphaEnabled: true,
     alwaysOnTop: true,
@@ -147,11 +154,10 @@ async function openWindow(pipe: DevtoolsPipe, options: FloatingPageOptions) {
   };
   const opened = attach(pipe, ({ url }) => url.endsWith(`/${BLANK_PAGE}`));
   await run(`void chrome.app.window.create('${BLANK_PAGE}', ${JSON.stringify(look)})`);
-  const showInactive = () => void run(`chrome.app.window.get('${WINDOW_ID}').show(false)`).catch(() => {});
-  return { ...(await opened), showInactive };
+  return opened;
 }
 
-/** Waits for a target and attaches to it. */
+/** Waits for a target and attaches to it. Rejects when it does not appear in time. */
 async function attach(
   pipe: DevtoolsPipe,
   isWanted: (target: Target) => boolean,
@@ -164,6 +170,7 @@ async function attach(
     pipe
       .send<{ targetInfos: Target[] }>('Target.getTargets')
       .then(({ targetInfos }) => targetInfos.forEach(check), reject);
+    setTimeout(() => reject(new Error('The browser opens no such page')), STEP_TIMEOUT_MS).unref();
   });
   const { targetId } = await target;
   const { sessionId } = await pipe.send<{ sessionId: string }>('Target.attachToTarget', {

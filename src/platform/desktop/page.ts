@@ -29,8 +29,7 @@ interface ThrownException {
 }
 
 /** Loads our page into a new window. Only calls from this page are accepted, not those from frames in it. */
-export function loadPage(fresh: FreshPage, options: PageOptions) {
-  const { pipe, targetId, session, gone } = fresh;
+export function loadPage({ pipe, targetId, session, gone }: FreshPage, options: PageOptions) {
   let contextId: number | undefined;
   let link: PageLink | undefined;
 
@@ -71,7 +70,7 @@ export function loadPage(fresh: FreshPage, options: PageOptions) {
   return {
     gone,
     load,
-    bringToFront: fresh.showInactive ?? (() => session.tell('Page.bringToFront')),
+    bringToFront: () => session.tell('Page.bringToFront'),
     close: () => pipe.tell('Target.closeTarget', { targetId }),
     async setBounds(...steps: object[]): Promise<void> {
       const { windowId } = await pipe.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId });

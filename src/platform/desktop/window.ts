@@ -38,13 +38,14 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
   let link: PageLink | undefined; // to the page, once it runs
   let queuedEvents: ToPage[] = [];
   let isPlaced = false;
+  let isFloating = false;
   let isMinimized = false;
   let isDestroyed = false;
   let crashedAt = 0;
 
   async function open(): Promise<Page> {
     const fresh = await shell.openPage(start.look.frameColor, options);
-    const isFloating = fresh.showInactive !== undefined;
+    isFloating = fresh.isFloating ?? false;
     const page = loadPage(fresh, {
       folder: shell.pageFolder,
       transferFolder: shell.transferFolder,
@@ -116,7 +117,8 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
       case 'state':
         isMinimized = message[1].isMinimized;
         place(message[1].workArea);
-        return shell.onPageState(message[1]);
+        // A floating window has a browser of its own, which may not find the desktop's theme.
+        return isFloating ? undefined : shell.onPageState(message[1]);
       case 'shortcut':
         return shortcutListeners.get(message[1])?.(message[1]);
       case 'link':
@@ -156,7 +158,8 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
     },
     show() {
       if (isDestroyed) return;
-      if (opening) return onPage((page) => page.bringToFront());
+      // A floating window is in front already, and `bringToFront` would give it the keyboard.
+      if (opening) return onPage((page) => (!isFloating || isMinimized) && page.bringToFront());
       const opened = open();
       opening = opened;
       opened

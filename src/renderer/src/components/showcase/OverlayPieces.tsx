@@ -1,4 +1,4 @@
-import { Copy, FolderInput, Trash2 } from 'lucide-react';
+import { Copy, FolderInput, Pin, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { toast } from 'sonner';
 
@@ -26,6 +26,7 @@ export function OverlayPieces() {
             复制
           </MenuItem>
           <MenuCheckItem
+            icon={<Pin />}
             checked={isPinned}
             onSelect={(event) => {
               event.preventDefault();

@@ -108,6 +108,7 @@ export const deleteConversation = (id: string): Promise<void> => batchDelete([id
 export async function batchDelete(ids: string[]): Promise<void> {
   for (const id of ids) {
     await window.api.conversationDelete(id);
+    window.api.petChatClear(`chat:${id}`).catch(() => {}); // the desktop pet must not go on showing its text
     clearOptimisticConversation(id);
     leave(id);
     closeConversation(id); // also while it is being answered: the service has stopped its run
