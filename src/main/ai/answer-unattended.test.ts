@@ -85,6 +85,7 @@ test('it ends at its time limit, by its signal or by the person, and never asks 
 test('a text whose run fails is kept in the conversation', async () => {
   const { session, answer } = await prepare();
   await expect(answer({ config: { providerId: 'gone', modelId: 'm' } })).rejects.toThrow('No API key');
+  await expect(answer({ config: { providerId: '', modelId: '' } })).rejects.toThrow('No model is set up');
   const asked = session.getMessages().filter(({ role }) => role === 'user');
-  expect(asked.map(({ content }) => content)).toEqual(['Hello']);
+  expect(asked.map(({ content }) => content)).toEqual(['Hello', 'Hello']);
 });

@@ -21,6 +21,12 @@ const KINDS: Kind[] = [
     keywords: ['erofs', 'eacces', 'eperm', 'read-only file system'],
   },
   {
+    category: 'config',
+    message: '尚未配置模型',
+    hint: '请在设置中添加供应商和模型',
+    keywords: ['no model is set up'],
+  },
+  {
     category: 'auth',
     message: 'API 密钥无效或已过期',
     hint: '请在设置中检查 API 密钥是否正确',

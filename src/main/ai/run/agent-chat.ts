@@ -110,6 +110,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   const work = followAgent(agent, { live, trace, session, onTextDelta: chat.onTextDelta, onUsage });
 
   try {
+    if (!config.modelId) throw new Error('No model is set up. Add a provider and a model in the settings.');
     await agent.prompt(prompt);
     const failure = failureOf(agent.state.messages);
     if (failure) throw new Error(failure);
