@@ -17,6 +17,7 @@ const text = {
   modelDeleted: 'deleted',
   modelSetDefault: 'default',
   modelDuplicated: 'duplicated',
+  undo: 'undo',
 };
 let store: PlayedSettings;
 const notices = vi.fn<(notice: unknown) => string>();

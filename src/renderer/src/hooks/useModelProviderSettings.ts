@@ -10,6 +10,7 @@ import {
   duplicateModel,
   editModel,
   type ModelEdits,
+  restoreProvider,
   saveProvider,
   type SelectedModelInfo,
 } from '../services/model-list-changes';
@@ -21,6 +22,7 @@ interface ModelProviderText {
   modelDeleted: string;
   modelSetDefault: string;
   modelDuplicated: string;
+  undo: string;
 }
 
 /**
@@ -88,7 +90,11 @@ export function useModelProviderSettings(text: ModelProviderText) {
         toast.success(editingProvider ? 'Provider updated' : 'Provider added');
       }),
     handleDeleteProvider: (id: string) => {
-      void save(deleteProvider(id), () => toast.success('Provider deleted'));
+      let before: ModelLists;
+      const remove = (stored: ModelLists) => deleteProvider(id)((before = stored));
+      // Nothing asks before, and a deleted API key cannot be read again at most services.
+      const undo = { label: text.undo, onClick: () => void save(restoreProvider(id, before)) };
+      void save(remove, () => toast.success('Provider deleted', { action: undo, duration: 10_000 }));
     },
     handleAddModelsFromProvider: (providerId: string, models: SelectedModelInfo[]) =>
       save(addModels(providerId, models), () => {

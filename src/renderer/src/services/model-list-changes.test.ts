@@ -8,6 +8,7 @@ import {
   deleteProvider,
   duplicateModel,
   editModel,
+  restoreProvider,
   saveProvider,
 } from './model-list-changes';
 
@@ -67,6 +68,15 @@ test('the last model stays, unless its provider goes', () => {
   expect(deleteModel('full')(stored)).toEqual({ models: [stored.models[1]] });
   expect(deleteModel('full')(last)).toEqual({});
   expect(deleteProvider('a')(last)).toEqual({ providers: [stored.providers[1]], models: [] });
+});
+
+test('a deletion can be taken back, and keeps what was added meanwhile', () => {
+  const without = { ...stored, ...deleteProvider('a')(stored), defaultModelId: 'other' };
+  const meanwhile = { ...without, providers: [...without.providers, playedProvider('c')] };
+  expect(restoreProvider('a', stored)(meanwhile)).toEqual({
+    ...stored,
+    providers: [...stored.providers, playedProvider('c')],
+  });
 });
 
 test('a known provider is replaced in its place, a new one comes last with its models', () => {

@@ -87,6 +87,31 @@ export const deleteProvider =
     models: models.filter(({ providerId }) => providerId !== id),
   });
 
+/** Takes the deletion of a provider back: it and its models return to their places in the lists of `before`. */
+export const restoreProvider =
+  (id: string, before: ModelLists): Change =>
+  ({ providers, models }) => {
+    const isItsModel = ({ providerId }: ModelConfig) => providerId === id;
+    const hadDefault = before.models.some((model) => isItsModel(model) && model.id === before.defaultModelId);
+    return {
+      providers: putBack(providers, before.providers, (provider) => provider.id === id),
+      models: putBack(models, before.models, isItsModel),
+      ...(hadDefault && { defaultModelId: before.defaultModelId }),
+    };
+  };
+
+function putBack<Item extends { id: string }>(
+  list: Item[],
+  before: Item[],
+  isDeleted: (item: Item) => boolean,
+): Item[] {
+  const result = [...list];
+  for (const [place, item] of before.entries()) {
+    if (isDeleted(item) && !list.some(({ id }) => id === item.id)) result.splice(place, 0, item);
+  }
+  return result;
+}
+
 const changeModel =
   (id: string, change: (model: ModelConfig) => ModelConfig): Change =>
   ({ models }) => ({ models: models.map((model) => (model.id === id ? change(model) : model)) });
