@@ -3,8 +3,8 @@ import type { DbQueryResult, IndexStatusAnswer } from '../../shared/types/notes'
 import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { getVaultPath } from './file-service';
-import { refreshIndex } from './follow-vault';
-import { getIndexer, getIndexError, indexPathOf, initVaultIndexer } from './note-index';
+import { openIndexIfNeeded, refreshIndex } from './follow-vault';
+import { getIndexer, getIndexError, indexPathOf } from './note-index';
 
 const logger = log.scope('VaultIndexer');
 
@@ -22,10 +22,8 @@ async function queryIndex(sql: string, params: unknown[] = []): Promise<DbQueryR
 /** Opens the index when a vault has none yet, which includes its first sync. */
 async function getIndexStatus(): Promise<IndexStatusAnswer> {
   const vaultPath = getVaultPath();
-  if (getIndexer()?.isReplaced()) {
-    await refreshIndex().catch((error) => logger.error('Opening the index again failed:', error));
-  } else if (!getIndexer() && vaultPath) {
-    await initVaultIndexer().catch((error) => logger.error('Lazy init from db:get-status failed:', error));
+  if (vaultPath) {
+    await openIndexIfNeeded().catch((error) => logger.error('Lazy init from db:get-status failed:', error));
   }
   const closed = {
     ready: false,

@@ -13,10 +13,12 @@ export const whenNotesIndexed = (): Promise<void> => started;
 
 /** Vault service: the note index, and after its first sync the file watcher that keeps it current. */
 export function followVault(): () => Promise<void> {
-  const own = startFollowing().catch((error) => logger.error('Auto-init failed:', error));
+  const own = openIndex().catch((error) => logger.error('Auto-init failed:', error));
   started = own;
   const timer = setInterval(() => {
-    refreshIndex().catch((error) => logger.error('Periodic sync error:', error));
+    (getIndexer() ? refreshIndex() : openIndex()).catch((error) =>
+      logger.error('Periodic sync error:', error),
+    );
   }, PERIODIC_SYNC_MS).unref();
   return async () => {
     clearInterval(timer);
@@ -26,17 +28,23 @@ export function followVault(): () => Promise<void> {
   };
 }
 
-async function startFollowing(): Promise<void> {
+/** Opens the index, and the watcher once it is synced. */
+async function openIndex(): Promise<void> {
   if (await initVaultIndexer()) startVaultWatching();
 }
 
 /**
- * Syncs the index with all files. When the vault's disk was away meanwhile, the open index and the watcher still belong
- * to files that are gone, so both are opened again.
+ * Opens the index if it is closed, because the vault's disk came later than the program, or if it belongs to files that
+ * are gone, because the disk was away meanwhile.
  */
+export async function openIndexIfNeeded(): Promise<void> {
+  if (getIndexer()?.isReplaced() !== false) await openIndex();
+}
+
+/** Syncs the index with all files. */
 export async function refreshIndex(): Promise<void> {
   const indexer = getIndexer();
   if (!indexer) throw new Error('Database not initialized');
-  if (indexer.isReplaced()) await startFollowing();
+  if (indexer.isReplaced()) await openIndex();
   else await indexer.fullSync();
 }

@@ -3,18 +3,19 @@ import { renameSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-import { afterEach, expect, onTestFinished, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import { makeVault, putFiles } from '../../../tests/support/make-vault';
 import type { DesktopWindow } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { answerRequest } from '../ipc/handle';
 import { setMainWindow } from '../ipc/main-window';
+import { registerDbHandlers } from './db-handlers';
 import { registerFileHandlers } from './file-handlers';
 import { setVaultPath } from './file-service';
 import { followVault, refreshIndex } from './follow-vault';
 import { startWatching } from './inbox-watcher';
-import { getIndexer } from './note-index';
+import { getIndexer, getIndexError } from './note-index';
 import { createVaultServices } from './vault-services';
 import { stopWatching } from './vault-watcher';
 
@@ -146,4 +147,15 @@ test('a vault whose disk was away is followed again', async () => {
   await refreshIndex();
   expect(await indexed()).toEqual(['b.md']);
   await expect.poll(() => reportsChange(vault, 'c.md'), { interval: 1000 }).toBe(true);
+});
+
+test('a vault whose disk comes later than the program is followed as soon as the window asks for it', async () => {
+  registerDbHandlers();
+  const vault = join(makeVault(), 'disk');
+  await openVault(vault);
+  await vi.waitFor(() => expect(getIndexError()).toContain('cannot be found'));
+  putFiles(vault, { 'a.md': '' });
+  expect(await answerRequest(window, IPC_CHANNELS.DB_GET_STATUS, [])).toMatchObject({ noteCount: 1 });
+  await expect.poll(() => reportsChange(vault, 'seen.md'), { interval: 1000 }).toBe(true);
+  expect(await indexed()).toEqual(['a.md', 'seen.md']);
 });
