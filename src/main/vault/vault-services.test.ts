@@ -1,7 +1,10 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
 import { expect, test } from 'vitest';
 
+import { makeVault } from '../../../tests/support/make-vault';
 import { getVaultPath } from './file-service';
 import { createVaultServices, type VaultService } from './vault-services';
 
@@ -49,6 +52,19 @@ test('of quick changes only the last vault is opened, and whoever waits gets tha
   expect(await seenByRequest).toBe('/d');
   await Promise.all(changes);
   expect(events).toEqual(['index starts in /a', 'index stopped, still in /a', 'index starts in /d']);
+});
+
+test('a vault whose disk comes later than the program is opened once it is there', async () => {
+  const { events, service } = recorded();
+  const vault = createVaultServices([service('index')]);
+  const disk = join(makeVault(), 'disk');
+  await vault.open(disk);
+  await vault.settled();
+  expect(events).toEqual([`index starts in ${disk}`]);
+  mkdirSync(disk);
+  await Promise.all([vault.settled(), vault.settled()]);
+  await vault.settled();
+  expect(events.slice(1)).toEqual([`index stopped, still in ${disk}`, `index starts in ${disk}`]);
 });
 
 test('a service that fails or hangs keeps neither the others nor the next vault back', async () => {

@@ -1,7 +1,8 @@
+import { existsSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 
 import { log } from '../logging/logger';
-import { setVaultPath } from './file-service';
+import { getVaultPath, setVaultPath } from './file-service';
 
 /** Starts something that belongs to the open vault and returns how to stop it, which must work at any moment. */
 export type VaultService = (vaultPath: string) => StopService;
@@ -21,6 +22,8 @@ export function createVaultServices(services: readonly VaultService[], stopTimeo
   let stopping: Promise<void> | undefined;
   let newestRequest = 0;
   let change: Promise<void> = Promise.resolve();
+  /** The vault's folder was missing when the services started: its disk may come later than the program. */
+  let isMissing = false;
 
   function start(service: VaultService, vaultPath: string): StopService {
     try {
@@ -50,12 +53,14 @@ export function createVaultServices(services: readonly VaultService[], stopTimeo
 
   async function replaceVault(vaultPath: string): Promise<void> {
     const request = ++newestRequest;
+    isMissing = false; // the newest choice counts
     if (running.length > 0) {
       stopping ??= stopAll().finally(() => (stopping = undefined));
       await stopping;
       if (request !== newestRequest) return; // a vault that was chosen later takes its place
     }
     setVaultPath(vaultPath);
+    isMissing = vaultPath !== '' && !existsSync(vaultPath);
     if (vaultPath) running = services.map((service) => start(service, vaultPath));
   }
 
@@ -65,8 +70,9 @@ export function createVaultServices(services: readonly VaultService[], stopTimeo
     /** Closes the open vault first. Of two quick calls only the later vault is opened. */
     open,
     close: (): Promise<void> => open(''),
-    /** Resolves when no change of vault is under way. */
+    /** Resolves when no change of vault is under way. Opens a vault again whose folder was missing and is there now. */
     async settled(): Promise<void> {
+      if (isMissing && existsSync(getVaultPath())) void open(getVaultPath());
       for (let seen; seen !== change;) await (seen = change);
     },
   };
