@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 
-import { step } from './step.mjs';
+import { failureOf, stop } from './step.mjs';
 
 let listsAreFresh = false;
 
@@ -13,10 +13,20 @@ export function canInstallPackages() {
   }
 }
 
+/** Exits when a package cannot be installed. */
 export async function installPackages(...names) {
+  const failure = await tryToInstallPackages(...names);
+  if (failure) stop(`${failure}\n\nInstalling ${names.join(', ')} failed; the reason stands above.`);
+}
+
+/** Returns the reason of a failure. */
+export async function tryToInstallPackages(...names) {
   const env = { DEBIAN_FRONTEND: 'noninteractive' };
-  if (!listsAreFresh) await step('Reading the package lists of Debian', ['apt-get', 'update'], env);
+  if (!listsAreFresh) {
+    const failure = await failureOf('Reading the package lists of Debian', ['apt-get', 'update'], env);
+    if (failure) return failure;
+  }
   listsAreFresh = true;
   const install = ['apt-get', 'install', '--yes', '--no-install-recommends', ...names];
-  await step(`Installing ${names.join(', ')}`, install, env);
+  return failureOf(`Installing ${names.join(', ')}`, install, env);
 }
