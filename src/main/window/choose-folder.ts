@@ -1,5 +1,5 @@
-import { listFolders, pickFolder } from '../../platform/desktop/system';
-import { FOLDER_CHOSEN, FOLDER_DIALOG_WANTED, LIST_FOLDERS } from '../../shared/folder-list';
+import { createFolder, listFolders, pickFolder } from '../../platform/desktop/system';
+import { CREATE_FOLDER, FOLDER_CHOSEN, FOLDER_DIALOG_WANTED, LIST_FOLDERS } from '../../shared/folder-list';
 import { handle } from '../ipc/handle';
 import { sendToMainWindow } from '../ipc/main-window';
 import { getDesktop } from './desktop';
@@ -19,9 +19,17 @@ export async function chooseFolder(): Promise<string | null> {
 }
 
 export function registerFolderDialogHandlers(): void {
+  // Access control: a page may only list and make folders for an open dialog.
+  const requireDialog = () => {
+    if (!finish) throw new Error('No folder is being chosen');
+  };
   handle(LIST_FOLDERS, (path) => {
-    if (!finish) throw new Error('No folder is being chosen'); // access control: a page may only list folders for an open dialog
+    requireDialog();
     return listFolders(path);
+  });
+  handle(CREATE_FOLDER, (parent, name) => {
+    requireDialog();
+    return createFolder(parent, name);
   });
   handle(FOLDER_CHOSEN, (path) => {
     finish?.(path);

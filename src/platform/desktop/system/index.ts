@@ -4,6 +4,6 @@ export { openExternal, openPath, showItemInFolder } from './open-with-system';
 export { claimSingleInstance, type InstanceClaim } from './single-instance';
 export { createTray, type Tray, type TrayOptions } from './tray';
 export type { TrayMenu, TrayMenuItem } from './tray-menu';
-export { listFolders } from './list-folders';
+export { createFolder, listFolders } from './list-folders';
 export { pickFolder } from './pick-folder';
 export { loadHiddenPage, type HiddenPageOptions } from './hidden-page';

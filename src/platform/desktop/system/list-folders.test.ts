@@ -4,7 +4,7 @@ import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
 
-import { listFolders } from './list-folders';
+import { createFolder, listFolders } from './list-folders';
 
 test('folders and links to them are listed in reading order, nothing else', async () => {
   const folder = mkdtempSync(join(homedir(), 'list-'));
@@ -25,4 +25,16 @@ test('folders and links to them are listed in reading order, nothing else', asyn
     folders: [],
   });
   expect(await listFolders('/')).not.toHaveProperty('parent');
+});
+
+test('a folder is made only inside the one that is shown', async () => {
+  const folder = mkdtempSync(join(homedir(), 'create-'));
+  const made = { path: join(folder, 'My notes'), parent: folder, folders: [] };
+  expect(await createFolder(folder, 'My notes')).toEqual(made);
+  expect(await createFolder(folder, 'My notes')).toEqual(made);
+  for (const name of ['', '.', '..', '../out', 'a/b', '/out']) {
+    await expect(createFolder(folder, name), name).rejects.toThrow('Not a name');
+  }
+  writeFileSync(join(folder, 'file'), '');
+  await expect(createFolder(folder, 'file')).rejects.toThrow('EEXIST');
 });

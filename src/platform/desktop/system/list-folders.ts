@@ -1,6 +1,6 @@
-import { readdir, stat } from 'node:fs/promises';
+import { mkdir, readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { dirname, join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 
 import type { FolderList } from '../../../shared/folder-list';
 
@@ -24,4 +24,16 @@ export async function listFolders(path: string = homedir()): Promise<FolderList>
     ...(parent === folder ? {} : { parent }),
     folders: inside.flat().sort((a, b) => a.name.localeCompare(b.name, undefined, { numeric: true })),
   };
+}
+
+/** Makes a folder inside another one and lists it; one of that name that is there already is listed as it is. */
+export async function createFolder(parent: string, name: string): Promise<FolderList> {
+  const path = resolve(parent, name);
+  if (!name || basename(path) !== name || dirname(path) !== resolve(parent)) {
+    throw new Error(`Not a name for a folder: ${name}`);
+  }
+  await mkdir(path).catch(async (error) => {
+    if (!(await stat(path).catch(() => undefined))?.isDirectory()) throw error;
+  });
+  return listFolders(path);
 }

@@ -1,5 +1,5 @@
-import { ChevronRight, CornerLeftUp, Folder } from 'lucide-react';
-import { type ReactNode, useEffect, useState } from 'react';
+import { ChevronRight, CornerLeftUp, Folder, FolderPlus } from 'lucide-react';
+import { type FormEvent, type ReactNode, useEffect, useState } from 'react';
 
 import type { FolderList } from '../../../../shared/folder-list';
 import type { Language } from '../../../../shared/types/settings';
@@ -7,6 +7,7 @@ import { moveFocusWithArrows } from '../../lib/arrow-focus';
 import { createLogger } from '../../lib/logger';
 import { Button } from '../ui/Button';
 import { Dialog } from '../ui/Dialog';
+import { Input } from '../ui/Input';
 
 const TEXT = {
   en: {
@@ -15,8 +16,22 @@ const TEXT = {
     empty: 'No folders in here',
     cancel: 'Cancel',
     choose: 'Choose this folder',
+    newFolder: 'New folder',
+    name: 'Name of the new folder',
+    create: 'Create',
+    notCreated: 'This folder could not be created. Try another name or another place.',
   },
-  zh: { title: '选择文件夹', up: '上一级', empty: '这里没有文件夹', cancel: '取消', choose: '选择此文件夹' },
+  zh: {
+    title: '选择文件夹',
+    up: '上一级',
+    empty: '这里没有文件夹',
+    cancel: '取消',
+    choose: '选择此文件夹',
+    newFolder: '新建文件夹',
+    name: '新文件夹的名称',
+    create: '创建',
+    notCreated: '无法创建此文件夹，请换一个名称或位置。',
+  },
 };
 
 const logger = createLogger('FolderDialog');
@@ -27,11 +42,14 @@ export function FolderDialog({ language }: { language: Language }) {
   const [isOpen, setIsOpen] = useState(false);
   const [list, setList] = useState<FolderList>(); // stays while the dialog fades away
 
+  const [isNaming, setIsNaming] = useState(false);
+
+  const show = (listed: FolderList) => {
+    setList(listed);
+    setIsNaming(false);
+    setIsOpen(true);
+  };
   const open = (path?: string) => {
-    const show = (listed: FolderList) => {
-      setList(listed);
-      setIsOpen(true);
-    };
     window.folderDialog
       .list(path)
       .then(show, (error) => logger.error('The folders cannot be listed:', error));
@@ -51,6 +69,15 @@ export function FolderDialog({ language }: { language: Language }) {
       description={<span className="break-all">{list?.path}</span>}
       footer={
         <>
+          <Button
+            variant="ghost"
+            className="mr-auto"
+            aria-expanded={isNaming}
+            onClick={() => setIsNaming(!isNaming)}
+          >
+            <FolderPlus />
+            {text.newFolder}
+          </Button>
           <Button variant="outline" onClick={() => close(null)}>
             {text.cancel}
           </Button>
@@ -58,6 +85,7 @@ export function FolderDialog({ language }: { language: Language }) {
         </>
       }
     >
+      {isNaming && list && <NewFolderForm parent={list.path} text={text} onCreated={show} />}
       <ul
         key={list?.path}
         onKeyDown={moveFocusWithArrows}
@@ -76,6 +104,46 @@ export function FolderDialog({ language }: { language: Language }) {
         {list?.folders.length === 0 && <li className="m-auto text-sm text-faint">{text.empty}</li>}
       </ul>
     </Dialog>
+  );
+}
+
+interface NewFolderFormProps {
+  parent: string;
+  text: typeof TEXT.en;
+  /** The new folder is listed in place of its parent, ready to be chosen. */
+  onCreated: (created: FolderList) => void;
+}
+
+function NewFolderForm({ parent, text, onCreated }: NewFolderFormProps) {
+  const [name, setName] = useState('');
+  const [hasFailed, setHasFailed] = useState(false);
+  const create = (event: FormEvent) => {
+    event.preventDefault();
+    if (name.trim())
+      window.folderDialog.create(parent, name.trim()).then(onCreated, () => setHasFailed(true));
+  };
+  return (
+    <form onSubmit={create} className="mb-3 flex flex-wrap gap-2">
+      <Input
+        autoFocus
+        className="min-w-0 flex-1"
+        aria-label={text.name}
+        placeholder={text.name}
+        value={name}
+        onChange={(event) => {
+          setName(event.target.value);
+          setHasFailed(false);
+        }}
+      />
+      <Button type="submit" variant="outline" disabled={!name.trim()}>
+        {text.create}
+      </Button>
+      {hasFailed && (
+        <p role="alert" className="w-full text-xs text-destructive">
+          {text.notCreated}
+        </p>
+      )}
+    </form>
   );
 }
 
