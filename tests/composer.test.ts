@@ -196,6 +196,11 @@ test('one types on without delay after pasting 200,000 characters on one line', 
   await copy('pre', text);
   const start = Date.now();
   await press('Control+v');
+  const isEndInView = await composer.page.$eval(
+    '[role=textbox]',
+    (editor) => editor.scrollHeight - editor.scrollTop - editor.clientHeight < 20,
+  );
+  expect(isEndInView).toBe(true); // with the caret
   await typeIn(', and more');
   expect(Date.now() - start).toBeLessThan(5000); // in one block each letter would take as long
   await press('Enter');

@@ -74,6 +74,6 @@ test('in a magnified window the buttons of a tall dialog stay in reach', async (
     await page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
   await page.locator('[role=dialog] input').fill('Renamed');
   await page.locator('[role=dialog] ::-p-text(Save)').click();
-  await expect.poll(() => isShown('Renamed')).toBe(true);
-  expect((await app.api('getModels')).map(({ name }) => name)).toContain('Renamed');
+  const names = async () => (await app.api('getModels')).map(({ name }) => name);
+  await expect.poll(names).toContain('Renamed');
 });

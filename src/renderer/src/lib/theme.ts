@@ -1,4 +1,5 @@
 import type { ColorTheme, ResolvedTheme } from '../../../shared/types/settings';
+import { prefersReducedMotion } from './prefers-reduced-motion';
 
 import darkCode from '../styles/palettes/code-dark.css?url&no-inline';
 import lightCode from '../styles/palettes/code-light.css?url&no-inline';
@@ -36,10 +37,18 @@ export function applyTheme(resolved: ResolvedTheme): void {
   fadeTo(apply);
 }
 
-/** Cross-fades with the View Transitions API: one animation of the page instead of one for every text and border. */
+/**
+ * Fades from the old background colour to the new look: one animation instead of one for every text and border. The
+ * View Transitions API would swallow all clicks meanwhile.
+ */
 function fadeTo(change: () => void): void {
-  if (!document.startViewTransition) return change();
-  document.startViewTransition(change).ready.catch(ignore); // fails in a hidden window, which needs no animation
+  if (document.hidden || prefersReducedMotion()) return change();
+  const veil = document.createElement('div');
+  veil.className = 'theme-veil';
+  veil.style.background = getComputedStyle(root).backgroundColor;
+  change();
+  document.body.append(veil);
+  veil.addEventListener('animationend', () => veil.remove());
 }
 
 export function applyColorTheme(colorTheme: ColorTheme | ''): void {

@@ -50,6 +50,12 @@ function contrast(a: number[], b: number[]): number {
   return (light + 0.05) / (dark + 0.05);
 }
 
+test.each([...palettes])('the backdrop of dialogs darkens the window in %s', (_name, palette) => {
+  const page = over(palette['--color-background'] ?? '', [0, 0, 0]);
+  const behind = over(palette['--color-overlay'] ?? '', page);
+  expect(luminance(behind)).toBeLessThan(luminance(page));
+});
+
 const HUES = ['destructive', 'success', 'warning', 'info', 'indigo', 'purple', 'pink', 'cyan'];
 
 /** Lists every text colour of a palette without enough contrast on some background. */

@@ -59,7 +59,7 @@ export function ChatInputEditorRow({
         {isEmpty && (
           <div
             aria-hidden
-            className="pointer-events-none absolute inset-x-0 top-2.5 line-clamp-1 text-read whitespace-pre-wrap text-faint"
+            className="pointer-events-none absolute inset-x-0 top-2.5 line-clamp-1 text-read whitespace-pre-wrap text-faint select-none"
           >
             {text.placeholder}
           </div>

@@ -18,7 +18,10 @@ export function FocusedSkillCard({ text, skill, loading, evolutionCount }: Focus
         <Badge>{text.loading}</Badge>
       ) : skill ? (
         <Badge tone="primary">
-          <Sparkle className="animate-spin [animation-duration:4s]" aria-hidden />
+          <Sparkle
+            className="animate-spin [animation-duration:4s] [animation-iteration-count:5]"
+            aria-hidden
+          />
           {text.incubating}
         </Badge>
       ) : (

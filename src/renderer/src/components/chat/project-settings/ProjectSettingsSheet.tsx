@@ -100,7 +100,10 @@ export function ProjectSettingsSheet({
             onKeyDown={(event) => event.stopPropagation()} // no window shortcuts behind the dialog
           >
             <header className="flex items-center gap-2.5 border-b py-2.5 pr-3 pl-4">
-              <span className="size-2 shrink-0 animate-pulse rounded-full bg-primary" aria-hidden />
+              <span
+                className="size-2 shrink-0 animate-pulse rounded-full bg-primary [animation-iteration-count:5]"
+                aria-hidden
+              />
               <Radix.Title className="truncate text-base font-semibold">{text.title}</Radix.Title>
               {projectName && (
                 <Badge tone="primary" className="max-w-37.5 min-w-0 shrink">

@@ -20,7 +20,7 @@ export function TagFilterChips({ allTags, activeTagFilter, onActiveTagFilterChan
             onClick={() => onActiveTagFilterChange(isActive ? null : tag)}
           >
             <span className="truncate">{tag}</span>
-            <span className="opacity-60">{count}</span>
+            <span className="font-mono">{count}</span>
           </button>
         );
       })}

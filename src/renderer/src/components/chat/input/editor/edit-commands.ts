@@ -1,5 +1,9 @@
+import { toStylePixels } from '../../../../lib/style-pixels';
 import { ANY_CHIP, findChips, NON_BREAKING_SPACE } from './chips';
 import { cutIntoBlocks } from './cut-into-blocks';
+
+/** Space below the caret after scrolling to it, in pixels. */
+const MARGIN = 10;
 
 /*
  * All edits use document.execCommand: only its changes share one undo history with typed text. It works on the
@@ -11,6 +15,19 @@ export function insertPlainText(editor: HTMLElement, text: string): void {
   editor.focus();
   const [first = '', ...others] = cutIntoBlocks(text).map(toHtml);
   document.execCommand('insertHTML', false, first + others.map((block) => `<div>${block}</div>`).join(''));
+  scrollToCaret(editor);
+}
+
+/** Unlike typing, an edit command leaves the scroll position as it is. */
+function scrollToCaret(editor: HTMLElement): void {
+  if (editor.scrollHeight <= editor.clientHeight) return;
+  const { focusNode } = getSelection() ?? {};
+  const line = focusNode instanceof Element ? focusNode : focusNode?.parentElement;
+  // The caret has no rectangle of its own in an empty line.
+  const caret = getSelection()?.getRangeAt(0).getClientRects()[0] ?? line?.getBoundingClientRect();
+  const frame = editor.getBoundingClientRect();
+  if (caret && caret.bottom > frame.bottom)
+    editor.scrollTop += toStylePixels(caret.bottom - frame.bottom) + MARGIN;
 }
 
 /** An empty last line of a block is invisible without a <br>. */
