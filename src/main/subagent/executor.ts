@@ -97,25 +97,25 @@ export async function executeSubagent(task: SubagentTask, parent: SubagentParent
   forget();
 
   const { turns, toolCalls } = work;
-  const output = work.output || '(子 Agent 未产生文本输出)';
-  const tokenUsage = sumTokenUsage(agent.state.messages);
   const error = turns > maxTurns ? `达到最大轮次限制 (${maxTurns} 轮)` : failure;
-  const success = !error;
-  if (success) {
-    trace.endGeneration({ output: { role: 'assistant', content: output, toolCalls }, metadata: { turns } });
-    trace.endTrace({ text: output, turns, toolCalls });
-  } else {
-    trace.fail(error);
-  }
-  sender.send(IPC_CHANNELS.AI_SUBAGENT_DONE, {
+  const summary = {
     subagentId,
-    success,
+    success: !error,
     turns,
     toolCalls,
     error,
-    tokenUsage,
-  });
-  return { subagentId, success, output, turns, toolCalls, tokenUsage, error };
+    tokenUsage: sumTokenUsage(agent.state.messages),
+  };
+  const result = { ...summary, output: work.output || '(子 Agent 未产生文本输出)' };
+  endTrace(trace, result);
+  sender.send(IPC_CHANNELS.AI_SUBAGENT_DONE, summary);
+  return result;
+}
+
+function endTrace(trace: LangfuseTrace, { success, output, turns, toolCalls, error }: SubagentResult): void {
+  if (!success) return trace.fail(error);
+  trace.endGeneration({ output: { role: 'assistant', content: output, toolCalls }, metadata: { turns } });
+  trace.endTrace({ text: output, turns, toolCalls });
 }
 
 function createAgent(
