@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 
 import { playBridge } from '../../../../tests/support/window/played-bridge';
 import type { PetChatItem } from '../../../shared/types/pet';
-import { compactText, normalizeState } from '../components/pet/pet-bubble-text';
+import { compactText, continueText, normalizeState } from '../components/pet/pet-bubble-text';
 import { PetWindow } from './PetWindow';
 
 const item = (updatedAt: number, more: Partial<PetChatItem> = {}): PetChatItem => ({
@@ -73,3 +73,13 @@ test.each([
   ['a'.repeat(36), 'a'.repeat(36)],
   ['a'.repeat(37), `${'a'.repeat(36)}...`],
 ])('%j is shown in short as %j', (text, short) => expect(compactText(text)).toBe(short));
+
+test('an answer that arrives by its last words is shown whole', () => {
+  const answer = Array.from({ length: 200 }, (_, word) => `word${word}`).join(' ');
+  let shown = 'Thinking...';
+  for (let length = 30; length <= answer.length; length += 60) {
+    shown = continueText(shown, answer.slice(0, length).slice(-220));
+  }
+  expect(answer.startsWith(shown) && shown.length > answer.length - 60).toBe(true);
+  expect(continueText(shown, 'Another answer')).toBe('Another answer');
+});

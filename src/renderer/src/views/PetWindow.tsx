@@ -1,9 +1,9 @@
 import { AppWindow, EyeOff } from 'lucide-react';
 import { useEffect, useState } from 'react';
 
-import type { PetChatItem } from '../../../shared/types/pet';
+import type { PetChatItem, PetChatState } from '../../../shared/types/pet';
 import { BrambleCreaturePet } from '../components/pet/BrambleCreaturePet';
-import { normalizeState, statusText } from '../components/pet/pet-bubble-text';
+import { continueText, normalizeState, statusText } from '../components/pet/pet-bubble-text';
 import { PetBubble } from '../components/pet/PetBubble';
 import { useCompanionLine } from '../components/pet/useCompanionLine';
 import { useDragWindow } from '../components/pet/useDragWindow';
@@ -20,7 +20,12 @@ export function PetWindow() {
   const [item] = items;
 
   useEffect(() => {
-    const show = (state: Parameters<typeof normalizeState>[0]) => setItems(normalizeState(state));
+    const show = (state: PetChatState) =>
+      setItems(([shown]) =>
+        normalizeState(state).map((next) =>
+          next.id === shown?.id ? { ...next, text: continueText(shown.text, next.text) } : next,
+        ),
+      );
     window.api.petGetChatState().then(show, () => {});
     return window.api.onPetChatState(show);
   }, []);

@@ -23,3 +23,16 @@ export function statusText({ status }: Pick<PetChatItem, 'status'>): string {
   if (status === 'streaming') return '阿棘执笔中';
   return status === 'error' ? '遇到小状况' : '阿棘悄悄说';
 }
+
+const OVERLAP = 40;
+const LONGEST = 4000;
+
+/**
+ * While an answer grows, the chat sends only its last words. They are added to what the bubble shows already, so that
+ * its text stays where it is; what does not continue it takes its place.
+ */
+export function continueText(shown: string, latest: string): string {
+  const from = shown.lastIndexOf(latest.slice(0, OVERLAP));
+  const continues = from >= 0 && latest.length >= OVERLAP && latest.startsWith(shown.slice(from));
+  return continues && from + latest.length <= LONGEST ? shown.slice(0, from) + latest : latest;
+}
