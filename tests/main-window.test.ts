@@ -62,11 +62,20 @@ test('a second start with a wish for a quick note opens the dialog, and the note
   expect(readFileSync(join(vault, 'Inbox', added!), 'utf8')).toBe('Water the basil');
 });
 
+test('a click right after a change of theme reaches its button', async () => {
+  await app.page.evaluate("api.setTheme('dark')");
+  await app.page.waitForSelector(':root.dark');
+  const tab = await (await app.page.$('nav [aria-label=Notes]'))?.boundingBox();
+  await app.page.mouse.click(tab!.x + 5, tab!.y + 5);
+  await expect.poll(header).toBe('Notes');
+});
+
 test('in a magnified window the buttons of a tall dialog stay in reach', async () => {
   const { page } = app;
   await page.setViewport({ width: 1366, height: 700 });
+  await page.waitForSelector('[data-sonner-toast]', { hidden: true }); // it would lie over the button
   await page.keyboard.down('Control');
-  for (let times = 0; times < 5; times++) await page.keyboard.press('=');
+  for (const key of ['0', '=', '=', '=', '=', '='] as const) await page.keyboard.press(key);
   await page.keyboard.up('Control');
   await expect.poll(() => page.evaluate('document.documentElement.currentCSSZoom')).toBe(1.5);
 
