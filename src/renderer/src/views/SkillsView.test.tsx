@@ -71,6 +71,29 @@ test('what is typed while a skill is being saved stays, and belongs to the next 
   ]);
 });
 
+test('a sheet that is closed while it saves asks nothing, unless the save fails', async () => {
+  await open('tea');
+  await screen.findByRole('dialog');
+  const close = () => fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' });
+  const saving = later<SkillDocument>();
+  api.skillUpdate.mockReturnValueOnce(saving.promise).mockRejectedValueOnce(new Error('disk full'));
+  type('New.');
+  press('Save');
+  close();
+  await act(async () => saving.resolve(documentOf('tea', 'New.')));
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
+  expect(screen.queryByRole('alertdialog')).toBeNull();
+
+  fireEvent.click(screen.getByRole('button', { name: 'tea' }));
+  await screen.findByRole('dialog');
+  type('Newer.');
+  press('Save');
+  close();
+  await screen.findByRole('alertdialog');
+  press('Discard');
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
+});
+
 test('a restored version is shown, after a question about unsaved changes', async () => {
   await open('tea');
   await screen.findByRole('dialog');

@@ -4,7 +4,7 @@ import type { Language } from '../../../../shared/types/settings';
 import type { SkillDocument } from '../../../../shared/types/skills';
 import { askConfirm } from '../ui/ask';
 import { getSkillDraft, setSkillDraft } from './skill-draft';
-import type { SkillForm } from './skill-form';
+import { isSameForm, type SkillForm } from './skill-form';
 import { VIEW_TEXT } from './skill-texts';
 import { loadSkill, type useSkillLibrary } from './useSkillLibrary';
 
@@ -23,6 +23,7 @@ export function useSkillSheet(library: ReturnType<typeof useSkillLibrary>, langu
   const text = VIEW_TEXT[language];
   const [sheet, setSheet] = useState<OpenSheet>({ opening: 0, isOpen: false });
   const isAsking = useRef(false);
+  const lastSave = useRef<Promise<unknown>>(undefined);
 
   const openSheet = (skill?: SkillDocument, draft?: SkillForm) =>
     setSheet(({ opening }) => ({ opening: opening + 1, isOpen: true, skill, draft }));
@@ -48,7 +49,7 @@ export function useSkillSheet(library: ReturnType<typeof useSkillLibrary>, langu
     setTimeout(() => (isAsking.current = false));
     return answer;
   };
-  const mayDiscard = async () =>
+  const askToDiscard = async () =>
     !getSkillDraft() ||
     ask({
       title: text.abandonConfirm,
@@ -56,6 +57,10 @@ export function useSkillSheet(library: ReturnType<typeof useSkillLibrary>, langu
       confirmLabel: text.discard,
       variant: 'warning',
     });
+  const mayDiscard = async () => {
+    await lastSave.current; // what is just being saved is not discarded
+    return askToDiscard();
+  };
   const openSkill = async (id: string) => {
     if (!(await mayDiscard())) return;
     const skill = await loadSkill(id);
@@ -65,12 +70,23 @@ export function useSkillSheet(library: ReturnType<typeof useSkillLibrary>, langu
     if (await mayDiscard()) openSheet();
   };
   const leaveSheet = async () => {
-    if (!isAsking.current && (await mayDiscard())) closeSheet();
+    if (isAsking.current) return;
+    await lastSave.current;
+    if (!isAsking.current && (await askToDiscard())) closeSheet();
   };
-  const save = async (form: SkillForm) => {
+  const save = (form: SkillForm) => {
+    const saving = saveForm(form);
+    lastSave.current = saving;
+    return saving;
+  };
+  const saveForm = async (form: SkillForm) => {
     const { opening } = sheet;
     const saved = await library.save(sheet.skill?.meta.name, form);
-    if (saved) setSheet((current) => (current.opening === opening ? { ...current, skill: saved } : current));
+    if (!saved) return undefined;
+    // The panel may be gone by now, and could not tell that nothing is left to save.
+    const draft = getSkillDraft();
+    if (draft && isSameForm(draft.form, form)) setSkillDraft(undefined);
+    setSheet((current) => (current.opening === opening ? { ...current, skill: saved } : current));
     return saved;
   };
   const restore = async (id: string, timestamp: string) => {
