@@ -13,6 +13,7 @@ const logger = log.scope('mcp');
 export class McpClient {
   readonly #config: McpServerConfig;
   #status: McpServerInfo['status'] = 'disconnected';
+  #reason?: string;
   #tools: McpToolInfo[] = [];
   #connection?: McpConnection;
   /** Aborted by `disconnect`, also while the connection is still being opened. */
@@ -24,6 +25,11 @@ export class McpClient {
 
   get status(): McpServerInfo['status'] {
     return this.#status;
+  }
+
+  /** Why the status is "error". */
+  get reason(): string | undefined {
+    return this.#reason;
   }
 
   get tools(): McpToolInfo[] {
@@ -62,6 +68,7 @@ export class McpClient {
       await this.#close();
       if (signal.aborted) return;
       this.#status = 'error';
+      this.#reason = reason;
       logger.error(`[MCP] Failed to connect server "${name}": ${reason}`);
     }
   }
@@ -136,9 +143,8 @@ export class McpClient {
   #handleDisconnect(connection: McpConnection): void {
     if (this.#connection !== connection || this.#status !== 'connected') return;
     this.#status = 'error';
-    logger.warn(
-      `[MCP] Lost server "${this.#config.name}": ${connection.endedBecause ?? 'connection closed'}`,
-    );
+    this.#reason = connection.endedBecause ?? 'The server closed the connection';
+    logger.warn(`[MCP] Lost server "${this.#config.name}": ${this.#reason}`);
   }
 
   async #close(): Promise<void> {

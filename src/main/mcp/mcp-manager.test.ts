@@ -28,7 +28,10 @@ test('servers are listed, added, restarted and removed', async () => {
   const broken = server('broken', true, { command: 'no-such-server' });
   await manager.start({ servers: [server('off', false), server('a'), broken], disabledTools: [] });
   expect(states()).toEqual(['a connected 6', 'broken error 0', 'off disconnected 0']);
-  expect(manager.getServerInfos()[1]?.error).toBe('Connection failed');
+  expect(manager.getServerInfos()[1]).toMatchObject({
+    error: 'Connection failed',
+    reason: 'The command "no-such-server" was not found',
+  });
 
   await manager.restartServer('a');
   await manager.addServer(server('b'));

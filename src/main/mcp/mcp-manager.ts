@@ -95,7 +95,7 @@ export class McpManager {
         name,
         displayName: displayName || name,
         status: client.status,
-        ...(client.status === 'error' && { error: 'Connection failed' }),
+        ...(client.status === 'error' && { error: 'Connection failed', reason: client.reason }),
         toolCount: tools.length,
         tools,
         transport,

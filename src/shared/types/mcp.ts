@@ -40,8 +40,10 @@ export interface McpServerInfo {
   name: string;
   displayName: string;
   status: 'disconnected' | 'connecting' | 'connected' | 'error';
-  /** Only with the status "error". */
+  /** Only with the status "error", as is `reason`. */
   error?: string;
+  /** Why the connection failed or ended, without secrets. */
+  reason?: string;
   toolCount: number;
   tools: McpToolInfo[];
   transport: McpTransport;

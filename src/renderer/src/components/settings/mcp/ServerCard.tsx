@@ -16,7 +16,7 @@ interface ServerCardProps {
 
 /** One server; a click on its head shows its tools. */
 export function ServerCard({ server, onRestart, onEdit, onRemove, onToggleTool }: ServerCardProps) {
-  const { name, displayName, status, transport, toolCount, tools } = server;
+  const { name, displayName, status, reason, transport, toolCount, tools } = server;
   const way = transport === 'stdio' ? '本地进程' : transport.toUpperCase();
   return (
     <Collapsible.Root className="group/card rounded-lg border bg-panel">
@@ -34,6 +34,7 @@ export function ServerCard({ server, onRestart, onEdit, onRemove, onToggleTool }
             <span className="block truncate text-xs text-muted-foreground">
               {way}
               {toolCount > 0 && ` · ${toolCount} 个工具`}
+              {reason && <span className="text-destructive">{` · ${reason}`}</span>}
             </span>
           </span>
         </Collapsible.Trigger>
@@ -56,8 +57,8 @@ export function ServerCard({ server, onRestart, onEdit, onRemove, onToggleTool }
               ))}
             </ul>
           ) : (
-            <p className="px-2.5 py-2 text-xs text-muted-foreground">
-              {status === 'connected' ? '此服务器没有可用工具' : '连接后显示工具列表'}
+            <p className="px-2.5 py-2 text-xs wrap-anywhere text-muted-foreground">
+              {reason ?? (status === 'connected' ? '此服务器没有可用工具' : '连接后显示工具列表')}
             </p>
           )}
         </div>
