@@ -21,7 +21,10 @@ const VIEWS = [
   'showcase',
   'settings',
 ];
+/** In place of a view: the window without content. */
+const EMPTY = '';
 const GOAL = 1.5;
+const PROGRAMS = 5;
 /** Background work and decoration come to an end within half a minute. */
 const SETTLE_MS = 35_000;
 const MEASURED_MS = 10_000;
@@ -33,29 +36,37 @@ export default async function measure(): Promise<Measurement[]> {
   if (process.platform !== 'linux') return []; // reads the processor time from /proc
   const screen = await openScreen();
   const env = { DISPLAY: screen.display, MARIGROVE_INVISIBLE: '' };
-  const app = await openApp({ vault: copySampleVault(), env });
-  const costOf = async (view: string, isEmptied = false) => {
-    await app.page.goto(`http://app.localhost/?view=${view}`);
-    if (isEmptied) await app.page.evaluate('document.body.replaceChildren()');
-    await sleep(SETTLE_MS);
-    const before = processorTimeMs(app.pid);
-    await sleep(MEASURED_MS);
-    return (processorTimeMs(app.pid) - before) / (MEASURED_MS / 1000);
+  const waiting = [EMPTY, ...VIEWS];
+  const costs = new Map<string, number>();
+  const measureWaiting = async () => {
+    const app = await openApp({ vault: copySampleVault(), env });
+    try {
+      await sleep(SETTLE_MS); // the work that follows a start belongs to no view
+      for (let view = waiting.shift(); view !== undefined; view = waiting.shift()) {
+        await app.page.goto(`http://app.localhost/?view=${view || 'chat'}`);
+        if (view === EMPTY) await app.page.evaluate('document.body.replaceChildren()');
+        await sleep(SETTLE_MS);
+        const before = processorTimeMs(app.pid);
+        await sleep(MEASURED_MS);
+        costs.set(view, (processorTimeMs(app.pid) - before) / (MEASURED_MS / 1000));
+      }
+    } finally {
+      await app.close();
+    }
   };
   try {
-    const limit = Math.max(await costOf('chat', true), 1);
-    const rows: Measurement[] = [];
-    for (const view of VIEWS) {
-      const figure = await costOf(view);
-      const ratio = figure / limit;
-      const isMet = ratio <= GOAL;
-      rows.push({ what: `At rest: ${view}`, figure, unit: 'ms/s', limit, ratio, goal: `≤ ×${GOAL}`, isMet });
-    }
-    return rows;
+    // Several programs side by side: it is their own processor time that counts.
+    await Promise.all(Array.from({ length: PROGRAMS }, measureWaiting));
   } finally {
-    await app.close();
     screen.close();
   }
+  const limit = Math.max(costs.get(EMPTY) ?? 0, 1);
+  return VIEWS.map((view) => {
+    const figure = costs.get(view) ?? 0;
+    const ratio = figure / limit;
+    const isMet = ratio <= GOAL;
+    return { what: `At rest: ${view}`, figure, unit: 'ms/s', limit, ratio, goal: `≤ ×${GOAL}`, isMet };
+  });
 }
 
 /** User and system time of a process and of all below it. */

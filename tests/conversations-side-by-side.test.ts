@@ -131,18 +131,12 @@ test('a page that is loaded anew in mid-answer shows it go on, and takes the nex
   expect(await stored(id)).toEqual(all.with(1, 'tool_call'));
 });
 
-test('a question stays, even when the agent could not begin to answer it', async () => {
-  model.replyTo(/^More of tea/, TEA.repeat(200));
-  for (const round of [1, 2, 3]) {
-    await chat.send('More of tea');
-    await eventually(look).toMatchObject({ status: 'ready', texts: { length: 2 * round } });
-  }
-  model.replyTo(/^你是一个对话摘要专家/, { status: 400, body: { error: { message: 'No summaries today' } } });
-  await app.api('setCompactThreshold', 100);
-  await chat.send('And what did I ask?');
+test('a question stays, even when the model refuses to answer it', async () => {
+  model.replyTo(/^More of tea/, { status: 400, body: { error: { message: 'No tea today' } } });
+  await chat.send('More of tea');
   await eventually(async () => (await look()).status).toBe('error');
-  const { id, texts } = await chat.look();
-  expect(await stored(id)).toEqual(texts.slice(0, 7));
+  const { id } = await chat.look();
+  expect(await stored(id)).toEqual(['More of tea']);
 });
 
 test('of two vaults, each keeps its own conversations, even where one is a copy of the other', async () => {

@@ -63,9 +63,9 @@ export const COMMON_ARGUMENTS = [
   '--disable-renderer-backgrounding',
   // Shorter garbage collection pauses: a pause grows with the size of V8's young generation, so it is kept small.
   '--js-flags=--max-semi-space-size=8',
-  // Lets an iframe load a page from localhost, such as a site that somebody is working on.
   // An embedded page that keeps focusing its own field would otherwise take what a person types elsewhere.
   '--enable-features=BlockingFocusWithoutUserActivation',
+  // Lets an iframe load a page from localhost, such as a site that somebody is working on.
   '--disable-features=LocalNetworkAccessForSubframeNavigations,Translate',
   // The page's own address is answered by us alone: a server on this machine could take its place in a frame.
   `--host-resolver-rules=MAP ${new URL(PAGE_ORIGIN).hostname} ~NOTFOUND`,

@@ -64,6 +64,7 @@ export class LongConnection {
         onReconnected: () => tell({ is: 'open' }),
       });
     });
+    opened.catch(() => {}); // it may fail before start() has returned; the race below reports it
     await this.client?.start({ eventDispatcher });
     const timeout = pause(OPEN_TIMEOUT_MS, this.closing.signal).then(() => {
       if (!this.isClosed) throw new Error(`The long connection does not open: ${problem}`);

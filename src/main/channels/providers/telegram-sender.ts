@@ -97,9 +97,7 @@ export class TelegramSender {
       messageThreadId,
     );
     if (answer.ok) this.countOutbound();
-    return this.sendRest(more, idOf(answer), (piece) =>
-      this.transport.sendMessage(chatId, piece, undefined, messageThreadId),
-    );
+    return this.sendRest(more, idOf(answer), { chatId, isMarkdown: false, threadId: messageThreadId });
   }
 
   /** Resolves with the id of the last message written, or with nothing when the edit is refused. */
@@ -113,32 +111,25 @@ export class TelegramSender {
     const isMarkdown = format === 'markdown';
     const [first, ...more] = split(text, isMarkdown);
     if (first === undefined) return messageId;
-    const convert = (segment: string) => (isMarkdown ? markdownToTelegramHtml(segment) : segment);
-    const parseMode = isMarkdown ? 'HTML' : undefined;
     const edited = await this.transport.editMessageText(
       chatId,
       messageId,
-      convert(first),
-      parseMode,
+      isMarkdown ? markdownToTelegramHtml(first) : first,
+      isMarkdown ? 'HTML' : undefined,
       threadId,
       inlineKeyboard,
     );
     if (edited.ok === false) return undefined;
-    return this.sendRest(finalize ? more : [], idOf(edited) ?? messageId, (segment) =>
-      this.transport.sendMessage(chatId, convert(segment), parseMode, threadId),
-    );
+    return this.sendRest(finalize ? more : [], idOf(edited) ?? messageId, { chatId, isMarkdown, threadId });
   }
 
   private async sendRest(
-    pieces: string[],
+    texts: string[],
     firstId: string | undefined,
-    send: (piece: string) => Promise<SentMessage>,
+    to: Omit<Segment, 'text'>,
   ): Promise<string | undefined> {
     let lastId = firstId;
-    for (const piece of pieces) {
-      lastId = idOf(await send(piece)) ?? lastId;
-      this.countOutbound();
-    }
+    for (const text of texts) lastId = idOf(await this.sendSegment({ ...to, text })) ?? lastId;
     return lastId;
   }
 }

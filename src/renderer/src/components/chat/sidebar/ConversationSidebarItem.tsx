@@ -9,6 +9,7 @@ import { AgentCard } from './AgentCard';
 import { confirmDeletion } from './confirm-deletion';
 import { type ActivityLevel, getActivityLevel } from './conversation-age';
 import { NameField } from './NameField';
+import { focusRowOf } from './row-focus';
 import type { SidebarState } from './sidebar-state';
 import { titleToShow } from './sidebar-texts';
 import { RowAction, SidebarRow } from './SidebarRow';
@@ -52,7 +53,8 @@ export function ConversationSidebarItem({
     if (name) sidebar.onRename(id, name).catch(reportUnsaved);
   };
   /** The button appears under the pointer in place of the date, so a click may not be meant for it. */
-  const deleteAfterQuestion = async () => {
+  const deleteAfterQuestion = async (button: Element) => {
+    focusRowOf(button);
     if (await confirmDeletion()) await sidebar.onDelete(id).catch(reportUnsaved);
   };
 
@@ -90,7 +92,10 @@ export function ConversationSidebarItem({
                 <RowAction label={text.renameTooltip} onClick={() => setEditingKey(rowKey)}>
                   <Pencil />
                 </RowAction>
-                <RowAction label={text.deleteTooltip} onClick={() => void deleteAfterQuestion()}>
+                <RowAction
+                  label={text.deleteTooltip}
+                  onClick={({ currentTarget }) => void deleteAfterQuestion(currentTarget)}
+                >
                   <Trash2 className="text-destructive" />
                 </RowAction>
               </>
