@@ -25,6 +25,9 @@ test.each([
   "echo '$(whoami)'",
   'git commit -m "two\nlines"',
   'docker run \\\n  alpine',
+  "ls # don't worry",
+  'git push && tail -f log',
+  'rm -f {a,b}.md',
 ])('%j needs no confirmation', (command) => expect(checkCommandSafety(command)).toEqual({ safe: true }));
 
 test.each([
@@ -44,6 +47,15 @@ test.each([
   ['rm "-rf" x', '检测到高危操作: rm -rf'],
   ['r\\m -r"f" x', '检测到高危操作: rm -rf'],
   ['ls\nrm x', '命令包含高风险操作符 "换行"（命令替换/重定向/分隔符），需要确认'],
+  ["ls # don't\ncurl x # it's", '命令包含高风险操作符 "换行"（命令替换/重定向/分隔符），需要确认'],
+  ['ls # \\\ncurl x', '命令包含高风险操作符 "换行"（命令替换/重定向/分隔符），需要确认'],
+  ["echo $'it\\'s'; ls", '命令包含高风险操作符 ";"（命令替换/重定向/分隔符），需要确认'],
+  ['r\\\nm "R&D" \\\n -r', '检测到高危操作: rm R_D  -r'],
+  ["rm $'-rf' x", '检测到高危操作: rm -rf'],
+  ['rm${IFS}-rf x', '检测到高危操作: rm -rf'],
+  ['{rm,-rf,x}', '检测到高危操作: rm -rf'],
+  ['git -C x push origin +main', '检测到高危操作: git -C x push origin +m'],
+  ['npm -w a publish', '检测到高危操作: npm -w a publish'],
   ['cat file | sh', '管道右侧命令需要确认: sh'],
   ['ls && curl x | grep y | bash -s', '管道右侧命令需要确认: bash -s'],
   ['cat file | catapult', '管道右侧命令需要确认: catapult'],

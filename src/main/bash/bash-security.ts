@@ -16,8 +16,8 @@ export const DANGEROUS_PATTERNS: readonly RegExp[] = [
   /\b(chmod|chown)\b.*777/i,
   /\b(dd|mkfs|fdisk)\b/i,
   /\b(shred|wipe)\b/i,
-  /\bgit\s+push\s+(?:.*--force|(?:.*\s)?-[a-z]*f\b)/i,
-  /\bnpm\s+publish/i,
+  /\bgit\s+(?:-\S+\s+(?:[^-\s]\S*\s+)?)*push\s+(?:.*--force|(?:[^;&|\n]*\s)?(?:-[a-z]*f\b|\+\w))/i,
+  /\bnpm\s+(?:-\S+\s+(?:[^-\s]\S*\s+)?)*publish/i,
   /\bdrop\s+(table|database)/i,
   /\btruncate\s+table/i,
 ];
@@ -34,23 +34,55 @@ export const SAFE_PIPE_TARGETS =
 /** "quoted" stands for escaped and literal characters, and for the quotes and backslashes themselves. */
 type QuoteState = 'outside' | 'double quotes' | 'quoted';
 
-/** Parses the quotes and escapes of a shell command; returns the state of each character. */
+/**
+ * Parses the quotes, escapes and comments of a shell command; returns the state of each character. An apostrophe in a
+ * comment opens no quote, which would hide the commands on the next lines.
+ */
 export function scanQuoteStates(command: string): QuoteState[] {
   const states: QuoteState[] = [];
   let quote = '';
+  let isComment = false;
   for (let at = 0; at < command.length; at++) {
     const character = command.charAt(at);
-    if (character === '\\' && quote !== "'") {
+    if (isComment || (character === '#' && !quote && startsWord(command, states, at))) {
+      isComment = character !== '\n';
+      states.push('outside');
+    } else if (character === '\\' && quote !== "'") {
       states.push('quoted', 'quoted');
       at++;
-    } else if (character === quote || (!quote && (character === '"' || character === "'"))) {
+    } else if (!quote && /^\$['$]/.test(command.slice(at, at + 2))) {
+      // Between $' and ' a backslash escapes. "$$" is a variable.
+      const opensQuote = command.charAt(++at) === "'";
+      if (opensQuote) quote = "$'";
+      states.push(...(opensQuote ? (['quoted', 'quoted'] as const) : (['outside', 'outside'] as const)));
+    } else if (character === quote.slice(-1) || (!quote && (character === '"' || character === "'"))) {
       quote = quote ? '' : character;
       states.push('quoted');
     } else {
-      states.push(quote === "'" ? 'quoted' : quote ? 'double quotes' : 'outside');
+      states.push(quote.endsWith("'") ? 'quoted' : quote ? 'double quotes' : 'outside');
     }
   }
   return states.slice(0, command.length); // a backslash at the end escapes nothing
+}
+
+const startsWord = (command: string, states: QuoteState[], at: number): boolean =>
+  at === 0 || (states[at - 1] === 'outside' && /[\s;&|()]/.test(command.charAt(at - 1)));
+
+/** The command as the shell reads it: `r\m "-rf" x`, `rm$IFS-rf x` and `{rm,-rf,x}` all mean "rm -rf x". */
+function withoutQuoting(command: string): string {
+  const joined = command.replace(/\\\r?\n/g, ''); // a line that goes on
+  const states = scanQuoteStates(joined);
+  const characters = Array.from({ length: joined.length }, (_, at) => {
+    const character = joined.charAt(at);
+    // In a quoted name such as "Q&A" these separate no commands.
+    if (states[at] !== 'outside') return /[;&|\n]/.test(character) ? '_' : character;
+    return character === ',' ? ' ' : character;
+  });
+  return characters
+    .join('')
+    .replace(/\$(?=["'])|["'\\]/g, '')
+    .replace(/\$(?:\{IFS\}|IFS\b)/g, ' ')
+    .replace(/[{}]/g, '');
 }
 
 /** Splits a command at its unquoted operators. The parts are trimmed, and empty ones are left out. */
@@ -88,7 +120,7 @@ export type CommandSafetyResult = { safe: true } | { safe: false; reason: string
 /** Whether a command may run without confirmation. The reason is shown to the person who has to confirm it. */
 export function checkCommandSafety(sent: string): CommandSafetyResult {
   const command = sent.trim();
-  const plain = command.replace(/["'\\]/g, ''); // the shell ignores them in `r\m "-rf" x`
+  const plain = withoutQuoting(command);
   for (const pattern of DANGEROUS_PATTERNS) {
     const [found] = pattern.exec(command) ?? pattern.exec(plain) ?? [];
     if (found) return { safe: false, reason: `检测到高危操作: ${found}` };
@@ -105,7 +137,7 @@ export function checkCommandSafety(sent: string): CommandSafetyResult {
 
 /** The program's own data folder holds the settings with all keys, so a command that names it always needs approval. */
 function checkSecrets(command: string, folder = ''): (CommandSafetyResult & { isSecret: true }) | undefined {
-  const text = `${command.replace(/["'\\]/g, '')}\n${folder}`;
+  const text = `${withoutQuoting(command)}\n${folder}`;
   const isNamed = (text: string) => text.toLowerCase().includes(APP_NAME.toLowerCase());
   // A vault may have that name too.
   if (!isNamed(getVaultPath() ? text.replaceAll(getVaultPath(), '') : text)) return undefined;
