@@ -37,3 +37,20 @@ test('the list is that of the chosen provider, whichever answers last', async ()
     { modelId: 'quick-model', name: 'quick-model', contextWindow: 32_768 },
   ]);
 });
+
+test('the models of the only provider can be fetched, again after a failure', async () => {
+  const fetchProviderModels = vi
+    .fn()
+    .mockRejectedValueOnce(new Error('No network'))
+    .mockResolvedValue([{ id: 'a' }]);
+  vi.stubGlobal('api', { fetchProviderModels });
+  const host = { onAdd: async () => {}, onClose: () => {} };
+  render(<ModelFetchDialog open providers={[playedProvider('only')]} {...host} language="en" />);
+  const fetchModels = () => fireEvent.click(screen.getByRole('button', { name: 'Fetch models' }));
+  expect(fetchProviderModels).not.toHaveBeenCalled();
+  fetchModels();
+  await screen.findByText('No network');
+  fetchModels();
+  await screen.findByLabelText('a');
+  expect(screen.queryByRole('button', { name: 'Fetch models' })).toBeNull();
+});

@@ -1,4 +1,4 @@
-import { CircleAlert } from 'lucide-react';
+import { CircleAlert, RefreshCw } from 'lucide-react';
 import { useRef, useState } from 'react';
 
 import type { Language, ProviderConfig } from '../../../../shared/types/settings';
@@ -114,6 +114,18 @@ function OpenDialog({ open, providers, onAdd, onClose, language }: ModelFetchDia
             <CircleAlert className="mt-0.5 size-4 shrink-0" />
             {fetching.error}
           </p>
+        )}
+        {selectedProviderId && (fetching === 'not yet' || typeof fetching === 'object') && (
+          // The only provider is chosen from the start, so the select offers no change that would fetch its models.
+          <Button
+            variant="outline"
+            size="sm"
+            className="self-start"
+            onClick={() => void handleProviderChange(selectedProviderId)}
+          >
+            <RefreshCw />
+            {text.fetch}
+          </Button>
         )}
         <ModelPicker
           choice={choice}
