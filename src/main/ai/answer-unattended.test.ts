@@ -82,6 +82,12 @@ test('it ends at its time limit, by its signal or by the person, and never asks 
   expect(sent.filter((channel) => channel.endsWith('request'))).toEqual([]);
 });
 
+test('an empty answer is a failure', async () => {
+  const { model, answer } = await prepare();
+  model.reply({ text: '' });
+  await expect(answer()).rejects.toThrow('The model gave an empty answer');
+});
+
 test('a text whose run fails is kept in the conversation', async () => {
   const { session, answer } = await prepare();
   await expect(answer({ config: { providerId: 'gone', modelId: 'm' } })).rejects.toThrow('No API key');

@@ -38,7 +38,7 @@ export type UnattendedOutcome = 'answered' | 'stopped' | 'timed-out';
 /**
  * The one way to run an agent unattended, for scheduled jobs and chat apps. Runs of one conversation are queued. The
  * main window shows the run like any other, but gets no questions or confirmations. Rejects when the model request
- * fails.
+ * fails or the answer is empty.
  */
 export function answerUnattended(request: UnattendedRequest): Promise<UnattendedOutcome> {
   const { session, tools, timeLimitMs, signal } = request;
@@ -63,6 +63,7 @@ export function answerUnattended(request: UnattendedRequest): Promise<Unattended
       signal?.removeEventListener('abort', stop);
     }
     if (hasTimedOut) return 'timed-out';
+    if (run.hasFailed) throw new Error('The model gave an empty answer');
     return run.signal.aborted ? 'stopped' : 'answered';
   });
 }

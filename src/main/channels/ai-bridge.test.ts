@@ -74,6 +74,12 @@ test('the choices of a reply become buttons that remember them', async () => {
   expect([takeChoiceOptions('msg-88', 'c'), takeChoiceOptions('msg-88')]).toEqual([['甲', '乙'], undefined]);
 });
 
+test('a message that gets no text is not marked as done', async () => {
+  const { bridge, reactions } = prepare(({ text }) => text);
+  await bridge.handleInbound(message('', { messageId: 'm' }));
+  expect(reactions).toEqual(['m working']);
+});
+
 test('one conversation is answered in order; another does not wait, and who lost access gets nothing', async () => {
   const waiting: (() => void)[] = [];
   const refused = new Set<string>();

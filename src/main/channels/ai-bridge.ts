@@ -111,7 +111,7 @@ export class AIBridge {
     };
   }
 
-  /** Resolves with false when the answer was interrupted or the sender has lost access. */
+  /** Resolves with false when the answer is empty or was interrupted, or the sender has lost access. */
   private async answer(m: InboundMessage, stopTyping: () => void): Promise<boolean> {
     const { chatId, platform, text, userName, attachments, threadId } = m;
     const input: ResponderInput = { chatId, platform, text, userName, attachments, threadId };
@@ -121,9 +121,8 @@ export class AIBridge {
       return await this.answerInTurn(sessionId ?? [platform, chatId, threadId].join(':'), async () => {
         if (this.options.admits?.(m) === false) return false;
         const respond: Respond = (onDelta) => responder.respond({ ...input, sessionId }, onDelta);
-        if (this.options.replyMode === 'stream') await this.streamReply(m, respond, stopTyping);
-        else await this.sendReply(m, respond, stopTyping);
-        return true;
+        if (this.options.replyMode === 'stream') return this.streamReply(m, respond, stopTyping);
+        return this.sendReply(m, respond, stopTyping);
       });
     } catch (error) {
       if (!(error instanceof AnswerInterrupted)) throw error;
@@ -133,15 +132,16 @@ export class AIBridge {
     }
   }
 
-  private async sendReply(m: InboundMessage, respond: Respond, stopTyping: () => void): Promise<void> {
+  private async sendReply(m: InboundMessage, respond: Respond, stopTyping: () => void): Promise<boolean> {
     const reply = await respond(() => {});
     stopTyping();
     const { body, choices } = parseChoices(reply);
     const id = await this.options.send(m.platform, replyTo(m, body, choices));
     if (id && choices.length > 0) setChoiceOptions(id, choices, m.chatId);
+    return reply !== '';
   }
 
-  private async streamReply(m: InboundMessage, respond: Respond, stopTyping: () => void): Promise<void> {
+  private async streamReply(m: InboundMessage, respond: Respond, stopTyping: () => void): Promise<boolean> {
     const { send, editMessage } = this.options;
     const inOrder = createTaskQueue();
     let text = '';
@@ -170,9 +170,9 @@ export class AIBridge {
     });
     const { body, choices } = parseChoices(text || reply);
     await show(body, true);
-    if (choices.length === 0) return;
-    const id = await edit(replyTo(m, body, choices), true);
+    const id = choices.length > 0 && (await edit(replyTo(m, body, choices), true));
     if (id) setChoiceOptions(id, choices, m.chatId);
+    return (text || reply) !== '';
   }
 }
 
