@@ -133,6 +133,11 @@ test('a command ends with all it started when its time is up or its run is stopp
   expect(await run('echo never', {}, stop.signal)).toEqual({ exitCode: null, ...ended });
 });
 
+test('a command that ignores the signal to end is killed', async () => {
+  const late = await run("(trap '' TERM; sleep 60) & echo $!; wait", { timeout: 0.3 });
+  await untilGone(Number(late.stdout));
+});
+
 test('a command that prints for ever stays bounded', async () => {
   const { stdout } = await executeBashCommand({
     command: 'yes 一二三',

@@ -4,13 +4,21 @@ import { getShellConfig } from './bash-shell';
 import type { CommandOutput } from './command-output';
 
 /**
- * Starts the shell with a watchdog that kills the whole process group when this program dies, even by SIGKILL: the
- * watchdog reads from a pipe that nobody writes to and that closes with this program. The pipe also closes when the
- * shell has ended; background processes that it left running on purpose are then not killed.
+ * Starts the shell with a watchdog in the same process group. It reads from a pipe and kills the whole group, first with
+ * SIGTERM and later with SIGKILL, when it reads a line (see `killProcessTree`) or when this program dies, even by SIGKILL,
+ * which closes the pipe. The pipe also closes when the shell has ended; background processes that it left running on
+ * purpose are then not killed.
  */
 const WITH_WATCHDOG = [
   'exec 3<&0',
-  '{ read -r _; kill -0 $$ && kill -s TERM -- -$$; } <&3 >/dev/null 2>&1 &',
+  '{',
+  '  trap "" TERM',
+  '  read -r order',
+  '  [ "$order" ] || kill -0 $$ || exit',
+  '  kill -s TERM -- -$$',
+  '  sleep 2',
+  '  kill -s KILL -- -$$',
+  '} <&3 >/dev/null 2>&1 &',
   'exec "$0" "$@" </dev/null 3<&-',
 ].join('\n');
 
@@ -51,6 +59,7 @@ export function startCommand(
     child.on('close', (exitCode) => resolve({ exitCode }));
     child.on('error', (error) => resolve({ exitCode: -1, error }));
   });
+  child.stdin?.on('error', () => {}); // the watchdog has ended
   for (const stream of ['stdout', 'stderr'] as const) {
     const pipe = child[stream];
     pipe?.setEncoding('utf8').on('data', (text: string) => {
@@ -69,6 +78,7 @@ export function killProcessTree(child: ChildProcess): void {
     spawn('taskkill', ['/T', '/F', '/PID', String(child.pid)], { stdio: 'ignore' }).on('error', () => {});
     return;
   }
+  child.stdin?.end('kill\n');
   try {
     process.kill(-child.pid, 'SIGTERM');
   } catch {
