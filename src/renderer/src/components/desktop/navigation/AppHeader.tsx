@@ -47,7 +47,7 @@ export function AppHeader({ title, activeTab, language }: AppHeaderProps) {
         <h1 className="no-drag truncate font-semibold text-foreground">{page?.[language] ?? title}</h1>
       </div>
       <div className={classNames('ml-auto flex items-center gap-1.5', SYSTEM_DRAWS_BUTTONS && 'pr-[140px]')}>
-        <span className="size-1.5 animate-pulse rounded-full bg-success [animation-iteration-count:3] [animation-iteration-count:3]" />
+        <span className="size-1.5 animate-pulse rounded-full bg-success [animation-iteration-count:3]" />
         Local
       </div>
     </header>
