@@ -59,8 +59,10 @@ export function ProviderCard({
       {isConnected && <span className="absolute inset-y-0 left-0 w-[3px] bg-primary" />}
       <div className="min-w-0 flex-[1_1_10rem]">
         <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
-          <ProviderIcon providerId={presetId} size={18} className="shrink-0" />
-          <h4 className="min-w-0 truncate text-sm font-medium">{provider.name}</h4>
+          <div className="flex max-w-full items-center gap-2">
+            <ProviderIcon providerId={presetId} size={18} className="shrink-0" />
+            <h4 className="min-w-0 truncate text-sm font-medium">{provider.name}</h4>
+          </div>
           <Badge>
             {modelCount} {text.models}
           </Badge>
