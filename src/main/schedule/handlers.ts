@@ -8,7 +8,11 @@ import { previewRunsForJob } from './timing-rules';
 export function registerScheduleHandlers(): void {
   handle(IPC_CHANNELS.SCHEDULE_LIST, () => scheduleService.listJobs());
   handle(IPC_CHANNELS.SCHEDULE_GET, (id) => scheduleService.getJob(id) ?? null);
-  handle(IPC_CHANNELS.SCHEDULE_CREATE, (payload) => tryEdit(() => scheduleService.createJob(payload)));
+  handle(IPC_CHANNELS.SCHEDULE_CREATE, (payload) =>
+    tryEdit(() =>
+      'id' in payload ? scheduleService.restoreJob(payload) : scheduleService.createJob(payload),
+    ),
+  );
   handle(IPC_CHANNELS.SCHEDULE_UPDATE, (id, fields) => tryEdit(() => scheduleService.updateJob(id, fields)));
   handle(IPC_CHANNELS.SCHEDULE_DELETE, (id) => scheduleService.deleteJob(id));
   handle(IPC_CHANNELS.SCHEDULE_PAUSE, (id) => scheduleService.pauseJob(id) ?? null);

@@ -210,6 +210,21 @@ test('a job can be changed while it runs', async () => {
   expect(service.listJobs()).toHaveLength(4);
 });
 
+test('a deletion that is taken back loses neither the place of the job nor its run', async () => {
+  const { runs, service, create } = start();
+  const first = create(at(MIN));
+  await pass(1);
+  create(every(DAY));
+  service.deleteJob(first.id);
+  await pass(MIN);
+  expect(runs).toEqual([]);
+  service.restoreJob(first);
+  service.restoreJob(first);
+  await pass(0);
+  expect(runs).toEqual([MIN + 1]);
+  expect(service.listJobs().map(({ status }) => status)).toEqual(['done', 'active']);
+});
+
 test('while the service is disabled nothing waits; enabled again, jobs count from then', async () => {
   const { runs, service, create, dueIn } = start();
   create(every(MIN));

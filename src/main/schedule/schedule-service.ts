@@ -118,6 +118,17 @@ export class ScheduleService {
     return true;
   }
 
+  /** Takes the deletion of a job back. It returns to its place and keeps its due time. */
+  restoreJob(deleted: ScheduleJob): ScheduleJob {
+    const existing = this.getJob(deleted.id);
+    if (existing) return existing;
+    const job = checked(deleted);
+    const jobs = [...this.#store.jobs, job];
+    this.#change({ jobs: jobs.toSorted((one, other) => one.createdAt - other.createdAt) });
+    logger.info('Restored job:', job.name, job.id);
+    return job;
+  }
+
   pauseJob(id: string): ScheduleJob | undefined {
     return this.updateJob(id, { status: 'paused' });
   }

@@ -4,7 +4,8 @@ import type { CreateJobPayload, JobEditResult, ScheduleExecutionEvent, ScheduleJ
 export const SCHEDULE_CHANNELS = {
   SCHEDULE_LIST: request<[], ScheduleJob[]>('schedule:list'),
   SCHEDULE_GET: request<[id: string], ScheduleJob | null>('schedule:get'),
-  SCHEDULE_CREATE: request<[payload: CreateJobPayload], JobEditResult>('schedule:create'),
+  /** Given a whole job, it takes the deletion of that job back. */
+  SCHEDULE_CREATE: request<[payload: CreateJobPayload | ScheduleJob], JobEditResult>('schedule:create'),
   SCHEDULE_UPDATE: request<[id: string, payload: Partial<ScheduleJob>], JobEditResult>('schedule:update'),
   SCHEDULE_DELETE: request<[id: string], boolean>('schedule:delete'),
   SCHEDULE_PAUSE: request<[id: string], ScheduleJob | null>('schedule:pause'),

@@ -20,6 +20,7 @@ const run = (id: string, scheduledJobId: string | null, updatedAt: number) =>
   ({ id, title: `Run ${id}`, scheduledJobId, updatedAt }) as ConversationSummary;
 
 let jobs: ScheduleJob[];
+let tellRun: () => void;
 const api = {
   scheduleList: async () => jobs,
   conversationList: async () => [run('c1', 'a', 1), run('c2', 'a', 2), run('c3', null, 3)],
@@ -30,6 +31,10 @@ const api = {
     jobs = jobs.filter((other) => other.id !== id);
     return true;
   }),
+  onScheduleExecutionResult: (listener: () => void) => {
+    tellRun = listener;
+    return () => {};
+  },
   scheduleCreate: vi.fn(),
   scheduleUpdate: vi.fn(),
 };
@@ -66,6 +71,13 @@ test('a failed job says why; a deleted one leaves the screen', async () => {
   await press('Delete');
   expect(screen.getByText(/^Select a task/)).toBeTruthy();
   expect(screen.queryByText('Job b')).toBeNull();
+});
+
+test('a job that has run meanwhile shows it', async () => {
+  await press(/^Job a/);
+  jobs = [job('a', { lastResult: { jobId: 'a', startedAt: 1, finishedAt: 2, success: false } })];
+  await act(async () => tellRun());
+  expect(screen.getByText('Failed')).toBeTruthy();
 });
 
 test('a refused job stays in the form, which creates only one job for a double click', async () => {

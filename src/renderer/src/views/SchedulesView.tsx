@@ -5,6 +5,7 @@ import type { CreateJobPayload, ScheduleJob } from '../../../shared/types/schedu
 import type { Language } from '../../../shared/types/settings';
 import { JobDetails } from '../components/schedules/JobDetails';
 import { JobList } from '../components/schedules/JobList';
+import { offerUndo } from '../components/schedules/offer-undo';
 import { RunHistory } from '../components/schedules/RunHistory';
 import { SCHEDULE_TEXT } from '../components/schedules/schedule-texts';
 import { ErrorText, ScheduleFormDialog } from '../components/schedules/ScheduleFormDialog';
@@ -38,6 +39,11 @@ export function SchedulesView({ language, onOpenConversation }: SchedulesViewPro
   const focusPane = () => pane.current?.focus({ preventScroll: true });
   const closeForm = () => {
     setForm(undefined);
+    focusPane();
+  };
+  const deleteJob = async (job: ScheduleJob) => {
+    await workspace.deleteJob(job.id);
+    offerUndo(job, language, workspace.reload);
     focusPane();
   };
   const submit = async (payload: CreateJobPayload) => {
@@ -78,7 +84,7 @@ export function SchedulesView({ language, onOpenConversation }: SchedulesViewPro
           onPause={() => void workspace.pauseJob(id).catch(reportUnsaved)}
           onResume={() => void workspace.resumeJob(id).catch(reportUnsaved)}
           onEdit={() => openForm(selectedJob)}
-          onDelete={() => void workspace.deleteJob(id).then(focusPane, reportUnsaved)}
+          onDelete={() => void deleteJob(selectedJob).catch(reportUnsaved)}
         />
         <RunHistory
           key={id}

@@ -23,7 +23,7 @@ export function JobList({ language, jobs, isLoading, selectedJobId, onSelect, on
       <header className="flex flex-col gap-2 px-4 pt-4 pb-3">
         <div className="flex items-center gap-2">
           <CalendarClock className="size-4 shrink-0 text-primary" aria-hidden />
-          <h2 className="min-w-0 flex-1 truncate text-base font-semibold">{text.title}</h2>
+          <h2 className="min-w-0 flex-1 truncate text-sm font-semibold">{text.title}</h2>
           <Button size="sm" onClick={onAdd}>
             <Plus />
             {text.addTask}

@@ -55,9 +55,10 @@ function buildOption(data: WeekOfNotes[], theme: ChartTheme): object {
           position: 'top',
           fontSize: 10,
           color: theme.subtextColor,
-          // An outline, because the figures stand in front of the bars.
-          textBorderColor: getCardColor(),
-          textBorderWidth: 3,
+          // A background, because the figures stand in front of the bars.
+          backgroundColor: getCardColor(),
+          borderRadius: 3,
+          padding: [2, 3, 1],
         },
       },
       {

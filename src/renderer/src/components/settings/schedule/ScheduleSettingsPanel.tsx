@@ -5,6 +5,7 @@ import type { CreateJobPayload, ScheduleJob } from '../../../../../shared/types/
 import type { Language, ModelConfig } from '../../../../../shared/types/settings';
 import { isRecord } from '../../../../../shared/values';
 import { reportUnsaved } from '../../../lib/report-unsaved';
+import { offerUndo } from '../../schedules/offer-undo';
 import { ErrorText, ScheduleFormDialog } from '../../schedules/ScheduleFormDialog';
 import { Button } from '../../ui/Button';
 import { Toggle } from '../../ui/Toggle';
@@ -120,7 +121,9 @@ export function ScheduleSettingsPanel({ language }: { language: Language }) {
                 onPause={(id) => change(window.api.schedulePause(id))}
                 onResume={(id) => change(window.api.scheduleResume(id))}
                 onEdit={openForm}
-                onDelete={(id) => change(window.api.scheduleDelete(id))}
+                onDelete={(id) =>
+                  change(window.api.scheduleDelete(id).then(() => offerUndo(job, language, reload)))
+                }
               />
             </li>
           ))}
