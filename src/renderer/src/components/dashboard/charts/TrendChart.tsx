@@ -5,7 +5,6 @@ import type { WeekOfNotes } from '../../../services/analytics/overview';
 import {
   axisLabelStyle,
   axisLineStyle,
-  getCardColor,
   legendStyle,
   plotArea,
   splitLineStyle,
@@ -54,11 +53,7 @@ function buildOption(data: WeekOfNotes[], theme: ChartTheme): object {
           show: data.length <= MOST_LABELS,
           position: 'top',
           fontSize: 10,
-          color: theme.subtextColor,
-          // A background, because the figures stand in front of the bars.
-          backgroundColor: getCardColor(),
-          borderRadius: 3,
-          padding: [2, 3, 1],
+          color: theme.textColor,
         },
       },
       {
@@ -68,7 +63,8 @@ function buildOption(data: WeekOfNotes[], theme: ChartTheme): object {
         barMaxWidth: 12,
         data: data.map(({ wordsCount }) => wordsCount),
         color: theme.palette[1],
-        itemStyle: { borderRadius: [3, 3, 0, 0] },
+        // Pale, because the figures of the line stand in front of the bars.
+        itemStyle: { borderRadius: [3, 3, 0, 0], opacity: 0.4 },
       },
     ],
   };
