@@ -174,7 +174,7 @@ function FolderChoice({ value, choice: { folder, reason, isNew }, language }: Fo
         )}
       </span>
       {isNew && (
-        <Badge tone="primary">
+        <Badge tone="primary" className="max-lg:px-1 max-lg:[&>svg]:hidden">
           <Bot aria-hidden />
           {text.new}
         </Badge>
