@@ -1,5 +1,5 @@
 import { NotebookText } from 'lucide-react';
-import { useCallback, useMemo, useState } from 'react';
+import { useCallback, useMemo } from 'react';
 import { Group, Panel, Separator } from 'react-resizable-panels';
 import { toast } from 'sonner';
 
@@ -12,6 +12,7 @@ import { NotePreviewPanel } from '../components/notes/NotePreviewPanel';
 import { NOTES_TEXT } from '../components/notes/notes-texts';
 import { useFileText } from '../components/reading/preview/use-file-text';
 import { EmptyState, Spinner } from '../components/ui/EmptyState';
+import { useChosenPath } from '../hooks/useChosenPath';
 import { useNoteTree } from '../hooks/useNoteTree';
 import { useStoredSetting } from '../hooks/useStoredSetting';
 
@@ -21,8 +22,8 @@ const readRecursive = (stored: string | null) => stored !== 'false';
 export function NotesView({ language }: { language: Language }) {
   const text = NOTES_TEXT[language];
   const tree = useNoteTree();
-  const [folderPath, setFolderPath] = useState<string | null>(null);
-  const [notePath, setNotePath] = useState<string | null>(null);
+  const [folderPath, setFolderPath] = useChosenPath(tree);
+  const [notePath, setNotePath] = useChosenPath(tree);
   const [isRecursive, setIsRecursive] = useStoredSetting('notes_recursive', readRecursive);
   const [sortMode, setSortMode] = useStoredSetting('notes_sort', readSortMode);
 
@@ -36,10 +37,13 @@ export function NotesView({ language }: { language: Language }) {
   const note = notePath === null ? undefined : findNode(tree ?? [], notePath);
   const file = useFileText(note?.path, note?.mtime);
 
-  const selectFolder = useCallback((path: string) => {
-    setFolderPath(path);
-    setNotePath(null);
-  }, []);
+  const selectFolder = useCallback(
+    (path: string) => {
+      setFolderPath(path);
+      setNotePath(null);
+    },
+    [setFolderPath, setNotePath],
+  );
   const toggleRecursive = useCallback(() => setIsRecursive((value) => !value), [setIsRecursive]);
   const cycleSort = useCallback(
     () => setSortMode((mode) => SORT_MODES[(SORT_MODES.indexOf(mode) + 1) % SORT_MODES.length] ?? mode),
@@ -54,7 +58,7 @@ export function NotesView({ language }: { language: Language }) {
       };
       void window.api.resolveNotePath(target).then(open, () => open(null));
     },
-    [language],
+    [language, setNotePath],
   );
 
   if (!tree) {
