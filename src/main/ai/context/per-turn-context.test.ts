@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 
 import { expect, test } from 'vitest';
 
+import { openMemory, playEmbeddings } from '../../../../tests/support/played-memory';
 import { MarigroveSessionManager } from '../../sessions/session-manager';
 import { setConfig } from '../../settings/config-store';
 import { buildPerTurnContext } from './per-turn-context';
@@ -130,4 +131,17 @@ test('a model without vision gets image descriptions', async () => {
   expect(await lastLines()).toBe(
     '\n\n# 用户附带的图片（文字描述）\n### 图片: cat.png\n[图片描述生成失败]\n\n### 图片: dog.jpg\n[图片描述生成失败]',
   );
+});
+
+test('a stopped run does not wait for its memories', async () => {
+  const endpoint = await playEmbeddings();
+  endpoint.hold = new Promise(() => {});
+  const { vault } = await openMemory('words');
+  const stop = new AbortController();
+  const context = buildPerTurnContext({ vaultPath: vault, userText: 'What next?', signal: stop.signal });
+  await expect.poll(() => endpoint.texts).toContain('What next?');
+  const stoppedAt = Date.now();
+  stop.abort();
+  await context;
+  expect(Date.now() - stoppedAt).toBeLessThan(1000);
 });

@@ -1,7 +1,6 @@
-import { once } from 'node:events';
-
 import type { ImageRef } from '../../../shared/types/messages';
 import { isRecord } from '../../../shared/values';
+import { waitAtMost } from '../../../shared/wait-at-most';
 import { log } from '../../logging/logger';
 import { getMemoryDb } from '../../memory/memory-db';
 import {
@@ -44,7 +43,7 @@ export async function buildPerTurnContext(turn: Turn): Promise<string> {
     sessionTitle: session?.getSessionName(),
     referencedDocs: vaultPath ? await readReferencedDocs(vaultPath, docRefs) : [],
     activeProject: vaultPath && projectId ? readProject(vaultPath, projectId) : undefined,
-    ...(userText && (await recallMemories(userText))),
+    ...(userText && (await recallMemories(userText, turn.signal))),
   });
   const [part] = message?.parts ?? [];
   let context = part?.type === 'text' ? part.text : '';
@@ -67,16 +66,17 @@ function readProject(vaultPath: string, name: string): UserContextData['activePr
 
 async function recallMemories(
   question: string,
+  signal?: AbortSignal,
 ): Promise<Pick<UserContextData, 'recalledMemories' | 'memorySummaries'>> {
   const db = getMemoryDb();
   const settings = getMemorySystemConfig();
   if (!db || !settings.enabled) return {};
   try {
     const options = getHybridFuseOpts(settings);
-    const timeout = AbortSignal.timeout(RECALL_TIMEOUT_MS);
-    const isLate = once(timeout, 'abort').then(() => []);
+    const limitMs = RECALL_TIMEOUT_MS;
+    const timeout = AbortSignal.timeout(limitMs);
     const search = hybridSearch(db, question, getActiveEmbeddingModelId(settings), options, timeout);
-    const hits = await Promise.race([search, isLate]);
+    const hits = await waitAtMost({ limitMs, signal }, search, 'The search for memories');
     const { memories, summaries } = buildProgressiveRecall(db, hits, settings.injectionTokenBudget);
     return {
       recalledMemories: memories.map(({ text, ...memory }) => ({ ...memory, content: text })),
