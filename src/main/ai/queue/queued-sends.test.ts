@@ -1,16 +1,18 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 
 import { makeVault } from '../../../../tests/support/make-vault';
+import { openMemory, playEmbeddings } from '../../../../tests/support/played-memory';
 import type { DesktopWindow } from '../../../platform/desktop/types';
 import { ENQUEUE_SEND } from '../../../shared/unfinished-work';
 import { answerRequest } from '../../ipc/handle';
+import { setMainWindow } from '../../ipc/main-window';
 import { activeChatRuns } from '../../sessions/active-chat-runs';
 import { deleteConversation } from '../../sessions/delete-conversation';
 import { createConversation } from '../../sessions/session-system';
 import { saveModels } from '../../settings/config-store';
 import { setVaultPath } from '../../vault/file-service';
 import { registerSendQueueHandlers, startSendQueues } from './queued-sends';
-import { readSendQueues } from './stored-queues';
+import { readSendQueues, whenQueuesWritten } from './stored-queues';
 
 saveModels([]); // creates the program's data folder
 registerSendQueueHandlers();
@@ -31,4 +33,30 @@ test('a queued message is on disk when the vault is closed, and goes with its co
   activeChatRuns.finish(run);
   await stopAgain();
   expect(readSendQueues()).toEqual({});
+});
+
+test('a message stays on disk until its conversation has it', async () => {
+  const endpoint = await playEmbeddings();
+  let answer = () => {};
+  endpoint.hold = new Promise<void>((resolve) => (answer = resolve));
+  await openMemory('words');
+  const sink = { send: () => {}, sendGrowing: () => {}, isDestroyed: () => false };
+  setMainWindow(sink as unknown as DesktopWindow);
+  const session = await createConversation();
+  const conversationId = session.getSessionId();
+  const stop = startSendQueues();
+  onTestFinished(stop);
+
+  const item = { id: '1', conversationId, text: 'And then?', toolNames: [], createdAt: 0 };
+  const model = { config: { providerId: 'p', modelId: 'm' }, choice: {} };
+  await answerRequest({} as DesktopWindow, ENQUEUE_SEND, [item, model]);
+  await expect.poll(() => endpoint.texts).toContain('And then?'); // its memories are being searched
+  await whenQueuesWritten();
+  expect([session.getMessageCount(), readSendQueues()]).toEqual([
+    0,
+    { [conversationId]: { items: [item], model } },
+  ]);
+  answer();
+  await expect.poll(readSendQueues).toEqual({});
+  expect(session.getMessages()[0]?.content).toBe('And then?');
 });

@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto';
 
+import type { EventSink } from '../../../platform/desktop/types';
+import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import {
   ENQUEUE_SEND,
   type QueuedSend,
@@ -15,12 +17,17 @@ import { activeChatRuns } from '../../sessions/active-chat-runs';
 import { beforeConversationDeleted } from '../../sessions/delete-conversation';
 import { saveConversation } from '../../sessions/save-conversation';
 import { answerChatRequest } from '../run/chat-request';
-import { drop, enqueue, findDue, pause, remove, sendNext, type SendQueues } from './send-queues';
+import { drop, enqueue, findDue, pause, putBack, remove, sendNext, type SendQueues } from './send-queues';
 import { readSendQueues, whenQueuesWritten, writeSendQueues } from './stored-queues';
 
 /** Of all vaults: a conversation keeps its queue while another vault is open. */
 let queues: SendQueues = {};
 let isVaultOpen = false;
+/**
+ * Messages that have left their queue but are not in their conversation yet, by conversation id. Until then the file keeps
+ * them, because a crash would lose them: the run may first search memories or compact the conversation.
+ */
+const leaving = new Map<string, { item: QueuedSend; model: QueueModel }>();
 /** Conversations whose queue is being sent, one message after another. */
 const beingSent = new Set<string>();
 
@@ -39,7 +46,10 @@ export function registerSendQueueHandlers(): void {
   });
   handle(REMOVE_QUEUED_SEND, (conversationId, id) => change(remove(queues, conversationId, id)));
   // Before the deletion, or the next message would be sent when it ends the run.
-  beforeConversationDeleted((id) => change(drop(queues, id)));
+  beforeConversationDeleted((id) => {
+    change(drop(queues, id));
+    markStored(id);
+  });
 }
 
 /**
@@ -50,9 +60,12 @@ export function startSendQueues(): () => Promise<void> {
   queues = Object.keys(queues).reduce(pause, queues);
   isVaultOpen = true;
   tellSendQueues();
-  return () => {
+  return async () => {
     isVaultOpen = false;
-    return whenQueuesWritten();
+    const ids = [...leaving.keys()];
+    for (const id of ids) activeChatRuns.abort(id); // an aborted run still stores its question
+    await Promise.all(ids.map((id) => activeChatRuns.whenIdle(id)));
+    await whenQueuesWritten();
   };
 }
 
@@ -64,8 +77,15 @@ export function tellSendQueues(): void {
 function change(changed: SendQueues): void {
   if (changed === queues) return;
   queues = changed;
-  writeSendQueues(queues);
+  save();
   tellSendQueues();
+}
+
+const save = (): void =>
+  writeSendQueues([...leaving.values()].reduce((all, { item, model }) => putBack(all, item, model), queues));
+
+function markStored(conversationId: string): void {
+  if (leaving.delete(conversationId)) save();
 }
 
 /** Sends the messages of one conversation, each after the answer to the one before; with or without a window. */
@@ -78,6 +98,7 @@ async function sendInTurn(conversationId: string): Promise<void> {
       const due = findDue(queues, conversationId);
       const model = queues[conversationId]?.model;
       if (!due || !model || !isVaultOpen) return;
+      leaving.set(conversationId, { item: due, model });
       change(remove(queues, conversationId, due.id));
       send(due, model);
     }
@@ -86,18 +107,33 @@ async function sendInTurn(conversationId: string): Promise<void> {
   }
 }
 
-function send(item: QueuedSend, { config, choice }: QueueModel): void {
+function send(item: QueuedSend, model: QueueModel): void {
   const { conversationId: id, text, docRefs, imageRefs, toolNames: selectedTools } = item;
   const window = getMainWindow();
   if (!window) return;
   const assistantMessageId = randomUUID();
   window.send(QUEUED_SEND_STARTED, { item, assistantMessageId });
-  void answerChatRequest(window, {
+  void answerChatRequest(onceStored(window, id), {
     messages: [{ role: 'user', content: text }],
-    config,
+    config: model.config,
     context: { docRefs, imageRefs, selectedTools },
     sessionId: id,
     assistantMessageId,
-  });
-  void saveConversation({ id, title: '', messages: [], ...choice });
+  }).finally(() => markStored(id));
+  void saveConversation({ id, title: '', messages: [], ...model.choice });
+}
+
+const isSnapshot = (channel: string): boolean => channel === IPC_CHANNELS.CONVERSATION_SNAPSHOT_UPDATE;
+
+/** The first message of a run that the window gets is the question, which is stored then. */
+function onceStored(window: EventSink, conversationId: string): EventSink {
+  const send: EventSink['send'] = (channel, ...payload) => {
+    if (isSnapshot(channel)) markStored(conversationId);
+    window.send(channel, ...payload);
+  };
+  return {
+    send,
+    sendGrowing: (...update) => window.sendGrowing(...update),
+    isDestroyed: () => window.isDestroyed(),
+  };
 }

@@ -29,6 +29,12 @@ export function sendNext(queues: SendQueues, item: QueuedSend, model: QueueModel
   return put(queues, item.conversationId, { ...queue, items: [item, ...others], model, isUrgent: true });
 }
 
+/** Puts a message back that has left the queue, as the first one. */
+export function putBack(queues: SendQueues, item: QueuedSend, model: QueueModel): SendQueues {
+  const queue = queues[item.conversationId] ?? { items: [], model };
+  return put(queues, item.conversationId, { ...queue, items: [item, ...queue.items] });
+}
+
 export function remove(queues: SendQueues, conversationId: string, id: string): SendQueues {
   const queue = queues[conversationId];
   if (!queue) return queues;
