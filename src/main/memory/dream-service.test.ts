@@ -92,6 +92,16 @@ test('a memory that is deleted during the summary is not kept in it', async () =
   expect(getMemorySummaries(memory.db).map(({ category }) => category)).toEqual(['todo']);
 });
 
+test('a run by hand says why the model was not asked', async () => {
+  const memory = await openDreaming();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('tea', 'Likes tea'));
+  model.replyTo(REM, { status: 401, body: 'Wrong key sk-0123456789' });
+  expect(await ask(CHANNELS.MEMORY_DREAM_RUN)).toEqual({
+    error: expect.stringMatching(/^Error: 401.*key sk-\*\*\*$/),
+  });
+  expect(memory.read('INDEX.md')).toContain('Likes tea'); // the rest of the run has taken place
+});
+
 test('what was said is kept while the model is out of reach, and used up by a refusal', async () => {
   await openDreaming();
   pushExtractTurns([{ role: 'user', content: 'I moved to Munich.' }]);

@@ -30,8 +30,8 @@ import { buildSaveMemoryEntry } from './save-memory-entry';
  * one run is active at a time.
  */
 export interface DreamRunResult {
-  extract: { extracted: number; skipped: boolean };
-  rem: { summaries: number; skipped: boolean };
+  extract: { extracted: number; skipped: boolean; error?: string };
+  rem: { summaries: number; skipped: boolean; error?: string };
   deep: { governance: GovernanceReport; aggregates: boolean };
 }
 
@@ -121,7 +121,7 @@ export async function dreamExtractFromBatch(): Promise<DreamRunResult['extract']
   } catch (error) {
     logger.warn('dream-extract LLM 调用失败', error);
     if (NOT_ASKED.test(messageOf(error))) buffer = [...turns, ...buffer].slice(-BUFFER_MAX);
-    return skipped;
+    return { ...skipped, ...causeOf(error) };
   }
   if (getMemoryDb() !== db) return skipped; // the vault was closed meanwhile
 
@@ -141,6 +141,10 @@ export async function dreamExtractFromBatch(): Promise<DreamRunResult['extract']
   if (extracted > 0) logger.info(`dream-extract: extracted ${extracted} entries from batch`);
   return { extracted, skipped: false };
 }
+
+/** A run that is aborted because the vault is being closed has not failed. */
+const causeOf = (error: unknown): { error?: string } =>
+  stopping.signal.aborted ? {} : { error: messageOf(error) };
 
 /** Drops the oldest messages that do not fit into the prompt. */
 function newestTurns(turns: readonly ExtractTurn[], tokens: number): ExtractTurn[] {
@@ -178,7 +182,7 @@ export async function dreamRemRun(now: number, leavesOutKnown = false): Promise<
     answer = await ask('你是记忆整合助手，严格按要求输出 JSON。', prompt);
   } catch (error) {
     logger.warn('dream-rem LLM 调用失败（保留旧摘要）', error);
-    return skipped;
+    return { ...skipped, ...causeOf(error) };
   }
   if (getMemoryDb() !== db) return skipped;
   answeredPrompt = computeContentHash(prompt);

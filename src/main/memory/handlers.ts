@@ -114,6 +114,8 @@ async function runDream(): Promise<DreamRunAnswer> {
   Object.assign(dreamStatus, { running: true, lastRunAt: Date.now(), lastError: null });
   try {
     const { extract, rem, deep } = await dreamFullRun();
+    const failure = extract.error ?? rem.error;
+    if (failure !== undefined) throw new Error(failure);
     const { archived, promoted, conflictsMarked: conflicts } = deep.governance;
     return { extract, rem, deep: { archived, promoted, conflicts, aggregates: deep.aggregates } };
   } catch (error) {
