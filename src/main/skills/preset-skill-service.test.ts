@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import {
   existsSync,
   mkdirSync,
@@ -70,4 +71,17 @@ test('preset skills are installed once, overwrite nothing, and a reset keeps wha
   expect(versions().length).toBe(2); // an unchanged text is not kept again
   expect(existsSync(join(target, 'a/.versions/old.md'))).toBe(true);
   expect(readdirSync(target).sort()).toEqual(['a', 'b', 'clash']);
+});
+
+test('a reset that was killed halfway loses no skill and leaves nothing behind', async () => {
+  const sourceDir = mkdtempSync(join(tmpdir(), 'presets-'));
+  write(join(sourceDir, 'tea/SKILL.md'), '---\nname: tea\ndescription: d\n---\nShipped.');
+  const target = getUserSkillsDir();
+  const aside = join(target, `.tea.${randomUUID()}`);
+  write(`${aside}.old/SKILL.md`, 'mine');
+  write(`${aside}.new/SKILL.md`, 'half');
+  write(join(target, `.tea.${randomUUID()}.new/SKILL.md`), 'half');
+  expect((await syncPresetSkills('/vault', { sourceDir })).skipped).toEqual(['tea']);
+  expect(readFileSync(join(target, 'tea/SKILL.md'), 'utf8')).toBe('mine');
+  expect(readdirSync(target).filter((name) => name.startsWith('.'))).toEqual([]);
 });

@@ -23,6 +23,9 @@ interface Options {
   sourceDir?: string;
 }
 
+/** The names under which `install` prepares a folder, or keeps the replaced one until the end. */
+const ASIDE = /^\.(.+)\.[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}\.(new|old)$/;
+
 const enqueue = createTaskQueue();
 
 /** Installs the missing preset skills. Existing ones are not changed. */
@@ -52,6 +55,7 @@ async function copyPresets(vaultPath: string, replace: boolean, source: string):
     .filter((entry) => entry.isDirectory() && existsSync(join(sourceDir, entry.name, SKILL_FILE)))
     .map(({ name }) => name);
   await mkdir(getUserSkillsDir(), { recursive: true });
+  await finishInterrupted().catch((error) => logger.warn('Cannot tidy up after an interrupted reset', error));
   for (const name of presets) {
     if (!replace && existsSync(join(getUserSkillsDir(), name, SKILL_FILE))) {
       result.skipped.push(name);
@@ -67,6 +71,17 @@ async function copyPresets(vaultPath: string, replace: boolean, source: string):
     }
   }
   return result;
+}
+
+/** Crash recovery: a killed program may have moved a skill aside without putting another in its place. */
+async function finishInterrupted(): Promise<void> {
+  for (const entry of await readdir(getUserSkillsDir())) {
+    const [, name, kind] = ASIDE.exec(entry) ?? [];
+    if (!name) continue;
+    const [aside, target] = [join(getUserSkillsDir(), entry), join(getUserSkillsDir(), name)];
+    if (kind === 'old' && !existsSync(target)) await rename(aside, target);
+    else await rm(aside, { recursive: true, force: true });
+  }
 }
 
 /**
