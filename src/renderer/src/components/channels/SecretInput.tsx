@@ -23,7 +23,6 @@ export function SecretInput({ showLabel, hideLabel, ...rest }: SecretInputProps)
       />
       <IconButton
         label={isShown ? hideLabel : showLabel}
-        tabIndex={-1}
         className="absolute inset-y-0 right-0.5 my-auto size-7 text-muted-foreground"
         onClick={() => setIsShown(!isShown)}
       >
