@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 
 import { playBridge } from '../../../../tests/support/window/played-bridge';
 import type { PetChatItem } from '../../../shared/types/pet';
-import { compactText, continueText, normalizeState } from '../components/pet/pet-bubble-text';
+import { compactText, continueText, latestPart, normalizeState } from '../components/pet/pet-bubble-text';
 import { PetWindow } from './PetWindow';
 
 const item = (updatedAt: number, more: Partial<PetChatItem> = {}): PetChatItem => ({
@@ -73,6 +73,12 @@ test.each([
   ['a'.repeat(36), 'a'.repeat(36)],
   ['a'.repeat(37), `${'a'.repeat(36)}...`],
 ])('%j is shown in short as %j', (text, short) => expect(compactText(text)).toBe(short));
+
+test.each([
+  ['A short answer. It is shown from its beginning.', 'A short answer. It is shown from its beginning.'],
+  [`${'long '.repeat(90)}list. Shall I go on?`, 'Shall I go on?'],
+  [`${'很长'.repeat(150)}。要继续吗？`, '要继续吗？'],
+])('of %j the closed bubble shows %j', (text, part) => expect(latestPart(text)).toBe(part));
 
 test('an answer that arrives by its last words is shown whole', () => {
   const answer = Array.from({ length: 200 }, (_, word) => `word${word}`).join(' ');

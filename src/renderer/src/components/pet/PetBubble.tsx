@@ -2,7 +2,7 @@ import { MessageCircle, X } from 'lucide-react';
 
 import type { PetChatItem } from '../../../../shared/types/pet';
 import { BasicPetMarkdown } from './BasicPetMarkdown';
-import { compactText, statusText } from './pet-bubble-text';
+import { compactText, latestPart, statusText } from './pet-bubble-text';
 
 interface Props {
   item: PetChatItem;
@@ -20,7 +20,7 @@ export const PetBubble = ({ item, isExpanded, isUnread, onToggle, onDismiss }: P
       <span>{statusText(item)}</span>
       {isUnread && <i className="pet-unread" />}
     </button>
-    <BasicPetMarkdown content={isExpanded ? item.text : compactText(item.text)} />
+    <BasicPetMarkdown content={isExpanded ? item.text : compactText(latestPart(item.text))} />
     <button
       type="button"
       className="pet-bubble-close"

@@ -1,8 +1,10 @@
-import { shorten } from '../../../../shared/cut-text';
+import { endOf, shorten } from '../../../../shared/cut-text';
 import type { PetChatItem, PetChatState } from '../../../../shared/types/pet';
 import { isRecord } from '../../../../shared/values';
 
 const PREVIEW_LENGTH = 36;
+/** The chat sends this many of the last characters of an answer. */
+const SENT_LENGTH = 220;
 
 /** The items that the window shows: the newest that is well formed. */
 export function normalizeState(state: PetChatState): PetChatItem[] {
@@ -17,6 +19,14 @@ const isItem = (value: unknown): value is PetChatItem =>
 
 export const compactText = (text: string): string =>
   shorten(text.replace(/\s+/g, ' ').trim(), PREVIEW_LENGTH);
+
+/** What a long answer says now, from the beginning of a sentence; a short one from its own beginning. */
+export function latestPart(text: string): string {
+  const end = endOf(text, SENT_LENGTH);
+  if (end.length < SENT_LENGTH - 1) return text;
+  const sentence = /[.!?]\s+|[。！？]\s*/.exec(end);
+  return (sentence && end.slice(sentence.index + sentence[0].length)) || end;
+}
 
 export function statusText({ status }: Pick<PetChatItem, 'status'>): string {
   if (status === 'submitted') return '阿棘准备中';
