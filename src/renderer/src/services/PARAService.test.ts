@@ -14,7 +14,7 @@ test('suggested folders get the spelling of those that exist, and hidden ones ar
     JSON.stringify({ folderSuggestions: folders.map((folder) => ({ folder, isNew: false })) });
   const answer = suggest(
     'projects\\ai\\',
-    'projects/AI/Agents',
+    '/Projects/AI/Agents',
     'Reading/Books',
     'Projects/.drafts',
     '../x',
@@ -29,13 +29,13 @@ test('suggested folders get the spelling of those that exist, and hidden ones ar
   ]);
 });
 
-const TAGS = ['#1', '#2', '#3', '#4'];
+const TAGS = ['#1', ' # ', '#2', '#3', '#4'];
 const UNREADABLE = { folderSuggestions: [], tags: [], reason: '无法解析 AI 返回的 JSON 数据' };
 
 test.each([
   [
     `\`\`\`json\n${JSON.stringify({ tags: TAGS, reason: 'R' })}\n\`\`\``,
-    { tags: TAGS.slice(0, 3), reason: 'R' },
+    { tags: ['#1', '#2', '#3'], reason: 'R' },
   ],
   ['{"folderSuggestions": "none", "tags": [1]}', { tags: ['1'], reason: '' }],
   ['Here you are: {"tags": []}', UNREADABLE],

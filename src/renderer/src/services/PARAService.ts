@@ -1,3 +1,4 @@
+import { bareTag } from '../../../shared/tags';
 import type { Language } from '../../../shared/types/settings';
 import { isRecord } from '../../../shared/values';
 import { isHiddenFolder, spellAsExisting } from '../lib/folder-spelling';
@@ -133,7 +134,9 @@ ${language === 'en' ? '4. **Language**: Output analysis and reasons in English.'
         folderSuggestions: listOr(answer.folderSuggestions).map((suggestion) => {
           if (!isRecord(suggestion)) throw new Error('A suggestion is no record');
           const { folder, reason, isNew } = suggestion;
-          return { folder: shownText(folder), reason: shownText(reason), isNew: Boolean(isNew) };
+          // Many models begin paths in the vault with a slash.
+          const path = shownText(folder).replace(/^[\s/\\]+/, '');
+          return { folder: path, reason: shownText(reason), isNew: Boolean(isNew) };
         }),
         tags: readTags(answer.tags),
         newTags: readTags(answer.newTags),
@@ -156,6 +159,10 @@ ${language === 'en' ? '4. **Language**: Output analysis and reasons in English.'
   }
 }
 
-const readTags = (tags: unknown): string[] => listOr(tags).slice(0, MOST_TAGS).map(shownText);
+const readTags = (tags: unknown): string[] =>
+  listOr(tags)
+    .map(shownText)
+    .filter((tag) => bareTag(tag) !== '')
+    .slice(0, MOST_TAGS);
 
 const failure = (reason: string): ParaAnalysis => ({ folderSuggestions: [], tags: [], reason });
