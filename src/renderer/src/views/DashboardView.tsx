@@ -1,3 +1,4 @@
+import { CircleAlert } from 'lucide-react';
 import { useState } from 'react';
 
 import type { Language } from '../../../shared/types/settings';
@@ -9,6 +10,8 @@ import { HealthTab } from '../components/dashboard/HealthTab';
 import { OverviewTab } from '../components/dashboard/OverviewTab';
 import { WritingTab } from '../components/dashboard/WritingTab';
 import { MascotDashboardScroll } from '../components/mascots/MascotDashboardScroll';
+import { Button } from '../components/ui/Button';
+import { EmptyState } from '../components/ui/EmptyState';
 import { useAnalytics } from '../hooks/useAnalytics';
 import { useIsSlow } from '../hooks/useIsSlow';
 import { classNames } from '../lib/class-names';
@@ -25,7 +28,14 @@ export function DashboardView({ language }: { language: Language }) {
   const { data, loading, error, allTags, allFolders, refresh } = useAnalytics(filters);
   const isSlow = useIsSlow(loading);
 
-  if (error) return <p className="grid h-full place-items-center p-8 text-sm text-destructive">{error}</p>;
+  if (error) {
+    const retry = (
+      <Button variant="outline" size="sm" onClick={() => void refresh()}>
+        {DASHBOARD_TEXT[language].refreshData}
+      </Button>
+    );
+    return <EmptyState className="h-full" icon={<CircleAlert />} title={error} action={retry} />;
+  }
   if (!data && loading) return <DashboardSkeleton />;
   if (!data) {
     return (
