@@ -25,15 +25,16 @@ test('a chart keeps its texts, but can write no HTML of its own', () => {
   const option = {
     tooltip: [{ formatter: written, ...cover }],
     baseOption: { tooltip: { ...cover, renderMode: 'auto' } },
-    toolbox: { feature: { dataView: { title: written } } },
+    toolbox: { feature: { dataView: { title: written, buttonColor: 'red;position:fixed;inset:0' } } },
     xAxis: { axisLabel: { formatter: '<{value}>' } },
     series: [{ type: 'bar', data: [{ value: 1, tooltip: { formatter: written } }] }],
   };
+  const title = '{b}<br/><b>{c}</b> a 1 &lt; 2 &lt;img onerror=x>';
   const drawn = { formatter: '{b}\n{c} a 1 < 2 <img onerror=x>', renderMode: 'richText' };
   expect(withoutMarkup(option)).toEqual({
     tooltip: [{ ...cover, ...drawn }],
     baseOption: { tooltip: { ...cover, renderMode: 'richText' } },
-    toolbox: { feature: { dataView: { title: '{b}<br/><b>{c}</b> a 1 &lt; 2 &lt;img onerror=x>' } } },
+    toolbox: { feature: { dataView: { title, buttonColor: 'red' } } },
     xAxis: { axisLabel: { formatter: '<{value}>' } },
     series: [{ type: 'bar', data: [{ value: 1, tooltip: drawn }] }],
   });

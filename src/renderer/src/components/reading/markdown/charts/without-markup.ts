@@ -22,6 +22,8 @@ function clean(value: unknown, place: Place): unknown {
   return Object.fromEntries(
     Object.entries(value).map(([key, entry]) => {
       if (key === 'tooltip') return [key, drawnInCanvas(clean(entry, 'tooltip'))];
+      // The library writes these colours into a style attribute, where a semicolon would begin another style.
+      if (place === 'data view' && /color$/i.test(key)) return [key, String(entry).split(';')[0]];
       return [key, clean(entry, key === 'dataView' ? 'data view' : place)];
     }),
   );
