@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -171,3 +172,13 @@ test('read_note_content shows the beginning of a long note, and fails for a miss
   expect(await call(readNoteContentTool, { path: 'short.md' })).toEqual({ content: '😀'.repeat(5000) });
   await expect(call(readNoteContentTool, { path: 'none.md' })).rejects.toThrow('ENOENT');
 });
+
+test.runIf(process.platform !== 'win32')(
+  'a named pipe, which may never answer, holds nothing up',
+  async () => {
+    execFileSync('mkfifo', [join(vault, 'pipe.md')]);
+    await expect(call(readNoteContentTool, { path: 'pipe.md' })).rejects.toThrow('Not a regular file');
+    expect(await call(writeFileTool, { path: 'pipe.md', content: 'x' })).toMatchObject({ backedUp: false });
+    expect(read('pipe.md')).toBe('x');
+  },
+);

@@ -1,7 +1,6 @@
-import { open } from 'node:fs/promises';
-
 import { Type } from 'typebox';
 
+import { withPlainFile } from '../../platform/files';
 import { startOf } from '../../shared/cut-text';
 import { validateVaultPath } from '../vault/path-validator';
 import { defineTool } from './define-tool';
@@ -27,12 +26,8 @@ export const readNoteContentTool = defineTool({
 });
 
 /** Reads only the beginning, a little more than is shown, so that a huge file takes no more memory than a small one. */
-async function readStart(path: string): Promise<string> {
-  const file = await open(path);
-  try {
+const readStart = (path: string): Promise<string> =>
+  withPlainFile(path, async (file) => {
     const { buffer, bytesRead } = await file.read(Buffer.alloc((MAX_CHARS + 1) * MAX_BYTES_PER_CHAR));
     return buffer.toString('utf8', 0, bytesRead);
-  } finally {
-    await file.close();
-  }
-}
+  });

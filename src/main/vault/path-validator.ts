@@ -1,5 +1,5 @@
 import { constants } from 'node:fs';
-import { copyFile } from 'node:fs/promises';
+import { copyFile, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
 
 import { createNumbered } from '../../platform/files';
@@ -60,6 +60,7 @@ export function getBackupPath(originalPath: string, vault = getVaultPath()): str
 /** Backs up a file before it is changed. Never overwrites an earlier backup. */
 export async function backUpFile(path: string, vault?: string): Promise<void> {
   const backup = getBackupPath(path, vault);
+  if (!(await stat(path)).isFile()) throw new Error(`Not a regular file: ${path}`); // copying a pipe may never end
   makeFolder(dirname(backup), vault);
   await createNumbered(backup, (copy) => copyFile(path, copy, constants.COPYFILE_EXCL));
 }

@@ -1,15 +1,22 @@
 import { closeSync, constants, fstatSync, openSync, readFileSync, type Stats } from 'node:fs';
-import { open } from 'node:fs/promises';
+import { type FileHandle, open } from 'node:fs/promises';
 
 // Without O_NONBLOCK, already opening a named pipe (FIFO) would block until somebody writes to it. Windows has none.
 const FLAGS = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0);
 
 /** Reads a regular file. Named pipes and devices are refused, because reading them may never end. */
-export async function readPlainFile(path: string): Promise<Buffer> {
+export const readPlainFile = (path: string): Promise<Buffer> =>
+  withPlainFile(path, (file) => file.readFile());
+
+/** Opens a regular file for as long as `read` takes, to read only a part of it. */
+export async function withPlainFile<Result>(
+  path: string,
+  read: (file: FileHandle) => Promise<Result>,
+): Promise<Result> {
   const file = await open(path, FLAGS);
   try {
     requirePlain(await file.stat(), path);
-    return await file.readFile();
+    return await read(file);
   } finally {
     await file.close();
   }
