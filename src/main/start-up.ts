@@ -112,7 +112,7 @@ function registerHandlers(desktop: Desktop): void {
     updateTitleBarOverlay,
   });
   registerFolderDialogHandlers();
-  registerFileHandlers({ openPath, getIndexer });
+  registerFileHandlers({ openPath, showItemInFolder, getIndexer });
   registerSearchHandlers();
   registerWebSearchHandlers(forceSyncPresetSkills);
   registerImageGenHandlers();

@@ -1,9 +1,11 @@
 import {
+  chmodSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
   rmSync,
+  symlinkSync,
   truncateSync,
   utimesSync,
   writeFileSync,
@@ -21,11 +23,14 @@ import { answerRequest } from '../ipc/handle';
 import { registerFileHandlers } from './file-handlers';
 import { setVaultPath } from './file-service';
 import type { NoteLookup, NoteTreeRow } from './note-index-types';
+import { runsAsProgram } from './runs-as-program';
 
 const opened: string[] = [];
+const shownInFolder: string[] = [];
 let indexer: NoteLookup | undefined;
 registerFileHandlers({
   openPath: async (path) => void opened.push(path),
+  showItemInFolder: async (path) => void shownInFolder.push(path),
   getIndexer: () => indexer,
 });
 
@@ -64,6 +69,20 @@ test('notes are written, read, moved and opened inside the vault', async () => {
 
   await ask(IPC_CHANNELS.OPEN_FILE, 'Areas/New/idea.md');
   expect(opened).toEqual([join(vault, 'Areas/New/idea.md')]);
+});
+
+test('a file that would run as a program is shown in its folder instead', async () => {
+  put('report');
+  chmodSync(join(vault, 'report'), 0o755);
+  put('a.jar');
+  symlinkSync('a.jar', join(vault, 'photo.jpg'));
+  const before = opened.length;
+  for (const path of ['report', 'photo.jpg']) await ask(IPC_CHANNELS.OPEN_FILE, path);
+  expect(opened).toHaveLength(before);
+  expect(shownInFolder).toEqual(['report', 'photo.jpg'].map((name) => join(vault, name)));
+
+  expect(['a.BAT', 'a.lnk. '].map((name) => runsAsProgram(name, 'win32'))).toEqual([true, true]);
+  expect(['a.sh', 'a.md', 'a.py'].map((name) => runsAsProgram(name, 'linux'))).toEqual([false, false, false]);
 });
 
 test('of two notes moved to one place at the same time, neither is lost', async () => {

@@ -10,6 +10,7 @@ import type { NoteLookup } from './note-index-types';
 import { buildNoteTree, readNotes, readSlice, toNode } from './note-tree';
 import { resolveObsidianImagePath } from './obsidian-image-resolver';
 import { validateVaultPath } from './path-validator';
+import { runsAsProgram } from './runs-as-program';
 import { updateFrontmatter } from './update-frontmatter';
 import { getAllTags, getFileTypeStats, getVaultStats } from './vault-stats';
 import { buildFolderTree, scanFolders } from './vault-walk';
@@ -18,6 +19,7 @@ import { buildFolderTree, scanFolders } from './vault-walk';
 export interface FileSystemParts {
   /** Opens a file with the program that the person has chosen for its kind. */
   openPath(path: string): Promise<void>;
+  showItemInFolder(path: string): Promise<void>;
   /** Undefined while the index of the vault is not open. */
   getIndexer(): NoteLookup | undefined;
 }
@@ -43,7 +45,9 @@ export function registerFileHandlers(system: FileSystemParts): void {
   );
   handle(IPC_CHANNELS.GET_ALL_FOLDERS, () => scanFolders(getVaultPath()));
   handle(IPC_CHANNELS.OPEN_FILE, (path) => {
-    system.openPath(resolve(path)).catch((error) => logger.warn('Opening a file failed:', error));
+    const file = resolve(path);
+    const opening = runsAsProgram(file) ? system.showItemInFolder(file) : system.openPath(file);
+    opening.catch((error) => logger.warn('Opening a file failed:', error));
   });
   handle(IPC_CHANNELS.WRITE_FILE, writeVaultFile);
   handle(IPC_CHANNELS.FS_READ_FILE_CONTENT, readFileContent);

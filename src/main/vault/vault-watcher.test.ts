@@ -127,7 +127,7 @@ test('the window hears of the inbox and of nothing else, even when the inbox is 
 });
 
 test('the vault is still followed after the inbox has been left', async () => {
-  registerFileHandlers({ openPath: async () => {}, getIndexer });
+  registerFileHandlers({ openPath: async () => {}, showItemInFolder: async () => {}, getIndexer });
   const vault = makeVault();
   await openVault(vault);
   await expect.poll(() => reportsChange(vault, 'seen.md'), { interval: 1000 }).toBe(true);

@@ -1,0 +1,25 @@
+import { statSync } from 'node:fs';
+import { extname } from 'node:path';
+
+import { truePath } from './change-file';
+
+/** Kinds of files that the system runs when they are opened. Other scripts open in an editor. */
+const PROGRAMS: Partial<Record<NodeJS.Platform, RegExp>> = {
+  win32:
+    /\.(appref-ms|bat|chm|cmd|com|cpl|exe|hta|jar|jse?|lnk|ms[ci]|pif|pyw?|reg|scr|url|vb[es]?|ws[fh])$/i,
+  darwin: /\.(app|command|jar|pkg|terminal|tool|workflow)$/i,
+  linux: /\.(appimage|desktop|jar|run)$/i,
+};
+
+/**
+ * Whether opening a file would run it. An agent can write such a file and offer it under any title, and a click on it
+ * must not do what a shell command needs consent for.
+ */
+export function runsAsProgram(path: string, platform = process.platform): boolean {
+  const target = truePath(path);
+  const name = platform === 'win32' ? target.replace(/[. ]+$/, '') : target; // Windows ignores dots at the end
+  if (PROGRAMS[platform]?.test(name)) return true;
+  if (platform === 'win32' || extname(target)) return false;
+  const stats = statSync(target, { throwIfNoEntry: false });
+  return stats?.isFile() === true && (stats.mode & 0o111) !== 0;
+}
