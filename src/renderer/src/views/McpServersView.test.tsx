@@ -66,6 +66,19 @@ test.each<[Partial<McpServerInfo>, string, string]>([
   expect(restart.disabled).toBe(server.status === 'connecting');
 });
 
+test('a form that is left for another view is found again as it was', async () => {
+  const view = render(<McpSettingsPanel />);
+  press('添加 MCP Server');
+  fill('命令', 'half');
+  view.unmount();
+  render(<McpSettingsPanel />);
+  expect(field('命令').value).toBe('half');
+  press('取消');
+  press('添加 MCP Server');
+  expect(field('命令').value).toBe('');
+  press('取消');
+});
+
 test('changes are made to the list as it is stored, and what failed can be tried again', async () => {
   render(<McpSettingsPanel />);
   await screen.findAllByText('已连接');

@@ -1,7 +1,8 @@
 import { Plug, Plus } from 'lucide-react';
-import { useState } from 'react';
+import { create } from 'zustand';
 
 import type { McpServerConfig } from '../../../shared/types/mcp';
+import type { ServerFields } from '../components/settings/mcp/server-fields';
 import { ServerCard } from '../components/settings/mcp/ServerCard';
 import { ServerForm } from '../components/settings/mcp/ServerForm';
 import { useMcpServers } from '../components/settings/mcp/useMcpServers';
@@ -14,11 +15,15 @@ interface OpenForm {
   server?: McpServerConfig;
 }
 
+/** Kept outside React: the view is unmounted without a question when the person looks something up elsewhere. */
+const useOpenForm = create<{ form?: OpenForm; typed?: ServerFields }>(() => ({}));
+const setForm = (form?: OpenForm) => useOpenForm.setState({ form, typed: undefined });
+
 /** The servers whose tools the agent may call. In Chinese, whatever the language of the window. */
 export function McpSettingsPanel() {
   const { servers, findServer, addServer, replaceServer, removeServer, restartServer, toggleTool } =
     useMcpServers();
-  const [form, setForm] = useState<OpenForm>();
+  const { form, typed } = useOpenForm();
 
   const edit = async (name: string) => {
     const server = await findServer(name);
@@ -26,7 +31,7 @@ export function McpSettingsPanel() {
   };
   const save = async (server: McpServerConfig) => {
     const isSaved = await (form?.server ? replaceServer(server) : addServer(server));
-    if (isSaved) setForm((current) => (current === form ? undefined : current)); // another may be open by now
+    if (isSaved && useOpenForm.getState().form === form) setForm(); // another may be open by now
   };
 
   return (
@@ -45,8 +50,10 @@ export function McpSettingsPanel() {
               <ServerForm
                 key={form.server?.name ?? ''}
                 server={form.server}
+                typed={typed}
+                onType={(fields) => useOpenForm.setState({ typed: fields })}
                 onSave={save}
-                onCancel={() => setForm(undefined)}
+                onCancel={() => setForm()}
               />
             </div>
           ) : (

@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen, within } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { later, playBridge } from '../../../../tests/support/window/played-bridge';
@@ -54,10 +54,13 @@ beforeEach(async () => {
     memoryDelete: async (id) => void (stored = stored.filter((item) => item.id !== id)),
   });
   bridge.store('c1', 'Hi');
-  await act(
+  await open();
+});
+
+const open = () =>
+  act(
     async () => void render(<MemoryView language="en" models={[]} onOpenConversation={onOpenConversation} />),
   );
-});
 
 const cards = () => screen.getAllByRole('listitem');
 const shown = () => cards().map((card) => /About [abc]/.exec(card.textContent ?? '')?.[0]);
@@ -107,6 +110,10 @@ test('a change that cannot be stored is reported, and what was typed stays', asy
   await press('Save');
   expect(toasts.error).toHaveBeenCalledTimes(2);
   expect(screen.getByRole('textbox', { name: /^Enter a memory/ })).toHaveProperty('value', 'Likes tea');
+  cleanup(); // another view is opened, and this one again
+  await open();
+  expect(screen.getByRole('textbox', { name: /^Enter a memory/ })).toHaveProperty('value', 'Likes tea');
+  await press('Cancel');
 
   await press('Disable'); // of a memory that has been deleted meanwhile
   expect(toasts.error).toHaveBeenCalledTimes(3);

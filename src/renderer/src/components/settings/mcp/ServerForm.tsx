@@ -7,7 +7,7 @@ import { Checkbox } from '../../ui/Checkbox';
 import { Input, Textarea } from '../../ui/Input';
 import { FormRow } from '../../ui/Section';
 import { SegmentedControl } from '../../ui/SegmentedControl';
-import { toConfig, toFields } from './server-fields';
+import { type ServerFields, toConfig, toFields } from './server-fields';
 
 const TRANSPORTS: { value: McpTransport; label: string }[] = [
   { value: 'stdio', label: '本地进程 (stdio)' },
@@ -18,16 +18,19 @@ const TRANSPORTS: { value: McpTransport; label: string }[] = [
 interface ServerFormProps {
   /** The server to edit; none for a new one. */
   server?: McpServerConfig;
+  /** The fields as they are, once one was changed. */
+  typed?: ServerFields;
+  onType: (typed: ServerFields) => void;
   /** Starts the servers, which can take a while. */
   onSave: (server: McpServerConfig) => Promise<void>;
   onCancel: () => void;
 }
 
-export function ServerForm({ server, onSave, onCancel }: ServerFormProps) {
+export function ServerForm({ server, typed, onType, onSave, onCancel }: ServerFormProps) {
   const form = useRef<HTMLFormElement>(null);
-  const [fields, setFields] = useState(() => toFields(server));
+  const fields = typed ?? toFields(server);
   const [isSaving, setIsSaving] = useState(false);
-  const edit = (changed: Partial<typeof fields>) => setFields({ ...fields, ...changed });
+  const edit = (changed: Partial<ServerFields>) => onType({ ...fields, ...changed });
 
   useEffect(() => {
     const first = form.current?.querySelector<HTMLInputElement>('input:enabled');

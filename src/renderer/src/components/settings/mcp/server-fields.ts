@@ -1,7 +1,7 @@
 import type { McpServerConfig, McpTransport } from '../../../../../shared/types/mcp';
 
 /** The form state of an MCP server: lists and maps are edited as text. */
-interface ServerFields {
+export interface ServerFields {
   name: string;
   transport: McpTransport;
   command: string;
