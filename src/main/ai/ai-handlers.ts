@@ -4,11 +4,11 @@ import { handle, handleFrom } from '../ipc/handle';
 import { generateText, testConnection } from '../model/generate-text';
 import { activeChatRuns } from '../sessions/active-chat-runs';
 import { registerCompactionHandlers } from './compaction/handlers';
-import { answerChatRequest } from './run/chat-request';
+import { answerMessage } from './queue/queued-sends';
 import { answerQuestion, confirmCommand, confirmProject } from './run/pending-replies';
 
 export function registerAIHandlers(): void {
-  handleFrom(IPC_CHANNELS.AI_STREAM_CHAT, answerChatRequest);
+  handleFrom(IPC_CHANNELS.AI_STREAM_CHAT, answerMessage);
   handle(IPC_CHANNELS.AI_ABORT, (sessionId = '') => {
     activeChatRuns.abort(sessionId);
   });

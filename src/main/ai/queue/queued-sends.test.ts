@@ -11,7 +11,7 @@ import { deleteConversation } from '../../sessions/delete-conversation';
 import { createConversation } from '../../sessions/session-system';
 import { saveModels } from '../../settings/config-store';
 import { setVaultPath } from '../../vault/file-service';
-import { registerSendQueueHandlers, startSendQueues } from './queued-sends';
+import { answerMessage, registerSendQueueHandlers, startSendQueues } from './queued-sends';
 import { readSendQueues, whenQueuesWritten } from './stored-queues';
 
 saveModels([]); // creates the program's data folder
@@ -35,28 +35,38 @@ test('a queued message is on disk when the vault is closed, and goes with its co
   expect(readSendQueues()).toEqual({});
 });
 
-test('a message stays on disk until its conversation has it', async () => {
-  const endpoint = await playEmbeddings();
-  let answer = () => {};
-  endpoint.hold = new Promise<void>((resolve) => (answer = resolve));
-  await openMemory('words');
-  const sink = { send: () => {}, sendGrowing: () => {}, isDestroyed: () => false };
-  setMainWindow(sink as unknown as DesktopWindow);
-  const session = await createConversation();
-  const conversationId = session.getSessionId();
-  const stop = startSendQueues();
-  onTestFinished(stop);
+test.each(['queue', 'window'])(
+  'a message from the %s is on disk before its conversation has it',
+  async (from) => {
+    const endpoint = await playEmbeddings();
+    let answer = () => {};
+    endpoint.hold = new Promise<void>((resolve) => (answer = resolve));
+    await openMemory('words');
+    const sink = { send: () => {}, sendGrowing: () => {}, isDestroyed: () => false };
+    setMainWindow(sink as unknown as DesktopWindow);
+    const session = await createConversation();
+    const conversationId = session.getSessionId();
+    const stop = startSendQueues();
+    onTestFinished(stop);
 
-  const item = { id: '1', conversationId, text: 'And then?', toolNames: [], createdAt: 0 };
-  const model = { config: { providerId: 'p', modelId: 'm' }, choice: {} };
-  await answerRequest({} as DesktopWindow, ENQUEUE_SEND, [item, model]);
-  await expect.poll(() => endpoint.texts).toContain('And then?'); // its memories are being searched
-  await whenQueuesWritten();
-  expect([session.getMessageCount(), readSendQueues()]).toEqual([
-    0,
-    { [conversationId]: { items: [item], model } },
-  ]);
-  answer();
-  await expect.poll(readSendQueues).toEqual({});
-  expect(session.getMessages()[0]?.content).toBe('And then?');
-});
+    const text = 'And then?';
+    const config = { providerId: 'p', modelId: 'm' };
+    if (from === 'queue') {
+      const item = { id: '1', conversationId, text, toolNames: [], createdAt: 0 };
+      await answerRequest({} as DesktopWindow, ENQUEUE_SEND, [item, { config, choice: {} }]);
+    } else {
+      void answerMessage(sink, {
+        messages: [{ role: 'user', content: text }],
+        config,
+        sessionId: conversationId,
+      });
+    }
+    await expect.poll(() => endpoint.texts).toContain('And then?'); // its memories are being searched
+    await whenQueuesWritten();
+    expect(session.getMessageCount()).toBe(0);
+    expect(readSendQueues()[conversationId]).toMatchObject({ items: [{ text }], model: { config } });
+    answer();
+    await expect.poll(readSendQueues).toEqual({});
+    expect(session.getMessages()[0]?.content).toBe('And then?');
+  },
+);

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 
 import type { EventSink } from '../../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
+import type { StreamChatRequest } from '../../../shared/types/chat';
 import {
   ENQUEUE_SEND,
   type QueuedSend,
@@ -24,8 +25,8 @@ import { readSendQueues, whenQueuesWritten, writeSendQueues } from './stored-que
 let queues: SendQueues = {};
 let isVaultOpen = false;
 /**
- * Messages that have left their queue but are not in their conversation yet, by conversation id. Until then the file keeps
- * them, because a crash would lose them: the run may first search memories or compact the conversation.
+ * Sent messages that are not in their conversation yet, by id: their run may first search memories or compact the
+ * conversation. The file has them until then, so that after a crash they are in the queue.
  */
 const leaving = new Map<string, { item: QueuedSend; model: QueueModel }>();
 /** Conversations whose queue is being sent, one message after another. */
@@ -48,7 +49,7 @@ export function registerSendQueueHandlers(): void {
   // Before the deletion, or the next message would be sent when it ends the run.
   beforeConversationDeleted((id) => {
     change(drop(queues, id));
-    markStored(id);
+    for (const { item } of leaving.values()) if (item.conversationId === id) markStored(item.id);
   });
 }
 
@@ -62,7 +63,7 @@ export function startSendQueues(): () => Promise<void> {
   tellSendQueues();
   return async () => {
     isVaultOpen = false;
-    const ids = [...leaving.keys()];
+    const ids = Array.from(leaving.values(), ({ item }) => item.conversationId);
     for (const id of ids) activeChatRuns.abort(id); // an aborted run still stores its question
     await Promise.all(ids.map((id) => activeChatRuns.whenIdle(id)));
     await whenQueuesWritten();
@@ -84,8 +85,8 @@ function change(changed: SendQueues): void {
 const save = (): void =>
   writeSendQueues([...leaving.values()].reduce((all, { item, model }) => putBack(all, item, model), queues));
 
-function markStored(conversationId: string): void {
-  if (leaving.delete(conversationId)) save();
+function markStored(id: string): void {
+  if (leaving.delete(id)) save();
 }
 
 /** Sends the messages of one conversation, each after the answer to the one before; with or without a window. */
@@ -98,7 +99,7 @@ async function sendInTurn(conversationId: string): Promise<void> {
       const due = findDue(queues, conversationId);
       const model = queues[conversationId]?.model;
       if (!due || !model || !isVaultOpen) return;
-      leaving.set(conversationId, { item: due, model });
+      leaving.set(due.id, { item: due, model });
       change(remove(queues, conversationId, due.id));
       send(due, model);
     }
@@ -107,33 +108,47 @@ async function sendInTurn(conversationId: string): Promise<void> {
   }
 }
 
-function send(item: QueuedSend, model: QueueModel): void {
+function send(item: QueuedSend, { config, choice }: QueueModel): void {
   const { conversationId: id, text, docRefs, imageRefs, toolNames: selectedTools } = item;
   const window = getMainWindow();
   if (!window) return;
   const assistantMessageId = randomUUID();
   window.send(QUEUED_SEND_STARTED, { item, assistantMessageId });
-  void answerChatRequest(onceStored(window, id), {
+  void answerKept(item.id, window, {
     messages: [{ role: 'user', content: text }],
-    config: model.config,
+    config,
     context: { docRefs, imageRefs, selectedTools },
     sessionId: id,
     assistantMessageId,
-  }).finally(() => markStored(id));
-  void saveConversation({ id, title: '', messages: [], ...model.choice });
+  });
+  void saveConversation({ id, title: '', messages: [], ...choice });
 }
 
-const isSnapshot = (channel: string): boolean => channel === IPC_CHANNELS.CONVERSATION_SNAPSHOT_UPDATE;
+/** Answers a message that a person has sent without the queue. */
+export function answerMessage(window: EventSink, request: StreamChatRequest): Promise<void> {
+  const { sessionId: conversationId, messages, config, context = {} } = request;
+  const text = messages.findLast(({ role }) => role === 'user')?.content;
+  if (!conversationId || !text) return answerChatRequest(window, request);
+  const { docRefs, imageRefs, selectedTools: toolNames = [] } = context;
+  const id = randomUUID();
+  const item = { id, conversationId, text, docRefs, imageRefs, toolNames, createdAt: Date.now() };
+  leaving.set(id, { item, model: { config, choice: {} } });
+  save();
+  return answerKept(id, window, request);
+}
 
-/** The first message of a run that the window gets is the question, which is stored then. */
-function onceStored(window: EventSink, conversationId: string): EventSink {
+/** The first message of a run that its window gets is the question, which is stored then. */
+function answerKept(id: string, window: EventSink, request: StreamChatRequest): Promise<void> {
   const send: EventSink['send'] = (channel, ...payload) => {
-    if (isSnapshot(channel)) markStored(conversationId);
+    if (isSnapshot(channel)) markStored(id);
     window.send(channel, ...payload);
   };
-  return {
+  const sink: EventSink = {
     send,
     sendGrowing: (...update) => window.sendGrowing(...update),
     isDestroyed: () => window.isDestroyed(),
   };
+  return answerChatRequest(sink, request).finally(() => markStored(id));
 }
+
+const isSnapshot = (channel: string): boolean => channel === IPC_CHANNELS.CONVERSATION_SNAPSHOT_UPDATE;
