@@ -57,6 +57,17 @@ test('nothing leaves for another address, and nothing at all while no cloud serv
   expect(requests).toEqual([]);
 });
 
+test('a redirect takes neither the token nor a password to another site', async () => {
+  const other = await playServer();
+  const { address } = await playServer({
+    status: 307,
+    headers: { location: other.address.replace('127.0.0.1', 'localhost') },
+  });
+  const answer = await relayToCloud({ url: address, method: 'POST', body: { password: 'a' } }, address);
+  expect(answer).toMatchObject({ ok: false, error: 'Redirected to another site: localhost' });
+  expect(other.requests).toEqual([]);
+});
+
 test('a service that cannot be reached is told by its reason', async () => {
   const { address, close } = await playServer();
   close();

@@ -1,4 +1,4 @@
-import { failureMessage } from '../../platform/http';
+import { failureMessage, followWithinSite } from '../../platform/http';
 import { CLOUD_BASE_URL } from '../../shared/cloud';
 import type { CloudFetchRequest, CloudFetchResponse } from '../../shared/types/settings';
 
@@ -12,11 +12,13 @@ export async function relayToCloud(
 ): Promise<CloudFetchResponse> {
   if (!isBelow(baseUrl, url)) return failedResponse('This address does not belong to the cloud service');
   try {
-    const response = await fetch(url, {
+    const request: RequestInit = {
       method,
       headers,
       body: body === undefined ? undefined : JSON.stringify(body),
-    });
+      redirect: 'manual',
+    };
+    const response = await followWithinSite(url, (address) => fetch(address, request));
     const text = await response.text();
     const isJson = response.headers.get('content-type')?.includes('application/json');
     return { ok: response.ok, status: response.status, data: isJson ? parsedOr(text) : text };
