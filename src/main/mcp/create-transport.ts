@@ -6,6 +6,7 @@ import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import type { Agent } from 'undici';
 
+import { followWithinSite } from '../../platform/http';
 import { ProcessTransport, type ServerProcess } from './process-transport';
 import type { McpServerConfig } from './types';
 
@@ -26,12 +27,17 @@ export function createTransport(config: McpServerConfig): Transport {
 
 let agentWithoutTimeout: Promise<Agent> | undefined;
 
-/** `fetch` without its timeout of five minutes, because a server may be silent for hours. */
+/**
+ * `fetch` without its timeout of five minutes, because a server may be silent for hours. It would also take the headers,
+ * which hold the server's key, along to any address that it is redirected to.
+ */
 async function fetchWithoutTimeout(url: string | URL, init?: RequestInit): Promise<Response> {
   agentWithoutTimeout ??= import('undici').then(
     (undici) => new undici.Agent({ headersTimeout: 0, bodyTimeout: 0 }),
   );
-  return fetch(url, Object.assign({ ...init }, { dispatcher: await agentWithoutTimeout }));
+  const request: RequestInit = { ...init, redirect: 'manual' };
+  Object.assign(request, { dispatcher: await agentWithoutTimeout });
+  return followWithinSite(String(url), (address) => fetch(address, request));
 }
 
 const KILL_AFTER_MS = 1_500;

@@ -173,3 +173,17 @@ test('secrets are redacted in the log and in errors, also when the server quotes
   expect(readLog()).toContain('Bad request');
   expect(readLog()).not.toContain(SECRET);
 });
+
+test('a redirect takes the key of a server to no other site', async () => {
+  const other = await playServer({ status: 404 });
+  const { address } = await playServer({
+    status: 307,
+    headers: { location: other.address.replace('127.0.0.1', 'localhost') },
+  });
+  for (const transport of ['http', 'sse'] as const) {
+    const client = clientFor({ transport, url: address, headers: { 'X-Key': SECRET } });
+    await client.connect();
+    expect(client.reason).toContain('Redirected to another site: localhost');
+  }
+  expect(other.requests).toEqual([]);
+});
