@@ -6,6 +6,9 @@ import { cutText, getCardColor, pagedLegend, tooltipDefaults } from './chart-sty
 import type { ChartTheme } from './chart-theme';
 import { ChartCard } from './ChartCard';
 
+/** All gaps together, or they would swallow the small slices of many folders. */
+const GAPS_DEGREES = 24;
+
 export function DistributionPieChart({ data }: { data: NamedCount[] }) {
   const theme = useChartTheme();
   const option = useMemo(() => buildOption(data, theme), [data, theme]);
@@ -22,7 +25,7 @@ function buildOption(data: NamedCount[], theme: ChartTheme): object {
         type: 'pie',
         radius: ['35%', '65%'],
         center: ['50%', '54%'], // below the legend
-        padAngle: data.length > 1 ? 3 : 0,
+        padAngle: data.length > 1 ? Math.min(3, GAPS_DEGREES / data.length) : 0,
         data,
         itemStyle: { borderRadius: 4, borderColor: getCardColor(), borderWidth: 2 },
         label: { show: false, position: 'center' },

@@ -34,6 +34,7 @@ function buildOption(data: TagShare[], theme: ChartTheme): object {
       data: data.map(({ tag }) => tag),
       axisLabel: axisLabelStyle(theme, {
         interval: 0,
+        fontSize: data.length > MOST_LABELS ? 9 : 10, // or the slanting names touch each other
         rotate: 30,
         formatter: (tag: string) => cutText(tag, 12),
       }),
