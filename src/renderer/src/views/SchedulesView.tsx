@@ -43,7 +43,10 @@ export function SchedulesView({ language, onOpenConversation }: SchedulesViewPro
   };
   const deleteJob = async (job: ScheduleJob) => {
     await workspace.deleteJob(job.id);
-    offerUndo(job, language, workspace.reload);
+    offerUndo(job, language, async () => {
+      await workspace.reload();
+      workspace.selectJob(job.id);
+    });
     focusPane();
   };
   const submit = async (payload: CreateJobPayload) => {

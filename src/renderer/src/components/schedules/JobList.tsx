@@ -19,7 +19,7 @@ interface JobListProps {
 export function JobList({ language, jobs, isLoading, selectedJobId, onSelect, onAdd }: JobListProps) {
   const text = SCHEDULE_TEXT[language];
   return (
-    <aside className="flex w-72 shrink-0 flex-col border-r bg-rail">
+    <aside className="flex w-76 shrink-0 flex-col border-r bg-rail">
       <header className="flex flex-col gap-2 px-4 pt-4 pb-3">
         <div className="flex items-center gap-2">
           <CalendarClock className="size-4 shrink-0 text-primary" aria-hidden />
