@@ -75,7 +75,7 @@ test('a risky command runs only when the person says so in time', async () => {
   const pending = new Map<string, (approved: boolean) => void>();
   const tool = { folderOf: () => '/vault/drafts' } as Partial<AgentTool> as AgentTool;
   const stop = new AbortController();
-  const hook = createBashSecurityHook(window, pending, stop.signal);
+  let hook = createBashSecurityHook(window, pending, stop.signal);
   const call = (id: string, command = 'rm -r x') => hook({ id, name: 'bash', args: { command }, tool });
   const refusal = { block: true, reason: '命令被用户拒绝: rm -r x' };
 
@@ -117,11 +117,14 @@ test('a risky command runs only when the person says so in time', async () => {
   expect(await stopped).toEqual(refusal);
   expect(pending.size).toBe(0);
 
+  hook = createBashSecurityHook(window, pending);
   setBashYoloMode(true);
   expect(await call('4')).toBeUndefined();
-  const readKey = { command: 'cat ~/.local/share/"Marigrove AI"/settings.key' };
-  const reading = createBashSecurityHook(window, pending)({ id: '5', name: 'bash', args: readKey, tool });
-  expect(pending.size).toBe(1);
-  pending.get('5')?.(false);
-  expect(await reading).toMatchObject({ block: true });
+  expect(await call('5', 'cat ~/*/*.md ../*')).toBeUndefined();
+  for (const name of ['"Marigrove AI"', 'M*', '"Mari"?rove[^x]A*']) {
+    const reading = call('6', `cat ~/.local/share/${name}/settings.key`);
+    expect(pending.size).toBe(1);
+    pending.get('6')?.(false);
+    expect(await reading).toMatchObject({ block: true });
+  }
 });

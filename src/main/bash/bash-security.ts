@@ -1,3 +1,5 @@
+import { resolve, sep } from 'node:path';
+
 import type { BeforeToolCall } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
@@ -6,6 +8,7 @@ import { APP_NAME, appFolders } from '../app-folders';
 import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
 import { getBashYoloMode } from '../settings/config-store';
 import { getVaultPath } from '../vault/file-service';
+import { expandHome } from '../vault/vault-path';
 
 const CONFIRM_TIMEOUT_MS = 60_000;
 
@@ -135,12 +138,35 @@ export function checkCommandSafety(sent: string): CommandSafetyResult {
   return unsafeTarget ? { safe: false, reason: `管道右侧命令需要确认: ${unsafeTarget}` } : { safe: true };
 }
 
+const WORD_ENDS = [' ', '\t', '\n', ';', '&', '|', '<', '>', '(', ')', '='];
+
+// Whether a glob in the command matches a folder or something in it: ~/.local/share/M*/settings.key names the key.
+function matchesByPattern(command: string, folder: string, path: string): boolean {
+  const names = path.split(sep);
+  const words = splitOutsideQuotes(command, WORD_ENDS).filter((word) => /[*?[]/.test(word));
+  return words.some((word) => {
+    const pattern = resolve(folder, expandHome(withoutQuoting(word).replace(/^\$HOME\b/, '~'))).split(sep);
+    return names.every((name, index) => globOf(pattern[index] ?? '').test(name));
+  });
+}
+
+/** For one name in a path. A leading wildcard matches no hidden file. */
+const globOf = (pattern: string): RegExp => {
+  const source = pattern
+    .replace(/\[[^\]]*\]/g, '?')
+    .replace(/[.+^${}()|\\[\]]/g, '\\$&')
+    .replaceAll('*', '.*')
+    .replaceAll('?', '.');
+  return new RegExp(`^${/^[*?[]/.test(pattern) ? '(?!\\.)' : ''}${source}$`, 'is');
+};
+
 /** The program's own data folder holds the settings with all keys, so a command that names it always needs approval. */
 function checkSecrets(command: string, folder = ''): (CommandSafetyResult & { isSecret: true }) | undefined {
   const text = `${withoutQuoting(command)}\n${folder}`;
   const isNamed = (text: string) => text.toLowerCase().includes(APP_NAME.toLowerCase());
   // A vault may have that name too.
-  if (!isNamed(getVaultPath() ? text.replaceAll(getVaultPath(), '') : text)) return undefined;
+  const isMeant = isNamed(getVaultPath() ? text.replaceAll(getVaultPath(), '') : text);
+  if (!isMeant && !matchesByPattern(command, folder, appFolders().data)) return undefined;
   return { safe: false, isSecret: true, reason: `命令涉及应用数据目录（含密钥）: ${appFolders().data}` };
 }
 
