@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -125,6 +125,12 @@ test('the folder of the shell is kept with the conversation, also in a copy of t
   const copy = mkdtempSync(join(tmpdir(), 'copy-'));
   const copied = await MarigroveSessionManager.open(session.getSessionFile(), copy);
   expect(copied.getShellFolder()).toBe(join(copy, 'drafts'));
+  // Of a vault that is reached by a symbolic link, the shell reports the real path.
+  const link = `${vault}-link`;
+  symlinkSync(vault, link);
+  const linked = await MarigroveSessionManager.create(link);
+  linked.setShellFolder(join(vault, 'drafts'));
+  expect(linked.getShellFolder()).toBe(join(link, 'drafts'));
   session.setShellFolder('/elsewhere');
   expect(session.getShellFolder()).toBe('/elsewhere');
 });

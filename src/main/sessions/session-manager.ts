@@ -20,6 +20,7 @@ import type {
   SessionMeta,
 } from '../../shared/types/conversations';
 import { isRecord, numberOr, textOr } from '../../shared/values';
+import { truePath } from '../vault/change-file';
 import { makeFolder } from '../vault/vault-folder';
 import { sessionsDirOf } from './data-folders';
 import { mapSessionToConversation } from './restore-conversation';
@@ -286,9 +287,10 @@ export class MarigroveSessionManager {
 
   /** Stored relative to the vault, because a copy of the vault has folders of its own. */
   setShellFolder(path: string): void {
-    const inVault = relative(this.vaultPath, path);
-    const isOutside = inVault.startsWith('..') || isAbsolute(inVault);
-    this.saved(this.session.appendCustom('shell_folder', { folder: isOutside ? path : inVault }));
+    const inVault = [this.vaultPath, truePath(this.vaultPath)]
+      .map((vault) => relative(vault, path))
+      .find((inside) => !inside.startsWith('..') && !isAbsolute(inside));
+    this.saved(this.session.appendCustom('shell_folder', { folder: inVault ?? path }));
   }
 
   branch(entryId: string): void {
