@@ -98,6 +98,8 @@ test('a change that cannot be stored is reported, and what was typed stays', asy
 
   await press('Edit', 0); // of the next card
   expect(screen.getByRole('textbox', { name: 'Edit' })).toHaveProperty('value', 'About b');
+  cleanup(); // another view is opened, and this one again
+  await open();
   await press('Edit', 0);
   expect(screen.getByRole('textbox', { name: 'Edit' })).toHaveProperty('value', ' New text ');
   await press('Cancel');

@@ -7,6 +7,9 @@ import type { useMemory } from './useMemory';
 
 type Library = Pick<ReturnType<typeof useMemory>, 'update' | 'remove' | 'toggle'>;
 
+/** Edited texts by memory id. Kept outside React: the view is unmounted when the person looks something up elsewhere. */
+const drafts = new Map<string, string>();
+
 /**
  * What the buttons of the cards do. One card at a time can be edited; a text that is neither saved nor cancelled is
  * there again when its card is opened again.
@@ -16,7 +19,6 @@ export function useMemoryActions(
   openConversation: (id: string) => void,
 ) {
   const [editingId, setEditingId] = useState<string | null>(null);
-  const [drafts] = useState(() => new Map<string, string>());
 
   const actions = useMemo<MemoryActions>(() => {
     const close = (id: string) => {
@@ -34,7 +36,7 @@ export function useMemoryActions(
       toggle: ({ id }) => toggle(id).catch(reportUnsaved),
       openConversation,
     };
-  }, [drafts, update, remove, toggle, openConversation]);
+  }, [update, remove, toggle, openConversation]);
 
   const draftOf = ({ id, content }: MemoryItem) =>
     id === editingId ? (drafts.get(id) ?? content) : undefined;
