@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { setAside, withLockFile, writeFileAtomicSync } from '../../platform/files';
+import { readPlainFileSync, setAside, withLockFile, writeFileAtomicSync } from '../../platform/files';
 import type { ConversationFolder } from '../../shared/types/conversations';
 import { isRecord, parseRecord } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -19,7 +19,7 @@ const getFoldersPath = (): string => join(getMarigroveDir(), 'folders.json');
 export function readFolders(): ConversationFolder[] {
   try {
     const path = getFoldersPath();
-    return existsSync(path) ? (parseFolders(readFileSync(path, 'utf8')) ?? []) : [];
+    return existsSync(path) ? (parseFolders(readPlainFileSync(path).toString('utf8')) ?? []) : [];
   } catch (error) {
     logger.debug('Failed to read folders.json', error);
     return [];
@@ -79,7 +79,7 @@ function changeFolders(change: (folders: ConversationFolder[]) => ConversationFo
 function readFoldersToChange(): ConversationFolder[] {
   const path = getFoldersPath();
   if (!existsSync(path)) return [];
-  const folders = parseFolders(readFileSync(path, 'utf8'));
+  const folders = parseFolders(readPlainFileSync(path).toString('utf8'));
   if (!folders) logger.error(`Conversation folders cannot be read, kept as ${setAside(path)}`);
   return folders ?? [];
 }

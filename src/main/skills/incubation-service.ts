@@ -1,7 +1,7 @@
-import { existsSync, readFileSync, realpathSync } from 'node:fs';
+import { existsSync, realpathSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 
-import { isFileStem, readUtf8Sync, writeFileAtomicSync } from '../../platform/files';
+import { isFileStem, readPlainFileSync, readUtf8Sync, writeFileAtomicSync } from '../../platform/files';
 import type { IncubationProgress, SkillVersion } from '../../shared/types/skills';
 import { messageOf, parseRecord, textList } from '../../shared/values';
 import { projectService } from '../projects/project-service';
@@ -29,7 +29,7 @@ export function getIncubating(vaultPath: string, project: string): string[] {
   const file = incubatingFileOf(vaultPath, project);
   if (!file || !existsSync(file)) return [];
   try {
-    return textList(parseRecord(readFileSync(file, 'utf8'))?.incubating);
+    return textList(parseRecord(readPlainFileSync(file).toString('utf8'))?.incubating);
   } catch {
     return [];
   }

@@ -1,7 +1,7 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
-import { setAside, writeFileAtomicSync } from '../../platform/files';
+import { readPlainFileSync, setAside, writeFileAtomicSync } from '../../platform/files';
 import { isRecord, parseRecord } from '../../shared/values';
 import { log } from '../logging/logger';
 import { makeFolder } from '../vault/vault-folder';
@@ -16,7 +16,7 @@ const pathIn = (vaultPath: string) => join(vaultPath, '.marigrove', STORAGE_FILE
 export async function loadCustomization(vaultPath: string): Promise<PromptCustomization> {
   try {
     const path = pathIn(vaultPath);
-    return existsSync(path) ? (parseCustomization(readFileSync(path, 'utf8')) ?? {}) : {};
+    return existsSync(path) ? (parseCustomization(readPlainFileSync(path).toString('utf8')) ?? {}) : {};
   } catch (error) {
     logger.warn('Customised prompt texts cannot be read:', error);
     return {};
@@ -53,7 +53,7 @@ function write(vaultPath: string, customizations: PromptCustomization): void {
 function readForChange(vaultPath: string): PromptCustomization {
   const path = pathIn(vaultPath);
   if (!existsSync(path)) return {};
-  const customizations = parseCustomization(readFileSync(path, 'utf8'));
+  const customizations = parseCustomization(readPlainFileSync(path).toString('utf8'));
   if (!customizations) logger.error(`Customised prompt texts are damaged, kept as ${setAside(path)}`);
   return customizations ?? {};
 }

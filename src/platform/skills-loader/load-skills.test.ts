@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -52,6 +53,13 @@ test.each([
   ['description: 010', '010'],
 ])('%j is read', (head, description) => {
   expect(loadSkills(makeSkills({ a: head })).map((skill) => skill.description)).toEqual([description]);
+});
+
+test.runIf(process.platform !== 'win32')('a named pipe, which may never answer, is no skill', () => {
+  const folder = makeSkills({ a: 'description: A' });
+  mkdirSync(join(folder, 'b'));
+  execFileSync('mkfifo', [join(folder, 'b', 'SKILL.md')]);
+  expect(loadSkills(folder)).toHaveLength(1);
 });
 
 test('the catalogue names every skill on a line of its own', () => {

@@ -1,7 +1,8 @@
-import { existsSync, readdirSync, readFileSync, realpathSync, statSync } from 'node:fs';
+import { existsSync, readdirSync, realpathSync, statSync } from 'node:fs';
 import { basename, join } from 'node:path';
 
 import { tryTo } from '../../shared/values';
+import { readPlainFileSync } from '../files';
 import { readSkillProperty } from './read-skill-property';
 
 export interface Skill {
@@ -29,7 +30,7 @@ function search(folder: string, seen: Set<string>): Skill[] {
 /** An empty list when the file cannot be read or has no description. */
 function readSkill(baseDir: string): Skill[] {
   const filePath = join(baseDir, 'SKILL.md');
-  const text = tryTo(() => readFileSync(filePath, 'utf8')) ?? '';
+  const text = tryTo(() => readPlainFileSync(filePath).toString('utf8')) ?? '';
   const name = readSkillProperty(text, 'name') || basename(baseDir);
   const description = readSkillProperty(text, 'description');
   return description ? [{ name, description, filePath, baseDir }] : [];
