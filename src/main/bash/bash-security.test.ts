@@ -121,8 +121,12 @@ test('a risky command runs only when the person says so in time', async () => {
   setBashYoloMode(true);
   expect(await call('4')).toBeUndefined();
   expect(await call('5', 'cat ~/*/*.md ../*')).toBeUndefined();
-  for (const name of ['"Marigrove AI"', 'M*', '"Mari"?rove[^x]A*']) {
-    const reading = call('6', `cat ~/.local/share/${name}/settings.key`);
+  for (const command of [
+    'cat ~/.local/share/"Marigrove AI"/settings.key',
+    'cat $HOME/.local/share/"Mari"?rove[^x]A*/settings.key',
+    'cd ~/.local/share && cat */settings.key',
+  ]) {
+    const reading = call('6', command);
     expect(pending.size).toBe(1);
     pending.get('6')?.(false);
     expect(await reading).toMatchObject({ block: true });

@@ -138,15 +138,23 @@ export function checkCommandSafety(sent: string): CommandSafetyResult {
   return unsafeTarget ? { safe: false, reason: `管道右侧命令需要确认: ${unsafeTarget}` } : { safe: true };
 }
 
-const WORD_ENDS = [' ', '\t', '\n', ';', '&', '|', '<', '>', '(', ')', '='];
+const WORD_ENDS = [' ', '\t', '<', '>', '(', ')', '='];
+const COMMAND_ENDS = [';', '&', '|', '\n'];
 
 // Whether a glob in the command matches a folder or something in it: ~/.local/share/M*/settings.key names the key.
-function matchesByPattern(command: string, folder: string, path: string): boolean {
+function matchesByPattern(command: string, startFolder: string, path: string): boolean {
   const names = path.split(sep);
-  const words = splitOutsideQuotes(command, WORD_ENDS).filter((word) => /[*?[]/.test(word));
-  return words.some((word) => {
-    const pattern = resolve(folder, expandHome(withoutQuoting(word).replace(/^\$HOME\b/, '~'))).split(sep);
-    return names.every((name, index) => globOf(pattern[index] ?? '').test(name));
+  let folder = startFolder;
+  const pathOf = (word: string) =>
+    resolve(folder, expandHome(withoutQuoting(word).replace(/^\$HOME\b/, '~')));
+  return splitOutsideQuotes(command, COMMAND_ENDS).some((part) => {
+    const words = splitOutsideQuotes(part, WORD_ENDS);
+    const found = words.some((word) => {
+      const pattern = /[*?[]/.test(word) ? pathOf(word).split(sep) : [];
+      return names.every((name, index) => globOf(pattern[index] ?? '').test(name));
+    });
+    if (words[0] === 'cd') folder = pathOf(words[1] ?? '~');
+    return found;
   });
 }
 
