@@ -1,4 +1,4 @@
-import { act, cleanup, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { playBridge } from '../../../../../../../tests/support/window/played-bridge';
@@ -39,6 +39,14 @@ test('each command has its own countdown and is refused once when it ends', asyn
     ['two', true],
     ['one', false],
   ]);
+});
+
+test('the second click of a double click approves no command that has just appeared', async () => {
+  askCommand('two', 'rm b');
+  fireEvent.click(screen.getByText('Allow execution'), { detail: 2 });
+  expect(bridge.callsOf('sendAIBashConfirmResponse')).toEqual([]);
+  fireEvent.click(screen.getByText('Allow execution'), { detail: 1 });
+  expect(bridge.callsOf('sendAIBashConfirmResponse')).toEqual([['two', true]]);
 });
 
 test('a question waits while the person looks elsewhere, and goes when nobody waits for its answer', async () => {
