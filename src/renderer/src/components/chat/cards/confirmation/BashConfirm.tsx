@@ -76,6 +76,17 @@ export function BashConfirm({
     return () => clearInterval(timer);
   }, [askedAt]);
 
+  const showAll = (typed: string) =>
+    splitCommand(typed).map(({ type, value }, index) =>
+      type === 'text' ? (
+        value
+      ) : (
+        <mark key={index} data-type={type}>
+          {text[type](value)}
+        </mark>
+      ),
+    );
+
   return (
     <div className="reading-inset my-3">
       <section className="danger-card" data-awaits-answer aria-label={text.dangerousCommand}>
@@ -87,19 +98,11 @@ export function BashConfirm({
         {folder && (
           <p className="mt-2 flex items-center gap-1.5 font-mono text-xs break-all">
             <Folder className="size-3.5 shrink-0 text-muted-foreground" aria-label={text.folder} />
-            {folder}
+            <span>{showAll(folder)}</span>
           </p>
         )}
         <pre className="terminal command-to-approve" tabIndex={0}>
-          {splitCommand(command).map(({ type, value }, index) =>
-            type === 'text' ? (
-              value
-            ) : (
-              <mark key={index} data-type={type}>
-                {text[type](value)}
-              </mark>
-            ),
-          )}
+          {showAll(command)}
         </pre>
         <div className="mt-3 flex flex-wrap items-center gap-2">
           <Button

@@ -49,6 +49,12 @@ test('the second click of a double click approves no command that has just appea
   expect(bridge.callsOf('sendAIBashConfirmResponse')).toEqual([['two', true]]);
 });
 
+test('the folder of a command hides nothing either', () => {
+  const request = { callId: 'one', command: 'rm *', reason: '', folder: '/notes/\u202Etfard' };
+  act(() => bridge.fire('onAIBashConfirmRequest', request));
+  expect(screen.getByText('U+202E')).toBeTruthy();
+});
+
 test('a question waits while the person looks elsewhere, and goes when nobody waits for its answer', async () => {
   askCommand('one', 'rm a');
   cleanup();
