@@ -63,13 +63,14 @@ export const grepTool = defineTool({
       { pattern: expression, glob: filter instanceof RegExp ? filter : undefined, limit },
       signal,
     );
-    const lines = found.map(({ file, line, content }) => `${file}:${line}: ${content.trim()}`);
+    const shown = found.filter(({ file }) => validateVaultPath(file).valid); // not the program's own keys
+    const lines = shown.map(({ file, line, content }) => `${file}:${line}: ${content.trim()}`);
     return {
       pattern,
       path,
       glob: glob || null,
-      filesWithMatches: new Set(found.map(({ file }) => file)).size,
-      matchCount: found.length,
+      filesWithMatches: new Set(shown.map(({ file }) => file)).size,
+      matchCount: shown.length,
       truncated: found.length === limit,
       result: limitToolResult(lines.join('\n'), 'grep', toolCallId),
     };

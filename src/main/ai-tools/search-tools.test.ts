@@ -5,6 +5,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { APP_NAME, appFolders } from '../app-folders';
 import { setVaultPath } from '../vault/file-service';
 import { globTool } from './glob-tool';
 import { grepTool } from './grep-tool';
@@ -145,4 +146,15 @@ test('a regular expression that backtracks for ever hits the timeout, and blocks
   const stopped = call(grepTool, { pattern: '^(a+)+$' }, stop.signal);
   setTimeout(() => stop.abort(), 100);
   expect(await stopped).toEqual({ error: 'grep failed: This operation was aborted' });
+});
+
+test('grep does not show what the program itself keeps, in a vault that is the home folder', async () => {
+  vault = dirname(appFolders().data);
+  setVaultPath(vault);
+  write('note.md', 'my key');
+  write(`${APP_NAME}/settings.key`, 'the key');
+  expect(await call(grepTool, { pattern: 'key' })).toMatchObject({
+    matchCount: 1,
+    result: 'note.md:1: my key',
+  });
 });
