@@ -43,7 +43,7 @@ const onOpenConversation = vi.fn();
 beforeEach(async () => {
   vi.clearAllMocks();
   const lastResult = { jobId: 'b', startedAt: 1, finishedAt: 2, success: false, error: 'No connection' };
-  jobs = [job('a'), job('b', { status: 'done', lastRunAt: 1, lastResult })];
+  jobs = [job('a'), job('b', { status: 'done', lastRunAt: 1, nextRunAt: 1, lastResult })];
   vi.stubGlobal('api', api);
   Element.prototype.scrollIntoView = () => {};
   await act(async () => render(<SchedulesView language="en" onOpenConversation={onOpenConversation} />));
@@ -64,7 +64,7 @@ test('a job shows its runs, the newest first, and each opens in the chat', async
 });
 
 test('a failed job says why; a deleted one leaves the screen', async () => {
-  await press(/^Job b/);
+  await press(/^Job b.*never/);
   expect(screen.getByText('Failed')).toBeTruthy();
   expect(screen.getByText('No connection')).toBeTruthy();
   expect(button('Resume')).toBeTruthy();

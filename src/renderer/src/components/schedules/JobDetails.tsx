@@ -6,7 +6,7 @@ import type { Language } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
 import { Badge } from '../ui/Badge';
 import { Button } from '../ui/Button';
-import { formatSchedule, formatTime } from './format-schedule';
+import { formatNextRun, formatSchedule, formatTime } from './format-schedule';
 import { SCHEDULE_TEXT } from './schedule-texts';
 
 interface JobDetailsProps {
@@ -58,7 +58,7 @@ export function JobDetails({ language, job, onPause, onResume, onEdit, onDelete 
             </Badge>
           )}
         </Fact>
-        <Fact label={text.nextRun}>{formatTime(job.nextRunAt, language, text.never)}</Fact>
+        <Fact label={text.nextRun}>{formatNextRun(job, language)}</Fact>
         {hasFailed && lastResult.error && (
           <div className="col-span-2 rounded-md bg-destructive/10 px-3 py-2 text-sm break-words whitespace-pre-wrap text-destructive select-text">
             {lastResult.error}

@@ -4,7 +4,7 @@ import type { ScheduleJob } from '../../../../shared/types/schedule';
 import type { Language } from '../../../../shared/types/settings';
 import { Badge } from '../ui/Badge';
 import { Button } from '../ui/Button';
-import { formatSchedule, formatTime, STATUS_TONE, statusLabel } from './format-schedule';
+import { formatNextRun, formatSchedule, STATUS_TONE, statusLabel } from './format-schedule';
 import { SCHEDULE_TEXT } from './schedule-texts';
 
 interface JobListProps {
@@ -53,7 +53,7 @@ export function JobList({ language, jobs, isLoading, selectedJobId, onSelect, on
                   <span className="truncate">{formatSchedule(job.schedule, language)}</span>
                 </span>
                 <span className="truncate text-xs text-faint">
-                  {text.nextRun}: {formatTime(job.nextRunAt, language, text.never)}
+                  {text.nextRun}: {formatNextRun(job, language)}
                 </span>
               </button>
             </li>
