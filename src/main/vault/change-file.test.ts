@@ -20,6 +20,7 @@ import { writeFileTool } from '../ai-tools/write-file-tool';
 import { changeFile } from './change-file';
 import { setVaultPath } from './file-service';
 import { moveFile, writeVaultFile } from './note-files';
+import { readNotes } from './note-tree';
 import { updateFrontmatter } from './update-frontmatter';
 
 let vault = '';
@@ -83,6 +84,7 @@ test('changes of one file wait for each other, also after a failed or a stopped 
 test.skipIf(process.platform === 'win32')('a file that never answers keeps nobody waiting', async () => {
   execFileSync('mkfifo', [join(vault, 'pipe.md')]); // reading a named pipe blocks until somebody writes to it
   await expect(updateFrontmatter('pipe.md', { tags: 'a' })).rejects.toThrow('Not a regular file');
+  expect(await readNotes(vault, ['pipe.md'])).toEqual([]);
 
   const stop = new AbortController();
   await new Promise<void>((start) => {

@@ -1,6 +1,7 @@
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
+import { readPlainFile } from '../../platform/files';
 import { assembleNoteTree, nameOf } from '../../shared/note-tree';
 import type { NoteSlice, NoteTreeNode } from '../../shared/types/notes';
 import type { NoteTreeRow } from './note-index-types';
@@ -55,6 +56,6 @@ const noteAt = (path: string): NoteTreeNode => ({ name: nameOf(path), path, type
 
 async function readDetails(vaultPath: string, path: string) {
   const file = join(vaultPath, path);
-  const [raw, { mtimeMs }] = await Promise.all([readFile(file, 'utf8'), stat(file)]);
-  return { mtime: mtimeMs, ...extractNoteMetadata(raw) };
+  const [raw, { mtimeMs }] = await Promise.all([readPlainFile(file), stat(file)]);
+  return { mtime: mtimeMs, ...extractNoteMetadata(raw.toString('utf8')) };
 }
