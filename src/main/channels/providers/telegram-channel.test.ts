@@ -91,7 +91,7 @@ test('an id that everybody shares opens no door: only the chat counts', async ()
   telegram.say('from a stranger', { ...anonymous, chat: GROUP });
   telegram.say('from our group', { ...anonymous, chat: { ...GROUP, id: -6 } });
   await expect.poll(texts).toEqual(['from our group']);
-  expect(telegram.texts()).toEqual([expect.stringContaining('ID：-5。')]);
+  await expect.poll(() => telegram.texts()).toEqual([expect.stringContaining('ID：-5。')]);
 });
 
 test('in groups the bot can wait for its name', async () => {
