@@ -21,30 +21,28 @@ const VIEWS = [
   'showcase',
   'settings',
 ];
-/** In place of a view: the window without content. */
-const EMPTY = '';
-const GOAL = 1.5;
+/** One hundredth of a processor core. */
+const GOAL_MS = 10;
 const PROGRAMS = 5;
 /** Background work and decoration come to an end within half a minute. */
 const SETTLE_MS = 35_000;
-const MEASURED_MS = 10_000;
+const MEASURED_MS = 20_000;
 /** The kernel counts processor time in hundredths of a second. */
 const TICK_MS = 10;
 
-/** Processor time of the whole program while nobody touches it, against the same window without content. */
+/** Processor time that the whole program takes in a second while nobody touches it. */
 export default async function measure(): Promise<Measurement[]> {
   if (process.platform !== 'linux') return []; // reads the processor time from /proc
   const screen = await openScreen();
   const env = { DISPLAY: screen.display, MARIGROVE_INVISIBLE: '' };
-  const waiting = [EMPTY, ...VIEWS];
+  const waiting = [...VIEWS];
   const costs = new Map<string, number>();
   const measureWaiting = async () => {
     const app = await openApp({ vault: copySampleVault(), env });
     try {
       await sleep(SETTLE_MS); // the work that follows a start belongs to no view
       for (let view = waiting.shift(); view !== undefined; view = waiting.shift()) {
-        await app.page.goto(`http://app.localhost/?view=${view || 'chat'}`);
-        if (view === EMPTY) await app.page.evaluate('document.body.replaceChildren()');
+        await app.page.goto(`http://app.localhost/?view=${view}`);
         await sleep(SETTLE_MS);
         const before = processorTimeMs(app.pid);
         await sleep(MEASURED_MS);
@@ -60,12 +58,15 @@ export default async function measure(): Promise<Measurement[]> {
   } finally {
     screen.close();
   }
-  const limit = Math.max(costs.get(EMPTY) ?? 0, 1);
   return VIEWS.map((view) => {
-    const figure = costs.get(view) ?? 0;
-    const ratio = figure / limit;
-    const isMet = ratio <= GOAL;
-    return { what: `At rest: ${view}`, figure, unit: 'ms/s', limit, ratio, goal: `≤ ×${GOAL}`, isMet };
+    const figure = costs.get(view) ?? Infinity;
+    return {
+      what: `At rest: ${view}`,
+      figure,
+      unit: 'ms/s',
+      goal: `≤ ${GOAL_MS} ms/s`,
+      isMet: figure <= GOAL_MS,
+    };
   });
 }
 
