@@ -78,6 +78,21 @@ test('a run extracts, summarises and tidies up; a quiet day asks no model', asyn
   expect((await dreamFullRun()).extract).toEqual({ extracted: 0, skipped: false });
 });
 
+test('a category that the model leaves out is asked for once, also when another vault was open in between', async () => {
+  const memory = await openDreaming();
+  model.replyTo(REM, '[]');
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('tea', 'Likes tea'));
+  await dreamFullRun({ isTriggered: true });
+  await memory.reopen(async () => {
+    const other = await openDreaming();
+    await ask(CHANNELS.MEMORY_CREATE, memoryItem('coffee', 'Likes coffee'));
+    await dreamFullRun({ isTriggered: true });
+    await other.close();
+  });
+  await dreamFullRun({ isTriggered: true });
+  expect(asked(REM)).toBe(2);
+});
+
 test('a memory that is deleted during the summary is not kept in it', async () => {
   const memory = await openDreaming();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('debts', 'Owes Ada money', { category: 'preference' }));

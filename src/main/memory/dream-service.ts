@@ -13,7 +13,9 @@ import {
   getMemoryDb,
   getMemoryEntriesByIds,
   getMemorySummaries,
+  readMark,
   upsertMemorySummary,
+  writeMark,
   type MemoryDb,
 } from './memory-db';
 import { saveStatement, wasDeleted } from './memory-entries';
@@ -53,6 +55,9 @@ const MAX_TIMER_MS = 2 ** 31 - 1;
 const NOT_ASKED =
   /^(?:Network |408\b|429\b|5\d\d\b|No API key|Provider not found|Request was aborted|terminated)/;
 
+/** Key for the hash of the last answered prompt, which is not sent again every night when its answer was unusable. */
+const ANSWERED_PROMPT = 'answered_prompt';
+
 const NOTHING_GOVERNED: GovernanceReport = { archived: 0, promoted: 0, conflictsMarked: 0 };
 
 const logger = log.scope('memory');
@@ -63,8 +68,6 @@ let idleTimer: NodeJS.Timeout | undefined;
 let cronJob: Cron | undefined;
 let run: Promise<DreamRunResult> | undefined;
 let stopping = new AbortController();
-/** Hash of the last answered prompt. The same prompt is not sent again every night when its answer was unusable. */
-let answeredPrompt = '';
 
 /** Buffers messages for the next extraction. */
 export function pushExtractTurns(turns: readonly ExtractTurn[]): void {
@@ -174,7 +177,7 @@ export async function dreamRemRun(now: number, leavesOutKnown = false): Promise<
   const byCategory = groupByCategory(entries);
   if (leavesOutKnown) dropSummarised(db, byCategory);
   const prompt = buildRemPrompt(byCategory);
-  const isAnswered = leavesOutKnown && computeContentHash(prompt) === answeredPrompt;
+  const isAnswered = leavesOutKnown && computeContentHash(prompt) === readMark(db, ANSWERED_PROMPT);
   if (byCategory.size === 0 || isAnswered) return skipped;
 
   let answer: string;
@@ -185,7 +188,7 @@ export async function dreamRemRun(now: number, leavesOutKnown = false): Promise<
     return { ...skipped, ...causeOf(error) };
   }
   if (getMemoryDb() !== db) return skipped;
-  answeredPrompt = computeContentHash(prompt);
+  writeMark(db, ANSWERED_PROMPT, computeContentHash(prompt));
   const summaries = parseRemSummaries(answer, byCategory).filter(({ category }) =>
     isUpToDate(db, byCategory.get(category)),
   );
