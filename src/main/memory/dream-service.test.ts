@@ -71,8 +71,8 @@ test('a run extracts, summarises and tidies up; a quiet day asks no model', asyn
   await ask(CHANNELS.MEMORY_DREAM_RUN);
   expect(asked(REM)).toBe(3); // a run by hand takes all
 
-  // What was deleted is not extracted again from the conversation that told it.
-  model.replyTo(EXTRACT, answer(['general', 'Lives in Bonn']));
+  // What was corrected or deleted is not extracted again from the conversation that told it.
+  model.replyTo(EXTRACT, answer(['general', 'Lives in Munich'], ['general', 'Lives in Bonn']));
   await ask(CHANNELS.MEMORY_DELETE, items[0]?.id ?? '');
   pushExtractTurns([{ role: 'user', content: 'I moved to Bonn.' }]);
   expect((await dreamFullRun()).extract).toEqual({ extracted: 0, skipped: false });

@@ -18,13 +18,14 @@ import {
   writeMark,
   type MemoryDb,
 } from './memory-db';
-import { saveStatement, wasDeleted } from './memory-entries';
+import { saveStatement } from './memory-entries';
 import { computeContentHash, estimateTokenCount, groupByCategory } from './memory-entry-utils';
 import type { GovernanceReport } from './memory-governance';
 import { getMemoryFsContext } from './memory-notes';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from './memory-settings';
 import { memoryThread } from './memory-thread';
 import { buildSaveMemoryEntry } from './save-memory-entry';
+import { isWithdrawn } from './withdrawn-texts';
 
 /**
  * Consolidation, called "dream" throughout: extracts memories from recent conversations, summarises each category, and
@@ -131,7 +132,7 @@ export async function dreamExtractFromBatch(): Promise<DreamRunResult['extract']
   const now = Date.now();
   let extracted = 0;
   for (const { category, content } of parseExtractEntries(answer, { maxEntries: maxEntriesPerRun })) {
-    if (wasDeleted(content)) continue;
+    if (isWithdrawn(content)) continue;
     try {
       const entry = { ...buildSaveMemoryEntry(content, category, now), source: 'dream-extract' };
       const modelId = getActiveEmbeddingModelId(getMemorySystemConfig());

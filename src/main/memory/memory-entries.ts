@@ -13,6 +13,7 @@ import { watchNotes } from './memory-filesync';
 import { decideDedup, findDuplicate, type Dedup } from './memory-governance';
 import { indexEntry } from './memory-index';
 import { deleteEntryFile, getMemoryFsContext, writeEntryFile } from './memory-notes';
+import { withdrawText } from './withdrawn-texts';
 
 export interface SavedMemory {
   /** The stored memory; after a "skip" the existing one. */
@@ -22,12 +23,6 @@ export interface SavedMemory {
 }
 
 const logger = log.scope('memory');
-
-/** Content hashes of the memories that were deleted since the start of the program. */
-const deletedHashes = new Set<string>();
-
-/** Whether this text was deleted as a memory. The buffered conversations may still contain it. */
-export const wasDeleted = (content: string): boolean => deletedHashes.has(computeContentHash(content));
 
 /** Saves and embeds a memory. Fails only when the database row cannot be written. */
 export async function upsertMemoryEntry(
@@ -54,7 +49,9 @@ export function storeEntry(db: MemoryDb, entry: MemoryEntry): Pick<SavedMemory, 
     entry.recall_count = Math.max(entry.recall_count, duplicate.recall_count);
     entry.last_recalled_at ??= duplicate.last_recalled_at;
   }
+  const before = getMemoryEntry(db, entry.id);
   insertMemoryEntry(db, entry);
+  if (before && before.content !== entry.content) withdrawText(before.content);
   writeNote(entry);
   watchNotes(db);
   refreshAggregatesSoon(db);
@@ -110,7 +107,7 @@ export function deleteMemoryEntryFully(db: MemoryDb, id: string): void {
   const entry = getMemoryEntry(db, id);
   deleteMemoryEntryRow(db, id);
   if (!entry) return;
-  deletedHashes.add(computeContentHash(entry.content.trim()));
+  withdrawText(entry.content);
   const place = getMemoryFsContext();
   if (!place) return;
   if (!deleteEntryFile(place.vaultPath, place.memoryDirName, entry)) {

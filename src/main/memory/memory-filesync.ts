@@ -25,6 +25,7 @@ import {
 } from './memory-notes';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from './memory-settings';
 import { memoryThread } from './memory-thread';
+import { withdrawText } from './withdrawn-texts';
 
 const DEBOUNCE_MS = 400;
 /** Notes per transaction, because each transaction waits for the disk. */
@@ -169,6 +170,7 @@ export function takeInNote(db: MemoryDb, path: string): MemoryEntry | undefined 
     state: normalizeMemoryState(note.state),
   };
   insertMemoryEntry(db, entry);
+  if (row) withdrawText(row.content);
   const isEdited = row !== null || note.content_hash !== entry.content_hash;
   if (isEdited) updateStoredItem(entry);
   refreshAggregatesSoon(db);
