@@ -154,8 +154,12 @@ test('a single message that exceeds every context window can be compacted', asyn
   expect(contextOf()).toEqual([expect.stringContaining('## 目标'), 'And now?']);
 });
 
-test('the newest question survives the compaction of a long piece of work unchanged', async () => {
-  const instruction = `Sort the letters. ${'Mind the order. '.repeat(400)}Never name a customer.`;
+test.each([
+  ['unchanged', 400, 6400],
+  ['unchanged where it fills a third of the context window', 10_000, 160_000],
+  ['without its middle where it nearly fills the context window', 25_000, 1980],
+])('the newest question survives the compaction of a long piece of work %s', async (_, repeats, kept) => {
+  const instruction = `Sort the letters. ${'Mind the order. '.repeat(repeats)}Never name a customer.`;
   session.appendUserMessage(instruction);
   for (let n = 0; n < 8; n++) {
     session.appendAssistantMessage([{ type: 'toolCall', id: `c${n}`, name: 'read', arguments: {} }]);
@@ -164,7 +168,14 @@ test('the newest question survives the compaction of a long piece of work unchan
   setAutoCompactTokenThreshold(40_000);
   endpoint.replyTo(SUMMARISER, 'Letters were sorted.');
   await service.compact();
-  expect(contextOf()[0]).toBe(`Letters were sorted.\n\n## 用户最近的消息（原文）\n${instruction}`);
+  const summary = String(contextOf()[0]);
+  const beginning = `Letters were sorted.\n\n## 用户最近的消息（原文）\n${instruction.slice(0, kept)}`;
+  expect([summary.startsWith(beginning), summary.endsWith(instruction.slice(-kept))]).toEqual([true, true]);
+
+  session.appendUserMessage('Go on');
+  for (let n = 0; n < 4; n++) session.appendAssistantMessage([{ type: 'text', text: 'x'.repeat(40_000) }]);
+  await service.compact();
+  expect(transcripts().at(-1)?.includes('Never name a customer.')).toBe(true);
 });
 
 test('when the summary model fails, the model of the conversation writes the summary', async () => {

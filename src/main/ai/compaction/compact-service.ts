@@ -26,12 +26,22 @@ import {
   type CutPoint,
 } from './compaction-cut';
 import { maxTranscriptTokens, summarize, type SummaryRequest } from './compaction-summary';
-import { extractTextFromEntry, isMessageEntry, serializeEntries } from './compaction-transcript';
+import {
+  extractTextFromEntry,
+  isMessageEntry,
+  leaveOutMiddle,
+  serializeEntries,
+} from './compaction-transcript';
 
 const logger = log.scope('compact');
 
-/** A longer question stays out of the summary, or the context could be full again at once. */
-const MAX_QUOTE_RATIO = 0.25;
+/**
+ * A longer question is passed on without its middle, or the context could be full again at once. After an overflow, the
+ * real context window is smaller than in the settings.
+ */
+const MAX_QUOTE_RATIO = 0.5;
+const MAX_QUOTE_RATIO_AFTER_OVERFLOW = 0.25;
+const QUOTE_HEADING = '\n\n## 用户最近的消息（原文）\n';
 
 export interface CompactOptions {
   /** For a manual compaction: compacts even where that saves little. */
@@ -127,26 +137,13 @@ export class CompactService {
       logger.warn('The summary model failed, trying the model of the conversation:', error);
       return summarizeWith(chatModel);
     });
-    const summary = text + this.quoteNewestQuestion(session, cut, (chatModel ?? model).modelId);
+    const contextWindow = this.getContextWindow((chatModel ?? model).modelId);
+    const ratio = options.afterOverflow ? MAX_QUOTE_RATIO_AFTER_OVERFLOW : MAX_QUOTE_RATIO;
+    const summary = text + quoteNewestQuestion(session, cut, contextWindow * ratio);
 
     session.appendCompaction(summary, firstKeptEntryId, tokensBefore);
     session.persist();
     return { summary, entriesCompacted: toCompact.length, totalEntries };
-  }
-
-  /** A summary may lose details of the task that the agent is working on, so the question is passed on unchanged. */
-  private quoteNewestQuestion(
-    session: MarigroveSessionManager,
-    { toCompact }: CutPoint,
-    modelName: string,
-  ): string {
-    const newest = session
-      .getEntries()
-      .findLast((entry) => isMessageEntry(entry) && entry.message.role === 'user');
-    if (!newest || !toCompact.some(({ id }) => id === newest.id)) return '';
-    const question = extractTextFromEntry(newest);
-    const isTooLong = estimateTokens(question) > this.getContextWindow(modelName) * MAX_QUOTE_RATIO;
-    return isTooLong ? '' : `\n\n## 用户最近的消息（原文）\n${question}`;
   }
 
   private findCut(
@@ -189,6 +186,20 @@ export class CompactService {
   }
 }
 
+/** A summary may lose details of the task that the agent is working on, so the question is passed on unchanged. */
+function quoteNewestQuestion(
+  session: MarigroveSessionManager,
+  { toCompact }: CutPoint,
+  maxTokens: number,
+): string {
+  const newest = session
+    .getEntries()
+    .findLast((entry) => isMessageEntry(entry) && entry.message.role === 'user');
+  if (!newest || !toCompact.some(({ id }) => id === newest.id)) return '';
+  const question = extractTextFromEntry(newest);
+  return QUOTE_HEADING + (estimateTokens(question) > maxTokens ? leaveOutMiddle(question) : question);
+}
+
 /**
  * For a conversation that exceeds the context window of the summary model: extends the newest summary, if there is one,
  * by the messages that came after it.
@@ -199,5 +210,6 @@ function summarizeIncrementally(
   request: SummaryRequest,
 ): Promise<string> {
   const rest = transcript.slice(countCompacted(session.getEntries()));
-  return summarize(rest, request, session.getLatestCompaction()?.summary);
+  const [earlier = '', question] = session.getLatestCompaction()?.summary.split(QUOTE_HEADING) ?? [];
+  return summarize(rest, request, question ? earlier + QUOTE_HEADING + leaveOutMiddle(question) : earlier);
 }

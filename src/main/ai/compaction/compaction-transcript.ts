@@ -1,9 +1,9 @@
 import type { SessionEntry, SessionMessageEntry } from '../../../platform/session-files';
-import { startOf } from '../../../shared/cut-text';
+import { endOf, startOf } from '../../../shared/cut-text';
 import { isRecord, textOr } from '../../../shared/values';
 
 /** Truncates each message. Long ones are mostly tool results, whose beginning is enough for a summary. */
-const TOOL_RESULT_MAX_CHARS = 2000;
+const MESSAGE_MAX_CHARS = 2000;
 const TOOL_ARGUMENTS_MAX_CHARS = 500;
 
 export const isMessageEntry = (entry: SessionEntry): entry is SessionMessageEntry => entry.type === 'message';
@@ -38,10 +38,21 @@ function textOfBlock(block: Record<string, unknown>): string {
 export const serializeEntries = (entries: readonly SessionEntry[]): string[] =>
   entries.filter(isMessageEntry).map((entry) => {
     const text = extractTextFromEntry(entry);
-    const cut = text.length - TOOL_RESULT_MAX_CHARS;
-    const shown = cut > 0 ? `${startOf(text, TOOL_RESULT_MAX_CHARS)}... [${cut} chars truncated]` : text;
-    return `[${labelOf(entry)}]: ${shown}`;
+    const isQuestion = entry.message.role === 'user';
+    return `[${labelOf(entry)}]: ${isQuestion ? leaveOutMiddle(text) : leaveOutEnd(text)}`;
   });
+
+const leaveOutEnd = (text: string): string => {
+  const cut = text.length - MESSAGE_MAX_CHARS;
+  return cut > 0 ? `${startOf(text, MESSAGE_MAX_CHARS)}... [${cut} chars truncated]` : text;
+};
+
+/** Truncates a long question. What the person wants often stands below a pasted text. */
+export const leaveOutMiddle = (text: string): string => {
+  const cut = text.length - 2 * MESSAGE_MAX_CHARS;
+  if (cut <= 0) return text;
+  return `${startOf(text, MESSAGE_MAX_CHARS)}... [${cut} chars truncated] ...${endOf(text, MESSAGE_MAX_CHARS)}`;
+};
 
 function labelOf({ message: { role, toolName } }: SessionMessageEntry): string {
   if (role === 'user') return 'User';
