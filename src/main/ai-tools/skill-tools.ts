@@ -7,6 +7,7 @@ import type { Skill } from '../../platform/skills-loader';
 import { messageOf } from '../../shared/values';
 import { log } from '../logging/logger';
 import { applySkillUpdate } from '../skills/incubation-service';
+import { quoteYamlTexts } from '../skills/skill-frontmatter';
 import { loadMarigroveSkills } from '../skills/skill-loader';
 import {
   getMarigroveSkillsDir,
@@ -101,7 +102,8 @@ export const createSkillTool = defineTool({
         tags: tags.length > 0 ? tags : undefined,
         scenario: scenario || undefined,
       };
-      const folder = writeNewSkill(vaultPath, skillsFolder, slug, serializeFrontmatter(values, content));
+      const text = serializeFrontmatter(quoteYamlTexts(values), content);
+      const folder = writeNewSkill(vaultPath, skillsFolder, slug, text);
       return { id: slug, name: slug, level, filePath: join(folder, SKILL_FILE) };
     }),
 });

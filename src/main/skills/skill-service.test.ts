@@ -99,6 +99,12 @@ test('a new skill is listed at once, and never takes the place of another', () =
   expect(loadSkill(vault, made.id)?.promptTemplate).toBe('Write.'); // also found by the id that `createSkill` returned
 });
 
+test.each(['>', '|', '"Tea" for two', "'Tea'"])('a skill can be named %s and described so', async (name) => {
+  createSkill(vault, { name: 'tea' });
+  await updateSkill(vault, 'tea', { name, description: name, scenario: name });
+  expect(listSkills(vault)).toMatchObject([{ name, description: name, scenario: name }]);
+});
+
 test('no two skills get one name, and the settings of a skill follow it and end with it', async () => {
   const root = getMarigroveSkillsDir(vault);
   addSkill(root, 'of-vault', '---\ndescription: d\n---\n');

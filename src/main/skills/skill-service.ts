@@ -15,7 +15,7 @@ import { tryTo, withoutAbsent } from '../../shared/values';
 import { log } from '../logging/logger';
 import { changeFile } from '../vault/change-file';
 import { editFrontmatter, readBody, replaceBody, serializeFrontmatter } from '../vault/frontmatter';
-import { readSkillFrontmatter } from './skill-frontmatter';
+import { quoteYamlTexts, readSkillFrontmatter } from './skill-frontmatter';
 import { loadMarigroveSkills, loadVaultSkills } from './skill-loader';
 import { getAllSkillMeta, removeSkillMeta, setSkillMeta } from './skill-meta-store';
 import {
@@ -98,7 +98,7 @@ export function createSkill(vaultPath: string, params: SkillCreateParams): Skill
     scenario: scenario || undefined,
   };
   const id = normalizeSkillName(name);
-  const text = serializeFrontmatter(values, content);
+  const text = serializeFrontmatter(quoteYamlTexts(values), content);
   writeNewSkill(vaultPath, getUserSkillsDir(), id, text);
   return {
     id,
@@ -195,7 +195,7 @@ export function editSkill(text: string, params: SkillUpdateParams & { category?:
   const changes = EDITABLE.filter((key) => params[key] !== undefined)
     .map((key) => [key, params[key]?.length ? params[key] : null])
     .filter(([key, value]) => value !== null || (key !== 'name' && key !== 'description'));
-  const edited = editFrontmatter(text, Object.fromEntries(changes));
+  const edited = editFrontmatter(text, quoteYamlTexts(Object.fromEntries(changes)));
   return params.content === undefined ? edited : replaceBody(edited, params.content);
 }
 

@@ -98,6 +98,7 @@ test.each([
 
 test.each([
   ['tags: [a, "b c"] # two', ['a', 'b c']],
+  [`tags: ["a # 1", 'Rome, Italy', it's] # isn't`, ['a # 1', 'Rome, Italy', "it's"]],
   ['tags: [\n  a,\n  b\n]', ['a', 'b']],
   ['tags:\n- a\n  # why\n- "#work"\n- #home', ['a', '#work', '#home']],
   ['tags: a', ['a']],

@@ -65,6 +65,10 @@ export function replaceBody(raw: string, body: string): string {
   return mark + (entries.length === 0 ? '' : opening + textOf(entries) + closing) + body;
 }
 
+/** "# " begins a comment, "#work" is a tag. */
+const QUOTED_OR_COMMENT = /(?<![^\s[,])(["'])(?:(?!\1).)*\1|(?:^|\s)#\s.*$/g;
+const QUOTED_OR_PLAIN_ITEM = /\s*(["'])(?:(?!\1).)*\1\s*(?=,|$)|[^,]+/g;
+
 /** Reads the tags of a note in any YAML form: a list in brackets, a plain text, or one item per line. */
 export function readTags(raw: string): string[] {
   const entry = findBlock(raw).entries.findLast(({ key }) => key === 'tags');
@@ -72,11 +76,11 @@ export function readTags(raw: string): string[] {
   const [value = '', ...lines] = entry.text
     .slice(entry.text.indexOf(':') + 1)
     .split('\n')
-    .map((line) => line.replace(/(?:^|\s)#\s.*$/, '').trim()); // "# " begins a comment, "#work" is a tag
+    .map((line) => line.replace(QUOTED_OR_COMMENT, (part, quote) => (quote ? part : '')).trim());
   const items = lines.filter((line) => line.startsWith('-')).map((line) => line.slice(1));
   const inline = [value, ...lines].join(' ').trim();
   const tags = inline.startsWith('[')
-    ? parseList(inline.slice(1).replace(/\]$/, ''))
+    ? (inline.slice(1).replace(/\]$/, '').match(QUOTED_OR_PLAIN_ITEM) ?? []).map(unquote)
     : [...(/^["']/.test(value) ? [unquote(value)] : parseList(value)), ...items.map(unquote)]; // "tags: a, b"
   return tags.filter((tag) => tag !== '');
 }
