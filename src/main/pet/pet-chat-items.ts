@@ -4,6 +4,7 @@ import type { PetChatItem, PetChatState } from '../../shared/types/pet';
 import { isRecord } from '../../shared/values';
 import { activeChatRuns } from '../sessions/active-chat-runs';
 import { sessionStore } from '../sessions/session-store';
+import { previewText } from '../sessions/session-summary';
 
 /** What the pet's bubble shows, by item id. */
 export const petChatItems = new Map<string, PetChatItem>();
@@ -64,7 +65,11 @@ async function endWithAnswer({ id, conversationId }: PetChatItem, onChange: () =
 const waitForWindow = () => new Promise((resolve) => setTimeout(resolve, WINDOW_REPORTS_WITHIN_MS).unref());
 
 function readAnswer(conversationId: string): string {
-  const messages = sessionStore.get(conversationId)?.getMessages() ?? [];
-  const answer = messages.findLast(({ role, content }) => role === 'assistant' && content.trim() !== '');
-  return endOf(answer?.content.replace(/\s+/g, ' ').trim() ?? '', PREVIEW_LENGTH);
+  const entries = sessionStore.get(conversationId)?.getEntries() ?? [];
+  for (const entry of entries.toReversed()) {
+    if (entry.type !== 'message' || entry.message.role !== 'assistant') continue;
+    const text = previewText(entry.message.content);
+    if (text) return endOf(text.replace(/\s+/g, ' ').trim(), PREVIEW_LENGTH);
+  }
+  return '';
 }
