@@ -1,8 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdir, symlink, writeFile } from 'node:fs/promises';
-import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { delimiter, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
 
@@ -96,7 +95,7 @@ async function startBrowser(
     ...COMMON_ARGUMENTS,
     ...SMALL_ARGUMENTS,
   ];
-  const env = { ...process.env, XDG_DATA_HOME: await makeDataHome(folder) };
+  const env = { ...process.env, PATH: [await silenceMenuTools(folder), process.env.PATH].join(delimiter) };
   for (let attempt = 1; attempt <= START_ATTEMPTS; attempt++) {
     const child = spawn(program, programArguments, {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
@@ -115,15 +114,16 @@ async function startBrowser(
 }
 
 /**
- * A data folder of its own for this browser, because it puts every app into the person's application menu. The person's
- * fonts stay.
+ * The browser puts every app into the person's application menu, through two commands of the desktop. This browser finds
+ * commands of the same name that do nothing.
  */
-async function makeDataHome(folder: string): Promise<string> {
-  const dataHome = join(folder, 'data');
-  const real = process.env.XDG_DATA_HOME || join(homedir(), '.local/share');
-  await mkdir(dataHome, { recursive: true });
-  await symlink(join(real, 'fonts'), join(dataHome, 'fonts')).catch(() => {}); // exists since the last start
-  return dataHome;
+async function silenceMenuTools(folder: string): Promise<string> {
+  const commands = join(folder, 'commands');
+  await mkdir(commands, { recursive: true });
+  for (const name of ['xdg-desktop-menu', 'xdg-icon-resource']) {
+    await writeFile(join(commands, name), '#!/bin/sh\n', { mode: 0o755 });
+  }
+  return commands;
 }
 
 /** The app's background page may do what pages may not: ask for the screen and open the window. */
