@@ -3,6 +3,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { buffer } from 'node:stream/consumers';
 
+import { TELEGRAM_TEXT_MAX } from '../../src/main/channels/message-format';
 import type {
   TelegramAnswer,
   TelegramMessage,
@@ -14,7 +15,12 @@ interface Call {
   method: string;
   /** Members of a JSON request, or of the query. */
   params: Record<string, unknown>;
+  /** When it arrived, in milliseconds since the epoch. */
+  at: number;
 }
+
+/** "silence" never answers, "reset" breaks the connection. */
+type Failure = 'silence' | 'reset';
 
 export type TelegramService = Awaited<ReturnType<typeof startTelegramService>>;
 
@@ -30,6 +36,7 @@ const ADA = { id: 7, username: 'ada', first_name: 'Ada' };
  *   telegram.say('Hello', { chat: { id: -5, type: 'supergroup' }, message_id: 42 });
  *   telegram.click('mg:c:0'); // below the last message with buttons
  *   telegram.refuse('sendMessage', { error_code: 400, description: 'Bad Request' }); // the next call
+ *   telegram.fail('getUpdates', 'reset', 3); // breaks the connection of the next three calls
  *   telegram.texts(); // what the bot has sent
  */
 export async function startTelegramService() {
@@ -37,6 +44,7 @@ export async function startTelegramService() {
   const token = `${botId}:AAFakeTelegramToken0123456789`;
   const calls: Call[] = [];
   const refusals: { method: string; answer: TelegramAnswer }[] = [];
+  const failures: { method: string; failure: Failure }[] = [];
   let updates: TelegramUpdate[] = [];
   let nextUpdate = 100;
   let nextMessage = 500;
@@ -61,13 +69,15 @@ export async function startTelegramService() {
     return updates;
   }
 
-  async function answer({ method, params }: Call): Promise<TelegramAnswer> {
+  async function answer({ method, params }: Omit<Call, 'at'>): Promise<TelegramAnswer> {
     const refusal = refusals.findIndex((refused) => refused.method === method);
     if (refusal >= 0) return { ok: false, ...refusals.splice(refusal, 1)[0]?.answer };
     if (method === 'getMe') return { ok: true, result: { id: botId, username: 'Garden_Bot' } };
     if (method === 'getUpdates') return { ok: true, result: await getUpdates(params) };
     if (method === 'getFile') return { ok: true, result: { file_path: `files/${String(params.file_id)}` } };
     if (!method.startsWith('send')) return { ok: true, result: true };
+    if (String(params.text).length > TELEGRAM_TEXT_MAX)
+      return { ok: false, error_code: 400, description: 'Bad Request: message is too long' };
     if (params.reply_markup) offer = nextMessage;
     return { ok: true, result: { message_id: nextMessage++ } };
   }
@@ -84,7 +94,11 @@ export async function startTelegramService() {
         ...Object.fromEntries(searchParams),
         ...(body && { form: body }),
       };
-      calls.push({ method, params });
+      calls.push({ method, params, at: Date.now() });
+      const failing = failures.findIndex((failed) => failed.method === method);
+      const failure = failing >= 0 && failures.splice(failing, 1)[0]?.failure;
+      if (failure === 'reset') return response.destroy();
+      if (failure) return undefined;
       const unauthorized = { ok: false, error_code: 401, description: 'Unauthorized' };
       return response.end(JSON.stringify(isKnown ? await answer({ method, params }) : unauthorized));
     };
@@ -114,6 +128,9 @@ export async function startTelegramService() {
     },
     refuse(method: string, refusal: TelegramAnswer, times = 1): void {
       for (let i = 0; i < times; i++) refusals.push({ method, answer: refusal });
+    },
+    fail(method: string, failure: Failure, times = 1): void {
+      for (let i = 0; i < times; i++) failures.push({ method, failure });
     },
     async close(): Promise<void> {
       server.closeAllConnections();

@@ -42,6 +42,14 @@ test('sends keep their order and their distance, and a typing indicator does not
   expect(sent[1]?.params).toEqual({ chat_id: '1', action: 'typing', message_thread_id: '9' });
 });
 
+test('a typing indicator that fails is not repeated while an answer waits', async () => {
+  const { telegram, transport } = await prepare();
+  telegram.fail('sendChatAction', 'reset');
+  const typing = transport.sendChatAction('1', 'typing').catch(() => {});
+  await Promise.all([typing, transport.sendMessage('1', 'a')]);
+  expect(telegram.calls.map(({ method }) => method)).toEqual(['sendChatAction', 'sendMessage']);
+});
+
 test('a file is uploaded unless Telegram has it already', async () => {
   const { telegram, transport } = await prepare();
   const bytes = new TextEncoder().encode('content');

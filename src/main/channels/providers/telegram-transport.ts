@@ -61,6 +61,8 @@ const TIMEOUT_MS = 20_000;
 /** Short, so that a lost connection soon shows in the status. */
 const POLL_ALLOWANCE_MS = 5_000;
 const FILE_TIMEOUT_MS = 120_000;
+/** Short, because answers wait behind a typing indicator that hangs. */
+const TYPING_TIMEOUT_MS = 3_000;
 const TOO_MANY_REQUESTS = 429;
 
 export function createTelegramTransport(config: ChannelConfig): TelegramTransport {
@@ -77,15 +79,21 @@ export function createTelegramTransport(config: ChannelConfig): TelegramTranspor
       throw new Error(hideSecrets(failureMessage(error), [token]));
     }
   };
-  const call = <Result = { message_id?: number }>(method: string, request: Partial<HttpRequest> = {}) =>
-    safely(tgRequest<Result>(`${server}/bot${token}/${method}`, request));
-  const post = <Result = { message_id?: number }>(method: string, members: object, signal?: AbortSignal) =>
-    call<Result>(method, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(members),
-      signal,
-    });
+  const call = <Result = { message_id?: number }>(
+    method: string,
+    request: Partial<HttpRequest> = {},
+    maxAttempts?: number,
+  ) => safely(tgRequest<Result>(`${server}/bot${token}/${method}`, request, maxAttempts));
+  const post = <Result = { message_id?: number }>(
+    method: string,
+    members: object,
+    more: Partial<HttpRequest> = {},
+    maxAttempts?: number,
+  ) => {
+    const headers = { 'Content-Type': 'application/json' };
+    const request = { method: 'POST', headers, body: JSON.stringify(members), ...more };
+    return call<Result>(method, request, maxAttempts);
+  };
   const send = (method: string, members: object) => throttler.run(() => post(method, members));
 
   const upload = (
@@ -144,7 +152,8 @@ export function createTelegramTransport(config: ChannelConfig): TelegramTranspor
       }),
     async sendChatAction(chatId, action, threadId) {
       if (throttler.tasks > 1) return; // an indicator must not delay queued answers
-      await send('sendChatAction', { chat_id: chatId, action, message_thread_id: threadId || undefined });
+      const members = { chat_id: chatId, action, message_thread_id: threadId || undefined };
+      await throttler.run(() => post('sendChatAction', members, { timeoutMs: TYPING_TIMEOUT_MS }, 1));
     },
     answerCallbackQuery: (callbackQueryId) =>
       send('answerCallbackQuery', { callback_query_id: callbackQueryId }),
@@ -155,7 +164,7 @@ export function createTelegramTransport(config: ChannelConfig): TelegramTranspor
         reaction: [{ type: 'emoji', emoji }],
       }),
     async getFile(fileId, signal) {
-      const { result } = await post<{ file_path?: string }>('getFile', { file_id: fileId }, signal);
+      const { result } = await post<{ file_path?: string }>('getFile', { file_id: fileId }, { signal });
       return result ?? null;
     },
     async downloadFile(filePath, signal) {
