@@ -6,6 +6,9 @@ import { text } from 'node:stream/consumers';
 
 import { parseRecord } from '../../src/shared/values';
 
+/** Largest request by type of the message, in bytes. */
+const MAX_BYTES: Record<string, number> = { interactive: 30_000, text: 150_000 };
+
 /**
  * A fake Feishu on this machine: the REST interface, and the long connection that delivers messages.
  *
@@ -37,6 +40,8 @@ export async function startFeishuService() {
     if (path.endsWith('/bot/v3/info')) return { code: 0, bot: { open_id: 'ou_bot' } };
     const refused = refusedTypes.indexOf(String(body.msg_type));
     if (refused >= 0) return { code: 230_025, msg: `refused ${refusedTypes.splice(refused, 1).join()}` };
+    if (Buffer.byteLength(JSON.stringify(body)) > (MAX_BYTES[String(body.msg_type)] ?? Infinity))
+      return { code: 230_025, msg: 'The length of the message content reaches its limit.' };
     return { code: 0, data: { reaction_id: `reaction-${calls.length}` } };
   }
 

@@ -94,6 +94,14 @@ test('a refused card is sent as text, and a reply that is refused in every form 
   await expect(channel.send(reply)).rejects.toThrow('Feishu: refused text');
 });
 
+test('a reply that is too long for any message arrives whole, in pieces of text', async () => {
+  const { feishu, channel } = await prepare({});
+  const text = Array.from({ length: 6000 }, (_, i) => `第 ${i} 行："引用" \\ 很长的回答`).join('\n');
+  await channel.send({ chatId: 'oc_1', text, format: 'markdown' });
+  const [card, ...pieces] = feishu.sent();
+  expect([card, pieces.join('\n')]).toEqual([`card: ${text}`, text]);
+});
+
 test('"done" takes the place of "working", however quickly it comes', async () => {
   const { feishu, channel } = await prepare({});
   const target = { chatId: 'oc_1', messageId: 'om_1' };

@@ -2,13 +2,16 @@ import type { ChannelConfig, ChannelTestResult } from '../../../shared/types/im-
 import { messageOf, parseRecord, textOr } from '../../../shared/values';
 import { isOnAccessList, refusalHint } from '../access-list';
 import { BaseChannel, type OnInbound, timeCheck } from '../base-channel';
-import { markdownToFeishuCardContent } from '../message-format';
+import { markdownToFeishuCardContent, splitMarkdown } from '../message-format';
 import type { InboundMessage, MessageTarget, OutboundMessage, Reaction } from '../types';
 import type { FeishuEvent } from './feishu-event';
 import type { ConnectionChange } from './feishu-long-connection';
 import { FeishuRefusal, type FeishuTransport } from './feishu-transport';
 
 export type { FeishuEvent, FeishuTransport };
+
+/** In UTF-16 code units. Feishu accepts 150 KB of JSON, and a character can take up four bytes of it. */
+const TEXT_MAX = 30_000;
 
 const REACTION_EMOJI_TYPE: Record<Reaction, string> = { working: 'EYES', done: 'DONE' };
 
@@ -138,8 +141,10 @@ export class FeishuChannel extends BaseChannel {
     }
   }
 
-  private sendText(chatId: string, text: string): Promise<void> {
-    return this.transport.sendMessage('chat_id', chatId, 'text', JSON.stringify({ text }));
+  private async sendText(chatId: string, text: string): Promise<void> {
+    for (const piece of text.length > TEXT_MAX ? splitMarkdown(text, TEXT_MAX) : [text]) {
+      await this.transport.sendMessage('chat_id', chatId, 'text', JSON.stringify({ text: piece }));
+    }
   }
 
   override async react({ messageId }: MessageTarget, reaction: Reaction): Promise<void> {
