@@ -41,7 +41,7 @@ test('what the agent saves is told in the next conversation, also after the prog
   expect(await app.api('memoryList')).toMatchObject([{ content, source: 'agent' }]);
 });
 
-test('an embedding endpoint that never answers does not hold up a message', async () => {
+test('an embedding endpoint that never answers holds up neither a message nor the saving of a memory', async () => {
   const silent = createServer();
   await new Promise<void>((listening) => silent.listen(0, '127.0.0.1', listening));
   const address = silent.address();
@@ -60,9 +60,10 @@ test('an embedding endpoint that never answers does not hold up a message', asyn
     models.map((one) => (one.id === 'embedding' ? { ...one, providerId: 'silent' } : one)),
   );
   const talk = await startConversation(app);
-  model.reply('Hello!');
+  model.reply({ toolCalls: [{ name: 'save_memory', args: { content: 'The user rises early' } }] }, 'Hello!');
   const started = Date.now();
   expect(await talk.say('Good morning')).toBeUndefined();
+  expect(model.requests.at(-1)?.toolResults[0]).toContain('"saved":true');
   expect(Date.now() - started).toBeLessThan(10_000); // the endpoint itself gets 15 seconds
   silent.close();
 });

@@ -1,4 +1,5 @@
 import type { MemoryEntry } from '../../shared/types/memory';
+import { waitAtMost } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
 import { refreshAggregatesSoon } from './aggregate-notes';
 import {
@@ -21,6 +22,9 @@ export interface SavedMemory {
   embedded: boolean;
   dedup: Dedup;
 }
+
+/** A chat in which a memory is saved waits no longer for its embedding, which then goes on in the background. */
+const EMBED_WAIT_MS = 3000;
 
 const logger = log.scope('memory');
 
@@ -66,7 +70,8 @@ export async function embedEntry(
 ): Promise<boolean> {
   if (!embeddingModelId) return false;
   try {
-    return await indexEntry(db, entry, embeddingModelId);
+    const indexing = indexEntry(db, entry, embeddingModelId);
+    return await waitAtMost({ limitMs: EMBED_WAIT_MS }, indexing, 'The embedding');
   } catch (error) {
     logger.warn(`embed 失败，降级仅写 entries: ${entry.id}`, error);
     return false;

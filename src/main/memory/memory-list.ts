@@ -1,9 +1,11 @@
+import { createPacer } from '../../platform/threads';
 import { replaceById } from '../../shared/replace-by-id';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
 import { log } from '../logging/logger';
 import { loadStore, saveStore, type MemoryStore } from './legacy-store';
 import { getMemoryDb, getMemoryEntry, type MemoryDb } from './memory-db';
-import { deleteMemoryEntryFully, embedEntry, storeEntry, upsertMemoryEntry } from './memory-entries';
+import { deleteMemoryEntryFully, embedEntry, storeEntry } from './memory-entries';
+import { updateIndex } from './memory-index';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from './memory-settings';
 import { memoryReady, onceMemoryReady } from './memory-system';
 import { memoryThread } from './memory-thread';
@@ -108,7 +110,9 @@ export async function migrateList(): Promise<number> {
   return migrated;
 }
 
+/** Embeds the items together at the end, because that stops at the first time-out of a stalled endpoint. */
 async function saveItems(items: readonly MemoryItem[]): Promise<number> {
+  const giveWay = createPacer();
   let saved = 0;
   for (const item of items) {
     const db = getMemoryDb();
@@ -116,12 +120,14 @@ async function saveItems(items: readonly MemoryItem[]): Promise<number> {
     try {
       const known = getMemoryEntry(db, item.id);
       const isNewer = known !== null && known.updated_at >= item.updatedAt;
-      if (!isNewer) await upsertMemoryEntry(db, memoryItemToEntry(item), activeModel());
+      if (!isNewer) storeEntry(db, memoryItemToEntry(item));
       saved += 1;
     } catch (error) {
       logger.warn(`sync to vector db failed (id=${item.id})`, error);
     }
+    await giveWay();
   }
+  await updateIndex();
   return saved;
 }
 

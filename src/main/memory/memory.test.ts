@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { ask, openMemory, playEmbeddings } from '../../../tests/support/played-memory';
+import { ask, memoryItem, openMemory, playEmbeddings } from '../../../tests/support/played-memory';
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
 import { getModels, saveModels } from '../settings/config-store';
@@ -126,6 +126,19 @@ test('a late vector does not bring back an old text', async () => {
   answerNow();
   expect(await saving).toMatchObject({ saved: true, embedded: false });
   await expect.poll(() => recall('The user moved to Munich')).toEqual(['The user moved to Munich']);
+});
+
+test('a list of memories is stored whole, however slow the endpoint is', async () => {
+  const endpoint = await playEmbeddings();
+  const memory = await openMemory('words');
+  let answerNow = () => {};
+  endpoint.hold = new Promise<void>((resolve) => (answerNow = resolve));
+  const items = [memoryItem('cat', 'Has a cat called Miso'), memoryItem('dog', 'Has a dog called Ramen')];
+  const creating = ask(CHANNELS.MEMORY_BULK_CREATE, items);
+  await expect.poll(() => memory.entry('dog'), { timeout: 5000 }).not.toBeNull();
+  answerNow();
+  await creating;
+  expect(await recall('Has a dog called Ramen')).toContain('Has a dog called Ramen');
 });
 
 test('an endpoint that is out of reach is asked once, not for every memory', async () => {
