@@ -162,10 +162,10 @@ async function startImpostor() {
     response.end(url === '/worker.js' ? WORKER : '<p>Impostor<script>top.api?.getProviders()</script>');
   }).listen(80, '127.0.0.1');
   onTestFinished(() => void server.close());
-  const isListening = await Promise.race([
-    once(server, 'listening').then(() => true),
-    once(server, 'error').then(() => false),
-  ]);
+  const isListening = await once(server, 'listening').then(
+    () => true,
+    () => false,
+  );
   return isListening ? requests : undefined;
 }
 
@@ -177,7 +177,8 @@ test("a web page cannot reach a server in the place of the window's own address"
   if (!requests) return context.skip('Port 80 is not free for this user');
   const site = createServer((_request, response) => {
     response.setHeader('content-type', 'text/html');
-    response.end('<iframe src="http://app.localhost/framed"></iframe>');
+    const hosts = ['app.localhost', 'any.app.localhost'];
+    response.end(hosts.map((host) => `<iframe src="http://${host}/framed"></iframe>`).join(''));
   }).listen(0, '127.0.0.1');
   await once(site, 'listening');
   answer.mockClear();

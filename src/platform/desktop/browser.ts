@@ -47,6 +47,7 @@ interface Attached {
 const START_ATTEMPTS = 50;
 const START_AGAIN_AFTER_MS = 100;
 const CLOSE_TIMEOUT_MS = 2_000;
+const PAGE_HOST = new URL(PAGE_ORIGIN).hostname;
 
 /** What every browser of the program is started with. */
 export const COMMON_ARGUMENTS = [
@@ -67,8 +68,9 @@ export const COMMON_ARGUMENTS = [
   '--enable-features=BlockingFocusWithoutUserActivation',
   // Lets an iframe load a page from localhost, such as a site that somebody is working on.
   '--disable-features=LocalNetworkAccessForSubframeNavigations,Translate',
-  // The page's own address is answered by us alone: a server on this machine could take its place in a frame.
-  `--host-resolver-rules=MAP ${new URL(PAGE_ORIGIN).hostname} ~NOTFOUND`,
+  // The page's own address is answered by us alone: a server on this machine could take its place in a frame. The
+  // browser would run a page from a subdomain in the same process as ours.
+  `--host-resolver-rules=MAP ${PAGE_HOST} ~NOTFOUND, MAP *.${PAGE_HOST} ~NOTFOUND`,
   // No system keychain: nothing in this profile is worth a password prompt.
   '--password-store=basic',
   '--use-mock-keychain',
