@@ -39,7 +39,9 @@ beforeEach(() => {
   disk.isFull = false;
   setScheduleStore({ enabled: true, jobs: [] });
   announced = [];
-  const sink: Partial<DesktopWindow> = { send: (_channel, ...payload) => void announced.push(...payload) };
+  const sink: Partial<DesktopWindow> = {
+    sendWhenHeard: (_channel, ...payload) => void announced.push(...payload),
+  };
   setMainWindow(sink as DesktopWindow);
 });
 

@@ -8,7 +8,7 @@ import type {
   ScheduleJob,
   ScheduleStore,
 } from '../../shared/types/schedule';
-import { sendToMainWindow } from '../ipc/main-window';
+import { getMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
 import { normalizeScheduleJob } from '../settings/config-normalizers';
 import { getScheduleStore, setScheduleStore } from '../settings/config-store';
@@ -244,7 +244,8 @@ export class ScheduleService {
     const { id: jobId, name, notify } = job ?? started;
     if (!result.success || notify === false) return;
     const event = { jobId, name, summary: 'completed', success: true };
-    sendToMainWindow(IPC_CHANNELS.SCHEDULE_EXECUTION_RESULT, event);
+    // What was missed runs while the window still loads, and other jobs run while it is closed.
+    getMainWindow()?.sendWhenHeard(IPC_CHANNELS.SCHEDULE_EXECUTION_RESULT, event);
   }
 
   #afterRun(job: ScheduleJob, { schedule: ran }: ScheduleJob): ScheduleJob {

@@ -1,3 +1,5 @@
+import { isDeepStrictEqual } from 'node:util';
+
 import type { FromPage, PageStart, PageState, ToPage, WorkArea } from '../../shared/wire';
 import type { FreshPage } from './browser';
 import { loadPage } from './page';
@@ -154,7 +156,8 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
     sendWhenHeard(channel, ...payload) {
       const event: ToPage = ['kept event', channel, payload];
       if (link) trySending(channel, () => link?.send(event));
-      else queuedEvents.push(event);
+      // Only once: the window may stay closed for weeks.
+      else queuedEvents = [...queuedEvents.filter((queued) => !isDeepStrictEqual(queued, event)), event];
     },
     show() {
       if (isDestroyed) return;
