@@ -32,6 +32,7 @@ const now = () => Date.now() - MIDNIGHT;
 const setClock = (time: number) => vi.setSystemTime(MIDNIGHT + time);
 
 let announced: unknown[];
+let refreshes: number;
 
 beforeEach(() => {
   vi.useFakeTimers({ now: MIDNIGHT });
@@ -39,7 +40,9 @@ beforeEach(() => {
   disk.isFull = false;
   setScheduleStore({ enabled: true, jobs: [] });
   announced = [];
+  refreshes = 0;
   const sink: Partial<DesktopWindow> = {
+    send: () => void refreshes++,
     sendWhenHeard: (_channel, ...payload) => void announced.push(...payload),
   };
   setMainWindow(sink as DesktopWindow);
@@ -182,7 +185,9 @@ test('only a successful run is announced, unless the job is silent', async () =>
   await good.stop();
   const bad = start({ error: 'No model' });
   bad.create(every(MIN));
+  refreshes = 0;
   await pass(2 * MIN);
+  expect(refreshes).toBe(6); // the screens show failed and silent runs, too
   expect(announced).toEqual([
     { jobId: expect.any(String), name: 'Loud', summary: 'completed', success: true },
   ]);

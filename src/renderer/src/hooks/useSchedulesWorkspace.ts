@@ -21,15 +21,7 @@ export function useSchedulesWorkspace() {
     await Promise.all([loadJobs(), loadConversations(), listOrNone(window.api.getModels()).then(setModels)]);
   }, [loadJobs, loadConversations]);
   useEffect(() => void reload(), [reload]);
-  useEffect(() => {
-    const refresh = () => void reload();
-    window.addEventListener('focus', refresh); // a silent or failed run is not announced
-    const stopListening = window.api.onScheduleExecutionResult(refresh);
-    return () => {
-      window.removeEventListener('focus', refresh);
-      stopListening();
-    };
-  }, [reload]);
+  useEffect(() => window.api.onScheduleJobsChanged(() => void reload()), [reload]);
 
   const groupedConversations = useMemo(
     () => groupConversationsBySchedule(conversations ?? [], jobs ?? []),

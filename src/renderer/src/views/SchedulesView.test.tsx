@@ -31,7 +31,7 @@ const api = {
     jobs = jobs.filter((other) => other.id !== id);
     return true;
   }),
-  onScheduleExecutionResult: (listener: () => void) => {
+  onScheduleJobsChanged: (listener: () => void) => {
     tellRun = listener;
     return () => {};
   },

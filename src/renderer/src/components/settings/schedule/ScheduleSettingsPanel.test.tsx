@@ -31,7 +31,7 @@ test('the cards follow the runs, offer what the state allows, and a refusal says
     getConfig: async () => ({ enabled: false }),
     getModels: async () => [],
     skillList: async () => [],
-    onScheduleExecutionResult: (listener: () => void) => {
+    onScheduleJobsChanged: (listener: () => void) => {
       tellResult = listener;
       return () => {};
     },
