@@ -42,7 +42,7 @@ beforeEach(() => {
   announced = [];
   refreshes = 0;
   const sink: Partial<DesktopWindow> = {
-    send: () => void refreshes++,
+    send: () => (refreshes += 1),
     sendWhenHeard: (_channel, ...payload) => void announced.push(...payload),
   };
   setMainWindow(sink as DesktopWindow);

@@ -68,7 +68,7 @@ export function ChatPanel({
     quietly(switchConversation)(pendingSwitchConversationId);
     onSwitchConversationConsumed();
   }, [pendingSwitchConversationId, onSwitchConversationConsumed, switchConversation]);
-  useEffect(() => window.api.onScheduleExecutionResult(() => void loadConversations()), [loadConversations]);
+  useEffect(() => window.api.onScheduleJobsChanged(() => void loadConversations()), [loadConversations]);
 
   const input = useRef<ChatInputHandle>(null);
   const focusComposer = useCallback(() => input.current?.focus(), []);
