@@ -1,7 +1,10 @@
+import { join } from 'node:path';
+
+import Database from 'better-sqlite3';
 import { beforeAll, expect, test } from 'vitest';
 
 import { type App, startApp } from './support/app';
-import { makeVault } from './support/make-vault';
+import { makeVault, putFiles } from './support/make-vault';
 import { modelSettings } from './support/model-settings';
 
 /** Linked as people do it: by bare name, in another case, by the end of a path, by the whole path. */
@@ -18,10 +21,11 @@ const NOTES = {
 };
 
 let app: App;
+const vault = makeVault(NOTES);
 
 beforeAll(async () => {
   const settings = modelSettings({ url: 'http://127.0.0.1:9', apiKey: '' });
-  app = await startApp({ vault: makeVault(NOTES), settings });
+  app = await startApp({ vault, settings });
   await app.page.goto('http://app.localhost/?view=dashboard');
 });
 
@@ -75,4 +79,28 @@ test('the tooltips of the charts show names from notes as text', async () => {
     })
     .toContain('<img src=x');
   expect(await page.$$('img[src=x]')).toHaveLength(0);
+});
+
+test('the heatmap shows this year to its end, although a statement answers the first 200 days', async () => {
+  const { page } = app;
+  const names = Array.from({ length: 400 }, (_, daysBack) => `Days/${daysBack}.md`);
+  putFiles(vault, Object.fromEntries(names.map((name) => [name, ''])));
+  await app.api('dbFullSync');
+  const db = new Database(join(vault, '.marigrove/analytics.db'), { timeout: 5000 });
+  const lastDay = `${new Date().getFullYear()}-12-31`;
+  db.prepare("UPDATE notes SET created_at = date(?, '-' || name || ' days') WHERE folder = 'Days'").run(
+    lastDay,
+  );
+  db.close();
+
+  await page.goto('http://app.localhost/?view=dashboard');
+  const heatmap = await page.waitForSelector('[aria-label="Activity Heatmap"]:has(canvas)');
+  const box = await heatmap?.boundingBox();
+  const hoverEnd = async () => {
+    const { x, y, width } = box ?? { x: 0, y: 0, width: 0 };
+    await page.mouse.move(x + width / 2, y + 60);
+    await page.mouse.move(x + width - 60, y + 60);
+    return heatmap?.evaluate((element) => element.textContent);
+  };
+  await expect.poll(hoverEnd).toContain(lastDay.replace('31', ''));
 });
