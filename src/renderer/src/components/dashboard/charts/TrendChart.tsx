@@ -5,6 +5,7 @@ import type { WeekOfNotes } from '../../../services/analytics/overview';
 import {
   axisLabelStyle,
   axisLineStyle,
+  getCardColor,
   legendStyle,
   plotArea,
   splitLineStyle,
@@ -54,6 +55,9 @@ function buildOption(data: WeekOfNotes[], theme: ChartTheme): object {
           position: 'top',
           fontSize: 10,
           color: theme.textColor,
+          // The line runs through the figure of a low week that a high one follows.
+          textBorderColor: getCardColor(),
+          textBorderWidth: 3,
         },
       },
       {
