@@ -10,6 +10,7 @@ vi.mock('../lib/echarts', () => ({}));
 let notes: number;
 let answersAfterMs: number;
 let lastFullSync: string | null;
+let folder: string;
 const dbFullSync = vi.fn(async () => {
   await wait(1000);
   notes = 10_000;
@@ -19,7 +20,7 @@ const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
 beforeEach(() => {
   vi.useFakeTimers();
-  [notes, answersAfterMs, lastFullSync] = [700, 0, '2026-12-30T10:00:00.000Z'];
+  [notes, answersAfterMs, lastFullSync, folder] = [700, 0, '2026-12-30T10:00:00.000Z', 'Garden'];
   vi.stubGlobal('api', {
     dbGetStatus: async () => ({ lastFullSync }),
     dbFullSync,
@@ -27,7 +28,7 @@ beforeEach(() => {
     dbQuery: async (sql: string) => {
       const count = notes;
       if (sql.includes('COUNT(*) AS notes, SUM(word_count)')) await wait(answersAfterMs);
-      const row = { notes: count, folder: 'Garden', tag: 'seeds' };
+      const row = { notes: count, folder, tag: 'seeds' };
       return { columns: Object.keys(row), rows: [row], rowCount: 1 };
     },
   });
@@ -52,8 +53,8 @@ test("during a vault's first index the dashboard waits for all notes", async () 
 test('a filter shows the placeholder only when the answer takes long, and the focus stays', async () => {
   render(<DashboardView language="en" />);
   await pass(100);
-  const folder = screen.getByLabelText('Folder:');
-  folder.focus();
+  const choice = screen.getByLabelText('Folder:');
+  choice.focus();
 
   answersAfterMs = 150;
   choose('Folder:', 'Garden');
@@ -67,8 +68,8 @@ test('a filter shows the placeholder only when the answer takes long, and the fo
   expect(skeleton()).not.toBeNull();
   await pass(300);
   expect(skeleton()).toBeNull();
-  expect(document.activeElement).toBe(folder);
-  expect(folder.isConnected).toBe(true);
+  expect(document.activeElement).toBe(choice);
+  expect(choice.isConnected).toBe(true);
 });
 
 test('of two overlapping loads the one started last wins', async () => {
@@ -97,4 +98,17 @@ test('the refresh button reads the notes again and shows that it is at work', as
   await pass(100);
   expect(button.getAttribute('aria-busy')).toBe('false');
   expect(noteCount()).toBe('10,000');
+});
+
+test('a chosen folder that is gone after a refresh still stands in the filter that asks for it', async () => {
+  render(<DashboardView language="en" />);
+  await pass(100);
+  choose('Folder:', 'Garden');
+  await pass(100);
+  folder = 'Yard';
+  fireEvent.click(screen.getByRole('button', { name: 'Refresh data' }));
+  await pass(1200);
+  const select = screen.getByLabelText<HTMLSelectElement>('Folder:');
+  expect([...select.options].map(({ value }) => value)).toEqual(['', 'Yard', 'Garden']);
+  expect(select.value).toBe('Garden');
 });

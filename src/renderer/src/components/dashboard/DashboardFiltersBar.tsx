@@ -43,14 +43,14 @@ export function DashboardFiltersBar({
         value={filters.folders[0] ?? ''}
         onChange={(folder) => onChange({ ...filters, folders: choice(folder) })}
       >
-        <NameOptions all={text.all} names={allFolders} />
+        <NameOptions all={text.all} names={allFolders} chosen={filters.folders} />
       </Filter>
       <Filter
         label={text.tag}
         value={filters.tags[0] ?? ''}
         onChange={(tag) => onChange({ ...filters, tags: choice(tag) })}
       >
-        <NameOptions all={text.all} names={allTags} />
+        <NameOptions all={text.all} names={allTags} chosen={filters.tags} />
       </Filter>
       <Filter
         label={text.period}
@@ -91,10 +91,17 @@ const Filter = ({ label, value, onChange, children }: FilterProps) => (
   </label>
 );
 
-const NameOptions = ({ all, names }: { all: string; names: string[] }) => (
+interface NameOptionsProps {
+  all: string;
+  names: string[];
+  /** Stays in the list after a refresh without it: otherwise "All" would stand above the figures of nothing. */
+  chosen: string[];
+}
+
+const NameOptions = ({ all, names, chosen }: NameOptionsProps) => (
   <>
     <option value="">{all}</option>
-    {names.map((name) => (
+    {[...new Set([...names, ...chosen])].map((name) => (
       <option key={name} value={name}>
         {name}
       </option>
