@@ -67,7 +67,10 @@ async function changeMemory(
   const item = store.memories.find((stored) => stored.id === id);
   if (!item) return changeStoredOnly(id, change);
   const changed = { ...item, ...change(item), id, updatedAt: Date.now() };
-  changeList(store, replaceById(store.memories, changed), (db) => save(db, memoryItemToEntry(changed)));
+  changeList(store, replaceById(store.memories, changed), (db) => {
+    save(db, memoryItemToEntry(changed));
+    storeDuplicates(db, item.content);
+  });
   return changed;
 }
 
@@ -91,13 +94,18 @@ async function changeStoredOnly(
     Object.assign(changed, { content_hash: null, summary: null, conflict_with: null, file_path: null });
   }
   save(db, changed);
+  storeDuplicates(db, entry.content);
   return entryToMemoryItem(changed);
 }
 
 export function deleteMemory(id: string): void {
   const store = loadStore();
   const memories = store.memories.filter((stored) => stored.id !== id);
-  const deleteStored = (db: MemoryDb) => deleteMemoryEntryFully(db, id);
+  const deleteStored = (db: MemoryDb) => {
+    const content = getMemoryEntry(db, id)?.content;
+    deleteMemoryEntryFully(db, id);
+    if (content !== undefined) storeDuplicates(db, content);
+  };
   if (memories.length === store.memories.length) onceMemoryReady(deleteStored);
   else changeList(store, memories, deleteStored);
 }
@@ -129,6 +137,16 @@ async function saveItems(items: readonly MemoryItem[]): Promise<number> {
   }
   await updateIndex();
   return saved;
+}
+
+/**
+ * An item with the same text as a stored memory has no row of its own. It needs one as soon as that memory is deleted or
+ * says something else, or it would be listed but never recalled.
+ */
+function storeDuplicates(db: MemoryDb, content: string): void {
+  for (const item of loadStore().memories) {
+    if (item.content === content && !getMemoryEntry(db, item.id)) save(db, memoryItemToEntry(item));
+  }
 }
 
 /**

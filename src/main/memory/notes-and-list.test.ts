@@ -162,6 +162,17 @@ test('a corrected memory is found with its new text, though another one says the
   );
 });
 
+test.each([
+  ['deleted', () => ask(CHANNELS.MEMORY_DELETE, 'a')],
+  ['corrected', () => ask(CHANNELS.MEMORY_UPDATE, 'a', { content: 'Likes rain' })],
+  ['switched off', () => ask(CHANNELS.MEMORY_TOGGLE, 'a')],
+])('of two memories that say the same, one is %s and the other is still recalled', async (_, change) => {
+  const memory = await openMemory();
+  for (const id of ['a', 'b']) await ask(CHANNELS.MEMORY_CREATE, memoryItem(id, 'Likes tea'));
+  await change();
+  expect(memory.entry('b')).toMatchObject({ content: 'Likes tea', enabled: true });
+});
+
 test('the old list is taken over once, and what the notes have newer stays', async () => {
   const memories = [
     memoryItem('a', 'Likes tea', { source: 'manual' }),
