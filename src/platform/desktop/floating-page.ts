@@ -103,11 +103,14 @@ async function startBrowser(
     });
     child.on('error', () => {}); // the calls over the pipe reject
     const pipe = openDevtoolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
+    const giveUp = setTimeout(() => child.kill('SIGKILL'), STEP_TIMEOUT_MS);
     const hasStarted = await pipe.send('Target.setDiscoverTargets', { discover: true }).then(
       () => true,
       () => false,
     );
+    clearTimeout(giveUp);
     if (hasStarted) return { child, pipe };
+    if (child.killed) break;
     await sleep(START_AGAIN_AFTER_MS);
   }
   throw new Error(`The browser does not start: ${program}`);
