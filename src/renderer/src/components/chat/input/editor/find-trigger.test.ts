@@ -21,6 +21,8 @@ test.each([
   '',
   'hello',
   'yes/no',
+  'café/',
+  'cafe\u0301/', // the accent as a character of its own
   '12/30',
   'Ada@example',
   '/writing ',

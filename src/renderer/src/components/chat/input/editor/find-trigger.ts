@@ -13,8 +13,8 @@ const TRIGGER_CHARACTERS = { skill: '/', mention: '@' } as const;
  * one.
  */
 const UP_TO_LAST_BLANK = /^[^]*\s/;
-const SKILL = /(?<![a-z0-9])\/([\w\u4e00-\u9fff\u00c0-\u024f-]*)$/i;
-const MENTION = /(?<![a-z0-9])@([\w\u4e00-\u9fff]*)$/i;
+const SKILL = /(?<![\p{Script=Latin}\p{M}\d])\/([\w\u4e00-\u9fff\u00c0-\u024f-]*)$/u;
+const MENTION = /(?<![\p{Script=Latin}\p{M}\d])@([\w\u4e00-\u9fff]*)$/u;
 
 /**
  * Finds the trigger ("/" or "@") in the word before the caret, and the query after it. There is none inside a URL, nor
