@@ -12,7 +12,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 
 import { beforeEach, expect, test } from 'vitest';
 
@@ -287,11 +287,14 @@ test('copies of a conversation that a sync service left are neither listed, open
   const session = await newSession('Plans', 'Hello');
   const id = session.getSessionId();
   const own = session.getSessionFile();
-  for (const copy of [' (conflicted copy)', ' 2']) {
-    copyFileSync(own, own.replace('.jsonl', `${copy}.jsonl`));
-  }
+  const name = basename(own, '.jsonl');
   session.appendUserMessage('Newer');
+  for (const copy of [`${name} (conflicted copy)`, `${name} 2`, `Copy of ${name}`]) {
+    copyFileSync(own, join(sessions, `${copy}.jsonl`));
+  }
   sessionStore.clear(); // as after a restart
+  expect((await MarigroveSessionManager.continueRecent(vault)).getSessionFile()).toBe(own);
+  expect((await ask(IPC_CHANNELS.CONVERSATION_SEARCH_FULL, 'Newer')).map((found) => found.id)).toEqual([id]);
   expect((await ask(IPC_CHANNELS.CONVERSATION_LIST)).map((row) => row.id)).toEqual([id]);
   expect((await sessionStore.getOrOpen(id, vault)).getSessionFile()).toBe(own);
   await ask(IPC_CHANNELS.CONVERSATION_DELETE, id);

@@ -1,13 +1,12 @@
-import { statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 
-import { lineRanges, parseLine, roleAtGlance, sessionPaths } from '../../platform/session-files';
+import { lineRanges, parseLine, roleAtGlance } from '../../platform/session-files';
 import { createPacer } from '../../platform/threads';
 import type { ConversationSearchResult } from '../../shared/types/conversations';
 import { isRecord, textOr } from '../../shared/values';
 import { log } from '../logging/logger';
-import { getSessionsDir } from './data-folders';
+import { summarizeSessions } from './conversation-list';
 
 const logger = log.scope('search-full');
 
@@ -22,7 +21,8 @@ export async function searchConversations(query: string, limit = 20): Promise<Co
   if (!query.trim()) return [];
   const pause = createPacer();
   const found: ConversationSearchResult[] = [];
-  for (const { path, modifiedAt } of newestFirst(getSessionsDir())) {
+  const sessions = (await summarizeSessions()).sort((a, b) => b.modifiedAt - a.modifiedAt);
+  for (const { path, modifiedAt } of sessions) {
     if (found.length >= limit) break;
     try {
       const result = await searchConversation(await readFile(path), query.toLowerCase(), pause);
@@ -33,14 +33,6 @@ export async function searchConversations(query: string, limit = 20): Promise<Co
   }
   const inTitle = (result: ConversationSearchResult) => Number(result.matches[0]?.role === 'title');
   return found.sort((a, b) => inTitle(b) - inTitle(a) || b.updatedAt - a.updatedAt);
-}
-
-function newestFirst(folder: string): { path: string; modifiedAt: number }[] {
-  const files = sessionPaths(folder).flatMap((path) => {
-    const modifiedAt = statSync(path, { throwIfNoEntry: false })?.mtimeMs;
-    return modifiedAt === undefined ? [] : [{ path, modifiedAt }];
-  });
-  return files.sort((a, b) => b.modifiedAt - a.modifiedAt);
 }
 
 async function searchConversation(

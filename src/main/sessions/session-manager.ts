@@ -24,6 +24,7 @@ import { truePath } from '../vault/change-file';
 import { makeFolder } from '../vault/vault-folder';
 import { sessionsDirOf } from './data-folders';
 import { mapSessionToConversation } from './restore-conversation';
+import { pathsWithId } from './session-paths';
 import {
   isSessionMeta,
   isSteer,
@@ -79,8 +80,13 @@ export class MarigroveSessionManager {
       changedAt: statSync(path).mtimeMs,
     }));
     sessions.sort((a, b) => b.changedAt - a.changedAt);
-    const newest = sessions.find(({ path }) => readSessionSummary(path));
-    return newest ? this.open(newest.path, vaultPath) : this.create(vaultPath);
+    for (const { path } of sessions) {
+      const id = readSessionSummary(path)?.id;
+      if (id === undefined) continue;
+      const own = pathsWithId(id, sessionsDirOf(vaultPath)).find(readSessionSummary); // `path` may be a copy of it
+      return this.open(own ?? path, vaultPath);
+    }
+    return this.create(vaultPath);
   }
 
   /** Slow, because it reads every file completely. `listSessionsFromJsonl` is much faster for the conversation list. */

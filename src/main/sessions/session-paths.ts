@@ -5,10 +5,10 @@ import { readSessionSummary } from './session-summary';
 
 /**
  * Whether a file has the name that the program gave it. Sync services leave copies with other names, such as
- * "… (conflicted copy).jsonl" or "… 2.jsonl", which hold the same conversation id.
+ * "… (conflicted copy).jsonl", "… 2.jsonl" or "Copy of ….jsonl", which hold the same conversation id.
  */
 export const hasOwnName = (path: string, sessionId: string): boolean =>
-  basename(path).endsWith(`_${sessionId}.jsonl`);
+  basename(path).endsWith(`_${sessionId}.jsonl`) && !basename(path).includes(' ');
 
 /** Files whose name contains the id or a part of it; the conversation's own file comes before its copies. */
 export function pathsWithId(sessionId: string, folder: string): string[] {
