@@ -4,7 +4,7 @@ import { getVaultPath } from '../vault/file-service';
 import { validateVaultPath } from '../vault/path-validator';
 import { defineTool } from './define-tool';
 import { findFiles } from './search-threads';
-import { globToRegex, searchPlaceOf, tryExpression } from './search-walk';
+import { searchPlaceOf, tryExpression, vaultGlobToRegex } from './search-walk';
 
 const MAX_RESULTS = 200;
 
@@ -36,7 +36,7 @@ export const globTool = defineTool({
     const path = sentPath.trim();
     const { fullPath, error } = validateVaultPath(path);
     if (error) return { error };
-    const glob = tryExpression(() => globToRegex(pattern));
+    const glob = tryExpression(() => vaultGlobToRegex(pattern, getVaultPath()));
     if (glob instanceof Error) return { error: `invalid glob pattern: ${glob.message}` };
     const { paths, total } = await findFiles(
       searchPlaceOf(getVaultPath(), fullPath),

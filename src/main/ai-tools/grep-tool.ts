@@ -4,7 +4,7 @@ import { getVaultPath } from '../vault/file-service';
 import { validateVaultPath } from '../vault/path-validator';
 import { defineTool } from './define-tool';
 import { findLines } from './search-threads';
-import { globToRegex, searchPlaceOf, tryExpression } from './search-walk';
+import { searchPlaceOf, tryExpression, vaultGlobToRegex } from './search-walk';
 import { limitToolResult } from './tool-result-limiter';
 
 const DEFAULT_MAX_RESULTS = 100;
@@ -56,7 +56,7 @@ export const grepTool = defineTool({
     const path = sentPath.trim();
     const { fullPath, error } = validateVaultPath(path);
     if (error) return { error };
-    const filter = glob ? tryExpression(() => globToRegex(glob)) : undefined;
+    const filter = glob ? tryExpression(() => vaultGlobToRegex(glob, getVaultPath())) : undefined;
     const limit = Math.min(Math.max(Math.trunc(maxResults), 1), MAX_RESULTS);
     const found = await findLines(
       searchPlaceOf(getVaultPath(), fullPath),

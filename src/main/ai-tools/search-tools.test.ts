@@ -91,7 +91,13 @@ test('both search a single file and the full path of the vault, and say when the
   const hit = { result: 'sub/b.md:2: TODO: read', matchCount: 1 };
   expect(await call(grepTool, { pattern: 'read$', path: 'sub/b.md' })).toMatchObject(hit);
   expect(await call(grepTool, { pattern: 'read$', path: vault, glob: 'sub/*' })).toMatchObject(hit);
-  expect(await call(globTool, { pattern: 'sub/*', path: join(vault, 'sub') })).toMatchObject({ total: 1 });
+  for (const path of [join(vault, 'sub'), 'sub/b.md']) {
+    for (const pattern of ['sub/*', '*.md', './sub/*', `${vault}/**/*.md`]) {
+      expect(await call(globTool, { pattern, path }), pattern).toMatchObject({ matches: ['sub/b.md'] });
+      expect(await call(grepTool, { pattern: 'read$', path, glob: pattern }), pattern).toMatchObject(hit);
+    }
+  }
+  expect(await call(globTool, { pattern: '*.md' })).toMatchObject({ total: 0 });
   expect(await call(grepTool, { pattern: 'x', path: 'gone' })).toEqual({
     error: expect.stringMatching(/^grep failed: ENOENT/),
   });

@@ -80,6 +80,12 @@ export function globToRegex(pattern: string): RegExp {
   return new RegExp(`^${source}$`, 's');
 }
 
+/** Like `globToRegex`, for paths relative to the vault root. The glob may begin with the full path of the vault. */
+export function vaultGlobToRegex(pattern: string, vaultPath: string): RegExp {
+  const beginning = ['./', `${vaultPath}/`].find((one) => pattern.startsWith(one)) ?? '';
+  return globToRegex(pattern.slice(beginning.length));
+}
+
 /** Escapes all special characters except * ? [ ]. */
 export const escapeRegex = (text: string): string => text.replace(/[.+^${}()|\\]/g, '\\$&');
 

@@ -39,7 +39,7 @@ let batches: Iterator<string, undefined>;
 
 const tasks = {
   findFiles({ root, prefix, fileName }: SearchPlace, glob: RegExp, limit: number): FoundFiles {
-    const files = collectVaultFiles(root, (path) => glob.test(prefix + path), fileName);
+    const files = collectVaultFiles(root, (path) => matches(glob, prefix, path), fileName);
     files.sort((a, b) => b.mtimeMs - a.mtimeMs);
     return {
       paths: files.slice(0, limit).map(({ relativePath }) => prefix + relativePath),
@@ -50,7 +50,7 @@ const tasks = {
   /** Begins to list the files for `findLines`; `nextFiles` then returns one batch after another. */
   listFiles({ root, prefix, fileName }: SearchPlace, glob?: RegExp): void {
     const files = fileName ? [fileName] : walkVaultFiles(root);
-    batches = batchesOf(files, (path) => !glob || glob.test(prefix + path));
+    batches = batchesOf(files, (path) => !glob || matches(glob, prefix, path));
   },
   nextFiles: (): string | undefined => batches.next().value,
 
@@ -73,6 +73,10 @@ const tasks = {
 };
 
 export type SearchTasks = typeof tasks;
+
+/** Models write a glob relative to the vault root, or to the folder that they search. */
+const matches = (glob: RegExp, prefix: string, path: string): boolean =>
+  glob.test(prefix + path) || glob.test(path);
 
 function* batchesOf(
   files: Iterable<string>,
