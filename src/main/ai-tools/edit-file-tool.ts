@@ -3,6 +3,7 @@ import { Type } from 'typebox';
 import { readUtf8, writeFileAtomic } from '../../platform/files';
 import { changeFile } from '../vault/change-file';
 import { backUpFile, resolveToolPath } from '../vault/path-validator';
+import { expandHome } from '../vault/vault-path';
 import { defineTool } from './define-tool';
 
 const DESCRIPTION = `Make a precise string replacement in an existing file (vault-relative or absolute path).
@@ -65,5 +66,5 @@ async function editFile(
   await backUpFile(fullPath);
   signal?.throwIfAborted(); // a slow disk may have held this up until after the queue went on
   await writeFileAtomic(fullPath, pieces.join(replacement));
-  return { path: path.trim(), replacements: found, backedUp: true };
+  return { path: expandHome(path.trim()), replacements: found, backedUp: true };
 }

@@ -3,7 +3,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, symlinkSync, writeFi
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 
 import { setVaultPath } from '../vault/file-service';
 import type { AgentTool } from './define-tool';
@@ -46,6 +46,18 @@ test('write_file keeps what it replaces, however often', async () => {
   expect(await call(writeFileTool, { path: 'notes', content: 'x' })).toEqual({
     error: expect.stringMatching(/^Write failed: /),
   });
+});
+
+test('"~" is the home folder, for the file and for the preview that opens it', async () => {
+  vi.stubEnv('HOME', folder);
+  vi.stubEnv('USERPROFILE', folder);
+  const path = join(folder, 'Desktop/report.md');
+  const sent = { path: '~/Desktop/report.md', content: 'one' };
+  expect(await call(writeFileTool, sent)).toMatchObject({ path });
+  const edit = { path: sent.path, old_string: 'one', new_string: 'two' };
+  expect(await call(editFileTool, edit)).toMatchObject({ path });
+  expect(readFileSync(path, 'utf8')).toBe('two');
+  vi.unstubAllEnvs();
 });
 
 test('only an absolute path leads out of the vault, and only for writing', async () => {

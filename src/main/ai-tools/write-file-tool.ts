@@ -7,6 +7,7 @@ import { writeFileAtomic } from '../../platform/files';
 import { changeFile } from '../vault/change-file';
 import { backUpFile, resolveToolPath } from '../vault/path-validator';
 import { makeFolder } from '../vault/vault-folder';
+import { expandHome } from '../vault/vault-path';
 import { defineTool } from './define-tool';
 
 const ABSOLUTE_EXAMPLE =
@@ -39,7 +40,7 @@ export const writeFileTool = defineTool({
       signal?.throwIfAborted();
       makeFolder(dirname(fullPath));
       await writeFileAtomic(fullPath, content);
-      return { path: path.trim(), bytesWritten: Buffer.byteLength(content), backedUp };
+      return { path: expandHome(path.trim()), bytesWritten: Buffer.byteLength(content), backedUp };
     };
     return changeFile(fullPath, write, signal);
   },
