@@ -160,14 +160,14 @@ function FolderChoice({ value, choice: { folder, reason, isNew }, language }: Fo
       data-tip={[folder, reason].filter(Boolean).join('\n')}
     >
       <Folder aria-hidden />
-      <span className="flex min-w-0 flex-1 whitespace-pre">
+      {/* One line high: when only a letter of the way to the folder would fit, it wraps out of sight; the name stays. */}
+      <span className="flex h-lh min-w-0 flex-1 flex-wrap content-end overflow-hidden whitespace-pre">
         {folder ? (
           <>
-            {/* Where there is no room for both, the name of the folder says more than the way to it. */}
-            <span className="min-w-0 shrink-[1000] truncate text-muted-foreground">
+            <span className="max-w-max grow basis-12 truncate text-muted-foreground">
               {folder.slice(0, nameAt)}
             </span>
-            <span className="min-w-0 truncate font-medium">{folder.slice(nameAt)}</span>
+            <span className="max-w-full truncate font-medium">{folder.slice(nameAt)}</span>
           </>
         ) : (
           <span className="text-muted-foreground">{text.root}</span>
