@@ -1,24 +1,47 @@
-import { useCallback, useEffect, useEffectEvent, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
 
 import { findNode } from '../../../shared/note-tree';
 import type { NoteTreeNode, VaultFileEvent } from '../../../shared/types/notes';
 
-/** The path of the chosen note or folder, which stays chosen when it is moved or a folder above it is renamed. */
+/** A renamed note is reported as a new one first, and 300 to 400 ms later as the deletion of the old one. */
+const RENAME_MS = 1000;
+
+interface Choice {
+  /** Where it has been since it was chosen, the last place last; empty when nothing is chosen. */
+  places: string[];
+  movedTo?: string;
+}
+
+/**
+ * The path of the chosen note or folder, which stays chosen when it is moved or renamed, or a folder above it is. Also
+ * returns the paths that it had before.
+ */
 export function useChosenPath(tree: NoteTreeNode[] | null) {
-  const [choice, setChoice] = useState<{ path: string | null; movedTo?: string }>({ path: null });
-  const choose = useCallback((path: string | null) => setChoice({ path }), []);
+  const [{ places, movedTo }, setChoice] = useState<Choice>({ places: [] });
+  const choose = useCallback((path: string | null) => setChoice({ places: path === null ? [] : [path] }), []);
+  const created = useRef<{ path: string; at: number }[]>([]);
 
   // The events come before the new tree.
-  const { path, movedTo } = choice;
+  const path = places.at(-1) ?? null;
   const has = (one: string) => tree && findNode(tree, one);
   const chosen = path && movedTo && !has(path) && has(movedTo) ? movedTo : path;
 
   const follow = useEffectEvent((event: VaultFileEvent) => {
-    const target = chosen && targetOf(chosen, event);
-    if (target) setChoice({ path: chosen, movedTo: target });
+    if (!chosen) return;
+    const moveTo = (target: string | undefined) => {
+      const next = { places: chosen === path ? places : [...places, chosen], movedTo: target };
+      if (target) setChoice((now) => (now.places === places ? next : now)); // unless another has been chosen meanwhile
+    };
+    moveTo(targetOf(chosen, event));
+    const now = performance.now();
+    created.current = created.current.filter(({ at }) => now - at < RENAME_MS);
+    if (event.type === 'create') created.current.push({ path: event.path, at: now });
+    if (event.type !== 'delete' || event.path !== chosen || !tree) return;
+    const paths = created.current.map((one) => one.path).filter((one) => one.endsWith('.md'));
+    void findRenamed(findNode(tree, chosen), paths).then(moveTo, () => {});
   });
   useEffect(() => window.api.onVaultFileEvent((event) => follow(event)), []);
-  return [chosen, choose] as const;
+  return [chosen, choose, places] as const;
 }
 
 /** Where the move of a note takes this note or folder. A renamed folder has no event of its own: all its notes move. */
@@ -26,4 +49,12 @@ function targetOf(chosen: string, { type, path, oldPath = '' }: VaultFileEvent):
   if (type !== 'move' || !`${oldPath}/`.startsWith(`${chosen}/`)) return undefined;
   const inside = oldPath.slice(chosen.length);
   return path.endsWith(inside) ? path.slice(0, path.length - inside.length) : undefined;
+}
+
+/** The one of some new notes that is a deleted note with another name: a rename keeps the time of the last change. */
+async function findRenamed(note: NoteTreeNode | undefined, created: string[]): Promise<string | undefined> {
+  if (!note?.mtime || created.length === 0) return undefined;
+  const mtime = Math.floor(note.mtime);
+  const notes = await window.api.getNoteTree({ paths: created });
+  return notes.find((one) => Math.floor(one.mtime ?? 0) === mtime)?.path;
 }

@@ -23,7 +23,7 @@ export function NotesView({ language }: { language: Language }) {
   const text = NOTES_TEXT[language];
   const tree = useNoteTree();
   const [folderPath, setFolderPath] = useChosenPath(tree);
-  const [notePath, setNotePath] = useChosenPath(tree);
+  const [notePath, setNotePath, notePlaces] = useChosenPath(tree);
   const [isRecursive, setIsRecursive] = useStoredSetting('notes_recursive', readRecursive);
   const [sortMode, setSortMode] = useStoredSetting('notes_sort', readSortMode);
 
@@ -98,9 +98,10 @@ export function NotesView({ language }: { language: Language }) {
       <Separator className="split-edge" />
       <Panel id="notes-preview" minSize="30%">
         <NotePreviewPanel
+          key={notePlaces[0]} // resets the scroll position for another note, but not for one that was moved
           note={note}
           content={file.text}
-          loading={file.path !== note?.path}
+          loading={![note?.path, ...notePlaces].includes(file.path)}
           error={file.error}
           language={language}
           onWikiLinkClick={openWikiLink}

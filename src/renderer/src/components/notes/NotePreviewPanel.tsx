@@ -65,10 +65,7 @@ export function NotePreviewPanel({
           <span className="max-xl:hidden">{text.openFolder}</span>
         </Button>
       </header>
-      {/* The key resets the scroll position for another note. */}
-      <div key={note.path} className="min-h-0 flex-1 overflow-y-auto">
-        {body()}
-      </div>
+      <div className="min-h-0 flex-1 overflow-y-auto">{body()}</div>
     </section>
   );
 }
