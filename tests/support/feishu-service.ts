@@ -17,12 +17,14 @@ const MAX_BYTES: Record<string, number> = { interactive: 30_000, text: 150_000 }
  *   feishu.refuse('interactive'); // the next message of this type
  *   feishu.sent(); // the texts and cards that the bot has sent
  *   feishu.hangUp(); // drops the long connection
+ *   feishu.fallSilent(); // keeps the connection open, but answers no ping on it
  */
 export async function startFeishuService() {
   const credentials = { appId: 'cli_0123456789abcdef', appSecret: 'secret-of-the-feishu-app' };
   const calls: { path: string; body: Record<string, unknown> }[] = [];
   const refusedTypes: string[] = [];
   let connection: Socket | undefined;
+  let isDead = false;
   let acknowledged = 0;
   let messages = 0;
 
@@ -30,7 +32,7 @@ export async function startFeishuService() {
     if (path === '/callback/ws/endpoint') {
       if (body.AppSecret !== credentials.appSecret)
         return { code: 10_014, msg: 'app secret invalid', data: {} };
-      const ClientConfig = { PingInterval: 120, ReconnectCount: -1, ReconnectInterval: 1, ReconnectNonce: 0 };
+      const ClientConfig = { PingInterval: 15, ReconnectCount: -1, ReconnectInterval: 1, ReconnectNonce: 0 };
       const URL = `ws://127.0.0.1:${port()}/ws?device_id=1&service_id=1`;
       return { code: 0, data: { URL, ClientConfig } };
     }
@@ -57,6 +59,7 @@ export async function startFeishuService() {
   });
   server.on('upgrade', (request: IncomingMessage, socket: Socket) => {
     connection = socket;
+    isDead = false;
     const key = `${request.headers['sec-websocket-key']}258EAFA5-E914-47DA-95CA-C5AB0DC85B11`;
     const accept = createHash('sha1').update(key).digest('base64');
     socket.write(
@@ -69,6 +72,7 @@ export async function startFeishuService() {
       for (let frame = readFrame(rest); frame; frame = readFrame(rest)) {
         rest = rest.subarray(frame.end);
         if (frame.content.includes('"code":200')) acknowledged += 1;
+        if (frame.content.includes('ping') && !isDead) socket.write(webSocketFrame(longFrame(0, 'pong')));
       }
     });
   });
@@ -94,7 +98,8 @@ export async function startFeishuService() {
         },
       };
       const header = { event_type: 'im.message.receive_v1' };
-      connection?.write(webSocketFrame(eventFrame({ schema: '2.0', header, event })));
+      const content = JSON.stringify({ schema: '2.0', header, event });
+      connection?.write(webSocketFrame(longFrame(1, 'event', content)));
     },
     refuse: (messageType: string) => void refusedTypes.push(messageType),
     sent: () =>
@@ -114,6 +119,7 @@ export async function startFeishuService() {
           ({ body }) => (body.reaction_type as { emoji_type: string } | undefined)?.emoji_type ?? 'removed',
         ),
     hangUp: () => connection?.destroy(),
+    fallSilent: () => void (isDead = true),
     async close(): Promise<void> {
       connection?.destroy();
       server.closeAllConnections();
@@ -122,14 +128,15 @@ export async function startFeishuService() {
   };
 }
 
-/** The protocol-buffer frame in which Feishu delivers an event. */
-function eventFrame(event: object): Buffer {
-  const headers = { type: 'event', message_id: 'm', sum: '1', seq: '0', trace_id: 't' };
-  const numbers = [1, 2, 3, 4].flatMap((field) => [field << 3, field === 4 ? 1 : 0]); // method 1: data
+/** A protocol-buffer frame of the long connection. Method 1 delivers events, method 0 answers pings. */
+function longFrame(method: 0 | 1, type: string, payload?: string): Buffer {
+  const headers = { type, message_id: 'm', sum: '1', seq: '0', trace_id: 't' };
+  const numbers = [1, 2, 3, 4].flatMap((field) => [field << 3, field === 4 ? method : 0]);
   const fields = Object.entries(headers).map((pair) =>
     bytesField(5, Buffer.concat(pair.map((part, index) => bytesField(index + 1, Buffer.from(part))))),
   );
-  return Buffer.concat([Buffer.from(numbers), ...fields, bytesField(8, Buffer.from(JSON.stringify(event)))]);
+  const content = payload === undefined ? [] : [bytesField(8, Buffer.from(payload))];
+  return Buffer.concat([Buffer.from(numbers), ...fields, ...content]);
 }
 
 const bytesField = (field: number, content: Buffer): Buffer =>

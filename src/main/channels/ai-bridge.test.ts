@@ -103,6 +103,22 @@ test('one conversation is answered in order; another does not wait, and who lost
   expect(reactions).not.toContain('s3 done');
 });
 
+test('an answer is not sent to somebody who loses access while it is written', async () => {
+  let isAdmitted = true;
+  const { bridge, texts, reactions } = prepare(
+    ({ text }) => {
+      isAdmitted = false;
+      if (text === 'cut') throw new AnswerInterrupted('Half of the diary');
+      return 'The diary';
+    },
+    { admits: () => isAdmitted },
+  );
+  await bridge.handleInbound(message('whole', { messageId: 'a' }));
+  isAdmitted = true;
+  await bridge.handleInbound(message('cut', { messageId: 'b' }));
+  expect([texts(), reactions]).toEqual([[], ['a working', 'b working']]);
+});
+
 test('no "done" without a whole answer', async () => {
   const { bridge, texts, reactions } = prepare(({ text }) => {
     throw text === 'cut' ? new AnswerInterrupted('Half. Interrupted.') : new Error('no conversation');

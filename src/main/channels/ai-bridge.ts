@@ -39,7 +39,7 @@ export interface AIBridgeOptions {
   ) => Promise<string | undefined>;
   react?: (platform: ChannelPlatform, target: MessageTarget, reaction: Reaction) => Promise<void>;
   typing?: (platform: ChannelPlatform, target: MessageTarget) => Promise<void>;
-  /** Checks access again after the wait in the queue: the sender may have been taken off the list meanwhile. */
+  /** Checks access again before the answer is written and before it is sent, because the list may have changed. */
   admits?: (message: InboundMessage) => boolean;
   /** "stream" shows the answer while it is being written. */
   replyMode?: 'batch' | 'stream';
@@ -119,7 +119,7 @@ export class AIBridge {
       const responder = this.options.responderFactory();
       const sessionId = await responder.findConversation?.(input);
       return await this.answerInTurn(sessionId ?? [platform, chatId, threadId].join(':'), async () => {
-        if (this.options.admits?.(m) === false) return false;
+        if (!this.admits(m)) return false;
         const respond: Respond = (onDelta) => responder.respond({ ...input, sessionId }, onDelta);
         if (this.options.replyMode === 'stream') return this.streamReply(m, respond, stopTyping);
         return this.sendReply(m, respond, stopTyping);
@@ -127,14 +127,19 @@ export class AIBridge {
     } catch (error) {
       if (!(error instanceof AnswerInterrupted)) throw error;
       stopTyping();
-      await this.options.send(platform, replyTo(m, parseChoices(error.text).body));
+      if (this.admits(m)) await this.options.send(platform, replyTo(m, parseChoices(error.text).body));
       return false;
     }
+  }
+
+  private admits(m: InboundMessage): boolean {
+    return this.options.admits?.(m) !== false;
   }
 
   private async sendReply(m: InboundMessage, respond: Respond, stopTyping: () => void): Promise<boolean> {
     const reply = await respond(() => {});
     stopTyping();
+    if (!this.admits(m)) return false;
     const { body, choices } = parseChoices(reply);
     const id = await this.options.send(m.platform, replyTo(m, body, choices));
     if (id && choices.length > 0) setChoiceOptions(id, choices, m.chatId);
