@@ -37,7 +37,8 @@ export function Sheet({ open, onOpenChange, children, className, width = 480, la
     <>
       <div
         className={classNames('ui-backdrop transition-opacity duration-slow', !visible && 'opacity-0')}
-        onClick={onFirstClick(() => onOpenChange(false))} // a double click on what opened the sheet must not close it
+        onClick={onFirstClick(() => onOpenChange(false))} // a double click on what opened the sheet must not close it,
+        onMouseDown={(event) => event.preventDefault()} // nor take the focus out of its first field
         aria-hidden
       />
       <FocusScope.Root asChild trapped={open} loop>
