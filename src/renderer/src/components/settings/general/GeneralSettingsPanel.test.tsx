@@ -77,10 +77,14 @@ test.each([
 test('the account for tracing is saved whole and without blanks', async () => {
   const config = { enabled: false, host: 'https://trace.test', publicKey: '', secretKey: '' };
   const bridge = playBridge({ getLangfuseConfig: async () => config, setLangfuseConfig: async () => true });
-  render(<LangfuseSettings language="en" />);
+  const { unmount } = render(<LangfuseSettings language="en" />);
   await settle();
   await act(async () => fireEvent.click(screen.getByRole('switch', { name: 'Enable Tracking' })));
   fireEvent.change(screen.getByLabelText('Public Key', { selector: 'input' }), { target: { value: 'pk ' } });
+  unmount(); // another tab
+  bridge.play({ getLangfuseConfig: async () => ({ ...config, enabled: true }) });
+  render(<LangfuseSettings language="en" />);
+  await settle();
   fireEvent.change(screen.getByLabelText('Secret Key', { selector: 'input' }), { target: { value: ' sk' } });
   await press('Save');
   expect(bridge.callsOf('setLangfuseConfig')).toEqual([

@@ -19,13 +19,20 @@ const SAVED_MS = 2000;
 
 type Account = Pick<LangfuseConfig, 'host' | 'publicKey' | 'secretKey' | 'userId'>;
 
+/** What is typed and not saved yet. It is kept outside React, because another tab unmounts the form without a question. */
+let unsaved: Partial<Account> = {};
+
 /** Whether model calls are traced, and to which server. */
 export function LangfuseSettings({ language }: { language: Language }) {
   const text = SETTINGS_TEXT[language];
   const { value: config, setValue: setConfig, hasFailed, reload } = useLoaded(window.api.getLangfuseConfig);
-  const [typed, setTyped] = useState<Partial<Account>>({});
+  const [typed, setTyped] = useState(unsaved);
   const [isSaved, showSaved] = useNotice(SAVED_MS);
 
+  const keepTyped = (account: Partial<Account>) => {
+    unsaved = account;
+    setTyped(account);
+  };
   const toggle = async ({ enabled }: LangfuseConfig) => {
     setConfig((shown) => shown && { ...shown, enabled: !enabled });
     await window.api.setLangfuseConfig({ enabled: !enabled }).then(() => showSaved(true), reportUnsaved);
@@ -45,7 +52,7 @@ export function LangfuseSettings({ language }: { language: Language }) {
       return;
     }
     setConfig((shown) => shown && { ...shown, ...saved });
-    setTyped((now) => (now === typed ? {} : now)); // what was typed since then stays
+    if (unsaved === typed) keepTyped({}); // otherwise the person has typed on
     showSaved(true);
   };
   const field = (key: keyof Account, label: string, placeholder?: string) => (
@@ -56,7 +63,7 @@ export function LangfuseSettings({ language }: { language: Language }) {
         spellCheck={false}
         placeholder={placeholder}
         value={typed[key] ?? config?.[key] ?? ''}
-        onChange={({ target }) => setTyped((now) => ({ ...now, [key]: target.value }))}
+        onChange={({ target }) => keepTyped({ ...unsaved, [key]: target.value })}
       />
     </FormRow>
   );
