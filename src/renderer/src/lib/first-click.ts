@@ -1,8 +1,8 @@
 import type { MouseEvent } from 'react';
 
 /**
- * Ignores the second click of a double click. For buttons that appear where another one has just been clicked; key
- * presses always count.
+ * Ignores the second click of a double click. For buttons that appear where another one has just been clicked, such as
+ * "Delete" in a list whose next row moves up; key presses always count.
  */
 export const onFirstClick =
   (act: (event: MouseEvent) => void) =>

@@ -127,3 +127,12 @@ test('two clicks on Add add one provider, and no typed key is lost by that', asy
   expect(card('Mine').getByText('Custom')).toBeTruthy();
   expect(keyField('new').value).toBe('typed');
 });
+
+test('a double click on Delete takes one card, not the one that moves up as well', async () => {
+  const bridge = await open({ imageDeleteProvider: async () => ({ success: true }) });
+  await press('ready', 'Delete');
+  await act(async () =>
+    fireEvent.click(card('linked').getByRole('button', { name: 'Delete' }), { detail: 2 }),
+  );
+  expect(bridge.callsOf('imageDeleteProvider')).toEqual([['ready']]);
+});

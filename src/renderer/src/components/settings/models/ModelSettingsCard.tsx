@@ -2,6 +2,7 @@ import { Copy, Eye, Pencil, Star, Trash2, Zap } from 'lucide-react';
 
 import type { Language, ModelConfig } from '../../../../../shared/types/settings';
 import { classNames } from '../../../lib/class-names';
+import { onFirstClick } from '../../../lib/first-click';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 import { Select } from '../../ui/Input';
@@ -109,7 +110,7 @@ export function ModelSettingsCard({
           <IconButton label={text.edit} onClick={onEdit}>
             <Pencil />
           </IconButton>
-          <IconButton label={text.delete} className="text-destructive" onClick={onDelete}>
+          <IconButton label={text.delete} className="text-destructive" onClick={onFirstClick(onDelete)}>
             <Trash2 />
           </IconButton>
         </div>

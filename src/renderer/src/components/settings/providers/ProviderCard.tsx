@@ -3,6 +3,7 @@ import { Pencil, RefreshCw, Trash2 } from 'lucide-react';
 import { matchProviderPreset } from '../../../../../shared/model-presets';
 import type { Language, ProviderConfig } from '../../../../../shared/types/settings';
 import { classNames } from '../../../lib/class-names';
+import { onFirstClick } from '../../../lib/first-click';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 import { ProviderIcon } from '../ProviderIcon';
@@ -85,7 +86,7 @@ export function ProviderCard({
         <IconButton label={text.edit} onClick={onEdit}>
           <Pencil />
         </IconButton>
-        <IconButton label={text.delete} className="text-destructive" onClick={onDelete}>
+        <IconButton label={text.delete} className="text-destructive" onClick={onFirstClick(onDelete)}>
           <Trash2 />
         </IconButton>
       </div>
