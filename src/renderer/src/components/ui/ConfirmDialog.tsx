@@ -4,6 +4,7 @@ import { useId } from 'react';
 import { createPortal } from 'react-dom';
 
 import { classNames } from '../../lib/class-names';
+import { onFirstClick } from '../../lib/first-click';
 import { Button } from './Button';
 
 export interface ConfirmDialogProps {
@@ -37,7 +38,12 @@ function Question({
     // Escape is handled without preventDefault, so a sheet underneath closes together with the dialog.
     <DismissableLayer.Root disableOutsidePointerEvents onEscapeKeyDown={onCancel}>
       <div className="fixed inset-0 z-overlay grid place-items-center p-4">
-        <div className="ui-backdrop animate-fade-in" onClick={onCancel} aria-hidden />
+        <div
+          className="ui-backdrop animate-fade-in"
+          onClick={onFirstClick(onCancel)} // a double click on "Delete" must not close its question,
+          onMouseDown={(event) => event.preventDefault()} // nor take the focus out of it
+          aria-hidden
+        />
         <FocusScope.Root asChild trapped loop>
           <div
             role="alertdialog"

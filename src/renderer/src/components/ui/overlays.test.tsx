@@ -64,6 +64,16 @@ test('Escape reaches a question and the sheet under it, but not a sheet under a 
   expect(onOpenChange).toHaveBeenCalledTimes(1);
 });
 
+test('the second click of a double click does not answer the question that the first one opened', () => {
+  const onCancel = vi.fn();
+  render(<ConfirmDialog open title="Delete?" onConfirm={() => {}} onCancel={onCancel} />);
+  const backdrop = screen.getByRole('alertdialog').previousElementSibling!;
+  fireEvent.click(backdrop, { detail: 2 });
+  expect(onCancel).not.toHaveBeenCalled();
+  fireEvent.click(backdrop, { detail: 1 });
+  expect(onCancel).toHaveBeenCalledOnce();
+});
+
 test('a question over a dialog takes Escape for itself', () => {
   const onCancel = vi.fn();
   const onClose = vi.fn();
