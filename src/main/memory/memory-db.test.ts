@@ -20,6 +20,7 @@ import {
   newMemoryEntry,
   normalizeMemoryState,
 } from './memory-entry-utils';
+import { searchStore } from './search-store';
 import { ftsSearch, ftsUpsert, insertVector, knnSearch } from './vector-store';
 
 const entry = (id: string, changes = {}) =>
@@ -145,4 +146,13 @@ test('hashes, token counts and states', () => {
     'active',
     'stale',
   ]);
+});
+
+test('memories are found although their recall counters cannot be written, as on a full disk', () => {
+  const db = ensureMemoryDb(vault, 2);
+  insertMemoryEntry(db, entry('tea'));
+  insertVector(db, 'tea', [1, 0]);
+  db.pragma('query_only = 1');
+  const { hits, problems } = searchStore(db, 'tea', { vector: Float32Array.of(1, 0), model: 'words' });
+  expect([hits.map(({ entryId }) => entryId), problems.length]).toEqual([['tea'], 1]);
 });

@@ -60,6 +60,9 @@ export function searchStore(
     [...entries].map(([id, { last_recalled_at }]) => [id, { lastRecalledAt: last_recalled_at }]),
   );
   const hits = fuseAndRank(vectors.filter(isEnabled), texts.filter(isEnabled), lastRecalls, options);
-  db.transaction(() => hits.forEach(({ entryId }) => bumpRecall(db, entryId, options.now))).immediate();
+  attempt('The recall counters could not be written', () => {
+    db.transaction(() => hits.forEach(({ entryId }) => bumpRecall(db, entryId, options.now))).immediate();
+    return [];
+  });
   return { hits, problems, isOutdated };
 }
