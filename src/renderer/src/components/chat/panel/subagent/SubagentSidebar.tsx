@@ -16,6 +16,7 @@ import { Spinner } from '../../../ui/EmptyState';
 import { PartErrorBoundary } from '../../../ui/PartErrorBoundary';
 import { Sheet } from '../../../ui/Sheet';
 import { getAgentTypeLabel, getAgentVariant } from '../../cards/subagent/agent-variant';
+import { getToolCardStatus } from '../../tools/tool-status';
 import { useElapsedTime } from './elapsed-time';
 import { SubagentReasoningBlock } from './SubagentReasoningBlock';
 import { SubagentTabs } from './SubagentTabs';
@@ -141,8 +142,7 @@ function Part({ part, isRunning }: { part: MessagePart; isRunning: boolean }): R
           name={part.name}
           args={part.args}
           result={part.result}
-          status={part.status === 'preparing' ? 'calling' : part.status}
-          isError={part.status === 'error'}
+          status={getToolCardStatus(part)}
         />
       );
     case 'error':

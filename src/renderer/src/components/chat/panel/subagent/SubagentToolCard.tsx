@@ -5,6 +5,8 @@ import { memo, useMemo } from 'react';
 import { shorten } from '../../../../../../shared/cut-text';
 import { Spinner } from '../../../ui/EmptyState';
 import { RawText } from '../../tools/ResultLines';
+import { getToolLook } from '../../tools/tool-config';
+import { endedWithErrorCode, type ToolCardStatus } from '../../tools/tool-status';
 import { summarizeArgs, summarizeResult } from './tool-summaries';
 
 const ARGS_CHARS = 300;
@@ -15,8 +17,7 @@ interface SubagentToolCardProps {
   /** JSON text. */
   args: string;
   result?: string;
-  status: 'calling' | 'done' | 'error';
-  isError: boolean;
+  status: ToolCardStatus;
 }
 
 /** One tool call of a sub-agent, as a collapsible line. */
@@ -25,14 +26,16 @@ export const SubagentToolCard = memo(function SubagentToolCard({
   args,
   result,
   status,
-  isError,
 }: SubagentToolCardProps) {
+  const isError = status === 'error';
   const about = useMemo(() => summarizeArgs(name, args), [name, args]);
   const outcome = useMemo(() => summarizeResult(result, isError), [result, isError]);
+  const hasErrorCode = useMemo(() => !isError && endedWithErrorCode(result), [result, isError]);
+  const { icon: Icon } = getToolLook(name);
   return (
     <Collapsible.Root className="rounded-md border text-xs">
       <Collapsible.Trigger className="group flex w-full items-center gap-2 rounded-md px-2.5 py-1.5 text-left hover:bg-accent">
-        <StatusIcon status={status} isError={isError} />
+        {hasErrorCode ? <Icon className="size-3.5 shrink-0" /> : <StatusIcon status={status} />}
         <code className="shrink-0 font-mono">{name}</code>
         <span className="min-w-0 flex-1 truncate text-muted-foreground">{about}</span>
         {status !== 'calling' && <span className="max-w-[40%] truncate text-faint">{outcome}</span>}
@@ -48,11 +51,11 @@ export const SubagentToolCard = memo(function SubagentToolCard({
   );
 });
 
-function StatusIcon({ status, isError }: Pick<SubagentToolCardProps, 'status' | 'isError'>) {
+function StatusIcon({ status }: { status: ToolCardStatus }) {
   if (status === 'calling') return <Spinner className="size-3.5" />;
-  return isError ? (
-    <CircleX className="size-3.5 shrink-0 text-destructive" />
-  ) : (
-    <CircleCheck className="size-3.5 shrink-0 text-success" />
-  );
+  const [Icon, colour, label] =
+    status === 'error'
+      ? ([CircleX, 'text-destructive', '失败'] as const)
+      : ([CircleCheck, 'text-success', '完成'] as const);
+  return <Icon className={`size-3.5 shrink-0 ${colour}`} aria-label={label} aria-hidden={false} role="img" />;
 }
