@@ -1,5 +1,6 @@
 import { Type } from 'typebox';
 
+import { openIndexIfNeeded } from '../vault/follow-vault';
 import { getIndexer } from '../vault/note-index';
 import { limitedSelect } from '../vault/note-index/limited-select';
 import { defineTool } from './define-tool';
@@ -34,6 +35,7 @@ Examples:
   parallel: true,
   failsCall: true,
   async run({ sql, limit }, signal) {
+    if (getIndexer()) await openIndexIfNeeded(); // its disk may have been away
     const indexer = getIndexer();
     if (!indexer) return { error: 'Database not initialized' };
     const rows = await indexer.queryForAgent(limitedSelect(sql, rowLimit(limit)), signal);

@@ -28,7 +28,7 @@ export class VaultIndexer implements NoteLookup {
   /** Separate, because a slow statement of an agent must not hold up the window. */
   readonly #agentQueries: ReturnType<typeof createQueryRunner>;
   #lookups: NoteLookups | undefined;
-  #inode: number | undefined;
+  #file: string | undefined;
   #rebuilding: Promise<void> | undefined;
   #isClosed = false;
 
@@ -118,8 +118,8 @@ export class VaultIndexer implements NoteLookup {
 
   /** Whether another file lies at the path of the index, as after a disk was unplugged and came back. */
   isReplaced(): boolean {
-    const inode = inodeOf(this.dbPath);
-    return this.ready && inode !== undefined && inode !== this.#inode;
+    const file = identityOf(this.dbPath);
+    return this.ready && file !== undefined && file !== this.#file;
   }
 
   /** Can be called at any time. A running sync stops after its current batch. */
@@ -191,7 +191,7 @@ export class VaultIndexer implements NoteLookup {
   #openLookups(): void {
     if (this.#isClosed) return;
     this.#lookups = openNoteLookups(this.dbPath);
-    this.#inode = inodeOf(this.dbPath);
+    this.#file = identityOf(this.dbPath);
   }
 
   async #closeReaders(): Promise<void> {
@@ -201,6 +201,10 @@ export class VaultIndexer implements NoteLookup {
   }
 }
 
-const inodeOf = (path: string): number | undefined => statSync(path, { throwIfNoEntry: false })?.ino;
+/** A disk that comes back has the same inodes, but another device number while files on it are still open. */
+function identityOf(path: string): string | undefined {
+  const stats = statSync(path, { throwIfNoEntry: false, bigint: true });
+  return stats && `${stats.dev}:${stats.ino}`;
+}
 
 const inVault = (path: string): string => withSlashes(path).replace(/^\/+/, '');
