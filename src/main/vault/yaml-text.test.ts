@@ -15,6 +15,8 @@ test.each([
   ['"Bees": a story', '\'"Bees": a story\''],
   ['"Bees": it\'s summer', '"\\"Bees\\": it\'s summer"'],
   ['null', '"null"'],
+  ['@home and `code`', '"@home and `code`"'],
+  ['%20 of a page', '"%20 of a page"'],
   ['Two\nlines: one', '"Two lines: one"'],
 ])('%j is written as %j', (text, written) => {
   expect(quoteForYaml(text)).toBe(written);

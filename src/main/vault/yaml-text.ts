@@ -17,7 +17,7 @@ export function quoteForYaml(value: unknown): unknown {
 
 function isReadPlain(text: string): boolean {
   try {
-    const { key } = parse(`key: ${text}`, { logLevel: 'silent' });
+    const { key } = parse(`key: ${text}`, { logLevel: 'error' });
     return key !== null && typeof key !== 'object' && String(key) === text;
   } catch {
     return false;
