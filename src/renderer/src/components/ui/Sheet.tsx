@@ -21,12 +21,17 @@ interface SheetProps {
 /** A panel that slides in over the right edge of the window. */
 export function Sheet({ open, onOpenChange, children, className, width = 480, label }: SheetProps) {
   const { mounted, visible } = useSlide(open);
+  // While the sheet slides out, clicks are already meant for what lies below, except the second one on the backdrop.
+  const [isBackdropPressed, setIsBackdropPressed] = useState(false);
+  const letsClicksThrough = !open && !isBackdropPressed && 'pointer-events-none';
 
   useEffect(() => {
     if (!mounted) return;
     const closeOnEscape = (event: KeyboardEvent) => {
       // A menu or a dialog in front of the sheet handles Escape itself and calls preventDefault.
-      if (event.key === 'Escape' && !event.defaultPrevented) onOpenChange(false);
+      if (event.key !== 'Escape' || event.defaultPrevented) return;
+      setIsBackdropPressed(false);
+      onOpenChange(false);
     };
     window.addEventListener('keydown', closeOnEscape);
     return () => window.removeEventListener('keydown', closeOnEscape);
@@ -36,8 +41,15 @@ export function Sheet({ open, onOpenChange, children, className, width = 480, la
   return createPortal(
     <>
       <div
-        className={classNames('ui-backdrop transition-opacity duration-slow', !visible && 'opacity-0')}
-        onClick={onFirstClick(() => onOpenChange(false))} // a double click on what opened the sheet must not close it,
+        className={classNames(
+          'ui-backdrop transition-opacity duration-slow',
+          !visible && 'opacity-0',
+          letsClicksThrough,
+        )}
+        onClick={onFirstClick(() => {
+          setIsBackdropPressed(true);
+          onOpenChange(false);
+        })} // a double click on what opened the sheet must not close it,
         onMouseDown={(event) => event.preventDefault()} // nor take the focus out of its first field
         aria-hidden
       />
@@ -46,7 +58,7 @@ export function Sheet({ open, onOpenChange, children, className, width = 480, la
           role="dialog"
           aria-modal
           aria-label={label}
-          className={classNames('ui-sheet', className)}
+          className={classNames('ui-sheet', letsClicksThrough, className)}
           data-visible={visible}
           style={{ width }}
         >
