@@ -1,6 +1,7 @@
 import { createPacer } from '../../platform/threads';
 import { replaceById } from '../../shared/replace-by-id';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
+import { numberOr } from '../../shared/values';
 import { log } from '../logging/logger';
 import { loadStore, saveStore, type MemoryStore } from './legacy-store';
 import { getMemoryDb, getMemoryEntry, type MemoryDb } from './memory-db';
@@ -25,7 +26,7 @@ export async function listMemories(): Promise<MemoryItem[]> {
   const listed = new Set(memories.map(({ id }) => id));
   const stored = await listStored();
   return [...memories, ...stored.filter(({ id }) => !listed.has(id))].toSorted(
-    (a, b) => b.updatedAt - a.updatedAt,
+    (a, b) => numberOr(b.updatedAt, 0) - numberOr(a.updatedAt, 0), // lists of older versions may lack the field
   );
 }
 

@@ -177,10 +177,11 @@ test('the old list is taken over once, and what the notes have newer stays', asy
   const memories = [
     memoryItem('a', 'Likes tea', { source: 'manual' }),
     { id: 'broken' },
-    memoryItem('c', 'Likes rain', { enabled: false, metadata: { note: 1 } }),
+    memoryItem('c', 'Likes rain', { enabled: false, metadata: { note: 1 }, updatedAt: 2000 }),
   ];
   const vault = makeVault({ '.marigrove/memories/store.json': JSON.stringify({ version: 1, memories }) });
   const memory = await openMemory('', vault);
+  expect((await list()).map(([id]) => id)).toEqual(['c', 'a', 'broken']);
   expect(await ask(CHANNELS.MEMORY_MIGRATE_FROM_JSON)).toEqual({ migrated: 2 });
   expect(memory.entry('a')).toMatchObject({ source: 'import', state: 'active', score: 0.5 });
   expect(memory.entry('c')).toMatchObject({ enabled: false, metadata: { note: 1 } });
