@@ -39,6 +39,21 @@ beforeAll(async () => {
 });
 afterAll(() => void web.close());
 
+test('the data table of a chart covers nothing but the chart', async () => {
+  const { page, model } = chat;
+  const toolbox = { left: 'center', top: 'middle', itemSize: 200, feature: { dataView: {} } };
+  const option = { toolbox, xAxis: { data: ['a'] }, yAxis: {}, series: [{ type: 'bar', data: [1] }] };
+  model.reply(`Look:\n\n\`\`\`echarts\n${JSON.stringify(option)}\n\`\`\``);
+  await chat.send('Draw a chart');
+  const canvas = await page.waitForSelector('canvas');
+  await canvas?.click();
+  const table = await page.waitForSelector('.reading textarea');
+  const box = await canvas?.boundingBox();
+  expect(await table?.evaluate((element) => element.parentElement!.parentElement!.clientWidth)).toBe(
+    box?.width,
+  );
+});
+
 /** A text with every known attempt to run a script in the window (XSS) or to navigate it away. */
 const hostile = () => {
   const attack = "api.setTheme('dark'); window.ran = true";
@@ -85,7 +100,7 @@ test('no script or link in an answer or a note can take over the window (XSS), a
   model.reply({ toolCalls: [note] }, hostile());
   await chat.send('Write an odd note');
   await expect.poll(() => page.$$('.diagram svg')).toHaveLength(2);
-  await expect.poll(() => page.$$('canvas')).toHaveLength(2);
+  await expect.poll(() => page.$$('canvas')).toHaveLength(3);
   for (const chart of await page.$$('canvas')) await chart.click();
   await expect.poll(() => page.$$('.failure-box')).toHaveLength(2);
   await page.$$eval('.reading a', (links) => links.forEach((link) => link.click()));

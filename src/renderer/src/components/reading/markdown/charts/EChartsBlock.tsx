@@ -47,7 +47,7 @@ function TestedChart({ option }: { option: object }) {
   }, [option]);
   if (trial?.option !== option) return <div className="h-75" />;
   if (!trial.isInTime) throw new Error('图表过于复杂，无法绘制');
-  return <EChart option={option} className="h-75" />;
+  return <EChart option={option} className="relative h-75" />;
 }
 
 /** A chart in a text. While the text is streaming, an incomplete option shows a loading state instead of an error. */
