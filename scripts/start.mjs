@@ -4,13 +4,26 @@ import { join } from 'node:path';
 import { prepare } from './prepare.mjs';
 import { root } from './project.mjs';
 
+/** The program itself gives its cleanup three seconds. */
+const QUIT_TIMEOUT_MS = 5_000;
+
 await prepare();
 
 const program = spawn(process.execPath, [join(root, 'dist/main/index.js'), ...process.argv.slice(2)], {
   stdio: 'inherit',
+  // Each file on a lost network drive blocks one of Node's threads for files, of which there are only four by default.
+  env: { UV_THREADPOOL_SIZE: '16', ...process.env },
 });
 // Forwards signals to the program, whose cleanup takes a moment: this command must not exit before it.
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => program.kill(signal));
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
+  process.on(signal, () => {
+    program.kill(signal);
+    setTimeout(() => {
+      program.kill('SIGKILL'); // a blocked program cannot end itself
+      process.exit(1);
+    }, QUIT_TIMEOUT_MS);
+  });
+}
 program.on('exit', (code, signal) => {
   if (!signal) process.exit(code);
   process.removeAllListeners(signal);

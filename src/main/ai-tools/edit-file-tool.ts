@@ -33,9 +33,9 @@ export const editFileTool = defineTool({
     ),
   }),
   failure: 'Edit failed',
-  run(edit, signal) {
+  async run(edit, signal) {
     if (!edit.old_string) return { error: 'old_string is empty' };
-    const { fullPath, error } = resolveToolPath(edit.path);
+    const { fullPath, error } = await resolveToolPath(edit.path);
     return error ? { error } : changeFile(fullPath, () => editFile(fullPath, edit, signal), signal);
   },
 });

@@ -34,12 +34,12 @@ export const globTool = defineTool({
     const pattern = sentPattern.trim();
     if (!pattern) return { error: 'pattern is empty' };
     const path = sentPath.trim();
-    const { fullPath, error } = validateVaultPath(path);
+    const { fullPath, error } = await validateVaultPath(path);
     if (error) return { error };
     const glob = tryExpression(() => vaultGlobToRegex(pattern, getVaultPath()));
     if (glob instanceof Error) return { error: `invalid glob pattern: ${glob.message}` };
     const { paths, total } = await findFiles(
-      searchPlaceOf(getVaultPath(), fullPath),
+      await searchPlaceOf(getVaultPath(), fullPath),
       glob,
       MAX_RESULTS,
       signal,

@@ -54,16 +54,17 @@ export const grepTool = defineTool({
     const expression = tryExpression(() => new RegExp(pattern, caseInsensitive ? 'i' : ''));
     if (expression instanceof Error) return { error: `invalid regex: ${expression.message}` };
     const path = sentPath.trim();
-    const { fullPath, error } = validateVaultPath(path);
+    const { fullPath, error } = await validateVaultPath(path);
     if (error) return { error };
     const filter = glob ? tryExpression(() => vaultGlobToRegex(glob, getVaultPath())) : undefined;
     const limit = Math.min(Math.max(Math.trunc(maxResults), 1), MAX_RESULTS);
     const found = await findLines(
-      searchPlaceOf(getVaultPath(), fullPath),
+      await searchPlaceOf(getVaultPath(), fullPath),
       { pattern: expression, glob: filter instanceof RegExp ? filter : undefined, limit },
       signal,
     );
-    const shown = found.filter(({ file }) => validateVaultPath(file).valid); // not the program's own keys
+    const checks = await Promise.all(found.map(({ file }) => validateVaultPath(file)));
+    const shown = found.filter((_, index) => checks[index]?.valid); // not the program's own keys
     const lines = shown.map(({ file, line, content }) => `${file}:${line}: ${content.trim()}`);
     return {
       pattern,

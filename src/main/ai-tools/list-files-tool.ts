@@ -28,7 +28,7 @@ export const listFilesTool = defineTool({
   failure: 'List failed',
   async run({ path, recursive = false, glob }, signal) {
     const shownPath = path.trim() || '.';
-    const { fullPath, error } = validateVaultPath(shownPath);
+    const { fullPath, error } = await validateVaultPath(shownPath);
     if (error) return { error };
     if (!(await stat(fullPath)).isDirectory()) return { error: 'Path is not a directory' };
     const found = await listDirectory(fullPath, { recursive, glob, signal });

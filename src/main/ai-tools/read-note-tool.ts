@@ -18,7 +18,7 @@ export const readNoteContentTool = defineTool({
   parallel: true,
   failsCall: true,
   async run({ path }) {
-    const { fullPath, error } = validateVaultPath(path);
+    const { fullPath, error } = await validateVaultPath(path);
     if (error) return { error };
     const text = await readStart(fullPath);
     return { content: text.length > MAX_CHARS ? `${startOf(text, MAX_CHARS)}\n...(truncated)` : text };

@@ -1,4 +1,5 @@
 import { statSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import { basename, dirname, join, relative } from 'node:path';
 
 import { listFolder } from '../../platform/files';
@@ -56,8 +57,8 @@ export function collectVaultFiles(
  * Where to search for a path from the model, which may be a folder or a single file. Throws when it does not exist:
  * "nothing found" would be wrong.
  */
-export function searchPlaceOf(vaultPath: string, fullPath: string): SearchPlace {
-  const stats = statSync(fullPath); // throws when there is nothing
+export async function searchPlaceOf(vaultPath: string, fullPath: string): Promise<SearchPlace> {
+  const stats = await stat(fullPath); // throws when there is nothing
   const isFile = stats.isFile();
   const root = isFile ? dirname(fullPath) : fullPath;
   const inVault = withSlashes(relative(vaultPath, root));

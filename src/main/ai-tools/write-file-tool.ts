@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import { dirname } from 'node:path';
 
 import { Type } from 'typebox';
@@ -33,10 +32,10 @@ export const writeFileTool = defineTool({
   }),
   failure: 'Write failed',
   async run({ path, content }, signal) {
-    const { fullPath, error } = resolveToolPath(path);
+    const { fullPath, error } = await resolveToolPath(path);
     if (error) return { error };
     const write = async () => {
-      const backedUp = existsSync(fullPath) && (await tryBackUp(fullPath));
+      const backedUp = await tryBackUp(fullPath);
       signal?.throwIfAborted();
       makeFolder(dirname(fullPath));
       await writeFileAtomic(fullPath, content);

@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs';
+import { realpathSync, statSync } from 'node:fs';
 import { dirname, isAbsolute, relative, resolve } from 'node:path';
 
 import {
@@ -19,8 +19,7 @@ import type {
   SessionFileInfo,
   SessionMeta,
 } from '../../shared/types/conversations';
-import { isRecord, numberOr, textOr } from '../../shared/values';
-import { truePath } from '../vault/change-file';
+import { isRecord, numberOr, textOr, tryTo } from '../../shared/values';
 import { makeFolder } from '../vault/vault-folder';
 import { sessionsDirOf } from './data-folders';
 import { mapSessionToConversation } from './restore-conversation';
@@ -293,7 +292,7 @@ export class MarigroveSessionManager {
 
   /** Stored relative to the vault, because a copy of the vault has folders of its own. */
   setShellFolder(path: string): void {
-    const inVault = [this.vaultPath, truePath(this.vaultPath)]
+    const inVault = [this.vaultPath, tryTo(() => realpathSync(this.vaultPath)) ?? this.vaultPath]
       .map((vault) => relative(vault, path))
       .find((inside) => !inside.startsWith('..') && !isAbsolute(inside));
     this.saved(this.session.appendCustom('shell_folder', { folder: inVault ?? path }));

@@ -52,13 +52,13 @@ test('an edit by the agent and a change of tags at the same moment both arrive',
 test('a note that is moved takes a running change along, and is not replaced by one that waits', async () => {
   writeFileSync(join(vault, 'a.md'), 'one');
   await Promise.all([
-    edit('a.md', 'one', 'two'),
+    updateFrontmatter('a.md', { tags: 'new' }),
     moveFile('a.md', 'new/b.md'),
     call(writeFileTool, { path: 'new/b.md', content: 'three' }),
   ]);
   expect([existsSync(join(vault, 'a.md')), read('new/b.md')]).toEqual([false, 'three']);
   const backups = readdirSync(join(vault, '.marigrove/backups'));
-  expect(backups.map((name) => read(`.marigrove/backups/${name}`)).sort()).toEqual(['one', 'two']);
+  expect(backups.map((name) => read(`.marigrove/backups/${name}`))).toEqual(['---\ntags: ["new"]\n---\none']);
 });
 
 test('changes of one file wait for each other, also after a failed or a stopped one; other files do not', async () => {

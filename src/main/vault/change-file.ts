@@ -1,4 +1,4 @@
-import { realpathSync } from 'node:fs';
+import { realpath } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 
 const GIVE_UP_AFTER_MS = 2_000;
@@ -13,12 +13,27 @@ const lastChanges = new Map<string, Promise<unknown>>();
  * change whose signal is aborted before its turn is skipped; one that hangs after that frees the queue, so `change` has
  * to check the signal before it writes. Calling this again for the same file inside `change` is a deadlock.
  */
-export async function changeFile<Result>(
+export function changeFile<Result>(
   paths: string | string[],
   change: () => Result | Promise<Result>,
   signal?: AbortSignal,
 ): Promise<Result> {
-  const keys = [paths].flat().map(keyOf);
+  const files = [paths].flat();
+  // First by the paths as they are given, which keeps the order of the calls while symbolic links are resolved.
+  const changeInTurn = async () =>
+    inTurn((await Promise.all(files.map(truePath))).map(keyOf), change, signal);
+  return inTurn(
+    files.map((file) => `as given: ${keyOf(file)}`),
+    changeInTurn,
+    signal,
+  );
+}
+
+async function inTurn<Result>(
+  keys: string[],
+  change: () => Result | Promise<Result>,
+  signal?: AbortSignal,
+): Promise<Result> {
   const earlier = Promise.all(keys.map(async (key) => lastChanges.get(key)));
   const result = earlier.then(() => {
     signal?.throwIfAborted();
@@ -50,14 +65,17 @@ function endOf(change: Promise<unknown>, signal?: AbortSignal): Promise<void> {
 }
 
 /** Many file systems take "Ä.md" and "ä.md" for one file; where they are two, these merely wait for each other. */
-const keyOf = (path: string): string => truePath(path).normalize().toLowerCase();
+const keyOf = (path: string): string => path.normalize().toLowerCase();
 
-/** Symbolic links resolved, also those on the way to a file that does not exist yet. */
-export function truePath(path: string): string {
+/**
+ * Symbolic links resolved, also those on the way to a file that does not exist yet. Asynchronous, because a link may lead
+ * to a lost network drive that never answers.
+ */
+export async function truePath(path: string): Promise<string> {
   try {
-    return realpathSync.native(path);
+    return await realpath(path);
   } catch {
     const folder = dirname(path);
-    return folder === path ? path : join(truePath(folder), basename(path));
+    return folder === path ? path : join(await truePath(folder), basename(path));
   }
 }

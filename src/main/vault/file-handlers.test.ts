@@ -81,8 +81,10 @@ test('a file that would run as a program is shown in its folder instead', async 
   expect(opened).toHaveLength(before);
   expect(shownInFolder).toEqual(['report', 'photo.jpg'].map((name) => join(vault, name)));
 
-  expect(['a.BAT', 'a.lnk. '].map((name) => runsAsProgram(name, 'win32'))).toEqual([true, true]);
-  expect(['a.sh', 'a.md', 'a.py'].map((name) => runsAsProgram(name, 'linux'))).toEqual([false, false, false]);
+  const run = (names: string[], platform: NodeJS.Platform) =>
+    Promise.all(names.map((name) => runsAsProgram(name, platform)));
+  expect(await run(['a.BAT', 'a.lnk. '], 'win32')).toEqual([true, true]);
+  expect(await run(['a.sh', 'a.md', 'a.py'], 'linux')).toEqual([false, false, false]);
 });
 
 test('of two notes moved to one place at the same time, neither is lost', async () => {

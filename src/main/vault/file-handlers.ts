@@ -26,7 +26,10 @@ export interface FileSystemParts {
 
 const logger = log.scope('vault');
 
-const isInVault = (path: string): boolean => validateVaultPath(path).valid;
+async function onlyInVault(paths: string[]): Promise<string[]> {
+  const checks = await Promise.all(paths.map(validateVaultPath));
+  return paths.filter((_, index) => checks[index]?.valid);
+}
 
 export function registerFileHandlers(system: FileSystemParts): void {
   handle(IPC_CHANNELS.LOAD_INBOX_FILES, loadInboxFiles);
@@ -35,7 +38,7 @@ export function registerFileHandlers(system: FileSystemParts): void {
   handle(IPC_CHANNELS.GET_ALL_TAGS, () => getAllTags(getVaultPath()));
   handle(IPC_CHANNELS.GET_FOLDER_TREE, () => buildFolderTree(getVaultPath()));
   handle(IPC_CHANNELS.GET_NOTE_TREE, async (part?) => {
-    if (part && 'paths' in part) return readNotes(getVaultPath(), part.paths.filter(isInVault));
+    if (part && 'paths' in part) return readNotes(getVaultPath(), await onlyInVault(part.paths));
     const rows = await system.getIndexer()?.getNotesForTree(part);
     if (part) return rows?.length ? rows.map(toNode) : readSlice(getVaultPath(), part);
     return rows?.length ? assembleNoteTree(rows.map(toNode)) : buildNoteTree(getVaultPath());
@@ -44,9 +47,9 @@ export function registerFileHandlers(system: FileSystemParts): void {
     typeof target === 'string' ? ((await system.getIndexer()?.resolveNotePath(target)) ?? null) : null,
   );
   handle(IPC_CHANNELS.GET_ALL_FOLDERS, () => scanFolders(getVaultPath()));
-  handle(IPC_CHANNELS.OPEN_FILE, (path) => {
+  handle(IPC_CHANNELS.OPEN_FILE, async (path) => {
     const file = resolve(path);
-    const opening = runsAsProgram(file) ? system.showItemInFolder(file) : system.openPath(file);
+    const opening = (await runsAsProgram(file)) ? system.showItemInFolder(file) : system.openPath(file);
     opening.catch((error) => logger.warn('Opening a file failed:', error));
   });
   handle(IPC_CHANNELS.WRITE_FILE, writeVaultFile);

@@ -22,21 +22,21 @@ export interface PathCheck {
 const refused = (error: string): PathCheck => ({ valid: false, fullPath: '', error });
 
 /** Validates a path from a model that has to be in the vault. */
-export function validateVaultPath(relativePath: string): PathCheck {
+export async function validateVaultPath(relativePath: string): Promise<PathCheck> {
   const vault = getVaultPath();
   if (!vault) return refused('Vault not configured');
   const path = relativePath.trim();
   if (!path) return refused('Path is empty');
   try {
-    return allowed(resolveVaultPath(vault, path));
+    return await allowed(resolveVaultPath(vault, path));
   } catch (error) {
     return refused(messageOf(error));
   }
 }
 
 /** The program's own data folder holds the settings together with their key. */
-function allowed(fullPath: string): PathCheck {
-  const inside = relative(truePath(appFolders().data), truePath(fullPath));
+async function allowed(fullPath: string): Promise<PathCheck> {
+  const inside = relative(await truePath(appFolders().data), await truePath(fullPath));
   const isSecret = inside !== '..' && !inside.startsWith(`..${sep}`) && !isAbsolute(inside);
   return isSecret
     ? refused('This folder belongs to the program and holds its keys')
@@ -44,7 +44,7 @@ function allowed(fullPath: string): PathCheck {
 }
 
 /** Validates a path for tools that may also work outside the vault, if the model gives an absolute path. */
-export function resolveToolPath(rawPath: string): PathCheck {
+export async function resolveToolPath(rawPath: string): Promise<PathCheck> {
   const path = expandHome(rawPath.trim());
   if (!path) return refused('Path is empty');
   return isAbsolute(path) ? allowed(path) : validateVaultPath(path);

@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import { extname } from 'node:path';
 
 import { truePath } from './change-file';
@@ -15,11 +15,11 @@ const PROGRAMS: Partial<Record<NodeJS.Platform, RegExp>> = {
  * Whether opening a file would run it. An agent can write such a file and offer it under any title, and a click on it
  * must not do what a shell command needs consent for.
  */
-export function runsAsProgram(path: string, platform = process.platform): boolean {
-  const target = truePath(path);
+export async function runsAsProgram(path: string, platform = process.platform): Promise<boolean> {
+  const target = await truePath(path);
   const name = platform === 'win32' ? target.replace(/[. ]+$/, '') : target; // Windows ignores dots at the end
   if (PROGRAMS[platform]?.test(name)) return true;
   if (platform === 'win32' || extname(target)) return false;
-  const stats = statSync(target, { throwIfNoEntry: false });
+  const stats = await stat(target).catch(() => undefined);
   return stats?.isFile() === true && (stats.mode & 0o111) !== 0;
 }
