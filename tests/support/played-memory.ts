@@ -46,6 +46,8 @@ interface PlayedEmbeddings {
   texts: string[];
   /** In place of a vector. */
   answer?: PlayedAnswer;
+  /** Texts that are too long for the model. */
+  refused?: RegExp;
   /** No answer comes before this. */
   hold?: Promise<unknown>;
 }
@@ -58,6 +60,7 @@ export async function playEmbeddings() {
     endpoint.texts.push(request.input);
     const dimensions = request.model === 'endpoint-short' ? 8 : 256;
     await endpoint.hold;
+    if (endpoint.refused?.test(request.input)) return { status: 400, body: 'too many tokens' };
     return endpoint.answer ?? { body: JSON.stringify(embed({ ...request, dimensions })) };
   });
   const provider = { name: '', apiKey: 'key-0123456789', enabled: true, createdAt: 0 };

@@ -20,6 +20,8 @@ const PROBE_TEXT = '维度探测';
 const SHOWN_BODY_CHARS = 300;
 /** Endpoints refuse more than about 8,000 tokens. */
 const MAX_TEXT_CHARS = 4000;
+/** Applies to all texts, however short. */
+const RATE_LIMITED = 429;
 
 /** The endpoint answered, but not with a vector. The next text may still succeed. */
 export class EmbeddingRefused extends Error {}
@@ -79,7 +81,8 @@ export async function embedOne(text: string, modelId: string, signal?: AbortSign
   if (answer.ok) return readEmbedding(answer.text());
   const status = `embedding 请求失败 ${answer.status} ${answer.statusText}`;
   const body = startOf(withoutKey(answer.text()), SHOWN_BODY_CHARS);
-  throw new EmbeddingRefused(body ? `${status}: ${body}` : status);
+  const problem = body ? `${status}: ${body}` : status;
+  throw answer.status === RATE_LIMITED ? new Error(problem) : new EmbeddingRefused(problem);
 }
 
 /** Redacts API keys in error messages for a window. */

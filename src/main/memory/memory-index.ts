@@ -24,8 +24,6 @@ export interface IndexReport {
   embedded: number;
 }
 
-/** Gives up after this many refused texts in a row. */
-const MAX_REFUSALS = 3;
 /** After an outage, a search waits this long for the memories that were saved during it. */
 const CATCH_UP_MS = 1000;
 
@@ -131,25 +129,29 @@ async function embedEach(
 ): Promise<number> {
   const model = getActiveModel()?.name;
   let embedded = 0;
-  let refusals = 0;
   for (const id of ids) {
     if (stopping.signal.aborted || getActiveModel()?.name !== model || !isWanted()) break;
     const entry = getMemoryEntry(db, id);
     if (!entry || !isSearchable(entry)) continue;
     try {
       if (await embedAndStore(db, entry, modelId)) embedded += 1;
-      refusals = 0;
     } catch (error) {
       if (stopping.signal.aborted) break;
       logger.warn(`reindex 失败: ${id}`, error);
-      refusals += 1;
-      if (error instanceof EmbeddingRefused && refusals < MAX_REFUSALS) continue;
+      const isOnlyThisText = error instanceof EmbeddingRefused && (await isAvailable(modelId));
+      if (isOnlyThisText) continue; // for example too long for the model
       isBehind = true;
       break;
     }
   }
   return embedded;
 }
+
+const isAvailable = (modelId: string): Promise<boolean> =>
+  embedText('?', modelId, stopping.signal).then(
+    () => true,
+    () => false,
+  );
 
 /** Embeds a memory that was just saved. Returns whether it was indexed; throws when the endpoint fails. */
 export async function indexEntry(db: MemoryDb, entry: MemoryEntry, modelId: string): Promise<boolean> {

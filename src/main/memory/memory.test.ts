@@ -153,6 +153,16 @@ test('a list of memories is stored whole, however slow the endpoint is', async (
   expect(await recall('Has a dog called Ramen')).toContain('Has a dog called Ramen');
 });
 
+test('memories that are too long for the model hold up no other', async () => {
+  const endpoint = await playEmbeddings();
+  await openMemory('words');
+  await remember('The cat is called Miso');
+  for (const place of ['sea', 'lake', 'river', 'pond']) await remember(`A long story about the ${place}`);
+  endpoint.refused = /long story/;
+  await settings({ embeddingModelId: 'twin' });
+  await expect.poll(() => recall('The cat is called Miso')).toContain('The cat is called Miso');
+});
+
 test('an endpoint that is out of reach is asked once, not for every memory', async () => {
   const endpoint = await playEmbeddings();
   const memory = await openMemory('words');
