@@ -1,15 +1,12 @@
 import { Type } from 'typebox';
 
-import type { MemoryEntry } from '../../shared/types/memory';
-import { waitAtMost } from '../../shared/wait-at-most';
 import { notifyMemoryAdded, notifyUserActive } from '../memory/dream-service';
-import { getMemoryDb, getMemoryEntry, type MemoryDb } from '../memory/memory-db';
-import { embedEntry, saveStatement } from '../memory/memory-entries';
+import { getMemoryDb, getMemoryEntry } from '../memory/memory-db';
+import { saveStatement } from '../memory/memory-entries';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from '../memory/memory-settings';
 import { buildSaveMemoryEntry } from '../memory/save-memory-entry';
 import { defineTool, textEnum } from './define-tool';
 
-const EMBED_WAIT_MS = 3000;
 const NOT_INITIALIZED = { error: 'memory system not initialized' };
 
 const SAVE_DESCRIPTION = `Store a lasting fact, preference or decision about the user or the project in long-term memory.
@@ -45,29 +42,23 @@ export const saveMemoryTool = defineTool({
     ),
   }),
   failsCall: true, // a memory that could not be stored must not look like an answer
-  async run({ content, category }, signal) {
+  async run({ content, category }) {
     if (!content.trim()) return { error: 'content must not be empty' };
     const db = getMemoryDb();
     if (!db) return NOT_INITIALIZED;
-    const { entry, dedup } = await saveStatement(
+    const model = getActiveEmbeddingModelId(getMemorySystemConfig());
+    const { entry, embedded, dedup } = await saveStatement(
       db,
       buildSaveMemoryEntry(content, category, Date.now()),
-      null,
+      model,
     );
     const isSaved = dedup !== 'skip';
-    const embedded = !isSaved || (await embedBriefly(db, entry, signal));
     if (isSaved) notifyMemoryAdded();
     notifyUserActive();
     const answer = { saved: isSaved, id: entry.id, dedup, embedded };
     return entry.enabled ? answer : { ...answer, reason: 'The user has switched this memory off' };
   },
 });
-
-/** The memory is stored already: a slow endpoint must not hold up the chat, so the embedding goes on in the background. */
-function embedBriefly(db: MemoryDb, entry: MemoryEntry, signal?: AbortSignal): Promise<boolean> {
-  const embedding = embedEntry(db, entry, getActiveEmbeddingModelId(getMemorySystemConfig()));
-  return waitAtMost({ limitMs: EMBED_WAIT_MS, signal }, embedding, 'The embedding').catch(() => false);
-}
 
 export const memoryDrillTool = defineTool({
   name: 'memory_drill',

@@ -91,18 +91,6 @@ test('what was saved while the endpoint failed is found once it answers again', 
   await expect.poll(() => recall('The dog is called Ramen')).toContain('The dog is called Ramen');
 });
 
-test('a stalled endpoint does not hold up the agent that saves a memory', async () => {
-  const endpoint = await playEmbeddings();
-  await openMemory('words');
-  let answerNow = () => {};
-  endpoint.hold = new Promise<void>((resolve) => (answerNow = resolve));
-  const startedAt = Date.now();
-  expect(await remember('The user likes order')).toMatchObject({ saved: true, embedded: false });
-  expect(Date.now() - startedAt).toBeLessThan(10_000); // the endpoint itself gets 15 seconds
-  answerNow();
-  await expect.poll(() => recall('The user likes order')).toEqual(['The user likes order']);
-});
-
 test.each([
   ['a text', 'no JSON'],
   ['a number that is none', '{"data":[{"embedding":[1,null,3]}]}'],
