@@ -19,9 +19,10 @@ async function prepare() {
   saveProviders(providers);
   saveModels(models);
   const sent: string[] = [];
+  const record = (channel: string, payload: unknown) => sent.push(`${channel} ${JSON.stringify(payload)}`);
   const sink: Partial<DesktopWindow> = {
-    send: (channel, ..._payload) => void sent.push(channel),
-    sendGrowing: () => {},
+    send: (channel, ...payload) => void record(channel, payload),
+    sendGrowing: (channel, _stream, payload) => void record(channel, payload),
     isDestroyed: () => false,
   };
   setMainWindow(sink as DesktopWindow);
@@ -65,8 +66,18 @@ test('neither the run nor its sub-agents get a tool that was not selected, and n
 
 test('it ends at its time limit, by its signal or by the person, and never asks the window anything', async () => {
   const { model, session, sent, answer } = await prepare();
-  model.reply({ toolCalls: [{ name: 'ask_user', args: { type: 'text_input', title: 'Which one?' } }] });
+  const question = { toolCalls: [{ name: 'ask_user', args: { type: 'text_input', title: 'Which one?' } }] };
+  model.reply(question);
   expect(await answer({ timeLimitMs: 300 })).toBe('timed-out');
+  expect(sent.join('\n')).toMatch(/"hil":false,[^}]*Which one/); // shown, but not as a question to answer
+  sent.length = 0;
+  setConfig('subagentEnabled', true);
+  onTestFinished(() => setConfig('subagentEnabled', false));
+  const task = { prompt: 'Look', description: 'Look' };
+  model.reply({ toolCalls: [{ name: 'spawn_subagent', args: task }] }, question);
+  expect(await answer({ timeLimitMs: 1000 })).toBe('timed-out');
+  expect(model.requests).toHaveLength(3);
+  expect(sent.join('\n')).not.toContain('Which one');
 
   const stop = new AbortController();
   model.reply({ text: 'Half', ending: 'silence' }, { text: 'Half', ending: 'silence' });
@@ -79,7 +90,7 @@ test('it ends at its time limit, by its signal or by the person, and never asks 
   await expect.poll(() => model.openRequests).toBe(1);
   activeChatRuns.abort(session.getSessionId());
   expect(await byPerson).toBe('stopped');
-  expect(sent.filter((channel) => channel.endsWith('request'))).toEqual([]);
+  expect(sent.filter((event) => /^\S*request /.test(event))).toEqual([]);
 });
 
 test('an empty answer is a failure', async () => {

@@ -1,5 +1,6 @@
 import type { EventSink } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { isRecord } from '../../shared/values';
 import { obeyGoalCommand } from '../goal/obey-goal-command';
 import { getMainWindow } from '../ipc/main-window';
 import type { ModelSetting } from '../model/model-access';
@@ -89,6 +90,7 @@ async function work(request: UnattendedRequest, run: ActiveChatRun, sender: Even
     systemPrompt: await buildRunPrompt(vaultPath, { goal, isOffered: isSkillOffered }),
     perTurnContext: [context?.type === 'text' && context.text, extraContext].filter(Boolean).join('\n\n'),
     replies: createPendingReplies(),
+    isUnattended: true,
     selectedTools: request.tools,
     onTextDelta: request.onTextDelta,
   });
@@ -106,7 +108,11 @@ const QUESTIONS: readonly string[] = [
  */
 function withoutQuestions(window: EventSink): EventSink {
   const send: EventSink['send'] = (channel, ...payload) => {
-    if (!QUESTIONS.includes(channel)) window.send(channel, ...payload);
+    // The window shows the questions of sub-agents by their tool calls.
+    const [call] = payload as unknown[];
+    const isQuestion =
+      channel === IPC_CHANNELS.AI_STREAM_TOOL_CALL && isRecord(call) && call.name === 'ask_user';
+    if (!isQuestion && !QUESTIONS.includes(channel)) window.send(channel, ...payload);
   };
   return {
     send,

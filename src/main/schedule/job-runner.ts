@@ -27,7 +27,7 @@ export async function runJob(job: ScheduleJob, signal: AbortSignal): Promise<Exe
       const error = `Job execution timed out after ${STUCK_RUN_MS / 1000}s`;
       return { jobId, startedAt: now, finishedAt: now, success: false, error };
     }
-    logger.info('Job completed:', job.name);
+    logger.info(signal.aborted ? 'Job cut off:' : 'Job completed:', job.name);
     return { jobId, startedAt, finishedAt: Date.now(), success: true };
   } catch (error) {
     const message = messageOf(error);

@@ -26,7 +26,7 @@ export interface ToolCallPart {
   /** "preparing" and "calling" occur only while a run is going on. */
   status: 'preparing' | 'calling' | 'done' | 'error';
   result?: string;
-  /** Marks a question to the person. */
+  /** Marks a question that a person can answer. */
   hil?: boolean;
   /** The last three are known for shell commands only: epoch milliseconds, and the tails of both outputs. */
   startedAt?: number;

@@ -56,6 +56,8 @@ export interface AgentChat {
   /** Only for models with vision. The session stores the text alone. */
   images?: readonly Pick<ProcessedImage, 'base64' | 'mimeType'>[];
   replies: PendingReplies;
+  /** Nobody can answer the questions of the agent. */
+  isUnattended?: boolean;
   /** Absent or empty means every tool. */
   selectedTools?: readonly string[];
   /** Id of the message that the window already shows for the answer. */
@@ -82,7 +84,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   const context = buildContext(chat);
   storeQuestion(chat);
 
-  const live = new LiveMessage(sender, sessionId, chat.assistantMessageId);
+  const live = new LiveMessage(sender, sessionId, chat.assistantMessageId, !chat.isUnattended);
   if (signal.aborted) return live.end('done');
 
   const trace = openChatTrace(chat);

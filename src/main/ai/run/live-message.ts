@@ -30,6 +30,8 @@ export class LiveMessage {
     /** Empty for a run without a conversation, whose snapshots are not sent. */
     private readonly sessionId: string,
     private readonly id: string = randomUUID(),
+    /** Whether a person can answer the questions of the agent. */
+    private readonly canAsk = true,
   ) {}
 
   get text(): string {
@@ -110,7 +112,7 @@ export class LiveMessage {
     const known = this.findCall(callId);
     if (known?.args === args && known.status === status)
       return this.sendSnapshot(this.parts, 'streaming', '');
-    const part: ToolCallPart = { type: 'tool_call', hil: false, ...call };
+    const part: ToolCallPart = { type: 'tool_call', hil: this.canAsk && name === 'ask_user', ...call };
     this.sendSnapshot(
       known ? this.parts.map((other) => (other === known ? part : other)) : [...this.parts, part],
     );

@@ -22,6 +22,18 @@ beforeEach(() => {
   playBridge({ imageGetData: async () => 'data:image/png;base64,', ttsGetAudio: async () => null });
 });
 
+test('only a question that somebody can answer takes an answer', () => {
+  const args = '{"type":"confirm","title":"Now?"}';
+  const isOpen = (hil: boolean) => {
+    const call = part('ask_user', { args, hil, status: 'calling' });
+    const view = render(<ToolCall part={call} onHilSubmit={() => {}} />);
+    const enabled = view.container.querySelectorAll('button:enabled').length > 0;
+    view.unmount();
+    return enabled;
+  };
+  expect([isOpen(true), isOpen(false)]).toEqual([true, false]);
+});
+
 const FIELDS =
   `success valid tool agentType filePath fileName path url title query results rows entries errors option
   options content output exitCode stdout textLength model prompt message provider total turns totalDurationSeconds type

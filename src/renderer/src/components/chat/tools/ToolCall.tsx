@@ -39,7 +39,7 @@ export const ToolCall = memo(function ToolCall({
         <HilCard
           callId={callId}
           {...question}
-          status={part.status === 'calling' ? 'pending' : 'answered'}
+          status={part.status === 'calling' && part.hil !== false ? 'pending' : 'answered'}
           answer={parseAskUserAnswer(result)}
           noPadding={noPadding}
           onSubmit={onHilSubmit}
