@@ -27,7 +27,7 @@ test('only a question that somebody can answer takes an answer', () => {
   const isOpen = (hil: boolean) => {
     const call = part('ask_user', { args, hil, status: 'calling' });
     const view = render(<ToolCall part={call} onHilSubmit={() => {}} />);
-    const enabled = view.container.querySelectorAll('button:enabled').length > 0;
+    const enabled = view.container.querySelectorAll('button:not([disabled])').length > 0;
     view.unmount();
     return enabled;
   };

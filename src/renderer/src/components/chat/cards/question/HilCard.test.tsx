@@ -102,7 +102,7 @@ function shown(fields: Partial<HilCardProps>) {
     return control.getAttribute('aria-checked') ?? control.value;
   });
   const lines = [...container.querySelectorAll('section > p')].map((line) => line.textContent);
-  expect(container.querySelectorAll('button:enabled')).toHaveLength(0);
+  expect(container.querySelectorAll('button:not([disabled])')).toHaveLength(0);
   unmount();
   return [...state, ...lines];
 }
