@@ -68,6 +68,18 @@ test('a message of somebody on the list arrives, with its thread and its media',
   expect(channel.getStatus()).toMatchObject({ state: 'connected', inboundCount: 3 });
 });
 
+test('a file that does not arrive holds up its chat for a few seconds only', async () => {
+  const { telegram, channel, received } = await prepare();
+  await channel.connect();
+  telegram.fail('getFile', 'silence');
+  telegram.say(undefined, { photo: [{ file_id: 'large' }] });
+  telegram.say('and?');
+  await expect
+    .poll(() => received.map(({ text }) => text), { timeout: 9000 })
+    .toEqual(['[用户发送了一张图片]', 'and?']);
+  expect(received[0]?.attachments).toEqual([{ kind: 'photo', fileId: 'large', bytes: undefined }]);
+});
+
 test('strangers are refused and told their id once, and a changed list counts at once', async () => {
   const { telegram, channel, texts } = await prepare({ allowedChatIds: [] });
   await channel.connect();

@@ -22,6 +22,8 @@ import type { TelegramTransport } from './telegram-transport';
 import type { TelegramCallbackQuery, TelegramMessage, TelegramUpdate } from './telegram-types';
 
 const STOP_TIMEOUT_MS = 500;
+/** Short, because the next messages of the chat, and its commands, wait for the download. */
+const DOWNLOAD_TIMEOUT_MS = 5_000;
 
 const REACTION_EMOJI: Record<Reaction, string> = { working: '🤔', done: '🎉' };
 
@@ -185,9 +187,11 @@ export class TelegramChannel extends BaseChannel {
   }
 
   private async download(fileId: string): Promise<InboundAttachment['bytes']> {
+    const timeout = AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS);
+    const signal = this.listening ? AbortSignal.any([this.listening, timeout]) : timeout;
     try {
-      const file = await this.transport.getFile(fileId, this.listening);
-      return file?.file_path ? await this.transport.downloadFile(file.file_path, this.listening) : undefined;
+      const file = await this.transport.getFile(fileId, signal);
+      return file?.file_path ? await this.transport.downloadFile(file.file_path, signal) : undefined;
     } catch (error) {
       logger.error('[telegram] download media failed:', error);
       return undefined;
