@@ -98,6 +98,15 @@ test('a command never runs in another folder than the one that was meant', async
   expect(existsSync(join(vault, 'keep.md'))).toBe(true);
 });
 
+test('the answer says where the shell is when it could not follow a command', async () => {
+  const notice = `[The shell is still in ${vault}]`;
+  expect(await run('cd "sub folder" && sleep 60', { timeout: 0.3 })).toMatchObject({ stdout: notice });
+  expect(await run('cd "sub folder"; pwd; exit')).toMatchObject({
+    stdout: `${vault}/sub folder\n\n\n${notice}`,
+  });
+  expect(await run('pwd')).toMatchObject({ stdout: vault });
+});
+
 test('a sub-agent has a shell of its own that starts where the one of its parent is', async () => {
   await run('cd "sub folder"; export NAME=Ada');
   const tool = createBashTool(window, session).fork!();

@@ -70,6 +70,7 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
     output,
   });
   const outcome = await firstOutcome(running.ended, timeout * 1000, signal);
+  const notice = cwd ? '' : folderNotice(command, session);
 
   if (outcome === 'backgrounded') {
     const taskId = `bg-${randomUUID().slice(0, 8)}`;
@@ -84,12 +85,13 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
       hardTimeoutMs,
     });
     const hint = `[Command moved to background. Call check_task({ task_id: "${taskId}" }) to wait for the result.]`;
-    return result({ backgrounded: true, taskId, stdout: printed ? `${printed}\n\n${hint}` : hint });
+    return result({ backgrounded: true, taskId, stdout: paragraphs(printed, hint, notice) });
   }
   output.close();
   if (outcome === 'timedOut' || outcome === 'aborted') {
     killProcessTree(running.child);
-    return result({ stdout: output.chunks.join(''), timedOut: outcome === 'timedOut' });
+    const stdout = paragraphs(output.chunks.join(''), notice);
+    return result({ stdout, timedOut: outcome === 'timedOut' });
   }
   if (outcome.error) return notStarted(outcome.error);
 
@@ -97,8 +99,19 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
   if (!session) return result({ exitCode: outcome.exitCode, stdout });
   const found = session.extractCwd(stdout);
   if (!cwd && found.cwd) session.setCwd(found.cwd);
-  return result({ exitCode: outcome.exitCode, stdout: found.cleaned });
+  return result({ exitCode: outcome.exitCode, stdout: paragraphs(found.cleaned, found.cwd ? '' : notice) });
 }
+
+const paragraphs = (...texts: string[]): string => texts.filter(Boolean).join('\n\n');
+
+/**
+ * The shell only follows a `cd` when the command ends by itself. After a timeout, in the background or with `exit`, the
+ * model has to know that the next command does not run in the folder it went to.
+ */
+const folderNotice = (command: string, session: ShellSession | undefined): string =>
+  session && /\b(?:cd|pushd|popd)\b/.test(command)
+    ? `[The shell is still in ${workingFolder(undefined, session)}]`
+    : '';
 
 /** The folder in which a command would run; "~" is the home folder, and other folders are relative to the vault. */
 export function workingFolder(cwd: string | undefined, session: ShellSession | undefined): string {
