@@ -74,6 +74,7 @@ test('queued messages are answered while the window is closed, and shown on retu
   await chat.sees('3 queued');
   await reload();
   await chat.sees('3 queued');
+  await chat.sees('AI is preparing response');
 
   await chat.app.closeWindow();
   finish();

@@ -1,3 +1,4 @@
+import type { ChatStatus } from '../../../../shared/types/chat';
 import type { ChatMessage, MessagePart } from '../../../../shared/types/messages';
 
 /**
@@ -9,6 +10,10 @@ export const shouldApplyConversationSnapshot = (
   currentConversationId: string | null,
   hasOwnRun: boolean,
 ): boolean => snapshotSessionId === currentConversationId && !hasOwnRun;
+
+/** The status of a conversation with such a run: its answer begins with its first message after the question. */
+export const statusOfRun = (messages: ChatMessage[]): ChatStatus =>
+  messages.at(-1)?.role === 'user' ? 'submitted' : 'streaming';
 
 /** Replaces the message of this snapshot or adds it. The first one also replaces the empty placeholder message. */
 export function mergeSnapshotMessage(messages: ChatMessage[], message: ChatMessage): ChatMessage[] {

@@ -5,7 +5,7 @@ import type {
   StreamErrorPayload,
 } from '../../../../shared/types/stream-events';
 import { applyStreamError, applyTaskCompletedToMessages, changeAnswers } from './chat-message-reducer';
-import { mergeSnapshotMessage, shouldApplyConversationSnapshot } from './conversation-snapshot';
+import { mergeSnapshotMessage, shouldApplyConversationSnapshot, statusOfRun } from './conversation-snapshot';
 import { changeAllMessages, changeConversation, getConversation, getShownId } from './open-conversations';
 import { reloadConversation } from './switch-conversation';
 import { loadConversations } from './useConversationList';
@@ -45,10 +45,10 @@ function showSnapshot({ sessionId, message, status }: SnapshotUpdatePayload): vo
     void reloadConversation(sessionId); // with all that the run has stored
     return;
   }
-  changeConversation(sessionId, ({ messages }) => ({
-    messages: mergeSnapshotMessage(messages, message),
-    status: status === 'error' ? 'error' : 'streaming',
-  }));
+  changeConversation(sessionId, ({ messages }) => {
+    const merged = mergeSnapshotMessage(messages, message);
+    return { messages: merged, status: status === 'error' ? 'error' : statusOfRun(merged) };
+  });
 }
 
 /** For a run that this window started before its page was reloaded. Pending runs show their errors themselves. */

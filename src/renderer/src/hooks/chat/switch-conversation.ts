@@ -3,6 +3,7 @@ import type { CompactResult } from '../../../../shared/types/compaction';
 import type { Conversation } from '../../../../shared/types/conversations';
 import { reportUnsaved } from '../../lib/report-unsaved';
 import { selectModel } from '../useSelectedModel';
+import { statusOfRun } from './conversation-snapshot';
 import {
   clearLastActiveConversationId,
   readLastActiveConversationId,
@@ -98,7 +99,7 @@ export async function switchConversation(id: string): Promise<void> {
   const isAhead = open !== undefined && (open.pendingRuns.length > 0 || id !== getShownId());
   if (!isAhead) {
     const { title, messages, isBeingAnswered } = stored;
-    openConversation(id, { title, messages, status: isBeingAnswered ? 'streaming' : 'ready' });
+    openConversation(id, { title, messages, status: isBeingAnswered ? statusOfRun(messages) : 'ready' });
   }
   if (id !== getShownId()) {
     // A file from before `chosenModelId` does not tell whether the person chose its last model.
