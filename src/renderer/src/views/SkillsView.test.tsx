@@ -42,8 +42,9 @@ const prompt = () => screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'P
 const type = (text: string) => fireEvent.change(prompt(), { target: { value: text } });
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
 async function open(name: string) {
-  render(<SkillsView language="en" />);
+  const view = render(<SkillsView language="en" />);
   fireEvent.click(await screen.findByRole('button', { name }));
+  return view;
 }
 
 test('a skill that cannot be read opens no empty form, which could be saved over it', async () => {
@@ -69,6 +70,23 @@ test('what is typed while a skill is being saved stays, and belongs to the next 
     ['a: b', 'New.'],
     ['renamed', 'New. And more.'],
   ]);
+});
+
+test('a change of the description alone keeps what the agent makes of the prompt meanwhile', async () => {
+  const { unmount } = await open('tea');
+  await screen.findByRole('dialog');
+  const description = () => screen.getByRole<HTMLInputElement>('textbox', { name: 'Description' });
+  fireEvent.change(description(), { target: { value: 'Tea' } });
+  unmount(); // to another view, and back
+  api.skillLoad.mockResolvedValueOnce(documentOf('tea', 'Written anew.'));
+  render(<SkillsView language="en" />);
+  await screen.findByRole('dialog');
+  expect([description().value, prompt().value]).toEqual(['Tea', 'Written anew.']);
+  api.skillUpdate.mockResolvedValueOnce(documentOf('tea', '\nRewritten.\n'));
+  press('Save');
+  await screen.findByText('Saved');
+  expect(api.skillUpdate.mock.calls[0]![1].content).toBeUndefined();
+  expect(prompt().value).toBe('Rewritten.');
 });
 
 test('a sheet that is closed while it saves asks nothing, unless the save fails', async () => {

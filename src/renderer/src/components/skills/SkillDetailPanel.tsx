@@ -33,8 +33,8 @@ interface SkillDetailPanelProps {
   /** The person's own settings of this skill. */
   meta?: SkillMeta;
   language?: Language;
-  /** Returns the skill as it is stored now; undefined when it could not be saved. */
-  onSave: (form: SkillForm) => Promise<SkillDocument | undefined>;
+  /** Gets the form as it is and as it was loaded. Returns the stored skill; undefined when it could not be saved. */
+  onSave: (form: SkillForm, loaded: SkillForm) => Promise<SkillDocument | undefined>;
   onDelete: (skillId: string) => void;
   onMetaChange: (skillId: string, meta: SkillMeta) => void;
   /** Returns the restored skill; undefined when nothing was restored. */
@@ -63,14 +63,14 @@ export function SkillDetailPanel({
   const isLocked = !!source;
 
   useEffect(() => {
-    if (isOpen) setSkillDraft(isDirty ? { skillId, form } : undefined);
-  }, [isOpen, isDirty, skillId, form]);
+    if (isOpen) setSkillDraft(isDirty ? { skillId, form, loaded: initial } : undefined);
+  }, [isOpen, isDirty, skillId, form, initial]);
 
   const change = (changes: Partial<SkillForm>) => setForm((current) => ({ ...current, ...changes }));
   const submit = () =>
     save(async () => {
       if (!isDirty || !canSave(form)) return;
-      const stored = await onSave(normalizeForm(form));
+      const stored = await onSave(normalizeForm(form), initial);
       if (!stored) return;
       const next = buildFormFromSkill(stored);
       setInitial(next);

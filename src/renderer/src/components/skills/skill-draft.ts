@@ -4,6 +4,8 @@ interface SkillDraft {
   /** Missing for a new skill. */
   skillId?: string;
   form: SkillForm;
+  /** The form before the person changed it. */
+  loaded: SkillForm;
 }
 
 let draft: SkillDraft | undefined;

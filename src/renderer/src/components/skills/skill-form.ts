@@ -56,9 +56,13 @@ export const toCreateParams = (form: SkillForm): SkillCreateParams => ({
   content: form.promptTemplate,
 });
 
-/** Stage, scenario and tags are sent empty as well, which clears them. A skill always keeps a description. */
-export const toUpdateParams = (form: SkillForm): SkillUpdateParams => ({
+/**
+ * Stage, scenario and tags are sent empty as well, which clears them. A skill always keeps a description. An unchanged
+ * prompt is not sent: the agent may have rewritten it since it was loaded.
+ */
+export const toUpdateParams = (form: SkillForm, loaded: SkillForm): SkillUpdateParams => ({
   ...toCreateParams(form),
+  content: form.promptTemplate === loaded.promptTemplate ? undefined : form.promptTemplate,
   stage: form.stage,
   scenario: form.scenario,
   tags: form.tags,

@@ -6,6 +6,7 @@ import type {
   SkillListItem,
   SkillMeta,
   SkillNameProblem,
+  SkillUpdateParams,
 } from '../../../../shared/types/skills';
 import { isRecord } from '../../../../shared/values';
 import { getLanguage } from '../../lib/language';
@@ -25,6 +26,14 @@ export async function loadSkill(id: string): Promise<SkillDocument | undefined> 
   });
   if (!skill) toast.error(getText().loadSkillFailed);
   return skill ?? undefined;
+}
+
+async function updateSkill(id: string, params: SkillUpdateParams): Promise<SkillDocument | null> {
+  const skill = await window.api.skillUpdate(id, params);
+  // An unsent prompt comes back with the blank lines around it, which `skillLoad` leaves out.
+  return skill && params.content === undefined
+    ? { ...skill, promptTemplate: skill.promptTemplate.trim() }
+    : skill;
 }
 
 async function readSkills(): Promise<SkillListItem[] | undefined> {
@@ -52,13 +61,17 @@ export function useSkillLibrary() {
     skills,
 
     /** Creates a skill when there is no id. Undefined when it could not be saved. */
-    save: async (id: string | undefined, form: SkillForm): Promise<SkillDocument | undefined> => {
+    save: async (
+      id: string | undefined,
+      form: SkillForm,
+      loaded: SkillForm,
+    ): Promise<SkillDocument | undefined> => {
       const text = getText();
       try {
         const saved =
           id === undefined
             ? await window.api.skillCreate(toCreateParams(form))
-            : await window.api.skillUpdate(id, toUpdateParams(form));
+            : await updateSkill(id, toUpdateParams(form, loaded));
         if (!saved) {
           toast.error(text.updateSkillFailed);
           return undefined;

@@ -4,7 +4,7 @@ import type { Language } from '../../../../shared/types/settings';
 import type { SkillDocument } from '../../../../shared/types/skills';
 import { askConfirm } from '../ui/ask';
 import { getSkillDraft, setSkillDraft } from './skill-draft';
-import { isSameForm, type SkillForm } from './skill-form';
+import { buildFormFromSkill, isSameForm, keepTyped, type SkillForm } from './skill-form';
 import { VIEW_TEXT } from './skill-texts';
 import { loadSkill, type useSkillLibrary } from './useSkillLibrary';
 
@@ -35,9 +35,11 @@ export function useSkillSheet(library: ReturnType<typeof useSkillLibrary>, langu
   useEffect(() => {
     const draft = getSkillDraft();
     if (!draft) return;
+    const { skillId, form, loaded } = draft;
     const reopen = async () => {
+      const skill = skillId === undefined ? undefined : await loadSkill(skillId);
       // The text of a skill that is gone becomes a new one.
-      openSheet(draft.skillId === undefined ? undefined : await loadSkill(draft.skillId), draft.form);
+      openSheet(skill, skill ? keepTyped(form, loaded, buildFormFromSkill(skill)) : form);
     };
     void reopen();
   }, []);
@@ -74,14 +76,14 @@ export function useSkillSheet(library: ReturnType<typeof useSkillLibrary>, langu
     await lastSave.current;
     if (!isAsking.current && (await askToDiscard())) closeSheet();
   };
-  const save = (form: SkillForm) => {
-    const saving = saveForm(form);
+  const save = (form: SkillForm, loaded: SkillForm) => {
+    const saving = saveForm(form, loaded);
     lastSave.current = saving;
     return saving;
   };
-  const saveForm = async (form: SkillForm) => {
+  const saveForm = async (form: SkillForm, loaded: SkillForm) => {
     const { opening } = sheet;
-    const saved = await library.save(sheet.skill?.meta.name, form);
+    const saved = await library.save(sheet.skill?.meta.name, form, loaded);
     if (!saved) return undefined;
     // The panel may be gone by now, and could not tell that nothing is left to save.
     const draft = getSkillDraft();
