@@ -1,4 +1,4 @@
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { join, posix } from 'node:path';
 
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
@@ -7,6 +7,7 @@ import { handle } from '../ipc/handle';
 import { getVaultPath } from './file-service';
 import { countWords, parseFrontmatter } from './frontmatter';
 import { toDateString } from './note-figures';
+import { readNoteText } from './note-text';
 import { readEach, scanMarkdownFiles } from './vault-walk';
 
 export function registerAnalyticsHandlers(): void {
@@ -18,7 +19,7 @@ export async function scanVaultForAnalytics(): Promise<VaultAnalyticsNote[]> {
   const vaultPath = getVaultPath();
   const notes = await readEach(await scanMarkdownFiles(vaultPath), async (path) => {
     const file = join(vaultPath, path);
-    const { frontmatter, body } = parseFrontmatter(await readFile(file, 'utf8'));
+    const { frontmatter, body } = parseFrontmatter(await readNoteText(file));
     const { birthtimeMs, mtimeMs } = await stat(file);
     const [level1 = ''] = path.split('/').slice(0, -1);
     return {

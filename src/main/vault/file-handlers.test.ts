@@ -126,13 +126,13 @@ test('a text that YAML cannot read as it stands is quoted, and a tag is the same
   );
 });
 
-test('a note that cannot be read hides no other note of the inbox', async () => {
+test('a huge note hides no other note of the inbox', async () => {
   put('Inbox/a.md', 'A');
   put('Inbox/b.md');
   truncateSync(join(vault, 'Inbox/b.md'), 2 ** 33); // too large for one text
   put('Inbox/c.md', 'C');
   const files = await ask(IPC_CHANNELS.LOAD_INBOX_FILES, 'Inbox');
-  expect(files.map(({ name }) => name).sort()).toEqual(['a.md', 'c.md']);
+  expect(files.map(({ name }) => name).sort()).toEqual(['a.md', 'b.md', 'c.md']);
 });
 
 test('the notes come in slices, and changed ones by their paths', async () => {

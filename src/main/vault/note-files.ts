@@ -1,5 +1,5 @@
 import { lstatSync, renameSync } from 'node:fs';
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
 import { readPlainFile, writeFileAtomic } from '../../platform/files';
@@ -8,6 +8,7 @@ import { messageOf } from '../../shared/values';
 import { changeFile } from './change-file';
 import { resolve } from './file-service';
 import { getIndexer } from './note-index';
+import { readNoteText } from './note-text';
 import { makeFolder } from './vault-folder';
 import { withSlashes } from './vault-path';
 import { readEach } from './vault-walk';
@@ -20,7 +21,7 @@ export async function loadInboxFiles(inboxPath: string): Promise<InboxFile[]> {
   const files = await readEach(notes, async ({ name }) => ({
     path: withSlashes(join(inboxPath, name)),
     name,
-    content: await readFile(join(folder, name), 'utf8'),
+    content: await readNoteText(join(folder, name)),
   }));
   return files.filter((file) => file !== undefined);
 }

@@ -1,11 +1,11 @@
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
-import { readPlainFile } from '../../platform/files';
 import { assembleNoteTree, nameOf } from '../../shared/note-tree';
 import type { NoteSlice, NoteTreeNode } from '../../shared/types/notes';
 import type { NoteTreeRow } from './note-index-types';
 import { extractNoteMetadata } from './note-metadata';
+import { readNoteText } from './note-text';
 import { readEach, scanMarkdownFiles, walk } from './vault-walk';
 
 /** A note of the tree from its row in the index. */
@@ -56,6 +56,6 @@ const noteAt = (path: string): NoteTreeNode => ({ name: nameOf(path), path, type
 
 async function readDetails(vaultPath: string, path: string) {
   const file = join(vaultPath, path);
-  const [raw, { mtimeMs }] = await Promise.all([readPlainFile(file), stat(file)]);
-  return { mtime: mtimeMs, ...extractNoteMetadata(raw.toString('utf8')) };
+  const [text, { mtimeMs }] = await Promise.all([readNoteText(file), stat(file)]);
+  return { mtime: mtimeMs, ...extractNoteMetadata(text) };
 }

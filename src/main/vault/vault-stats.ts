@@ -1,8 +1,9 @@
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 
 import type { FileTypeStat, VaultStats } from '../../shared/types/notes';
 import { parseFrontmatter } from './frontmatter';
+import { readNoteText } from './note-text';
 import { readEach, scanMarkdownFiles, walk } from './vault-walk';
 
 const RECENT_MS = 7 * 24 * 60 * 60 * 1000;
@@ -10,7 +11,7 @@ const RECENT_MS = 7 * 24 * 60 * 60 * 1000;
 /** All tags without duplicates, in the order of the notes. */
 export async function getAllTags(vaultPath: string): Promise<string[]> {
   const tags = await readEach(await scanMarkdownFiles(vaultPath), async (path) => {
-    const { frontmatter } = parseFrontmatter(await readFile(join(vaultPath, path), 'utf8'));
+    const { frontmatter } = parseFrontmatter(await readNoteText(join(vaultPath, path)));
     return frontmatter.tags;
   });
   return [...new Set(tags.flatMap((value) => value ?? []))];

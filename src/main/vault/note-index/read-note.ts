@@ -1,4 +1,4 @@
-import { closeSync, openSync, readFileSync, readSync, type Stats } from 'node:fs';
+import type { Stats } from 'node:fs';
 import { posix } from 'node:path';
 
 import { countWords, parseFrontmatter } from '../frontmatter';
@@ -10,6 +10,7 @@ import {
   toDateString,
 } from '../note-figures';
 import { metadataOf } from '../note-metadata';
+import { readNoteTextSync } from '../note-text';
 
 /** All data of one note that the index stores. */
 export interface IndexedNote {
@@ -23,12 +24,8 @@ export interface IndexedNote {
 
 export const wholeMilliseconds = ({ mtimeMs }: Stats): number => Math.floor(mtimeMs);
 
-/** A huge file, such as a log that ends in ".md", would exhaust the memory: only its beginning is indexed. */
-const MAX_SIZE = 10_000_000;
-const SIZE_OF_BEGINNING = 1_000_000;
-
 export function readNote(file: string, path: string, stats: Stats): IndexedNote {
-  const parsed = parseFrontmatter(readText(file, stats.size));
+  const parsed = parseFrontmatter(readNoteTextSync(file, stats.size));
   const { frontmatter, body } = parsed;
   const { title = '', coverRef = '', preview = '' } = metadataOf(parsed);
   const linkTargets = extractWikiTargets(body);
@@ -58,15 +55,4 @@ export function readNote(file: string, path: string, stats: Stats): IndexedNote 
     linkTargets,
     body,
   };
-}
-
-function readText(file: string, size: number): string {
-  if (size <= MAX_SIZE) return readFileSync(file, 'utf8');
-  const descriptor = openSync(file, 'r');
-  try {
-    const beginning = Buffer.alloc(SIZE_OF_BEGINNING);
-    return beginning.toString('utf8', 0, readSync(descriptor, beginning));
-  } finally {
-    closeSync(descriptor);
-  }
 }
