@@ -2,6 +2,7 @@ import { Type } from 'typebox';
 
 import { readUtf8, writeFileAtomic } from '../../platform/files';
 import { changeFile } from '../vault/change-file';
+import { allowPreview } from '../vault/note-files';
 import { backUpFile, resolveToolPath } from '../vault/path-validator';
 import { expandHome } from '../vault/vault-path';
 import { defineTool } from './define-tool';
@@ -66,5 +67,6 @@ async function editFile(
   await backUpFile(fullPath);
   signal?.throwIfAborted(); // a slow disk may have held this up until after the queue went on
   await writeFileAtomic(fullPath, pieces.join(replacement));
+  allowPreview(fullPath);
   return { path: expandHome(path.trim()), replacements: found, backedUp: true };
 }

@@ -6,6 +6,7 @@ import { dirname, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { setVaultPath } from '../vault/file-service';
+import { readFileContent } from '../vault/note-files';
 import type { AgentTool } from './define-tool';
 import { editFileTool } from './edit-file-tool';
 import { listFilesTool } from './list-files-tool';
@@ -56,7 +57,9 @@ test('"~" is the home folder, for the file and for the preview that opens it', a
   expect(await call(writeFileTool, sent)).toMatchObject({ path });
   const edit = { path: sent.path, old_string: 'one', new_string: 'two' };
   expect(await call(editFileTool, edit)).toMatchObject({ path });
-  expect(readFileSync(path, 'utf8')).toBe('two');
+  expect(await readFileContent(path)).toEqual({ content: 'two' });
+  writeFileSync(join(folder, 'Desktop/other.md'), '');
+  await expect(readFileContent(join(folder, 'Desktop/other.md'))).rejects.toThrow('Path outside vault');
   vi.unstubAllEnvs();
 });
 

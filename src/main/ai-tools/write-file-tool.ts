@@ -4,6 +4,7 @@ import { Type } from 'typebox';
 
 import { writeFileAtomic } from '../../platform/files';
 import { changeFile } from '../vault/change-file';
+import { allowPreview } from '../vault/note-files';
 import { backUpFile, resolveToolPath } from '../vault/path-validator';
 import { makeFolder } from '../vault/vault-folder';
 import { expandHome } from '../vault/vault-path';
@@ -39,6 +40,7 @@ export const writeFileTool = defineTool({
       signal?.throwIfAborted();
       makeFolder(dirname(fullPath));
       await writeFileAtomic(fullPath, content);
+      allowPreview(fullPath);
       return { path: expandHome(path.trim()), bytesWritten: Buffer.byteLength(content), backedUp };
     };
     return changeFile(fullPath, write, signal);

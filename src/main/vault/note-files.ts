@@ -53,9 +53,13 @@ export async function writeVaultFile(path: string, content: string): Promise<voi
   });
 }
 
+/** What the agent has written since the program started, also outside the vault: the window shows a preview of it. */
+const writtenByAgent = new Set<string>();
+export const allowPreview = (path: string): void => void writtenByAgent.add(withSlashes(path));
+
 /** Returns an error instead of throwing it, so that a preview can show it. */
 export async function readFileContent(path: string): Promise<FileContent> {
-  const file = resolve(path);
+  const file = writtenByAgent.has(path) ? path : resolve(path);
   try {
     return { content: (await readPlainFile(file)).toString('utf8') };
   } catch (error) {
