@@ -63,8 +63,8 @@ export async function playEmbeddings() {
     if (endpoint.refused?.test(request.input)) return { status: 400, body: 'too many tokens' };
     return endpoint.answer ?? { body: JSON.stringify(embed({ ...request, dimensions })) };
   });
-  const provider = { name: '', apiKey: 'key-0123456789', enabled: true, createdAt: 0 };
-  saveProviders([{ ...provider, id: 'embedder', baseURL: `${server.address}/v1//` }]);
+  const provider = { name: '', apiKey: 'key-0123456789\n', enabled: true, createdAt: 0 };
+  saveProviders([{ ...provider, id: 'embedder', baseURL: `${server.address}/v1// ` }]);
   saveModels([embedding('words'), embedding('twin'), embedding('short')]);
   return Object.assign(endpoint, { server });
 }

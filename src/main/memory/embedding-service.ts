@@ -63,11 +63,12 @@ export const embedText = (text: string, modelId: string, signal?: AbortSignal): 
 
 export async function embedOne(text: string, modelId: string, signal?: AbortSignal): Promise<number[]> {
   const { baseURL, apiKey, model } = resolveEmbeddingProvider(modelId);
-  const url = `${baseURL.replace(/\/+$/, '')}/embeddings`;
-  const withoutKey = (text: string) => hideSecrets(text, [apiKey]); // some endpoints quote the rejected key
+  const url = `${baseURL.trim().replace(/\/+$/, '')}/embeddings`;
+  const key = apiKey.trim();
+  const withoutKey = (text: string) => hideSecrets(text, [key]); // some endpoints quote the rejected key
   const answer = await sendRequest(url, {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${apiKey}` },
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${key}` },
     body: JSON.stringify({ model, input: text }),
     timeoutMs: EMBED_TIMEOUT_MS,
     signal,
