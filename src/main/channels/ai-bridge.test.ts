@@ -75,9 +75,15 @@ test('the choices of a reply become buttons that remember them', async () => {
 });
 
 test('a message that gets no text is not marked as done', async () => {
-  const { bridge, reactions } = prepare(({ text }) => text);
-  await bridge.handleInbound(message('', { messageId: 'm' }));
-  expect(reactions).toEqual(['m working']);
+  const { bridge, texts, reactions } = prepare(({ text }) => text);
+  const replies = ['', ' \n', '<mg-choices>\n</mg-choices>'];
+  for (const [index, text] of replies.entries()) {
+    await bridge.handleInbound(message(text, { messageId: `m${index}` }));
+  }
+  expect([texts(), reactions]).toEqual([
+    ['', '', ''],
+    ['m0 working', 'm1 working', 'm2 working'],
+  ]);
 });
 
 test('one conversation is answered in order; another does not wait, and who lost access gets nothing', async () => {

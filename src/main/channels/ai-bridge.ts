@@ -141,9 +141,9 @@ export class AIBridge {
     stopTyping();
     if (!this.admits(m)) return false;
     const { body, choices } = parseChoices(reply);
-    const id = await this.options.send(m.platform, replyTo(m, body, choices));
+    const id = await this.options.send(m.platform, replyTo(m, body.trim() && body, choices));
     if (id && choices.length > 0) setChoiceOptions(id, choices, m.chatId);
-    return reply !== '';
+    return body.trim() !== '' || choices.length > 0;
   }
 
   private async streamReply(m: InboundMessage, respond: Respond, stopTyping: () => void): Promise<boolean> {
@@ -177,7 +177,7 @@ export class AIBridge {
     await show(body, true);
     const id = choices.length > 0 && (await edit(replyTo(m, body, choices), true));
     if (id) setChoiceOptions(id, choices, m.chatId);
-    return (text || reply) !== '';
+    return body.trim() !== '' || choices.length > 0;
   }
 }
 
