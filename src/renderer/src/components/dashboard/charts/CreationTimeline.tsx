@@ -31,6 +31,8 @@ export function CreationTimeline({ data }: { data: CreatedNote[] }) {
   return <ChartCard title="Creation Timeline (90 days)" option={option} height={260} />;
 }
 
+const LARGEST = 30;
+
 type Point = [date: string, words: number, name: string];
 
 function buildOption(data: CreatedNote[], theme: ChartTheme): object {
@@ -43,7 +45,7 @@ function buildOption(data: CreatedNote[], theme: ChartTheme): object {
     type: 'scatter',
     name: folder,
     data: points,
-    symbolSize: ([, words]: Point) => Math.min(30, Math.max(6, Math.sqrt(words) * 0.8)),
+    symbolSize: ([, words]: Point) => Math.min(LARGEST, Math.max(6, Math.sqrt(words) * 0.8)),
     color: theme.palette[place % theme.palette.length],
     itemStyle: { opacity: 0.7 },
     emphasis: { itemStyle: { opacity: 1, borderColor: getCardColor(), borderWidth: 2 } },
@@ -70,6 +72,7 @@ function buildOption(data: CreatedNote[], theme: ChartTheme): object {
       axisLabel: axisLabelStyle(theme, {
         fontSize: 9,
         hideOverlap: true,
+        margin: LARGEST / 2 + 3, // below the points of short notes, half of which hang over the axis
         customValues: weekStarts,
         formatter: showDay,
       }),

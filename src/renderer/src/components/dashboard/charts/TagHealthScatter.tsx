@@ -22,6 +22,8 @@ export function TagHealthScatter({ data }: { data: TagAge[] }) {
   return <ChartCard title="Tag Health" option={option} height={240} />;
 }
 
+const LARGEST = 40;
+
 type Bubble = [uses: number, days: number, tag: string];
 
 function buildOption(data: TagAge[], theme: ChartTheme): object {
@@ -40,14 +42,19 @@ function buildOption(data: TagAge[], theme: ChartTheme): object {
       formatter: ({ value: [uses, days, tag] }: { value: Bubble }) =>
         tooltipOf({ strong: tag }, `Usage: ${uses} notes`, `Avg age: ${days} days`),
     },
-    grid: plotArea({ top: 16, right: 16 }),
-    xAxis: { ...valueAxis, name: 'Usage (notes)' },
+    grid: plotArea({ top: LARGEST / 2, right: LARGEST / 2 }),
+    xAxis: {
+      ...valueAxis,
+      name: 'Usage (notes)',
+      // Below the bubbles of tags that were used today, half of which hang over the axis.
+      axisLabel: { ...valueAxis.axisLabel, margin: LARGEST / 2 + 4 },
+    },
     yAxis: { ...valueAxis, name: 'Avg Age (days)' },
     series: [
       {
         type: 'scatter',
         data: data.map(({ count, avgFreshnessDays, tag }): Bubble => [count, avgFreshnessDays, tag]),
-        symbolSize: ([uses]: Bubble) => Math.max(8, (uses / most) * 40),
+        symbolSize: ([uses]: Bubble) => Math.max(8, (uses / most) * LARGEST),
         itemStyle: {
           color: diagonalGradient(theme.palette[0]!, theme.palette[4]!),
           opacity: 0.7,
