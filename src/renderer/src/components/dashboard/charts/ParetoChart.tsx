@@ -7,6 +7,7 @@ import {
   axisLineStyle,
   axisNameStyle,
   cutText,
+  getCardColor,
   legendStyle,
   plotArea,
   splitLineStyle,
@@ -67,12 +68,6 @@ function buildOption(data: TagShare[], theme: ChartTheme): object {
         barMaxWidth: 40,
         color: theme.palette[0],
         itemStyle: { borderRadius: [4, 4, 0, 0] },
-        label: {
-          show: data.length <= MOST_LABELS,
-          position: 'top',
-          fontSize: 9,
-          color: theme.subtextColor,
-        },
       },
       {
         name: 'Cumulative %',
@@ -83,6 +78,27 @@ function buildOption(data: TagShare[], theme: ChartTheme): object {
         symbolSize: 5,
         lineStyle: { width: 2 },
         color: theme.palette[3],
+      },
+      {
+        // The figures above the bars, as a series of their own: those of the bars would lie under the line. The legend
+        // hides both, because they have the same name.
+        name: 'Count',
+        type: 'scatter',
+        data: data.length <= MOST_LABELS ? data.map(({ count }) => count) : [],
+        symbolSize: 0,
+        itemStyle: { opacity: 1 },
+        silent: true,
+        tooltip: { show: false },
+        z: 3,
+        label: {
+          show: true,
+          position: 'top',
+          formatter: '{c}',
+          fontSize: 9,
+          color: theme.subtextColor,
+          textBorderColor: getCardColor(),
+          textBorderWidth: 3,
+        },
       },
     ],
   };
