@@ -1,3 +1,5 @@
+import { utimesSync } from 'node:fs';
+
 import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/file-service';
 import { summarizeSessions } from './conversation-list';
@@ -19,6 +21,7 @@ export async function runAutoArchive(days: number): Promise<{ archived: number }
       const session = await sessionStore.getOrOpen(summary.id, vaultPath);
       if (isKept(session.getLastSessionMeta())) continue; // the summary of a large file may have missed it
       session.appendSessionMeta({ archived: true });
+      utimesSync(path, new Date(), new Date(modifiedAt)); // else it would be listed as the newest
       archived++;
     } catch (error) {
       logger.debug('Skipping session file during auto-archive', path, error);

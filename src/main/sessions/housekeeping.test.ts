@@ -4,6 +4,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  statSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
@@ -49,6 +50,10 @@ test('a conversation without changes is archived after a while, unless it is pin
     false,
     true,
   ]);
+  const ages = sessions.map(
+    (session) => (Date.now() - statSync(session.getSessionFile()).mtimeMs) / 86_400_000,
+  );
+  expect(ages.map(Math.round)).toEqual([31, 29, 31, 31, 31]); // lists are ordered by it
 });
 
 test('the storage of earlier versions is moved to the backups and never overwrites others', () => {
