@@ -63,6 +63,16 @@ test.each([
   expect(checkCommandSafety(command)).toEqual({ safe: false, reason });
 });
 
+test('a very long command is not checked but asked about, which takes no time', () => {
+  expect(checkCommandSafety(`echo ${'x'.repeat(9000)}`)).toEqual({ safe: true });
+  const start = performance.now();
+  const reason = expect.stringContaining('命令过长');
+  for (const part of ['rm ', 'git push ', 'chmod ']) {
+    expect(checkCommandSafety(part.repeat(30_000))).toEqual({ safe: false, reason });
+  }
+  expect(performance.now() - start).toBeLessThan(1000);
+});
+
 afterEach(() => setBashYoloMode(false));
 
 test('a risky command runs only when the person says so in time', async () => {

@@ -11,6 +11,10 @@ import { getVaultPath } from '../vault/file-service';
 import { expandHome } from '../vault/vault-path';
 
 const CONFIRM_TIMEOUT_MS = 60_000;
+/** Some of the patterns take quadratic time, which would block the window for seconds on a command of 100 KB. */
+const MAX_CHECKED_LENGTH = 10_000;
+/** The system knows no longer paths. */
+const MAX_PATH_LENGTH = 4096;
 
 /** Dangerous commands, whose effect can hardly be undone, at any position in a command line. */
 export const DANGEROUS_PATTERNS: readonly RegExp[] = [
@@ -123,6 +127,9 @@ export type CommandSafetyResult = { safe: true } | { safe: false; reason: string
 /** Whether a command may run without confirmation. The reason is shown to the person who has to confirm it. */
 export function checkCommandSafety(sent: string): CommandSafetyResult {
   const command = sent.trim();
+  if (command.length > MAX_CHECKED_LENGTH) {
+    return { safe: false, reason: `命令过长（${command.length} 个字符），无法自动检查，需要确认` };
+  }
   const plain = withoutQuoting(command);
   for (const pattern of DANGEROUS_PATTERNS) {
     const [found] = pattern.exec(command) ?? pattern.exec(plain) ?? [];
@@ -153,7 +160,8 @@ function matchesByPattern(command: string, startFolder: string, path: string): b
       const pattern = /[*?[]/.test(word) ? pathOf(word).split(sep) : [];
       return names.every((name, index) => globOf(pattern[index] ?? '').test(name));
     });
-    if (words[0] === 'cd') folder = pathOf(words[1] ?? '~');
+    const next = words[0] === 'cd' ? pathOf(words[1] ?? '~') : folder;
+    if (next.length <= MAX_PATH_LENGTH) folder = next;
     return found;
   });
 }
