@@ -14,16 +14,14 @@ export function startWatching(window: EventSink, inboxPath: string): void {
   if (!getVaultPath()) return;
   const folder = resolve(inboxPath);
   const tell = () => window.send(IPC_CHANNELS.INBOX_CHANGED);
-  const start = (onReady?: () => void) => {
+  const start = () => {
     stopWatch = watchFolder({ folder, isShallow: true }, (event) => {
       if ('failure' in event) return logger.warn('Watching the inbox failed:', event.failure);
-      if ('isReady' in event) return onReady?.();
-      tell();
-      if (event.change.path !== folder) return;
-      // The watcher sees a folder that was made or deleted later, but nothing in it. A new one may have missed notes
-      // until it is ready.
+      tell(); // also when it is ready: it misses the notes that come while it is starting
+      if ('isReady' in event || event.change.path !== folder) return;
+      // The watcher sees a folder that was made or deleted later, but nothing in it.
       stopWatch();
-      start(tell);
+      start();
     });
   };
   start();

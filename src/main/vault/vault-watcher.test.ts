@@ -126,6 +126,15 @@ test('the window hears of the inbox and of nothing else, even when the inbox is 
   expect(new Set(sent)).toEqual(new Set(['fs:inbox-changed']));
 });
 
+test('the window hears of a note that comes while the watcher of the inbox is starting', async () => {
+  const vault = makeVault({ 'Inbox/a.md': '' });
+  setVaultPath(vault);
+  startWatching(window, 'Inbox');
+  onTestFinished(stopWatching);
+  putFiles(vault, { 'Inbox/b.md': '' });
+  await expect.poll(() => sent).toContain('fs:inbox-changed');
+});
+
 test('the vault is still followed after the inbox has been left', async () => {
   registerFileHandlers({ openPath: async () => {}, showItemInFolder: async () => {}, getIndexer });
   const vault = makeVault();
