@@ -1,10 +1,11 @@
 import { existsSync, renameSync } from 'node:fs';
+import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
 
 import { startChatting } from './support/conversation';
 
-test('a missing vault folder is reported, never created again, and complete once it is back', async () => {
+test('a missing vault folder is reported, never created again, and complete once it is chosen again', async () => {
   const { app, vault, model } = await startChatting({ language: 'en' });
   const elsewhere = `${vault}-elsewhere`;
   const sees = (text: string) => app.page.locator(`::-p-text(${text})`).wait();
@@ -30,11 +31,15 @@ test('a missing vault folder is reported, never created again, and complete once
   await expect(app.api('writeFile', 'new.md', 'New')).rejects.toThrow('cannot be found');
   expect(existsSync(vault)).toBe(false);
 
-  renameSync(elsewhere, vault);
-  await app.api('setConfig', 'vaultPath', vault); // the person chooses the folder again
+  renameSync(elsewhere, join(app.home, 'Found again'));
+  const press = (name: string) => app.page.locator(`aria/${name}[role="button"]`).click();
+  await app.page.locator('::-p-text(Your vault could not be opened)').hover(); // spreads the stack of toasts
+  await press('Choose folder');
+  await press('Found again');
+  await press('Choose this folder');
+  await sees('Hello'); // in the list that was empty until now
+  await expect.poll(() => app.page.$eval('[role=textbox]', (editor) => editor.textContent)).toBe('Anybody?');
   await expect.poll(async () => (await app.api('dbGetStatus')).lastFullSync).toBeTruthy();
-  await app.restart();
-  await sees('Hello');
   expect(await app.api('conversationList')).toHaveLength(1);
   expect((await app.api('dbGetStatus')).initError).toBeNull();
 });

@@ -72,7 +72,7 @@ export function useWindowSettings() {
     chooseVault: async (vaultPath: string): Promise<void> => {
       show({ vaultPath });
       await window.api.setConfig('vaultPath', vaultPath).catch(reportUnsaved);
-      await loadFolders();
+      void loadFolders();
     },
     changeInboxPath: (inboxPath: string) => show({ inboxPath }),
     saveInboxPath: async (notice: string): Promise<void> => {

@@ -101,6 +101,7 @@ export function DesktopShell() {
 
   const [isLoaded, setIsLoaded] = useState(false);
   const [isOnboarding, setIsOnboarding] = useState(false);
+  const [openedVaults, setOpenedVaults] = useState(0);
   const [isCapturing, setIsCapturing] = useState(false);
   const [isSearching, setIsSearching] = useState(false);
   const [isRailExpanded, setIsRailExpanded] = useRailExpanded();
@@ -114,8 +115,9 @@ export function DesktopShell() {
   const isWorking = isLoaded && settings.vaultPath !== '' && !isOnboarding;
 
   const chooseVault = (path: string) => {
-    setIsOnboarding(isOnboarding || models.length === 0);
-    void change.chooseVault(path);
+    // Not the lists of this render: the toast about a missing vault keeps a function from before they were read.
+    setIsOnboarding((shown) => shown || useModelLists.getState().models.length === 0);
+    void change.chooseVault(path).then(() => setOpenedVaults((count) => count + 1));
   };
   const changeVault = async () => {
     const path = await window.api.selectFolder();
@@ -252,7 +254,10 @@ export function DesktopShell() {
       <div className={getDesktopContentFrameClassName()}>
         {shownTab !== 'chat' && <AppHeader title={text[shownTab]} activeTab={shownTab} language={language} />}
         <main className="min-h-0 flex-1">
-          <Suspense fallback={<ChatSkeleton />}>{views[shownTab]()}</Suspense>
+          {/* A view that shows notes or conversations starts anew with another vault. */}
+          <Suspense key={shownTab === 'settings' ? 0 : openedVaults} fallback={<ChatSkeleton />}>
+            {views[shownTab]()}
+          </Suspense>
         </main>
       </div>
       <ModelEditDialog
