@@ -113,6 +113,14 @@ test.each<[string, JobSchedule, number, boolean, number | undefined]>([
   else expect(service.getJob('job')?.status).toBe('done');
 });
 
+test('after a weekend the run of this morning is caught up, but not that of Saturday', async () => {
+  store(dailyAt9, { nextRunAt: 9 * HOUR });
+  setClock(2 * DAY + 9.5 * HOUR);
+  const { runs, dueIn } = start();
+  await pass(0);
+  expect([runs, dueIn()]).toEqual([[2 * DAY + 9.5 * HOUR], 23.5 * HOUR]);
+});
+
 test('a weekly interval comes due on a computer that is off every night', async () => {
   store(every(7 * DAY));
   const days: number[] = [];

@@ -13,14 +13,7 @@ import { log } from '../logging/logger';
 import { normalizeScheduleJob } from '../settings/config-normalizers';
 import { getScheduleStore, setScheduleStore } from '../settings/config-store';
 import { runJob } from './job-runner';
-import {
-  computeNextRunAt,
-  formatDelay,
-  graceMsFor,
-  reviseNextRunAt,
-  shouldSkipMissed,
-  validateSchedule,
-} from './timing-rules';
+import { computeNextRunAt, formatDelay, isDue, reviseNextRunAt, validateSchedule } from './timing-rules';
 
 /**
  * The longest wait of the timer. Timers measure running time: they stand still while the computer sleeps, and know
@@ -214,13 +207,12 @@ export class ScheduleService {
   }
 
   #checkJob(job: ScheduleJob, now: number): void {
-    const { name, schedule, nextRunAt = Infinity } = job;
-    const isMissed = nextRunAt <= now;
-    if (isMissed && !shouldSkipMissed(now, nextRunAt, graceMsFor(schedule))) {
+    const { name, nextRunAt = Infinity } = job;
+    if (isDue(now, job)) {
       logger.info('Due since', formatDelay(now - nextRunAt), 'and running now:', name);
       return this.#startRun(job);
     }
-    if (isMissed) logger.debug('Missed beyond grace, waiting for the next time:', name);
+    if (nextRunAt <= now) logger.debug('Missed beyond grace, waiting for the next time:', name);
     return this.#replace(this.#armAt(reviseNextRunAt(now, job), job));
   }
 

@@ -43,6 +43,16 @@ export function graceMsFor(schedule: JobSchedule): number {
 export const shouldSkipMissed = (now: number, nextRunAt: number, grace: number): boolean =>
   now - nextRunAt > grace;
 
+/** Whether a job has to run now, on time or to catch up. */
+export function isDue(now: number, { schedule, startAt, nextRunAt = Infinity }: ScheduleJob): boolean {
+  if (nextRunAt > now) return false;
+  const grace = graceMsFor(schedule);
+  if (!shouldSkipMissed(now, nextRunAt, grace)) return true;
+  // On a Monday, the missed run of Saturday is too old, but that of this morning may not be.
+  const latest = schedule.kind === 'cron' && computeNextRunAt(now - grace - 1, schedule, startAt);
+  return typeof latest === 'number' && latest <= now;
+}
+
 export function previewNextRuns(
   schedule: JobSchedule,
   startAt: number | undefined,
