@@ -92,7 +92,9 @@ test('links lead out of the window, and web pages in frames have no bridge', asy
     response.setHeader('content-type', url === '/paper' ? 'application/pdf' : 'text/html');
     response.setHeader('x-frame-options', 'DENY');
     response.setHeader('content-security-policy', "frame-ancestors 'none'");
-    response.end('<a href="/next">next</a><a href="/new" target="_blank">new</a>');
+    response.end(
+      '<a href="/next">next</a><a href="/new" target="_blank">new</a><a href="mailto:b@example.com">mail</a>',
+    );
   }).listen(0, '127.0.0.1');
   await new Promise((resolve) => site.once('listening', resolve));
   const address = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
@@ -124,6 +126,7 @@ test('links lead out of the window, and web pages in frames have no bridge', asy
 
   await app.page.evaluate('for (const link of document.links) link.click()');
   const web = frames.find((frame) => frame.url().startsWith(address));
+  await web?.click('a[href^=mailto]');
   await web?.click('a[target]'); // a real click, without which a page opens no window
   await web?.evaluate('document.links[0].click()');
   await expect.poll(() => app.page.evaluate('heard')).toEqual(visit('/next'));
@@ -131,6 +134,8 @@ test('links lead out of the window, and web pages in frames have no bridge', asy
   expect(openLink.mock.calls).toEqual([
     ['https://example.com/a', false],
     ['https://example.com/b', false],
+    ['mailto:a@example.com', false],
+    ['mailto:b@example.com', true],
     [`${address}/new`, true],
   ]);
   expect([app.page.url(), await app.page.browser().pages()]).toEqual(['http://app.localhost/', [app.page]]);

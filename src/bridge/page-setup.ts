@@ -10,6 +10,13 @@ export function blockNavigation(openLink: (url: string) => void): void {
     event.preventDefault();
     openLink(event.destination.url);
   });
+  // The browser announces no navigation to a mail link, and the page's sandbox stops it.
+  window.addEventListener('click', (event) => {
+    const link = event.composedPath().find((target) => target instanceof HTMLAnchorElement);
+    if (link?.protocol !== 'mailto:' || event.defaultPrevented) return;
+    event.preventDefault();
+    openLink(link.href);
+  });
   for (const type of ['dragover', 'drop'] as const) {
     window.addEventListener(type, (event) => {
       if (event.defaultPrevented) return;

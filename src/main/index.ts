@@ -49,7 +49,7 @@ const desktop = startDesktop({
   answer: async (...request) => (await startedUp).answer(...request),
   mayTouchDisk: (channel) => VAULT_CONTENT.test(channel),
   openLink(url, isEmbedded) {
-    if (isEmbedded) sendToMainWindow(IPC_CHANNELS.WEBVIEW_OPEN_URL, url);
+    if (isEmbedded && /^http/i.test(url)) sendToMainWindow(IPC_CHANNELS.WEBVIEW_OPEN_URL, url);
     else openExternal(url).catch(() => {});
   },
   report: log.scope('window').error,

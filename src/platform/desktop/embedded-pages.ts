@@ -33,7 +33,13 @@ const DISPATCH = `function (name, detail) { this.dispatchEvent(new CustomEvent(n
 const INPUT_WORLD = 'marigrove-input';
 const REPORT_INPUT = `for (const type of ['pointerdown', 'keydown']) {
   addEventListener(type, ({ isTrusted }) => isTrusted && reportInput(''), { capture: true, passive: true });
-}`;
+}
+addEventListener('click', (event) => {
+  const link = event.composedPath().find(({ protocol }) => protocol === 'mailto:');
+  if (!link || !event.isTrusted || event.defaultPrevented) return;
+  event.preventDefault(); // the browser would put an error page in the place of this one
+  reportInput(link.href);
+});`;
 
 /**
  * Lets `iframe` elements show web pages, including those that forbid framing with X-Frame-Options, and dispatches their
@@ -119,7 +125,10 @@ export function embedPages(
     reportNavigation(frame);
     // The browser would let a page open any number of windows in the seconds after a click.
     let mayOpenWindow = false;
-    frame.on('Runtime.bindingCalled', () => (mayOpenWindow = true));
+    frame.on('Runtime.bindingCalled', ({ payload: mailLink }: { payload: string }) => {
+      mayOpenWindow = true;
+      if (mailLink) openLink(mailLink);
+    });
     frame.on('Page.windowOpen', ({ url }: { url: string }) => {
       if (mayOpenWindow) openLink(url);
       mayOpenWindow = false;

@@ -96,7 +96,7 @@ export function startDesktop(options: DesktopOptions) {
     answer: options.answer,
     mayTouchDisk: options.mayTouchDisk,
     openLink(url, isEmbedded) {
-      if (/^https?:/i.test(url)) options.openLink(url, isEmbedded);
+      if (/^(https?|mailto):/i.test(url)) options.openLink(url, isEmbedded);
     },
     onPageState(state: PageState) {
       const hasChanged = state.prefersDark !== prefersDark;

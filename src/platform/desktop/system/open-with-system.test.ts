@@ -36,15 +36,16 @@ describe.runIf(process.platform === 'linux')('with an opener that writes down wh
     const note = join(folder, '-$(touch oops) "Ä" \n note.md');
     writeFileSync(note, '');
     await openExternal('HTTPS://example.com/a b?q=$(id)&x=";ls');
+    await openExternal('mailto:a@example.com?subject=Tea%20%26%20milk&attach=/etc/passwd&cc=b@example.com');
     await openPath(note);
     await showItemInFolder(note); // no file manager answers: its folder opens
     expect(readFileSync(log, 'utf8')).toBe(
-      `1|https://example.com/a%20b?q=$(id)&x=%22;ls|1|${note}|1|${folder}|`,
+      `1|https://example.com/a%20b?q=$(id)&x=%22;ls|1|mailto:a@example.com?subject=Tea%20%26%20milk&cc=b@example.com|1|${note}|1|${folder}|`,
     );
   });
 
   test('what is no web page, is missing or fails to open rejects', async () => {
-    for (const url of ['file:///etc/passwd', 'mailto:a@example.com', 'javascript:alert(1)', 'no address']) {
+    for (const url of ['file:///etc/passwd', 'tel:+1555', 'javascript:alert(1)', 'no address']) {
       await expect(openExternal(url)).rejects.toThrow();
     }
     await expect(openPath(join(folder, 'missing'))).rejects.toThrow('ENOENT');

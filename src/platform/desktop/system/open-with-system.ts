@@ -8,13 +8,23 @@ import { connectSessionBus } from './session-bus';
 
 const FILE_MANAGER_TIMEOUT_MS = 5_000; // it may have to start first
 
-/** Opens a web page in the person's browser. Any other kind of address could start a program, so it is refused. */
+/**
+ * Opens a web page in the person's browser, or a mail link in their mail program. Any other kind of address could start
+ * a program, so it is refused.
+ */
 export async function openExternal(url: string): Promise<void> {
-  const { protocol, href } = new URL(url);
-  if (protocol !== 'http:' && protocol !== 'https:') {
-    throw new Error(`Only http and https addresses can be opened, not ${protocol}`);
+  const address = new URL(url);
+  if (address.protocol === 'mailto:') keepMailFields(address);
+  else if (!/^https?:$/.test(address.protocol)) {
+    throw new Error(`Only web and mail addresses can be opened, not ${address.protocol}`);
   }
-  await open(href);
+  await open(address.href);
+}
+
+/** Removes the fields by which some mail programs attach any file of the person. */
+function keepMailFields(address: URL): void {
+  const fields = address.search.slice(1).split('&');
+  address.search = fields.filter((field) => /^(to|cc|bcc|subject|body)=/i.test(field)).join('&');
 }
 
 /** Opens a file or folder with the program that the person has chosen for its kind. */
@@ -42,7 +52,7 @@ export async function showItemInFolder(path: string): Promise<void> {
 async function open(target: string): Promise<void> {
   if (process.platform === 'darwin') return handOver('open', [target]);
   if (process.platform === 'win32') {
-    const command = target.startsWith('http') ? 'Start-Process -FilePath' : 'Invoke-Item -LiteralPath';
+    const command = /^(https?|mailto):/.test(target) ? 'Start-Process -FilePath' : 'Invoke-Item -LiteralPath';
     return handOver(
       'powershell.exe',
       // Prevents command injection: the target is an environment variable, which PowerShell never reads as code.
