@@ -88,10 +88,11 @@ test('a page can ask for the path of a dropped file', async () => {
 
 test('links lead out of the window, and web pages in frames have no bridge', async () => {
   const site = createServer(({ url }, response) => {
-    response.statusCode = url === '/next' ? 404 : 200;
+    response.statusCode = { '/next': 404, '/broken': 500 }[url ?? ''] ?? 200;
     response.setHeader('content-type', url === '/paper' ? 'application/pdf' : 'text/html');
     response.setHeader('x-frame-options', 'DENY');
     response.setHeader('content-security-policy', "frame-ancestors 'none'");
+    if (url === '/broken') return response.end();
     response.end(
       '<a href="/next">next</a><a href="/new" target="_blank">new</a><a href="mailto:b@example.com">mail</a>',
     );
@@ -142,6 +143,7 @@ test('links lead out of the window, and web pages in frames have no bridge', asy
 
   for (const [url, description] of [
     [`${address}/paper`, ''], // the browser shows no PDF file in a sandboxed window
+    [`${address}/broken`, ''],
     ['http://nowhere.invalid/', 'ERR_NAME_NOT_RESOLVED'],
   ]) {
     await app.page.evaluate(`web.src = '${url}'`);

@@ -102,6 +102,8 @@ export function embedPages(
     // Changing the headers of the paused response would come too late for the browser's check, so it gets a new one.
     type Body = { body: string; base64Encoded: boolean };
     const { body, base64Encoded } = await session.send<Body>('Fetch.getResponseBody', { requestId });
+    // For an error without a page of its own, the browser shows one and tells it as a failure.
+    if (!body && responseStatusCode >= 400) return session.tell('Fetch.continueRequest', { requestId });
     session.tell('Fetch.fulfillRequest', {
       requestId,
       responseCode: responseStatusCode,
