@@ -24,6 +24,33 @@ test('a deletion and a creation of the same name in quick succession are a move'
   ]);
 });
 
+test.each([
+  [
+    'a renamed folder with files of one name',
+    ['P/README.md', 'P/a/README.md', 'P/b/README.md'],
+    ['Q/README.md', 'Q/a/README.md', 'Q/b/README.md'],
+    [
+      'move P/README.md > Q/README.md',
+      'move P/a/README.md > Q/a/README.md',
+      'move P/b/README.md > Q/b/README.md',
+    ],
+  ],
+  [
+    'files of one name from anywhere to anywhere',
+    ['a/n.md', 'b/n.md'],
+    ['c/n.md'],
+    ['create c/n.md', 'delete a/n.md', 'delete b/n.md'],
+  ],
+  ['a file that is replaced', ['a/n.md'], ['a/n.md'], ['change a/n.md']],
+])('%s: no file is taken for another', (_, removed, added, expected) => {
+  for (const path of removed) events.handle({ type: 'unlink', path });
+  for (const path of added) events.handle({ type: 'add', path });
+  vi.advanceTimersByTime(1000);
+  expect(
+    told.map(({ type, path, oldPath }) => (oldPath ? `${type} ${oldPath} > ${path}` : `${type} ${path}`)),
+  ).toEqual(expected);
+});
+
 test('after the timeout they are a deletion and a creation', () => {
   events.handle({ type: 'unlink', path: 'a/note.md' });
   vi.advanceTimersByTime(600);
