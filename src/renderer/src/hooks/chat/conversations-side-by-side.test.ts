@@ -5,6 +5,7 @@ import type { Conversation } from '../../../../shared/types/conversations';
 import { AIService } from '../../services/AIService';
 import { createChatOperations } from './chat-operations';
 import { closeConversation, getConversation, getMessages, getShownId } from './open-conversations';
+import { followQueuedSend } from './send-message';
 import { followSessionEvents } from './session-events';
 import { leaveConversation } from './switch-conversation';
 import { useConversationList } from './useConversationList';
@@ -251,4 +252,18 @@ test('an answer that ends while its conversation is being opened is shown to its
   bridge.fire('onConversationSnapshotUpdate', { sessionId: 'a', message, status: 'done' });
   await opening;
   expect(shown()).toEqual({ status: 'ready', texts: ['From afar', 'Half and whole'] });
+});
+
+test('a queued message that fails while its conversation is closed shows its error there', async () => {
+  const item = { id: 'queued', conversationId: 'a', text: 'Ask', toolNames: [], createdAt: 0 };
+  const ending = followQueuedSend(new AIService({ providerId: 'p', modelId: 'm' }), {
+    item,
+    assistantMessageId: 'answer',
+  });
+  bridge.store('a', 'One', 'Two', 'Ask');
+  const error = { category: 'auth' as const, message: 'Wrong key', hint: '', raw: '' };
+  bridge.fire('onAIStreamError', { sessionId: 'a', assistantMessageId: 'answer', error });
+  await ending;
+  await chat.switchConversation('a');
+  expect(shown()).toEqual({ status: 'error', texts: ['One', 'Two', 'Ask', 'Wrong key'] });
 });

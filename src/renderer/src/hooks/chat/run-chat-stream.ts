@@ -14,8 +14,14 @@ import {
   applyToolResult,
   type ToolResultEffects,
 } from './chat-message-reducer';
-import { changeConversation, closeIfUnused, getConversation, getShownId } from './open-conversations';
-import { reloadConversation } from './switch-conversation';
+import {
+  changeConversation,
+  closeIfUnused,
+  getConversation,
+  getShownId,
+  openConversation,
+} from './open-conversations';
+import { readConversation, reloadConversation } from './switch-conversation';
 import { showTitle } from './useConversationList';
 import { openFilePreview, setPreviewRefreshTrigger } from './useFilePreviewState';
 
@@ -71,6 +77,23 @@ export async function runChatStream(
   const { isBehind, pendingRuns } = getConversation(sessionId) ?? {};
   if (isBehind && pendingRuns?.length === 0) void reloadConversation(sessionId);
   return parts;
+}
+
+/** Opens the conversation of an answer that has failed unseen, because the error is stored nowhere else. */
+export async function keepFailure(
+  { sessionId, assistantMessageId }: StartedTurn,
+  error: unknown,
+): Promise<void> {
+  const stored = getConversation(sessionId) ? null : await readConversation(sessionId);
+  if (stored && !getConversation(sessionId)) {
+    openConversation(sessionId, { title: stored.title, messages: stored.messages });
+  }
+  changeConversation(sessionId, ({ messages }) => {
+    const parts = messages.find(({ id }) => id === assistantMessageId)?.parts ?? [];
+    if (parts.at(-1)?.type === 'error') return {};
+    const failed = applyStreamError(parts, classify(error));
+    return { messages: withParts(messages, assistantMessageId, failed), status: 'error' };
+  });
 }
 
 /** Adds the message again if it is missing, because the list may have been reloaded since. */

@@ -12,7 +12,7 @@ import {
   titleFromText,
 } from './conversation-title-generation';
 import { changeConversation, getConversation, getShownId, setIsBeginning } from './open-conversations';
-import { runChatStream } from './run-chat-stream';
+import { keepFailure, runChatStream } from './run-chat-stream';
 import { createConversationSession } from './switch-conversation';
 import {
   addOptimisticConversation,
@@ -101,7 +101,10 @@ export async function followQueuedSend(
     showQuestion(turn.sessionId, assistantMessageId, item);
     await runChatStream(aiService, turn);
   } else {
-    await aiService.streamChat(turn, {}); // its messages are loaded when the conversation is opened
+    // Its messages are loaded when the conversation is opened.
+    let failure: unknown;
+    const outcome = await aiService.streamChat(turn, { onError: (error) => (failure = error) });
+    if (outcome === 'failed') await keepFailure(turn, failure);
   }
   await showStored(turn.sessionId);
 }

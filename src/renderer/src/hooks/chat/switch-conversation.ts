@@ -144,7 +144,7 @@ export async function reloadConversation(id: string): Promise<void> {
 }
 
 /** Reads again when a run has ended during the read (race condition): the end of its answer would be missing. */
-async function readConversation(id: string, newest?: number): Promise<Conversation | null> {
+export async function readConversation(id: string, newest?: number): Promise<Conversation | null> {
   let isOutdated = false;
   const unsubscribe = window.api.onConversationSnapshotUpdate(({ sessionId, status }) => {
     isOutdated ||= sessionId === id && status === 'done';
