@@ -51,12 +51,10 @@ export function JobDetails({ language, job, onPause, onResume, onEdit, onDelete 
           <span className="font-mono">{job.modelId ?? '—'}</span>
         </Fact>
         <Fact label={text.lastRun}>
-          {formatTime(job.lastRunAt, language, text.never)}
-          {hasFailed && (
-            <Badge tone="destructive" className="ml-2">
-              {text.failed}
-            </Badge>
-          )}
+          <span className="flex flex-wrap items-center gap-x-2 gap-y-1">
+            {formatTime(job.lastRunAt, language, text.never)}
+            {hasFailed && <Badge tone="destructive">{text.failed}</Badge>}
+          </span>
         </Fact>
         <Fact label={text.nextRun}>{formatNextRun(job, language)}</Fact>
         {hasFailed && lastResult.error && (
