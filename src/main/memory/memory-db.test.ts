@@ -100,10 +100,10 @@ test('vectors and texts are replaced, and found by what they hold', () => {
 
   ftsUpsert(db, 'a', 'old text');
   ftsUpsert(db, 'a', '普通的笔记内容 "quoted" NOT a: b*');
-  const found = ['笔记内容', '普通', 'old text', '"quoted" NOT a: b*', ' ', '(', '%'].map(
+  const found = ['笔记内容', '笔记\0内容', '普通', 'old text', '"quoted" NOT a: b*', ' ', '(', '%'].map(
     (query) => ftsSearch(db, query).length,
   );
-  expect(found).toEqual([1, 0, 0, 1, 0, 0, 0]);
+  expect(found).toEqual([1, 1, 0, 0, 1, 0, 0, 0]);
 });
 
 test('a memory that says something else or is switched off loses its vector and its text', () => {

@@ -71,7 +71,7 @@ export function ftsUpsert(db: MemoryDb, entryId: string, content: string): void 
 
 /** Finds texts that contain the query, which must have at least three characters. */
 export function ftsSearch(db: MemoryDb, query: string, limit = 10): TextCandidate[] {
-  const text = query.trim();
+  const text = query.replaceAll('\0', '').trim(); // SQLite would end the phrase at a NUL character
   if (!text) return [];
   return db
     .prepare<[string, number], TextCandidate>(
