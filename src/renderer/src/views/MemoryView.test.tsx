@@ -52,6 +52,7 @@ beforeEach(async () => {
     memoryList: async () => stored,
     memoryGetConfig: async () => ({ ...DEFAULT_MEMORY_SYSTEM_CONFIG, enabled: true }),
     memoryDelete: async (id) => void (stored = stored.filter((item) => item.id !== id)),
+    memoryCreate: async (item) => item,
   });
   bridge.store('c1', 'Hi');
   await open();
@@ -134,6 +135,16 @@ test('two clicks on "Save" add one memory, and the category stays for the next',
   expect(bridge.callsOf('memoryCreate')).toEqual([[expect.objectContaining(made)]]);
   await press('Add Memory');
   expect(screen.getByRole('combobox')).toHaveProperty('value', 'preference');
+});
+
+test('a change reads only the changed memory, which then comes first', async () => {
+  bridge.play({ memoryToggle: async () => memory('c', { enabled: false }) });
+  await press('Disable', 1);
+  expect(shown()).toEqual(['About c', 'About a', 'About b']);
+  expect(screen.getByText('Enabled: 1/3')).toBeTruthy();
+  await press('Delete');
+  expect(shown()).toEqual(['About a', 'About b']);
+  expect(bridge.callsOf('memoryList')).toHaveLength(1);
 });
 
 test('an older list that arrives late does not bring a deleted memory back', async () => {

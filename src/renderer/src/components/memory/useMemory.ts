@@ -10,13 +10,15 @@ const NONE: MemoryItem[] = [];
 /** All memories, and the changes that a person can make. A change that could not be stored rejects. */
 export function useMemory() {
   const [memories, setMemories] = useState<MemoryItem[]>();
-  const reads = useRef(0);
+  const latestRead = useRef<Promise<unknown>>(undefined);
 
   const reload = useCallback(async () => {
-    const read = ++reads.current;
-    const found = await readMemories();
-    // Race condition: a slow answer must not replace a newer one.
-    if (read === reads.current) setMemories((shown) => found ?? shown ?? []);
+    const read = readMemories();
+    latestRead.current = read;
+    const found = await read;
+    if (read !== latestRead.current) return; // Race condition: a slow answer must not replace a newer one.
+    latestRead.current = undefined;
+    setMemories((shown) => found ?? shown ?? []);
   }, []);
   useEffect(() => {
     void reload();
@@ -27,29 +29,26 @@ export function useMemory() {
   }, [reload]);
 
   const changes = useMemo(() => {
-    const change = async (answer: Promise<unknown>) => {
-      if ((await answer) === null) throw new Error(MEMORY_TEXT[getLanguage()].isGone);
-      await reload();
+    /** Changes only this memory on screen, because reading thousands of them again blocks the main process. */
+    const show = async (id: string, changed: MemoryItem[]) => {
+      setMemories((shown = []) => [...changed, ...shown.filter((memory) => memory.id !== id)]);
+      if (latestRead.current) await reload(); // the running one may have read the state before the change
+    };
+    const change = async (id: string, answer: Promise<MemoryItem | null>) => {
+      const changed = await answer;
+      if (changed === null) throw new Error(MEMORY_TEXT[getLanguage()].isGone);
+      await show(id, [complete(changed)]);
     };
     return {
       create: (content: string, category: string, source: string) => {
         const now = Date.now();
         const id = crypto.randomUUID();
-        return change(
-          window.api.memoryCreate({
-            id,
-            content,
-            category,
-            source,
-            createdAt: now,
-            updatedAt: now,
-            enabled: true,
-          }),
-        );
+        const item = { id, content, category, source, createdAt: now, updatedAt: now, enabled: true };
+        return change(id, window.api.memoryCreate(item));
       },
-      update: (id: string, content: string) => change(window.api.memoryUpdate(id, { content })),
-      remove: (id: string) => change(window.api.memoryDelete(id)),
-      toggle: (id: string) => change(window.api.memoryToggle(id)),
+      update: (id: string, content: string) => change(id, window.api.memoryUpdate(id, { content })),
+      remove: (id: string) => window.api.memoryDelete(id).then(() => show(id, [])),
+      toggle: (id: string) => change(id, window.api.memoryToggle(id)),
     };
   }, [reload]);
 
