@@ -49,6 +49,12 @@ test('a memory is added, corrected on the screen and in its note, and deleted fo
   await press('Save');
   await seen('Lives in Berlin');
   await expect.poll(() => recall('Lives in Berlin near the river')).toHaveLength(1);
+  // Without a notification, which would cover the form for the next memory.
+  await expect
+    .poll(() => app.events('onVaultFileEvent'))
+    .toContainEqual(
+      expect.objectContaining({ path: expect.stringContaining('Lives-in-Berlin'), isSilent: true }),
+    );
 
   await press('Edit');
   await write('Edit', 'Lives in Munich near the river');

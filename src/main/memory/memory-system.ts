@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { setDatabaseAside } from '../../platform/files';
 import { isDatabaseDamage } from '../../platform/threads';
 import { log } from '../logging/logger';
+import { silenceFolder } from '../vault/vault-watcher';
 import { refreshAggregatesNow } from './aggregate-notes';
 import { startDreamCronScheduler, stopDreaming } from './dream-service';
 import {
@@ -111,8 +112,10 @@ export async function initMemorySystem(vaultPath: string, signal?: AbortSignal):
     db.pragma('wal_autocheckpoint = 0'); // checkpoints take up to 50 ms, so the memory thread runs them
     const { memoryDirName } = getMemorySystemConfig();
     setMemoryFsContext({ vaultPath, memoryDirName });
+    const folder = getMemoryDir(vaultPath, memoryDirName);
+    silenceFolder(folder);
     const isNewStore = readMark(db, NOTES) === 'unread';
-    await takeInEditedNotes(db, getMemoryDir(vaultPath, memoryDirName), { isNewStore, signal });
+    await takeInEditedNotes(db, folder, { isNewStore, signal });
     if (isNewStore) removeMark(db, NOTES);
   } catch (error) {
     if (!signal?.aborted) logger.error('memory.db init failed', error);

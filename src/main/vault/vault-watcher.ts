@@ -1,4 +1,4 @@
-import { relative } from 'node:path';
+import { join, relative } from 'node:path';
 
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { VaultFileEvent } from '../../shared/types/notes';
@@ -9,12 +9,18 @@ import type { FileChange } from './folder-watch-worker';
 import { stopInboxWatching } from './inbox-watcher';
 import { getIndexer, type VaultIndexer } from './note-index';
 import { createVaultEvents } from './vault-events';
-import { withSlashes } from './vault-path';
+import { safeJoinVault, withSlashes } from './vault-path';
 import { watchFolder } from './watch-folder';
 
 const logger = log.scope('VaultWatcher');
 
 let stopVaultWatch = () => {};
+let silentFolder: string | undefined;
+
+/** Shows no notifications about changes in this folder, because the program itself writes there all the time. */
+export function silenceFolder(folder: string): void {
+  silentFolder = folder;
+}
 
 /** Reports file changes of the open vault to the note index and the main window. */
 export function startVaultWatching(): void {
@@ -22,7 +28,11 @@ export function startVaultWatching(): void {
   const vaultPath = getVaultPath();
   if (!vaultPath) return;
 
-  const events = createVaultEvents(broadcastVaultEvent);
+  const isSilent = (path: string) =>
+    silentFolder !== undefined && safeJoinVault(silentFolder, join(vaultPath, path)) !== undefined;
+  const events = createVaultEvents((event) =>
+    broadcastVaultEvent(isSilent(event.path) ? { ...event, isSilent: true } : event),
+  );
   const stopFolderWatch = watchFolder({ folder: vaultPath, isShallow: false }, (event) => {
     if ('failure' in event) return logger.warn('Watching the vault failed:', event.failure);
     const indexer = getIndexer();

@@ -41,6 +41,8 @@ export interface VaultFileEvent {
   /** Only for "move". */
   oldPath?: string;
   itemType: 'file' | 'dir';
+  /** Set for changes that get no notification, because the program made them for itself. */
+  isSilent?: boolean;
 }
 
 export interface VaultStats {

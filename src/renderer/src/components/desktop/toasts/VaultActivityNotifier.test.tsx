@@ -8,7 +8,11 @@ let report: (event: VaultFileEvent) => void;
 
 beforeEach(() => {
   vi.useFakeTimers();
-  Object.assign(window, { api: { onVaultFileEvent: (listener: typeof report) => (report = listener) } });
+  const onVaultFileEvent = (listener: typeof report) => {
+    report = listener;
+    return () => {};
+  };
+  Object.assign(window, { api: { onVaultFileEvent } });
   render(<VaultActivityNotifier />);
 });
 afterEach(() => vi.useRealTimers());
@@ -25,6 +29,7 @@ test('the last three changes are shown, each until its time is over', () => {
     happen({ type: 'create', path: `Inbox/${name}.md`, itemType: 'file' });
   pass(2000);
   happen({ type: 'delete', path: 'Old', itemType: 'dir' });
+  happen({ type: 'create', path: 'Memory/tea.md', itemType: 'file', isSilent: true });
   expect(cards()).toEqual(['新建文件Inbox/two.md', '新建文件Inbox/three.md', '已移除文件夹Old']);
   pass(1700);
   expect(cards()).toEqual(['已移除文件夹Old']);

@@ -13,6 +13,7 @@ export function VaultActivityNotifier() {
   useEffect(
     () =>
       window.api.onVaultFileEvent((event) => {
+        if (event.isSilent) return;
         const activity = { ...event, id: randomId() };
         setActivities((all) => [...all, activity].slice(-MOST_CARDS));
       }),
