@@ -13,7 +13,7 @@ import { DEFAULT_GOAL_SETTINGS } from '../../shared/default-settings';
 import type { Goal } from '../../shared/types/goals';
 import { buildCustomModel } from '../model/model-access';
 import { MarigroveSessionManager } from '../sessions/session-manager';
-import { saveProviders, setConfig } from '../settings/config-store';
+import { saveModels, saveProviders, setConfig } from '../settings/config-store';
 import type { GoalJudgeVerdict } from '../subagent/goal-judge';
 import { afterTurn, collectRecentTurns, pursueGoal, type GoalRun } from './goal-runtime';
 import { createGoal } from './goal-state';
@@ -96,7 +96,9 @@ beforeEach(() => setConfig('goal', DEFAULT_GOAL_SETTINGS));
 async function goalRun(judge: Reply, answers: Reply[], more: Partial<GoalRun> = {}) {
   const endpoint = await startModelEndpoint();
   onTestFinished(() => endpoint.close());
-  saveProviders(modelSettings(endpoint).providers);
+  const { providers, models } = modelSettings(endpoint);
+  saveProviders(providers);
+  saveModels(models);
   endpoint.replyTo(/^你是 Marigrove AI 的目标达成判断器/, judge);
   endpoint.reply('Chapter one.', ...answers);
 
@@ -223,4 +225,11 @@ test('the judge may have a model of its own, and goals may be off', async () => 
   setConfig('goal', { ...DEFAULT_GOAL_SETTINGS, judgeModelId: 'played-small' });
   await pursueGoal(run);
   expect(judged()).toMatchObject([{ body: { model: 'played-small' } }]);
+});
+
+test('a goal goes on with its own model when that of the judge has been deleted', async () => {
+  setConfig('goal', { ...DEFAULT_GOAL_SETTINGS, judgeModelId: 'deleted' });
+  const { run, judged } = await goalRun(reached, []);
+  await pursueGoal(run);
+  expect(judged()).toMatchObject([{ body: { model: 'played-large' } }]);
 });

@@ -4,7 +4,7 @@ import { handle } from '../ipc/handle';
 import { chooseProviderOf } from '../model/choose-model';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { sessionStore } from '../sessions/session-store';
-import { getGoalSettings, setConfig } from '../settings/config-store';
+import { getGoalSettings, getModels, setConfig } from '../settings/config-store';
 import { runSubAgentInternal } from '../subagent/executor';
 import { buildJudgePrompt, type GoalJudgeVerdict, type RecentTurn } from '../subagent/goal-judge';
 import { JUDGE_AGENT } from '../subagent/registry';
@@ -73,10 +73,11 @@ export function callGoalJudge(
   { providerId, modelName }: { providerId: string; modelName: string },
   signal: AbortSignal,
 ): Promise<GoalJudgeVerdict> {
-  const { judgeModelId } = getGoalSettings();
+  const chosen = getGoalSettings().judgeModelId;
+  const judgeModelId = getModels().find(({ modelId }) => modelId === chosen)?.modelId; // it may have been deleted
   const config = {
     providerId: judgeModelId ? chooseProviderOf(judgeModelId, providerId) : providerId,
-    modelId: judgeModelId || modelName,
+    modelId: judgeModelId ?? modelName,
     contextWindow: JUDGE_CONTEXT_WINDOW,
   };
   return runSubAgentInternal(JUDGE_AGENT, buildJudgePrompt({ goalDescription, recentTurns }), config, signal);
