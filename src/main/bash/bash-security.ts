@@ -12,7 +12,7 @@ import { expandHome } from '../vault/vault-path';
 
 const CONFIRM_TIMEOUT_MS = 60_000;
 /** Some of the patterns take quadratic time, which would block the window for seconds on a command of 100 KB. */
-const MAX_CHECKED_LENGTH = 10_000;
+const MAX_CHECKED_LENGTH = 30_000;
 /** The system knows no longer paths. */
 const MAX_PATH_LENGTH = 4096;
 

@@ -69,8 +69,8 @@ export function createVaultEvents(broadcast: (event: VaultFileEvent) => void) {
 }
 
 /**
- * The one of these deleted paths, all with the name of the new one, that was moved there. In a renamed folder several files may have the same
- * name, so the path with the fewest other folders counts, and none when that leaves a choice.
+ * The one of these deleted paths, all with the name of the new one, that was moved there. In a renamed folder several
+ * files may have the same name, so the path with the fewest other folders counts, and none when that leaves a choice.
  */
 function findOldPath(path: string, removed: string[]): string | undefined {
   const found = removed
