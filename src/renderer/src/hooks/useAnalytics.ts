@@ -64,8 +64,6 @@ async function loadAnalytics(filters: AnalyticsFilters, index: Promise<void>): P
   if (!window.api?.dbQuery) return {};
   try {
     await index;
-    const { initError } = await window.api.dbGetStatus();
-    if (initError) throw new Error(initError); // zeros would look as if all notes were lost
     return { data: await fetchAnalytics(filters) };
   } catch (error) {
     return { error: (error instanceof Error && error.message) || 'Failed to query analytics' };
