@@ -1,6 +1,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
+import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 import { openChatScreen } from './support/chat-screen';
@@ -12,11 +13,13 @@ const PICTURE = Buffer.from(
 const RUDE_PAGE = `<input><button onclick="for (let n = 0; n < 3; n++) window.open('/opened' + n)">Open</button><script>
   setInterval(() => { document.querySelector('input').focus(); open('/unasked'); alert('Look at me!'); }, 50);
 </script>`;
+const GREEDY_PAGE = `<input><script>setInterval(() => document.querySelector('input').focus(), 20)</script>`;
 const web = createServer((request, response) => {
   if (request.url === '/picture') return response.setHeader('content-type', 'image/gif').end(PICTURE);
   if (request.url === '/moved') return response.writeHead(302, { location: '/page' }).end();
   if (request.url === '/archive') return response.setHeader('content-type', 'application/zip').end('PK');
   if (request.url === '/rude') return response.setHeader('content-type', 'text/html').end(RUDE_PAGE);
+  if (request.url === '/greedy') return response.setHeader('content-type', 'text/html').end(GREEDY_PAGE);
   return response
     .setHeader('content-type', 'text/html')
     .setHeader('x-frame-options', 'DENY')
@@ -160,4 +163,21 @@ test('an embedded page can neither block the window, nor take the focus, nor ope
   await (await frame.waitForSelector('button'))!.click(); // opens three windows at once
   await chat.sees(`${site}/opened0`);
   expect(await tabs()).toBe(before + 1);
+});
+
+test('a click into an embedded page does not let it take the focus later', async () => {
+  const { page } = chat;
+  chat.model.reply(`Read [the greedy page](${site}/greedy).`);
+  await chat.send('Anything else?');
+  await chat.click('the greedy page');
+  const isReady = async (one: Frame) => one.url() === `${site}/greedy` && (await one.$('input')) !== null;
+  const frame = await page.waitForFrame((one) => isReady(one).catch(() => false));
+  await frame.click('input');
+  await page.keyboard.type('for the page');
+  await page.click('[role=textbox]');
+  await page.keyboard.type('for the agent', { delay: 100 });
+  expect([await chat.draft(), await frame.$eval('input', ({ value }) => value)]).toEqual([
+    expect.stringMatching(/r the agent$/), // the first letters may get lost
+    'for the page',
+  ]);
 });

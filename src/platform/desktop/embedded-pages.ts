@@ -1,8 +1,11 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+
 import { EMBEDDED_PAGE_EVENT, type EmbeddedPageEvent } from '../../shared/embedded-page';
 import { createTaskQueue } from '../../shared/task-queue';
 import type { FreshPage } from './browser';
 import type { DevtoolsSession } from './devtools-pipe';
 import type { PausedRequest } from './page-files';
+import { type Input, watchInput } from './watch-input';
 
 interface Header {
   name: string;
@@ -17,6 +20,11 @@ export interface PausedDocument extends PausedRequest {
   responseErrorReason?: string;
 }
 
+interface AttachedFrame {
+  sessionId: string;
+  targetInfo: { targetId: string };
+}
+
 interface NavigatedFrame {
   id: string;
   url: string;
@@ -29,17 +37,16 @@ export const DOCUMENTS = { urlPattern: '*', resourceType: 'Document', requestSta
 
 const DISPATCH = `function (name, detail) { this.dispatchEvent(new CustomEvent(name, { detail })) }`;
 
-/** An isolated world, so that the page cannot call the binding in it. */
-const INPUT_WORLD = 'marigrove-input';
-const REPORT_INPUT = `for (const type of ['pointerdown', 'keydown']) {
-  addEventListener(type, ({ isTrusted }) => isTrusted && reportInput(''), { capture: true, passive: true });
-}
-addEventListener('click', (event) => {
+/** Runs beside the script of `watchInput`, whose binding it calls. */
+const REPORT_MAIL_LINKS = `addEventListener('click', (event) => {
   const link = event.composedPath().find(({ protocol }) => protocol === 'mailto:');
   if (!link || !event.isTrusted || event.defaultPrevented) return;
   event.preventDefault(); // the browser would put an error page in the place of this one
   reportInput(link.href);
 });`;
+
+/** So long after a click or a key the browser lets a page take the focus by itself (transient user activation). */
+const ACTIVATION_MS = 5_000;
 
 /**
  * Lets `iframe` elements show web pages, including those that forbid framing with X-Frame-Options, and dispatches their
@@ -64,6 +71,17 @@ export function embedPages(
   const queueEvent = (frameId: string, detail: EmbeddedPageEvent) => {
     if (!embedded.has(frameId)) return;
     enqueue(() => dispatch(frameId, detail)).catch(() => {}); // the element was removed meanwhile
+  };
+
+  /** The frame, or the page around them, that was clicked last; undefined after a Tab key, which may lead anywhere. */
+  let clicked: DevtoolsSession | undefined;
+  /** Stops the scripts of an embedded page until the browser refuses it the focus: it would take it again at once. */
+  const takeFocusBack = async (frame: DevtoolsSession, frameId: string) => {
+    const stopScripts = (value: boolean) => frame.send('Emulation.setScriptExecutionDisabled', { value });
+    await stopScripts(true);
+    queueEvent(frameId, { type: 'focus-taken' });
+    await sleep(ACTIVATION_MS);
+    await stopScripts(false);
   };
 
   const reportNavigation = (session: DevtoolsSession) => {
@@ -122,15 +140,30 @@ export function embedPages(
   page.on('Page.frameDetached', ({ frameId, reason }: Record<'frameId' | 'reason', string>) => {
     if (reason === 'remove') embedded.delete(frameId); // with another reason it only moves to another process
   });
-  page.on('Target.attachedToTarget', ({ sessionId }: { sessionId: string }) => {
+  watchInput(page, ['pointerdown', 'Tab'], (input) => (clicked = input === 'Tab' ? undefined : page));
+  page.on('Target.attachedToTarget', ({ sessionId, targetInfo }: AttachedFrame) => {
     const frame = pipe.session(sessionId);
     reportNavigation(frame);
+    let lastInputAt = -Infinity;
+    let isStopped = false;
     // The browser would let a page open any number of windows in the seconds after a click.
     let mayOpenWindow = false;
-    frame.on('Runtime.bindingCalled', ({ payload: mailLink }: { payload: string }) => {
+    const handleInput = (input: Input) => {
+      if (input.startsWith('mailto:')) return openLink(input);
+      const wasActive = performance.now() - lastInputAt < ACTIVATION_MS;
+      if (input !== 'focus') lastInputAt = performance.now();
+      const isFocusTaken = input !== 'pointerdown' && wasActive && clicked !== undefined && clicked !== frame;
+      if (isFocusTaken && !isStopped) {
+        isStopped = true;
+        takeFocusBack(frame, targetInfo.targetId)
+          .catch(() => {}) // the frame was removed meanwhile
+          .finally(() => (isStopped = false));
+      }
+      if (isFocusTaken || input === 'focus') return;
+      clicked = frame;
       mayOpenWindow = true;
-      if (mailLink) openLink(mailLink);
-    });
+    };
+    watchInput(frame, ['pointerdown', 'keydown', 'Tab', 'focus'], handleInput, REPORT_MAIL_LINKS);
     frame.on('Page.windowOpen', ({ url }: { url: string }) => {
       if (mayOpenWindow) openLink(url);
       mayOpenWindow = false;
@@ -138,8 +171,6 @@ export function embedPages(
     frame.on('Fetch.requestPaused', documentHandler(frame));
     frame.tell('Page.enable');
     frame.tell('Runtime.enable');
-    frame.tell('Runtime.addBinding', { name: 'reportInput', executionContextName: INPUT_WORLD });
-    frame.tell('Page.addScriptToEvaluateOnNewDocument', { source: REPORT_INPUT, worldName: INPUT_WORLD });
     frame.tell('Fetch.enable', { patterns: [DOCUMENTS] });
     frame.tell('Runtime.runIfWaitingForDebugger');
   });

@@ -40,11 +40,18 @@ function EmbeddedPage({ start, address, onNavigate }: EmbeddedPageProps) {
   const attachFrame = useCallback(
     (frame: HTMLIFrameElement) => {
       let isBlank = true;
+      let focused: EventTarget | null = null;
+      const noteFocus = ({ target }: FocusEvent) => void (focused = target);
       const handleEvent = (event: Event) => {
         const happened = (event as CustomEvent<EmbeddedPageEvent>).detail;
         if (happened.type === 'navigated') {
           isBlank = false;
           return onNavigate(happened.url);
+        }
+        if (happened.type === 'focus-taken') {
+          const wanted = focused;
+          frame.focus(); // the browser may know of the loss before this document does, for which it has the focus still
+          return wanted instanceof HTMLElement && wanted.focus();
         }
         setIsLoading(happened.type === 'load-started');
         if (happened.type === 'load-started') setError(null);
@@ -52,7 +59,11 @@ function EmbeddedPage({ start, address, onNavigate }: EmbeddedPageProps) {
         if (happened.type === 'load-stopped' && isBlank) setError(''); // a download, which the sandbox refuses
       };
       frame.addEventListener(EMBEDDED_PAGE_EVENT, handleEvent);
-      return () => frame.removeEventListener(EMBEDDED_PAGE_EVENT, handleEvent);
+      document.addEventListener('focusin', noteFocus);
+      return () => {
+        frame.removeEventListener(EMBEDDED_PAGE_EVENT, handleEvent);
+        document.removeEventListener('focusin', noteFocus);
+      };
     },
     [onNavigate],
   );
