@@ -35,6 +35,8 @@ test('a missing vault folder is reported, never created again, and complete once
   const press = (name: string) => app.page.locator(`aria/${name}[role="button"]`).click();
   await app.page.locator('::-p-text(Your vault could not be opened)').hover(); // spreads the stack of toasts
   await press('Choose folder');
+  await press('Cancel');
+  await press('Choose folder'); // the way out stays
   await press('Found again');
   await press('Choose this folder');
   await sees('Hello'); // in the list that was empty until now

@@ -69,11 +69,15 @@ void fetchFirstView();
  * Reports a vault that cannot be opened (disk not connected, folder renamed): an empty window would look as if all
  * notes were lost.
  */
-async function reportVault(changeVault: () => Promise<void>): Promise<void> {
+async function reportVault(changeVault: () => Promise<boolean>): Promise<void> {
   const { initError } = await window.api.dbGetStatus();
   if (!initError) return;
   const { vaultNotOpened, chooseFolder } = TEXT[getLanguage()];
-  const action = { label: chooseFolder, onClick: () => void changeVault() };
+  const change = async () => {
+    const hasChosen = await changeVault();
+    if (!hasChosen) await reportVault(changeVault); // the click has closed the toast
+  };
+  const action = { label: chooseFolder, onClick: () => void change() };
   toast.error(vaultNotOpened, { description: initError, duration: Infinity, action });
 }
 
@@ -122,6 +126,7 @@ export function DesktopShell() {
   const changeVault = async () => {
     const path = await window.api.selectFolder();
     if (path) chooseVault(path);
+    return path !== null;
   };
   const reportProblems = useEffectEvent((vaultPath: string) => {
     void reportUnreadableSettings();

@@ -28,7 +28,7 @@ import { TabColumn } from '../components/settings/TabColumn';
 
 export interface SettingsViewProps {
   vaultPath: string;
-  onChangeVault: () => Promise<void>;
+  onChangeVault: () => Promise<unknown>;
   inboxPath: string;
   onInboxPathChange: (path: string) => void;
   onSaveInboxPath: () => Promise<void>;

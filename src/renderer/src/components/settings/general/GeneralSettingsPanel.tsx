@@ -13,7 +13,7 @@ import { LangfuseSettings } from './LangfuseSettings';
 
 interface GeneralSettingsPanelProps {
   vaultPath: string;
-  onChangeVault: () => Promise<void>;
+  onChangeVault: () => Promise<unknown>;
   inboxPath: string;
   onInboxPathChange: (path: string) => void;
   onSaveInboxPath: () => Promise<void>;
