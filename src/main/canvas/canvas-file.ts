@@ -1,7 +1,6 @@
-import { readFile } from 'node:fs/promises';
 import { basename, isAbsolute, join } from 'node:path';
 
-import { isFileStem, writeFileAtomic } from '../../platform/files';
+import { isFileStem, readPlainText, writeFileAtomic } from '../../platform/files';
 import type { CanvasMeta, CanvasRecord } from '../../shared/types/canvas';
 import { textOr } from '../../shared/values';
 import { getConfig } from '../settings/config-store';
@@ -30,7 +29,7 @@ export async function writeCanvasFile(folder: string, { id, meta, content }: Can
 /** Returns null when the file is missing or is not a canvas. */
 export async function readCanvasFile(folder: string, id: string): Promise<CanvasRecord | null> {
   if (!isFileStem(id)) return null;
-  const raw = await readFile(canvasPath(folder, id), 'utf8').catch(() => null);
+  const raw = await readPlainText(canvasPath(folder, id)).catch(() => null);
   return raw === null ? null : parseCanvasFile(`${id}.md`, raw);
 }
 

@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 
-import { createNumbered, isFileStem, setAside, writeFileAtomic } from '../../platform/files';
+import { createNumbered, isFileStem, readPlainText, setAside, writeFileAtomic } from '../../platform/files';
 import { fileTime } from '../../shared/file-time';
 import type { CanvasVersionEntry } from '../../shared/types/canvas';
 import { isRecord } from '../../shared/values';
@@ -36,7 +36,7 @@ export async function getCanvasVersions(canvasId: string): Promise<CanvasVersion
 export async function getVersionContent(canvasId: string, versionIndex: number): Promise<string | null> {
   const { timestamp = '' } = (await getCanvasVersions(canvasId))[versionIndex] ?? {};
   if (!isFileStem(timestamp)) return null;
-  return readFile(join(await getVersionsDir(canvasId), `${timestamp}.md`), 'utf8').catch(() => null);
+  return readPlainText(join(await getVersionsDir(canvasId), `${timestamp}.md`)).catch(() => null);
 }
 
 async function getVersionsDir(canvasId: string): Promise<string> {
@@ -49,7 +49,7 @@ async function getVersionsDir(canvasId: string): Promise<string> {
 async function readManifest(path: string): Promise<CanvasVersionEntry[] | null> {
   if (!existsSync(path)) return [];
   try {
-    const stored: unknown = JSON.parse(await readFile(path, 'utf8'));
+    const stored: unknown = JSON.parse(await readPlainText(path));
     return Array.isArray(stored) ? stored.filter(isVersionEntry) : null;
   } catch {
     return null;

@@ -1,7 +1,7 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { setAside, writeFileAtomicSync } from '../../platform/files';
+import { readPlainFileSync, setAside, writeFileAtomicSync } from '../../platform/files';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
 import { isRecord, parseRecord, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -44,7 +44,7 @@ export function saveStore(store: MemoryStore): void {
 }
 
 function readStore(path: string): MemoryStore | undefined {
-  const stored = parseRecord(tryTo(() => readFileSync(path, 'utf8')) ?? '');
+  const stored = parseRecord(tryTo(() => readPlainFileSync(path).toString('utf8')) ?? '');
   if (!Array.isArray(stored?.memories)) return undefined;
   return { ...(stored as unknown as MemoryStore), memories: stored.memories.filter(isRecord) as never };
 }

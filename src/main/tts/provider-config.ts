@@ -1,7 +1,7 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 
-import { isFileStem, writeFileAtomic } from '../../platform/files';
+import { isFileStem, readPlainText, writeFileAtomic } from '../../platform/files';
 import type { TTSProviderConfig, TTSProviderRuntime, TTSProviderSettings } from '../../shared/types/speech';
 import { changeFile } from '../vault/change-file';
 import { getVaultPath } from '../vault/file-service';
@@ -88,6 +88,6 @@ async function readRuntime(providerId: string, stored: unknown): Promise<TTSProv
   return { ...provider, auth_values };
 }
 
-const readJson = async (path: () => string): Promise<unknown> => JSON.parse(await readFile(path(), 'utf8'));
+const readJson = async (path: () => string): Promise<unknown> => JSON.parse(await readPlainText(path()));
 const writeJson = (path: string, value: object) =>
   changeFile(path, () => writeFileAtomic(path, JSON.stringify(value, null, 2))); // an agent may be editing the file

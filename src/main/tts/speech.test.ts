@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -224,6 +225,8 @@ test('the settings list the valid providers and the presets', async () => {
   putFile('notes.txt', provider());
   putFile('mine.json', provider());
   putFile('_active.json', { provider: ' ' });
+  // Reading a named pipe would never end.
+  if (process.platform !== 'win32') execFileSync('mkfifo', [join(folder(), 'pipe.json')]);
   const { activeProvider, providers, presets } = await readTTSProviderSettings();
   expect([activeProvider, providers]).toEqual([null, [provider()]]);
   expect(presets.map(({ id }) => id)).toEqual(['volcengine', 'minimax', 'fish-audio', 'openai-compatible']);

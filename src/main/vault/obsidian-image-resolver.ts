@@ -1,6 +1,7 @@
-import { access, readdir, readFile } from 'node:fs/promises';
+import { access, readdir } from 'node:fs/promises';
 import { basename, dirname, join, normalize } from 'node:path';
 
+import { readPlainText } from '../../platform/files';
 import { isRecord, textOr } from '../../shared/values';
 import { safeJoinVault } from './vault-path';
 
@@ -49,7 +50,7 @@ export function safeDecodeURIComponent(text: string): string {
 /** The attachment folder from the vault's Obsidian settings, if there is one. */
 export async function readObsidianAttachmentFolderPath(vaultPath: string): Promise<string | undefined> {
   try {
-    const settings: unknown = JSON.parse(await readFile(join(vaultPath, '.obsidian', 'app.json'), 'utf8'));
+    const settings: unknown = JSON.parse(await readPlainText(join(vaultPath, '.obsidian', 'app.json')));
     return (isRecord(settings) && textOr(settings.attachmentFolderPath, '').trim()) || undefined;
   } catch {
     return undefined;

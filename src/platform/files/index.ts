@@ -2,7 +2,7 @@ export { isFileStem } from './is-file-stem';
 export { listFolder, listNotes } from './list-folder';
 export { withLockFile } from './lock-file';
 export { createNumbered, numberedPath } from './numbered-path';
-export { readPlainFile, readPlainFileSync, withPlainFile } from './read-plain-file';
+export { readPlainFile, readPlainFileSync, readPlainText, withPlainFile } from './read-plain-file';
 export { readUtf8, readUtf8Sync } from './read-utf8';
 export { setAside, setDatabaseAside } from './set-aside';
 export { isTemporaryFile, removeLeftovers, writeFileAtomic, writeFileAtomicSync } from './write-file-atomic';

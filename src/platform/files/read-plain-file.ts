@@ -8,6 +8,9 @@ const FLAGS = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0);
 export const readPlainFile = (path: string): Promise<Buffer> =>
   withPlainFile(path, (file) => file.readFile());
 
+export const readPlainText = async (path: string): Promise<string> =>
+  (await readPlainFile(path)).toString('utf8');
+
 /** Opens a regular file for as long as `read` takes, to read only a part of it. */
 export async function withPlainFile<Result>(
   path: string,
