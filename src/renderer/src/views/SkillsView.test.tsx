@@ -16,6 +16,7 @@ const documentOf = (name: string, promptTemplate: string): SkillDocument => ({
 });
 
 const api = {
+  getConfig: vi.fn(async () => '/vault'),
   skillList: async () => [
     { id: 'tea', name: 'tea', description: 'd', source: 'vault', category: 'coding' },
     { id: 'a: b', name: 'a: b', description: 'd', source: 'vault' },
@@ -145,4 +146,19 @@ test('a category that is not among the offered ones is shown, and can be removed
   expect(select.value).toBe('coding');
   fireEvent.change(select, { target: { value: '' } });
   await waitFor(() => expect(api.skillUpdateMeta).toHaveBeenCalledWith('tea', { category: undefined }));
+});
+
+test('unsaved text waits in its own vault, and is not offered for the same skill of another one', async () => {
+  const { unmount } = await open('tea');
+  await screen.findByRole('dialog');
+  type('Typed here.');
+  unmount();
+  api.getConfig.mockResolvedValueOnce('/other');
+  const other = render(<SkillsView language="en" />);
+  await screen.findByRole('button', { name: 'tea' });
+  expect(screen.queryByRole('dialog')).toBeNull();
+  other.unmount();
+  render(<SkillsView language="en" />);
+  await screen.findByRole('dialog');
+  expect(prompt().value).toBe('Typed here.');
 });

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { Language } from '../../../../shared/types/settings';
 import type { SkillDocument } from '../../../../shared/types/skills';
 import { askConfirm } from '../ui/ask';
-import { getSkillDraft, setSkillDraft } from './skill-draft';
+import { getSkillDraft, readSkillDraft, setSkillDraft } from './skill-draft';
 import { buildFormFromSkill, isSameForm, keepTyped, type SkillForm } from './skill-form';
 import { VIEW_TEXT } from './skill-texts';
 import { loadSkill, type useSkillLibrary } from './useSkillLibrary';
@@ -33,10 +33,10 @@ export function useSkillSheet(library: ReturnType<typeof useSkillLibrary>, langu
   };
 
   useEffect(() => {
-    const draft = getSkillDraft();
-    if (!draft) return;
-    const { skillId, form, loaded } = draft;
     const reopen = async () => {
+      const draft = await readSkillDraft();
+      if (!draft) return;
+      const { skillId, form, loaded } = draft;
       const skill = skillId === undefined ? undefined : await loadSkill(skillId);
       // The text of a skill that is gone becomes a new one.
       openSheet(skill, skill ? keepTyped(form, loaded, buildFormFromSkill(skill)) : form);
