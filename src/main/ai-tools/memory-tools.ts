@@ -4,6 +4,7 @@ import { notifyMemoryAdded, notifyUserActive } from '../memory/dream-service';
 import { getMemoryDb, getMemoryEntry } from '../memory/memory-db';
 import { saveStatement } from '../memory/memory-entries';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from '../memory/memory-settings';
+import { memoryReady } from '../memory/memory-system';
 import { buildSaveMemoryEntry } from '../memory/save-memory-entry';
 import { defineTool, textEnum } from './define-tool';
 
@@ -44,6 +45,7 @@ export const saveMemoryTool = defineTool({
   failsCall: true, // a memory that could not be stored must not look like an answer
   async run({ content, category }) {
     if (!content.trim()) return { error: 'content must not be empty' };
+    await memoryReady();
     const db = getMemoryDb();
     if (!db) return NOT_INITIALIZED;
     const model = getActiveEmbeddingModelId(getMemorySystemConfig());

@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import type Database from 'better-sqlite3';
 import type * as SqliteVec from 'sqlite-vec';
 
+import { fileIdentity } from '../../platform/files';
 import type { MemoryEntry, MemoryState } from '../../shared/types/memory';
 import { isRecord, textList, tryTo } from '../../shared/values';
 import { makeFolder } from '../vault/vault-folder';
@@ -30,6 +31,7 @@ export interface MemorySummary {
 interface OpenStore {
   db: MemoryDb;
   vaultPath: string;
+  file: string | undefined;
   wasRebuilt: boolean;
 }
 
@@ -128,7 +130,9 @@ export const memoryPathOf = (vaultPath: string): string => join(vaultPath, '.mar
 export function ensureMemoryDb(vaultPath: string, targetDims: number | null): MemoryDb {
   if (open?.vaultPath !== vaultPath) {
     closeMemoryDb();
-    open = { db: openStore(memoryPathOf(vaultPath), vaultPath), vaultPath, wasRebuilt: false };
+    const path = memoryPathOf(vaultPath);
+    const db = openStore(path, vaultPath);
+    open = { db, vaultPath, file: fileIdentity(path), wasRebuilt: false };
   }
   const store = open;
   try {
@@ -148,9 +152,27 @@ export function ensureMemoryDb(vaultPath: string, targetDims: number | null): Me
 /** The open store of the current vault. */
 export const getMemoryDb = (): MemoryDb | null => open?.db ?? null;
 
+/** Whether another file lies at the path of the open store, as after a disk was unplugged and came back. */
+export function isMemoryDbReplaced(): boolean {
+  const file = open && fileIdentity(memoryPathOf(open.vaultPath));
+  return file !== undefined && file !== open?.file;
+}
+
 export function closeMemoryDb(): void {
+  if (isMemoryDbReplaced()) tryTo(emptyLog);
   tryTo(() => open?.db.close());
   open = undefined;
+}
+
+/**
+ * Checkpoint of the file that has taken the place of the open one. SQLite deletes the write-ahead log by its path when the
+ * old file is closed, and with it the last memories of the new one.
+ */
+function emptyLog(): void {
+  if (!open) return;
+  const db = openStore(memoryPathOf(open.vaultPath), open.vaultPath);
+  db.pragma('wal_checkpoint(TRUNCATE)');
+  db.close();
 }
 
 /** Whether the vector table was rebuilt, and is empty now. Reading the flag resets it. */

@@ -10,6 +10,7 @@ import {
   closeMemoryDb,
   ensureMemoryDb,
   getMemoryDb,
+  isMemoryDbReplaced,
   memoryPathOf,
   NOTES,
   readMark,
@@ -27,9 +28,12 @@ const logger = log.scope('memory');
 
 let ready: Promise<void> = Promise.resolve();
 let isReady = true;
+/** A disk that was unplugged and came back has another file than the open one. */
+let reopenIfReplaced = () => {};
 
 /** Resolves when the store is open and the edited notes have been read, or when it could not be opened. */
 export async function memoryReady(): Promise<void> {
+  reopenIfReplaced();
   for (let seen; seen !== ready;) await (seen = ready); // a damaged store is replaced meanwhile
 }
 
@@ -38,6 +42,7 @@ export async function memoryReady(): Promise<void> {
  * nothing without an open store.
  */
 export function onceMemoryReady(change: (db: MemoryDb) => void): void {
+  reopenIfReplaced();
   const changeOpenStore = () => {
     const db = getMemoryDb();
     if (db) change(db);
@@ -55,28 +60,36 @@ export function onceMemoryReady(change: (db: MemoryDb) => void): void {
 export function startMemory(vaultPath: string): () => Promise<void> {
   let memory = openMemory(vaultPath);
   let isClosed = false;
-  let mending: Promise<void> | undefined;
+  let reopening: Promise<void> | undefined;
 
-  const startOver = async (cause: unknown) => {
+  const startOver = async (prepare: () => void) => {
     await memory.stop();
     if (isClosed) return;
-    const kept = setDatabaseAside(memoryPathOf(vaultPath));
-    logger.warn('The memory store was damaged and comes back from its notes. It is kept as', kept, cause);
+    prepare();
     memory = openMemory(vaultPath);
   };
-  onMemoryDamage((cause) => {
-    if (mending) return;
+  const reopen = (prepare = () => {}) => {
+    if (reopening) return;
     isReady = false;
-    mending = startOver(cause)
-      .catch((error) => logger.error('The damaged memory store could not be replaced:', error))
-      .finally(() => (mending = undefined));
-    ready = mending;
-  });
+    reopening = startOver(prepare)
+      .catch((error) => logger.error('The memory store could not be opened again:', error))
+      .finally(() => (reopening = undefined));
+    ready = reopening;
+  };
+  onMemoryDamage((cause) => reopen(() => keepDamagedStore(vaultPath, cause)));
+  reopenIfReplaced = () => {
+    if (isReady && isMemoryDbReplaced()) reopen();
+  };
   return async () => {
     isClosed = true;
-    await mending;
+    await reopening;
     await memory.stop();
   };
+}
+
+function keepDamagedStore(vaultPath: string, cause: unknown): void {
+  const kept = setDatabaseAside(memoryPathOf(vaultPath));
+  logger.warn('The memory store was damaged and comes back from its notes. It is kept as', kept, cause);
 }
 
 function openMemory(vaultPath: string) {
@@ -127,8 +140,7 @@ function openStore(vaultPath: string): MemoryDb {
     return ensureMemoryDb(vaultPath, null);
   } catch (error) {
     if (!isDatabaseDamage(error)) throw error;
-    const kept = setDatabaseAside(memoryPathOf(vaultPath));
-    logger.warn('The memory store was damaged and comes back from its notes. It is kept as', kept, error);
+    keepDamagedStore(vaultPath, error);
     return ensureMemoryDb(vaultPath, null);
   }
 }

@@ -1,4 +1,13 @@
-import { copyFileSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  cpSync,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 
 import { expect, test, vi } from 'vitest';
@@ -12,7 +21,8 @@ import {
   playEmbeddings,
 } from '../../../tests/support/played-memory';
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
-import { getMemorySummaries, memoryPathOf, upsertMemorySummary } from './memory-db';
+import { saveMemoryTool } from '../ai-tools/memory-tools';
+import { getMemorySummaries, listShownEntries, memoryPathOf, upsertMemorySummary } from './memory-db';
 import { computeContentHash } from './memory-entry-utils';
 import { getMemoryDir } from './memory-notes';
 import { memoryThread, onMemoryDamage } from './memory-thread';
@@ -94,6 +104,20 @@ test('a store that is found damaged while it is open is replaced, too', async ()
   await expect.poll(list).toEqual([['a', 'Likes tea', true]]);
 });
 
+test.each([
+  ['the agent', () => saveMemoryTool.execute('call', { content: 'Likes rain' })],
+  ['a person', () => ask(CHANNELS.MEMORY_CREATE, memoryItem('b', 'Likes rain', { updatedAt: 2000 }))],
+])('what %s saves after the disk of the vault was away is in the store of that disk', async (_, save) => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  renameSync(memory.vault, `${memory.vault}-unplugged`);
+  cpSync(`${memory.vault}-unplugged`, memory.vault, { recursive: true }); // other inodes, as after it came back
+  await save();
+  expect(await list()).toHaveLength(2);
+  await memory.reopen();
+  expect(listShownEntries(memory.db).map(({ content }) => content)).toEqual(['Likes rain', 'Likes tea']);
+});
+
 test('a memory that is deleted while a damaged store is replaced does not come back', async () => {
   const memory = await openMemory();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
@@ -170,7 +194,7 @@ test.each([
   const memory = await openMemory();
   for (const id of ['a', 'b']) await ask(CHANNELS.MEMORY_CREATE, memoryItem(id, 'Likes tea'));
   await change();
-  expect(memory.entry('b')).toMatchObject({ content: 'Likes tea', enabled: true });
+  await expect.poll(() => memory.entry('b')).toMatchObject({ content: 'Likes tea', enabled: true });
 });
 
 test('the old list is taken over once, and what the notes have newer stays', async () => {

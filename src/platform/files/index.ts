@@ -1,3 +1,4 @@
+export { fileIdentity } from './file-identity';
 export { isFileStem } from './is-file-stem';
 export { listFolder, listNotes } from './list-folder';
 export { withLockFile } from './lock-file';

@@ -2,12 +2,13 @@ import type { ImageRef } from '../../../shared/types/messages';
 import { isRecord } from '../../../shared/values';
 import { waitAtMost } from '../../../shared/wait-at-most';
 import { log } from '../../logging/logger';
-import { getMemoryDb } from '../../memory/memory-db';
+import { getMemoryDb, isMemoryDbReplaced } from '../../memory/memory-db';
 import {
   getActiveEmbeddingModelId,
   getHybridFuseOpts,
   getMemorySystemConfig,
 } from '../../memory/memory-settings';
+import { memoryReady } from '../../memory/memory-system';
 import { buildProgressiveRecall, hybridSearch } from '../../memory/recall';
 import { projectService } from '../../projects/project-service';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
@@ -68,16 +69,24 @@ async function recallMemories(
   question: string,
   signal?: AbortSignal,
 ): Promise<Pick<UserContextData, 'recalledMemories' | 'memorySummaries'>> {
-  const db = getMemoryDb();
   const settings = getMemorySystemConfig();
-  if (!db || !settings.enabled) return {};
-  try {
+  if (!getMemoryDb() || !settings.enabled) return {};
+  const limitMs = RECALL_TIMEOUT_MS;
+  const timeout = AbortSignal.timeout(limitMs);
+  const search = async () => {
+    if (isMemoryDbReplaced()) await memoryReady();
+    const db = getMemoryDb();
+    if (!db) throw new Error('The memory store is closed');
     const options = getHybridFuseOpts(settings);
-    const limitMs = RECALL_TIMEOUT_MS;
-    const timeout = AbortSignal.timeout(limitMs);
-    const search = hybridSearch(db, question, getActiveEmbeddingModelId(settings), options, timeout);
-    const hits = await waitAtMost({ limitMs, signal }, search, 'The search for memories');
-    const { memories, summaries } = buildProgressiveRecall(db, hits, settings.injectionTokenBudget);
+    const hits = await hybridSearch(db, question, getActiveEmbeddingModelId(settings), options, timeout);
+    return buildProgressiveRecall(db, hits, settings.injectionTokenBudget);
+  };
+  try {
+    const { memories, summaries } = await waitAtMost(
+      { limitMs, signal },
+      search(),
+      'The search for memories',
+    );
     return {
       recalledMemories: memories.map(({ text, ...memory }) => ({ ...memory, content: text })),
       memorySummaries: summaries,

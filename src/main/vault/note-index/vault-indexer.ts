@@ -1,6 +1,6 @@
-import { statSync } from 'node:fs';
 import { join } from 'node:path';
 
+import { fileIdentity } from '../../../platform/files';
 import { isDatabaseDamage } from '../../../platform/threads';
 import type { IndexStatus, NoteSlice } from '../../../shared/types/notes';
 import { log } from '../../logging/logger';
@@ -118,7 +118,7 @@ export class VaultIndexer implements NoteLookup {
 
   /** Whether another file lies at the path of the index, as after a disk was unplugged and came back. */
   isReplaced(): boolean {
-    const file = identityOf(this.dbPath);
+    const file = fileIdentity(this.dbPath);
     return this.ready && file !== undefined && file !== this.#file;
   }
 
@@ -191,7 +191,7 @@ export class VaultIndexer implements NoteLookup {
   #openLookups(): void {
     if (this.#isClosed) return;
     this.#lookups = openNoteLookups(this.dbPath);
-    this.#file = identityOf(this.dbPath);
+    this.#file = fileIdentity(this.dbPath);
   }
 
   async #closeReaders(): Promise<void> {
@@ -199,12 +199,6 @@ export class VaultIndexer implements NoteLookup {
     this.#lookups = undefined;
     await Promise.all([this.#queries.close(), this.#agentQueries.close()]);
   }
-}
-
-/** A disk that comes back has the same inodes, but another device number while files on it are still open. */
-function identityOf(path: string): string | undefined {
-  const stats = statSync(path, { throwIfNoEntry: false, bigint: true });
-  return stats && `${stats.dev}:${stats.ino}`;
 }
 
 const inVault = (path: string): string => withSlashes(path).replace(/^\/+/, '');
