@@ -34,6 +34,12 @@ const BATCH_NOTES = 20;
 const logger = log.scope('memory');
 
 let stopWatching: (() => void) | undefined;
+let reportReplaced: (db: MemoryDb, content: string) => void = () => {};
+
+/** Registers the callback for the old text of a memory whose note was edited. */
+export function onTextReplaced(report: typeof reportReplaced): void {
+  reportReplaced = report;
+}
 
 /** Writes the notes of all memories without blocking the windows. Each row is read just before, in case it changed. */
 export async function exportDbToFiles(
@@ -173,6 +179,7 @@ export function takeInNote(db: MemoryDb, path: string): MemoryEntry | undefined 
   if (row) withdrawText(row.content);
   const isEdited = row !== null || note.content_hash !== entry.content_hash;
   if (isEdited) updateStoredItem(entry);
+  if (row) reportReplaced(db, row.content);
   refreshAggregatesSoon(db);
   return entry;
 }

@@ -1,16 +1,15 @@
-import { createPacer } from '../../platform/threads';
 import { replaceById } from '../../shared/replace-by-id';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
 import { numberOr } from '../../shared/values';
 import { log } from '../logging/logger';
 import { loadStore, saveStore, type MemoryStore } from './legacy-store';
 import { getMemoryDb, getMemoryEntry, type MemoryDb } from './memory-db';
-import { deleteMemoryEntryFully, embedEntry, storeEntry } from './memory-entries';
+import { deleteMemoryEntryFully } from './memory-entries';
 import { updateIndex } from './memory-index';
-import { getActiveEmbeddingModelId, getMemorySystemConfig } from './memory-settings';
 import { memoryReady, onceMemoryReady } from './memory-system';
 import { memoryThread } from './memory-thread';
 import { entryToMemoryItem, memoryItemToEntry } from './migration';
+import { save, storeDuplicates, storeItems } from './store-items';
 
 /**
  * Listing and editing for the memory screen. Memories that were added there are kept in a JSON list and copied to the
@@ -50,7 +49,8 @@ export async function createMemories(items: MemoryItem[]): Promise<MemoryItem[]>
   const store = loadStore();
   saveStore({ ...store, memories: [...store.memories, ...items] });
   await memoryReady();
-  await saveItems(items);
+  await storeItems(items);
+  await updateIndex();
   return items;
 }
 
@@ -114,40 +114,10 @@ export function deleteMemory(id: string): void {
 /** Copies the JSON list to the database, except items that are newer there. Returns the number of items. */
 export async function migrateList(): Promise<number> {
   const { memories } = loadStore();
-  const migrated = getMemoryDb() ? await saveItems(memories) : 0;
+  const migrated = await storeItems(memories);
+  await updateIndex();
   logger.info(`migrated ${migrated} entries from store.json`);
   return migrated;
-}
-
-/** Embeds the items together at the end, because that stops at the first time-out of a stalled endpoint. */
-async function saveItems(items: readonly MemoryItem[]): Promise<number> {
-  const giveWay = createPacer();
-  let saved = 0;
-  for (const item of items) {
-    const db = getMemoryDb();
-    if (!db) break;
-    try {
-      const known = getMemoryEntry(db, item.id);
-      const isNewer = known !== null && known.updated_at >= item.updatedAt;
-      if (!isNewer) storeEntry(db, memoryItemToEntry(item));
-      saved += 1;
-    } catch (error) {
-      logger.warn(`sync to vector db failed (id=${item.id})`, error);
-    }
-    await giveWay();
-  }
-  await updateIndex();
-  return saved;
-}
-
-/**
- * An item with the same text as a stored memory has no row of its own. It needs one as soon as that memory is deleted or
- * says something else, or it would be listed but never recalled.
- */
-function storeDuplicates(db: MemoryDb, content: string): void {
-  for (const item of loadStore().memories) {
-    if (item.content === content && !getMemoryEntry(db, item.id)) save(db, memoryItemToEntry(item));
-  }
 }
 
 /**
@@ -163,11 +133,3 @@ function changeList(before: MemoryStore, memories: MemoryItem[], changeStore: (d
     throw error;
   }
 }
-
-/** Throws when the memory cannot be written. The embedding runs in the background. */
-function save(db: MemoryDb, entry: MemoryEntry): void {
-  const { dedup } = storeEntry(db, entry);
-  if (dedup !== 'skip') void embedEntry(db, entry, activeModel());
-}
-
-const activeModel = (): string | null => getActiveEmbeddingModelId(getMemorySystemConfig());

@@ -18,11 +18,18 @@ import {
   writeMark,
   type MemoryDb,
 } from './memory-db';
-import { exportDbToFiles, stopMemoryFileWatcher, takeInEditedNotes, watchNotes } from './memory-filesync';
+import {
+  exportDbToFiles,
+  onTextReplaced,
+  stopMemoryFileWatcher,
+  takeInEditedNotes,
+  watchNotes,
+} from './memory-filesync';
 import { stopIndexing, updateIndex } from './memory-index';
 import { getMemoryDir, getMemoryFsContext, setMemoryFsContext } from './memory-notes';
 import { getMemorySystemConfig } from './memory-settings';
 import { onMemoryDamage, stopMemoryThread } from './memory-thread';
+import { storeDuplicates, storeMissedItems } from './store-items';
 
 const logger = log.scope('memory');
 
@@ -80,6 +87,7 @@ export function startMemory(vaultPath: string): () => Promise<void> {
   reopenIfReplaced = () => {
     if (isReady && isMemoryDbReplaced()) reopen();
   };
+  onTextReplaced(storeDuplicates);
   return async () => {
     isClosed = true;
     await reopening;
@@ -152,9 +160,10 @@ async function startFollowing(signal: AbortSignal): Promise<void> {
   const { vaultPath, memoryDirName } = place;
   try {
     await exportMissingNotes(db, vaultPath, memoryDirName, signal);
+    await storeMissedItems(db);
   } catch (error) {
     if (signal.aborted) return;
-    logger.warn('The memory notes could not be written:', error);
+    logger.warn('Memories or their notes could not be written:', error);
   }
   watchNotes(db);
   startDreamCronScheduler();

@@ -69,6 +69,9 @@ const tasks = {
     });
   },
 
+  findNewestChange: (): number | null =>
+    db.prepare<[], number | null>('SELECT max(updated_at) FROM memory_entries').pluck().get() ?? null,
+
   readDims: (): number | null => toDims(readMark(db, 'dims')),
 
   /**

@@ -2,6 +2,7 @@ import {
   copyFileSync,
   cpSync,
   existsSync,
+  mkdirSync,
   readdirSync,
   readFileSync,
   renameSync,
@@ -118,6 +119,23 @@ test.each([
   expect(listShownEntries(memory.db).map(({ content }) => content)).toEqual(['Likes rain', 'Likes tea']);
 });
 
+test('what was added while the store could not be opened is in it as soon as it can', async () => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  const path = memoryPathOf(memory.vault);
+  await memory.reopen(() => {
+    renameSync(path, `${path}.away`);
+    mkdirSync(path);
+  });
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('b', 'Likes rain', { updatedAt: 2000 }));
+  await memory.reopen(() => {
+    rmSync(path, { recursive: true });
+    renameSync(`${path}.away`, path);
+  });
+  await expect.poll(() => memory.entry('b')?.content).toBe('Likes rain');
+  await expect.poll(memory.notes).toHaveLength(2);
+});
+
 test('a memory that is deleted while a damaged store is replaced does not come back', async () => {
   const memory = await openMemory();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
@@ -190,10 +208,11 @@ test.each([
   ['deleted', () => ask(CHANNELS.MEMORY_DELETE, 'a')],
   ['corrected', () => ask(CHANNELS.MEMORY_UPDATE, 'a', { content: 'Likes rain' })],
   ['switched off', () => ask(CHANNELS.MEMORY_TOGGLE, 'a')],
+  ['edited as a note', async (note: string) => edit(note, (text) => text.replace('Likes tea', 'Likes rain'))],
 ])('of two memories that say the same, one is %s and the other is still recalled', async (_, change) => {
   const memory = await openMemory();
   for (const id of ['a', 'b']) await ask(CHANNELS.MEMORY_CREATE, memoryItem(id, 'Likes tea'));
-  await change();
+  await change(join(memory.folder, 'general', nameOf('Likes tea')));
   await expect.poll(() => memory.entry('b')).toMatchObject({ content: 'Likes tea', enabled: true });
 });
 
