@@ -2,6 +2,7 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { JobEditResult, ScheduleJob } from '../../shared/types/schedule';
 import { messageOf } from '../../shared/values';
 import { handle } from '../ipc/handle';
+import { onSkillRenamed } from '../skills/skill-service';
 import { scheduleService } from './schedule-service';
 import { previewRunsForJob } from './timing-rules';
 
@@ -24,6 +25,7 @@ export function registerScheduleHandlers(): void {
   handle(IPC_CHANNELS.SCHEDULE_PREVIEW_RUNS, (id, count) =>
     previewRunsForJob(scheduleService.getJob(id), count, Date.now()),
   );
+  onSkillRenamed((oldName, newName) => scheduleService.renameSkill(oldName, newName));
 }
 
 function tryEdit(edit: () => ScheduleJob | undefined): JobEditResult {

@@ -130,6 +130,15 @@ export class ScheduleService {
     return this.updateJob(id, { status: 'active' });
   }
 
+  /** Jobs store their skills by name. */
+  renameSkill(oldName: string, newName: string): void {
+    for (const job of this.#store.jobs) {
+      if (!job.skillIds?.includes(oldName)) continue;
+      this.#replace({ ...job, skillIds: job.skillIds.map((id) => (id === oldName ? newName : id)) });
+    }
+    this.#save();
+  }
+
   /** Jobs count from now on when the service is enabled; nothing is caught up. Runs in progress go on. */
   toggleEnabled(enabled: boolean): void {
     const jobs = this.#store.jobs.map((job) => this.#arm(job, enabled));

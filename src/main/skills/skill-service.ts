@@ -164,6 +164,13 @@ export async function updateSkill(
   return { id: name, relativePath: `${name}/${SKILL_FILE}`, meta, promptTemplate: readBody(edited) };
 }
 
+const renameListeners = new Set<(oldName: string, newName: string) => void>();
+
+/** For areas that store names of skills and that `skills` must not import. */
+export function onSkillRenamed(listener: (oldName: string, newName: string) => void): void {
+  renameListeners.add(listener);
+}
+
 /** Writes a changed text, which may rename the skill. Its settings follow, because they are stored by its name. */
 export function writeEditedSkill(
   vaultPath: string,
@@ -173,6 +180,7 @@ export function writeEditedSkill(
   writeSkillFile(vaultPath, filePath, text);
   const edited = readSkillFrontmatter(text, name);
   if (edited.name === name) return;
+  for (const listener of renameListeners) listener(name, edited.name);
   try {
     const { [name]: meta } = getAllSkillMeta();
     removeSkillMeta(edited.name); // left by an earlier skill of that name
