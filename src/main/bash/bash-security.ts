@@ -18,7 +18,7 @@ const MAX_PATH_LENGTH = 4096;
 
 /** Dangerous commands, whose effect can hardly be undone, at any position in a command line. */
 export const DANGEROUS_PATTERNS: readonly RegExp[] = [
-  /(?<!--)\brm\s+(?:[^;&|\n]*?\s)??(?:-[a-z]*r[a-z]*|--r[a-z]*)/i, // recursive deletion
+  /(?<!--)\brm\s(?:[^;&|\n]*?\s)??(?:-[a-z]*r[a-z]*|--r[a-z]*)/i, // recursive deletion
   /\bsudo\b/i,
   /\b(chmod|chown)\b.*777/i,
   /\b(dd|mkfs|fdisk)\b/i,
