@@ -85,6 +85,14 @@ test.each([
   expect(result).toMatchObject({ title: 'Plants', summary: TEXT.repeat(2).slice(0, 100).trim(), tags: [] });
 });
 
+test('a page lands in the vault for which it was captured, also when another one is opened meanwhile', async () => {
+  const { address } = await playServer(page('Plants'));
+  const capture = captureUrlToInbox(address);
+  setVaultPath(makeVault());
+  await capture;
+  expect(inbox()).toEqual(['Plants.md']);
+});
+
 test('notes never replace one another, and every title makes a name', async () => {
   const titles = ['Same', 'Same', '...hidden\u0007', `${'x'.repeat(79)}😀`, ' ', 'CON?'];
   for (const title of titles) await captureUrlToInbox((await playServer(page(title))).address);

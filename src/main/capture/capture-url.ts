@@ -23,9 +23,9 @@ const LONGEST_NAME = 80;
 
 /** Saves the article of a web page as a new note in the inbox. */
 export async function captureUrlToInbox(url: string): Promise<CapturedNote> {
-  const result = await captureFromUrl(url);
-  const vaultPath = getVaultPath();
+  const vaultPath = getVaultPath(); // before the page is loaded: another vault may be opened meanwhile
   if (!vaultPath) throw new Error('Vault path not configured');
+  const result = await captureFromUrl(url);
   const inboxPath = normalizeRelativePath(textOr(getConfig('inboxPath'), '')) || 'Inbox';
   const inbox = resolveVaultPath(vaultPath, inboxPath);
   makeFolder(inbox, vaultPath);

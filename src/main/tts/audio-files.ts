@@ -17,9 +17,9 @@ const MIME_TYPES = new Map([
 const audioCache = new Map<string, string>();
 const MAX_CACHED = 10;
 
-export async function writeAudioFile(audio: Buffer, outputPath: string | undefined) {
-  const folder = resolveAudioOutputDir(outputPath);
-  makeFolder(folder);
+export async function writeAudioFile(audio: Buffer, outputPath: string | undefined, vault: string) {
+  const folder = resolveAudioOutputDir(outputPath, vault);
+  makeFolder(folder, vault);
   const fileName = `tts-${fileTimeToSecond()}-${randomUUID()}.mp3`;
   const filePath = join(folder, fileName);
   await writeFileAtomic(filePath, audio);
@@ -48,8 +48,7 @@ function cacheDataUrl(filePath: string, type: string, audio: Buffer): string {
   return url;
 }
 
-function resolveAudioOutputDir(outputPath = ''): string {
-  const vault = getVaultPath();
+function resolveAudioOutputDir(outputPath = '', vault = getVaultPath()): string {
   if (!vault) throw new Error('Vault path not configured');
   const folder = outputPath.trim() || join('.marigrove', 'tts');
   return isAbsolute(folder) ? folder : join(vault, folder);
@@ -58,7 +57,9 @@ function resolveAudioOutputDir(outputPath = ''): string {
 async function isAllowedAudioPath(filePath: string): Promise<boolean> {
   if (!getVaultPath()) return false;
   const providers = await listProviderRuntimes().catch(() => []);
-  const folders = [undefined, ...providers.map(({ outputPath }) => outputPath)].map(resolveAudioOutputDir);
+  const folders = [undefined, ...providers.map(({ outputPath }) => outputPath)].map((path) =>
+    resolveAudioOutputDir(path),
+  );
   return folders.some((folder) => isPathInside(filePath, folder));
 }
 

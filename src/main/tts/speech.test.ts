@@ -129,6 +129,15 @@ test.each<[TTSProviderRuntime['response'], PlayedAnswer, string]>([
   expect(await speak()).toEqual({ success: false, error, message });
 });
 
+test('audio is saved in the vault for which it was made, also when another one is opened meanwhile', async () => {
+  const { address } = await playServer(() => {
+    setVaultPath(mkdtempSync(join(tmpdir(), 'other-')));
+    return { type: 'audio/mpeg', body: 'bytes' };
+  });
+  await saveProviderRuntime(provider({ auth_values: { api_key: 'key', base_url: address } }));
+  expect((await speak()).filePath).toContain(join(vault, '.marigrove/tts/'));
+});
+
 test('without a provider the model is told how to get one', async () => {
   expect(await speak()).toMatchObject({ success: false, error: 'NOT_CONFIGURED' });
   await setActiveProvider('gone');

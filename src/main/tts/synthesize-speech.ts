@@ -1,5 +1,6 @@
 import { failureMessage, hideSecrets, sendRequest } from '../../platform/http';
 import type { TTSProviderRuntime, TTSSynthesisResult } from '../../shared/types/speech';
+import { getVaultPath } from '../vault/file-service';
 import { writeAudioFile } from './audio-files';
 import { parseResponse } from './parse-response';
 import { DEFAULT_TEST_TEXT } from './presets';
@@ -46,9 +47,10 @@ async function synthesizeWith(
       ([name, { required }]) => required && !(name in auth_values),
     );
     if (missing) throw new Error(`${missing[1].label} has not been entered for this address`);
+    const vault = getVaultPath(); // another one may be opened while the provider works
     const answer = await send(resolveTemplate(provider.request, variables));
     const audio = parseResponse(answer, provider.response, secrets);
-    const file = await writeAudioFile(audio, provider.outputPath);
+    const file = await writeAudioFile(audio, provider.outputPath, vault);
     return { success: true, ...file, textLength: text.length, voiceType: voice };
   } catch (error) {
     const message = hideSecrets(failureMessage(error), secrets);
