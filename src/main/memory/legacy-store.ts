@@ -1,7 +1,8 @@
-import { existsSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { readPlainFileSync, setAside, writeFileAtomicSync } from '../../platform/files';
+import { replaceById } from '../../shared/replace-by-id';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
 import { isRecord, parseRecord, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -15,6 +16,9 @@ export interface MemoryStore {
   memories: MemoryItem[];
   lastUpdated: number;
 }
+
+/** The list as it was last read or written. Reading thousands of memories at each change would block the windows. */
+let cached: { version: string; store: MemoryStore } | undefined;
 
 export function getMemoriesDir(): string {
   const folder = memoriesFolder();
@@ -40,13 +44,28 @@ export function saveStore(store: MemoryStore): void {
   if (existsSync(path) && !readStore(path)) {
     log.scope('memory').warn('The list of memories was damaged and is kept as', setAside(path));
   }
-  writeFileAtomicSync(path, JSON.stringify({ ...store, lastUpdated: Date.now() }, null, 2));
+  const saved = { ...store, lastUpdated: Date.now() };
+  writeFileAtomicSync(path, JSON.stringify(saved, null, 2));
+  cached = { version: versionOf(path), store: saved };
 }
 
 function readStore(path: string): MemoryStore | undefined {
+  const version = versionOf(path);
+  if (cached?.version === version) return cached.store;
   const stored = parseRecord(tryTo(() => readPlainFileSync(path).toString('utf8')) ?? '');
   if (!Array.isArray(stored?.memories)) return undefined;
-  return { ...(stored as unknown as MemoryStore), memories: stored.memories.filter(isRecord) as never };
+  const store = {
+    ...(stored as unknown as MemoryStore),
+    memories: stored.memories.filter(isRecord) as never,
+  };
+  cached = { version, store };
+  return store;
+}
+
+/** Changes whenever another program writes the file. */
+function versionOf(path: string): string {
+  const stats = statSync(path, { bigint: true, throwIfNoEntry: false });
+  return `${path} ${stats?.ino} ${stats?.mtimeNs} ${stats?.size}`;
 }
 
 /** Updates the list after a note was edited; otherwise the memory screen would write the old text back. */
@@ -54,9 +73,9 @@ export function updateStoredItem({ id, content, category, enabled }: MemoryEntry
   const store = loadStore();
   const item = store.memories.find((stored) => stored.id === id);
   if (!item) return;
-  Object.assign(item, { content, category, enabled });
+  const memories = replaceById(store.memories, { ...item, content, category, enabled });
   try {
-    saveStore(store);
+    saveStore({ ...store, memories });
   } catch (error) {
     log.scope('memory').warn(`The list of memories keeps the old text of ${id}:`, error);
   }

@@ -181,6 +181,13 @@ test('a missing folder is written anew, and one note that cannot be written keep
   ]);
 });
 
+test('a list that another program has changed is read again', async () => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  edit(join(memory.vault, '.marigrove/memories/store.json'), (text) => text.replace('tea', 'rum'));
+  expect(await list()).toEqual([['a', 'Likes rum', true]]);
+});
+
 test('a damaged list is kept aside before it is written over', async () => {
   const vault = makeVault({ '.marigrove/memories/store.json': '{"version": 1, "memories": [{"id": "a"' });
   await openMemory('', vault);
