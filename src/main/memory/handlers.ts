@@ -23,6 +23,7 @@ import {
   getMemorySystemConfig,
   setMemorySystemConfig,
 } from './memory-settings';
+import { memoryReady } from './memory-system';
 import { buildRecalledMemories, hybridSearch } from './recall';
 
 const logger = log.scope('memory');
@@ -86,6 +87,7 @@ async function search<Answer>(
   query: string,
   toAnswer: (db: MemoryDb, hits: HybridHit[]) => Answer[],
 ): Promise<Answer[]> {
+  await memoryReady();
   const db = getMemoryDb();
   if (!db || !query) return [];
   const settings = getMemorySystemConfig();

@@ -1,7 +1,8 @@
+import { existsSync } from 'node:fs';
 import { dirname } from 'node:path';
 
 import { isDatabaseDamage, startThread } from '../../platform/threads';
-import type { MemoryDb } from './memory-db';
+import { isMemoryDbReplaced, type MemoryDb } from './memory-db';
 import type { MemoryTasks } from './memory-worker';
 import { scriptUrl } from './memory-worker?worker-file';
 
@@ -15,8 +16,14 @@ export function onMemoryDamage(report: (error: unknown) => void): void {
   reportDamage = report;
 }
 
-/** Worker thread with its own connection to the same database. Starts with the first request. */
+/**
+ * Worker thread with its own connection to the same database. Starts with the first request. Throws when the disk of the
+ * vault has been unplugged, because reading a memory-mapped file that is gone ends the whole program (SIGBUS).
+ */
 export function memoryThread(db: MemoryDb): MemoryThread['ask'] {
+  if (!existsSync(dirname(db.name)) || isMemoryDbReplaced()) {
+    throw new Error(`The memory store cannot be found: ${db.name}`);
+  }
   const thread = threads.get(db) ?? startMemoryThread(dirname(dirname(db.name)));
   threads.set(db, thread);
   return thread.ask;

@@ -119,6 +119,15 @@ test.each([
   expect(listShownEntries(memory.db).map(({ content }) => content)).toEqual(['Likes rain', 'Likes tea']);
 });
 
+test('nothing is read from the store of a disk that is gone', async () => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  renameSync(memory.vault, `${memory.vault}-unplugged`);
+  expect(() => memoryThread(memory.db)).toThrow('cannot be found');
+  renameSync(`${memory.vault}-unplugged`, memory.vault);
+  expect(await memoryThread(memory.db)('listItems')).toHaveLength(1);
+});
+
 test('what was added while the store could not be opened is in it as soon as it can', async () => {
   const memory = await openMemory();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
