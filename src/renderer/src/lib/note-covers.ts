@@ -1,4 +1,5 @@
 import type { NoteTreeNode } from '../../../shared/types/notes';
+import { createImageCache } from './image-cache';
 
 /** Captures the id of a video from every usual form of a link to it. */
 export const YOUTUBE_RE = /(?:youtube\.com\/(?:watch\?v=|embed\/|shorts\/)|youtu\.be\/)([A-Za-z0-9_-]{11})/;
@@ -20,10 +21,10 @@ export function resolveUrlOrPath(text: string): CoverTarget {
 export const youtubeThumbUrl = (id: string): string => `https://img.youtube.com/vi/${id}/hqdefault.jpg`;
 
 /**
- * A cache of cover images as data URLs, never emptied, by the note's path, "::" and the cover's link, which is resolved
- * in the vault. Not shared with the cache of the images within notes, where the same key can name another file.
+ * Cover images; their links are resolved in the vault. Not shared with the cache of the images within notes, where the
+ * same key can name another file.
  */
-export const imageDataCache = new Map<string, string>();
+export const imageDataCache = createImageCache();
 
 /** All notes below a folder, in the order of the tree. */
 export function collectNotesRecursive(folder: NoteTreeNode): NoteTreeNode[] {

@@ -34,6 +34,7 @@ import { useRailExpanded } from '../hooks/useRailExpanded';
 import { selectModel, useSelectedModel } from '../hooks/useSelectedModel';
 import { useWindowSettings } from '../hooks/useWindowSettings';
 import { fetchedView } from '../lib/fetched-view';
+import { forgetImages } from '../lib/image-cache';
 import { getLanguage, useLanguage } from '../lib/language';
 import { createLogger } from '../lib/logger';
 import { reportUnsaved } from '../lib/report-unsaved';
@@ -121,7 +122,10 @@ export function DesktopShell() {
   const chooseVault = (path: string) => {
     // Not the lists of this render: the toast about a missing vault keeps a function from before they were read.
     setIsOnboarding((shown) => shown || useModelLists.getState().models.length === 0);
-    void change.chooseVault(path).then(() => setOpenedVaults((count) => count + 1));
+    void change.chooseVault(path).then(() => {
+      forgetImages();
+      setOpenedVaults((count) => count + 1);
+    });
   };
   const changeVault = async () => {
     const path = await window.api.selectFolder();
@@ -153,6 +157,7 @@ export function DesktopShell() {
   }, [loadSettings, hydrateCloudAuth]);
 
   useEffect(() => window.api?.onOpenQuickCapture(() => setIsCapturing(true)), []);
+  useEffect(() => window.api?.onVaultFileEvent(({ path }) => forgetImages(path)), []);
   useEffect(() => window.api && followConfirmations(), []);
   useEffect(() => window.api && followSubagents(), []);
   // After those two, because it lets the main process repeat the events that they need.

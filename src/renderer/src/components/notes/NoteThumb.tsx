@@ -2,6 +2,7 @@ import { FileText } from 'lucide-react';
 import { useEffect, useState } from 'react';
 
 import { createTaskQueue } from '../../../../shared/task-queue';
+import { useForgottenImages } from '../../lib/image-cache';
 import { imageDataCache, youtubeThumbUrl } from '../../lib/note-covers';
 import { resolveCover } from './resolve-cover';
 
@@ -44,7 +45,8 @@ export function NoteThumb({ coverRef, notePath, size = 32, active = false, radiu
 function useCoverSource(coverRef: string | undefined, notePath: string, side: number): string | undefined {
   const { kind, target } = resolveCover(coverRef);
   const key = `${notePath}::${target}`;
-  const [, setLoaded] = useState('');
+  const [, setLoaded] = useState(0);
+  const forgotten = useForgottenImages();
 
   useEffect(() => {
     if (kind !== 'local' || imageDataCache.has(key)) return;
@@ -54,14 +56,14 @@ function useCoverSource(coverRef: string | undefined, notePath: string, side: nu
       const data = path && isWanted && (await window.api.imageGetData(path, side));
       if (!data || !isWanted) return;
       imageDataCache.set(key, data);
-      setLoaded(key);
+      setLoaded((count) => count + 1);
     };
     const timer = setTimeout(() => void enqueue(load).catch(() => {}), WAIT_MS);
     return () => {
       isWanted = false;
       clearTimeout(timer);
     };
-  }, [kind, key, notePath, target, side]);
+  }, [kind, key, notePath, target, side, forgotten]);
 
   if (kind === 'https') return target;
   if (kind === 'youtube') return youtubeThumbUrl(target);

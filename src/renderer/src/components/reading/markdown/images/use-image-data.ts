@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react';
 
+import { createImageCache, useForgottenImages } from '../../../../lib/image-cache';
 import { isEmbedAddress, readEmbedAddress } from '../../obsidian-embed';
 
-/** Cache of local images by the path of the note, "::" and the address; kept until the window closes. */
-export const imageDataCache = new Map<string, string>();
+/** Local images; kept until their file changes. */
+export const imageDataCache = createImageCache();
 
 interface ImageData {
   /** Source for an image element. */
@@ -19,6 +20,7 @@ export const isLocalImage = (address: string): boolean =>
 export function useImageData(address: string, notePath = ''): ImageData {
   const key = `${notePath}::${address}`;
   const [loaded, setLoaded] = useState<ImageData & { key?: string }>({});
+  const forgotten = useForgottenImages();
 
   useEffect(() => {
     if (!isLocalImage(address) || imageDataCache.has(key)) return;
@@ -34,7 +36,7 @@ export function useImageData(address: string, notePath = ''): ImageData {
     return () => {
       current = false;
     };
-  }, [key, address, notePath]);
+  }, [key, address, notePath, forgotten]);
 
   if (!isLocalImage(address)) return { data: address };
   const cached = imageDataCache.get(key);

@@ -1,0 +1,31 @@
+import { create } from 'zustand';
+
+import { nameOf } from '../../../shared/note-tree';
+import { decodeAddress } from './decode-address';
+
+const caches: Map<string, string>[] = [];
+
+/** A cache of images as data URLs, by the path of the note, "::" and the address of the image in it. */
+export function createImageCache(): Map<string, string> {
+  const cache = new Map<string, string>();
+  caches.push(cache);
+  return cache;
+}
+
+/** A counter that is incremented when images have left a cache: those on screen are then loaded again. */
+export const useForgottenImages = create(() => 0);
+
+/** Cache invalidation, when a file has changed. Without a path all images go, because another vault has been opened. */
+export function forgetImages(path?: string): void {
+  const name = path && nameOf(path.replaceAll('\\', '/'));
+  let hasForgotten = false;
+  for (const cache of caches) {
+    for (const key of cache.keys()) {
+      const address = decodeAddress(key.slice(key.lastIndexOf('::')));
+      if (name && !address.includes(name)) continue;
+      cache.delete(key);
+      hasForgotten = true;
+    }
+  }
+  if (hasForgotten) useForgottenImages.setState((count) => count + 1, true);
+}
