@@ -36,7 +36,7 @@ function NavRow({ active, count, label, icon, onClick, className }: NavButtonPro
     >
       {icon}
       <span className="min-w-0 flex-1 truncate">{label}</span>
-      <span className="text-xs tabular-nums opacity-70">{count}</span>
+      <span className="text-xs tabular-nums">{count}</span>
     </button>
   );
 }

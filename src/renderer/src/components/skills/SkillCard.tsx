@@ -56,7 +56,7 @@ export function SkillCard({ skill, isSelected, onOpen, onDelete, onToggle }: Ski
           </div>
         )}
         {tags.length > 0 && (
-          <p className="truncate text-xs text-faint">
+          <p className="truncate text-xs text-muted-foreground">
             {tags
               .slice(0, SHOWN_TAGS)
               .map((tag) => `#${tag}`)

@@ -29,7 +29,8 @@ export function ChatEmptyState({
 }: ChatEmptyStateProps) {
   return (
     <div className="empty-chat">
-      <header>
+      {/* In a short window the composer would lie below the edge. */}
+      <header className="short:hidden">
         <div className="empty-state-mascot">
           <MascotBook className="size-16 md:size-20" />
         </div>
