@@ -108,6 +108,7 @@ test('the agent gets its answers: to a question, and to a dangerous command', as
   await chat.page.keyboard.type('Assam');
   await chat.click('提交');
   await chat.sees('rm -rf old');
+  expect(await chat.page.$('[contenteditable]:focus')).not.toBeNull(); // one can write on
   await chat.click('Notes');
   await chat.click('Chat'); // the request for permission is still shown
   await chat.click('New conversation'); // also in another conversation

@@ -1,6 +1,7 @@
 import { type MouseEvent, useCallback, useEffect, useRef, useState } from 'react';
 
 import type { ConversationSummary } from '../../../../../shared/types/conversations';
+import type { HilAnswer } from '../../../../../shared/types/messages';
 import type { Language } from '../../../../../shared/types/settings';
 import { useChatSession } from '../../../hooks/chat/useChatSession';
 import { useSubagentStream } from '../../../hooks/chat/useSubagentStream';
@@ -9,6 +10,7 @@ import { PendingConfirmations } from '../cards/confirmation/PendingConfirmations
 import { ChatEmptyState } from '../empty-state/ChatEmptyState';
 import { SCENARIOS } from '../empty-state/scenarios';
 import type { ChatInputHandle } from '../input/ChatInput';
+import { hasDraft } from '../input/draft';
 import { ChatConversationArea } from './ChatConversationArea';
 import { ChatPanelOverlays, type OpenContextMenu } from './ChatPanelOverlays';
 import { useConversationCompact } from './compaction/useConversationCompact';
@@ -47,7 +49,7 @@ export function ChatPanel({
 }: ChatPanelProps) {
   const session = useChatSession(aiService);
   const { conversationId, status, isEmpty, isRestoring, isBeginning } = session;
-  const { newConversation, switchConversation, loadConversations } = session;
+  const { newConversation, switchConversation, loadConversations, onHilSubmit } = session;
   const { density, yoloMode, toggleYolo, scheduleJobs } = useChatSettings();
   const { isCompacting, compactedMessageIds, handleCompactStart } = useConversationCompact({
     conversationId,
@@ -79,6 +81,17 @@ export function ChatPanel({
     },
     [newConversation, focusComposer],
   );
+  /**
+   * Focuses the composer after the answer, because the disabled card loses the focus and an IME needs it before the
+   * first key press. Not while there is a draft, which a second press of Enter would send.
+   */
+  const answerQuestion = useCallback(
+    async (callId: string, answer: HilAnswer) => {
+      await onHilSubmit(callId, answer);
+      if (!hasDraft()) focusComposer();
+    },
+    [onHilSubmit, focusComposer],
+  );
   const composer = useMovable(
     <PanelComposer
       {...modelChoice}
@@ -95,7 +108,7 @@ export function ChatPanel({
   const confirmations = useMovable(
     <>
       <PendingConfirmations language={language} />
-      <SubagentQuestions onAnswer={session.onHilSubmit} />
+      <SubagentQuestions onAnswer={answerQuestion} />
     </>,
   );
   const isSheetOpen = useSubagentStream(({ subagents, activeSubagentId }) =>
@@ -134,7 +147,7 @@ export function ChatPanel({
         language={language}
         isCompacting={isCompacting}
         compactedMessageIds={compactedMessageIds}
-        onHilSubmit={session.onHilSubmit}
+        onHilSubmit={answerQuestion}
         onOpenSubagentSidebar={session.openSubagentSidebar}
         onOpenFilePreview={session.openFilePreview}
         onOpenWebPreview={session.openWebPreview}
