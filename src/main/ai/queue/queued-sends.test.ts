@@ -1,9 +1,13 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
 import { expect, onTestFinished, test } from 'vitest';
 
 import { makeVault } from '../../../../tests/support/make-vault';
 import { openMemory, playEmbeddings } from '../../../../tests/support/played-memory';
 import type { DesktopWindow } from '../../../platform/desktop/types';
 import { ENQUEUE_SEND } from '../../../shared/unfinished-work';
+import { appFolders } from '../../app-folders';
 import { answerRequest } from '../../ipc/handle';
 import { setMainWindow } from '../../ipc/main-window';
 import { activeChatRuns } from '../../sessions/active-chat-runs';
@@ -17,7 +21,7 @@ import { readSendQueues, whenQueuesWritten } from './stored-queues';
 saveModels([]); // creates the program's data folder
 registerSendQueueHandlers();
 
-test('a queued message is on disk when the vault is closed, and goes with its conversation', async () => {
+test('a queued message is on disk as soon as that is confirmed, and goes with its conversation', async () => {
   setVaultPath(makeVault({}));
   const conversationId = (await createConversation()).getSessionId();
   const run = activeChatRuns.enqueue(conversationId); // the message has to wait for it
@@ -25,8 +29,8 @@ test('a queued message is on disk when the vault is closed, and goes with its co
   const item = { id: '1', conversationId, text: 'And then?', toolNames: [], createdAt: 0 };
   const model = { config: { providerId: 'p', modelId: 'm' }, choice: {} };
   await answerRequest({} as DesktopWindow, ENQUEUE_SEND, [item, model]);
+  expect(readSendQueues()).toEqual({ [conversationId]: { items: [item], model } }); // a crash may follow
   await stop();
-  expect(readSendQueues()).toEqual({ [conversationId]: { items: [item], model } });
 
   const stopAgain = startSendQueues();
   await deleteConversation(conversationId);
@@ -70,3 +74,11 @@ test.each(['queue', 'window'])(
     expect(session.getMessages()[0]?.content).toBe('And then?');
   },
 );
+
+test('damaged queued messages are kept aside', () => {
+  const { data } = appFolders();
+  writeFileSync(join(data, 'queued-messages.json'), '{"a": {"items": [{"text": "And th');
+  expect(readSendQueues()).toEqual({});
+  const [kept = ''] = readdirSync(data).filter((name) => name.startsWith('queued-messages.json.damaged'));
+  expect(readFileSync(join(data, kept), 'utf8')).toContain('And th');
+});

@@ -37,6 +37,7 @@ export function registerSendQueueHandlers(): void {
   handle(ENQUEUE_SEND, (item, model) => {
     change(enqueue(queues, item, model));
     void sendInTurn(item.conversationId);
+    return whenQueuesWritten(); // the page forgets the text when this is answered
   });
   handle(SEND_QUEUED_NOW, (item, model) => {
     const changed = sendNext(queues, item, model);

@@ -1,6 +1,7 @@
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { readUtf8Sync, writeFileAtomic } from '../../../platform/files';
+import { readUtf8Sync, setAside, writeFileAtomic } from '../../../platform/files';
 import { createTaskQueue } from '../../../shared/task-queue';
 import { isRecord, parseRecord, tryTo } from '../../../shared/values';
 import { appFolders } from '../../app-folders';
@@ -9,20 +10,21 @@ import type { SendQueue, SendQueues } from './send-queues';
 
 /** Queued messages outlive the program, too: they exist nowhere else. */
 const file = () => join(appFolders().data, 'queued-messages.json');
+const logger = log.scope('send-queue');
 const enqueueWrite = createTaskQueue();
 
 export function writeSendQueues(queues: SendQueues): void {
   const write = () => writeFileAtomic(file(), JSON.stringify(queues), { mode: 0o600 });
-  enqueueWrite(write).catch((error) =>
-    log.scope('send-queue').error('Queued messages are not saved:', error),
-  );
+  enqueueWrite(write).catch((error) => logger.error('Queued messages are not saved:', error));
 }
 
 export const whenQueuesWritten = (): Promise<void> => enqueueWrite(() => {});
 
 export function readSendQueues(): SendQueues {
-  const stored = parseRecord(tryTo(() => readUtf8Sync(file())) ?? '') ?? {};
-  return Object.fromEntries(Object.entries(stored).filter(isQueue));
+  if (!existsSync(file())) return {};
+  const stored = parseRecord(tryTo(() => readUtf8Sync(file())) ?? '');
+  if (!stored) logger.error(`Queued messages cannot be read, kept as ${setAside(file())}`);
+  return Object.fromEntries(Object.entries(stored ?? {}).filter(isQueue));
 }
 
 const isQueue = (entry: [id: string, queue: unknown]): entry is [string, SendQueue] => {
