@@ -62,3 +62,18 @@ test('a long conversation opens at its end, and loading older messages keeps the
   await countsBubbles(32);
   expect(Math.abs((await placeOf('Message 66 of many')) - before)).toBeLessThan(3);
 });
+
+test('the end of a conversation stays above the composer, however many messages are queued', async () => {
+  const song = Array.from({ length: 60 }, (_, line) => `Verse ${line}.\n\n`);
+  chat.model.reply({ text: song, ending: 'silence' });
+  await chat.send('Sing');
+  await chat.sees('Verse 59');
+  for (const text of ['One', 'Two', 'Three', 'Four']) await chat.send(text);
+  await chat.sees('4 queued');
+  const room = () =>
+    chat.page.$$eval('[data-message-id], .chat-composer', (elements) => {
+      const [message, composer] = elements.slice(-2).map((element) => element.getBoundingClientRect());
+      return composer!.top - message!.bottom;
+    });
+  await expect.poll(room).toBeGreaterThan(0);
+});

@@ -53,7 +53,7 @@ export function keepEndInView(list: HTMLElement) {
     if (isAnswering || follower.isFollowing()) follow();
     else showEnd();
   });
-  for (const element of [list, ...list.children]) sizes.observe(element);
+  for (const element of [list, ...list.children]) sizes.observe(element, { box: 'border-box' });
 
   const listening = new AbortController();
   const options = { passive: true, signal: listening.signal };

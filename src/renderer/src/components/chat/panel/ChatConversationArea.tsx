@@ -29,6 +29,17 @@ function useToastOffset(): void {
   }, []);
 }
 
+/** Tells the message list how much of its end lies below the composer (CSS variable): queued messages make it tall. */
+function followComposerHeight(composer: HTMLElement): () => void {
+  const observer = new ResizeObserver(() =>
+    composer.parentElement?.style.setProperty('--composer-height', `${composer.offsetHeight}px`),
+  );
+  observer.observe(composer);
+  return () => observer.disconnect();
+}
+
+const measured = (composer: HTMLElement | null) => (composer ? followComposerHeight(composer) : undefined);
+
 /** The panel library restores the size by panel id; a random id makes every preview open at its default size. */
 function PreviewPanel({ children }: { children: ReactNode }) {
   const [id] = useState(() => crypto.randomUUID());
@@ -62,7 +73,9 @@ export function ChatConversationArea({
             <div ref={chatPaneRef} className="chat-pane">
               {isRestoring ? <ChatSkeleton /> : <ConversationMessages {...messages} />}
             </div>
-            <div className="chat-composer">{composerBlock}</div>
+            <div ref={measured} className="chat-composer">
+              {composerBlock}
+            </div>
           </div>
         </div>
       </Panel>
