@@ -9,7 +9,7 @@ import { useIsBeginning, useShownConversation, useShownId } from './open-convers
 import { followSessionEvents } from './session-events';
 import { leaveConversation } from './switch-conversation';
 import { loadConversations, loadFolders, runAutoArchive, useConversationList } from './useConversationList';
-import { followFileMoves } from './useDeliverables';
+import { followFiles } from './useDeliverables';
 import { closeAllFilePreview, useFilePreviewState } from './useFilePreviewState';
 import { closeSubagent, useSubagentStream } from './useSubagentStream';
 
@@ -30,7 +30,7 @@ export function useChatSession(aiService: AIService) {
   );
 
   useEffect(() => {
-    const stopFollowing = [followSessionEvents(setCurrentSteer), followFileMoves()];
+    const stopFollowing = [followSessionEvents(setCurrentSteer), followFiles()];
     void openLastConversation().finally(() => setIsOpening(false));
     void loadConversations();
     void loadFolders();

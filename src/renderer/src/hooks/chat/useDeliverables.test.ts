@@ -5,7 +5,7 @@ import { playBridge } from '../../../../../tests/support/window/played-bridge';
 import type { ChatMessage } from '../../../../shared/types/messages';
 import { appendTextDelta } from './chat-message-reducer';
 import { changeConversation, openConversation, showConversation } from './open-conversations';
-import { followFileMoves, useDeliverables, useMessageDeliverables } from './useDeliverables';
+import { followFiles, useDeliverables, useMessageDeliverables } from './useDeliverables';
 import { openFilePreview, useFilePreviewState } from './useFilePreviewState';
 
 const write = (path: string): ChatMessage['parts'][number] => ({
@@ -28,7 +28,7 @@ test('text that streams changes no deliverables, and moved files are followed wh
   const bridge = playBridge();
   openConversation('c', { messages });
   showConversation('c');
-  const stop = followFileMoves();
+  const stop = followFiles();
   const list = renderHook(useDeliverables);
   const byMessage = renderHook(useMessageDeliverables);
   const refs = () => list.result.current.map(({ sourceRef }) => sourceRef);

@@ -13,7 +13,7 @@ import {
   isOutputCall,
 } from '../../lib/deliverables';
 import { getShownId, type OpenConversation, useShownConversation } from './open-conversations';
-import { moveFilePreview } from './useFilePreviewState';
+import { moveFilePreview, refreshChangedPreview } from './useFilePreviewState';
 
 /** The deliverables of the conversation on screen; the list keeps its identity until one is added or moved. */
 export function useDeliverables(): Deliverable[] {
@@ -58,11 +58,15 @@ function haveSameOutputs(message: ChatMessage, other: ChatMessage | undefined): 
 const NO_MOVES: FileMoves = new Map();
 const useFileMoves = create<FileMoves>(() => NO_MOVES);
 
-/** Updates the paths of deliverables and of open previews when their files are moved. The returned function unsubscribes. */
-export function followFileMoves(): () => void {
+/**
+ * Updates the paths of deliverables and of open previews when their files are moved, and the text of the preview when
+ * its file changes. The returned function unsubscribes.
+ */
+export function followFiles(): () => void {
   const unsubscribe = window.api.onVaultFileEvent((event) => {
     useFileMoves.setState((moves) => recordMove(moves, event), true);
     if (event.type === 'move' && event.oldPath) moveFilePreview(event.oldPath, event.path);
+    if (event.type !== 'delete') refreshChangedPreview(event.path);
   });
   return () => {
     unsubscribe();

@@ -4,6 +4,7 @@ import {
   closeFilePreview,
   openFilePreview,
   openWebPreview,
+  refreshChangedPreview,
   useFilePreviewState,
 } from './useFilePreviewState';
 
@@ -21,4 +22,13 @@ test('tabs are opened once, named after what they show, and closed one by one', 
   closeFilePreview('https://');
   closeFilePreview('notes/tea.md');
   expect(tabs()).toEqual([null, 'cake.md', 'tea.example']);
+});
+
+test('only a change of the file in view reloads it', () => {
+  const reloads = () => useFilePreviewState.getState().previewRefreshTrigger;
+  openFilePreview('/vault/notes/tea.md');
+  for (const path of ['tea.md.bak', 'a/tea.md', 'cake.md']) refreshChangedPreview(path);
+  expect(reloads()).toBe(0);
+  refreshChangedPreview('notes/tea.md');
+  expect(reloads()).toBe(1);
 });

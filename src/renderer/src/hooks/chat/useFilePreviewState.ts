@@ -68,3 +68,10 @@ export function setPreviewRefreshTrigger(value: number | ((previous: number) => 
     previewRefreshTrigger: typeof value === 'function' ? value(previewRefreshTrigger) : value,
   }));
 }
+
+/** Reloads the file in view when it has changed in the vault. Its tab may have been opened with the full path. */
+export function refreshChangedPreview(path: string): void {
+  const shown = useFilePreviewState.getState().activePreviewFile?.replaceAll('\\', '/');
+  const changed = path.replaceAll('\\', '/');
+  if (shown === changed || shown?.endsWith(`/${changed}`)) setPreviewRefreshTrigger((count) => count + 1);
+}
