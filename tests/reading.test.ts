@@ -57,6 +57,21 @@ test('the data table of a chart covers nothing but the chart', async () => {
   );
 });
 
+test('long code scrolls by under its head', async () => {
+  const { page, model } = chat;
+  model.reply(`\`\`\`js\n${'let a = 1;\n'.repeat(200)}\`\`\`\n\nThat is all.`);
+  await chat.send('Write long code');
+  await chat.sees('That is all.');
+  const isHeadInFront = await page.$eval('.code-block', (block) => {
+    block.querySelector('.code-lines')!.scrollIntoView({ block: 'end', behavior: 'instant' });
+    block.closest('[role=log]')!.scrollBy({ top: 500, behavior: 'instant' });
+    const head = block.querySelector('figcaption')!;
+    const { left, top } = head.getBoundingClientRect();
+    return document.elementFromPoint(left + 20, top + 18) === head;
+  });
+  expect(isHeadInFront).toBe(true);
+});
+
 /** A text with every known attempt to run a script in the window (XSS) or to navigate it away. */
 const hostile = () => {
   const attack = "api.setTheme('dark'); window.ran = true";
