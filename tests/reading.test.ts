@@ -67,7 +67,7 @@ test('long code scrolls by under its head', async () => {
     block.closest('[role=log]')!.scrollBy({ top: 500, behavior: 'instant' });
     const head = block.querySelector('figcaption')!;
     const { left, top } = head.getBoundingClientRect();
-    return document.elementFromPoint(left + 20, top + 18) === head;
+    return block.ownerDocument.elementFromPoint(left + 20, top + 18) === head;
   });
   expect(isHeadInFront).toBe(true);
 });
