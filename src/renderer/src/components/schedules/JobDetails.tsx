@@ -66,7 +66,9 @@ export function JobDetails({ language, job, onPause, onResume, onEdit, onDelete 
           <Fact icon={<Sparkles />} label={text.skills} wide>
             <span className="flex flex-wrap gap-1.5">
               {skillIds.map((id) => (
-                <Badge key={id}>{id}</Badge>
+                <Badge key={id} className="block max-w-full truncate leading-5">
+                  {id}
+                </Badge>
               ))}
             </span>
           </Fact>
