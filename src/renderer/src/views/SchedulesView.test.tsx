@@ -101,3 +101,14 @@ test('a refused job stays in the form, which creates only one job for a double c
   expect(api.scheduleUpdate).not.toHaveBeenCalled();
   expect(screen.getByRole('heading', { name: 'Job a' })).toBeTruthy();
 });
+
+test('a skill that has been deleted can be taken out of its job', async () => {
+  jobs = [job('a', { skillIds: ['gone'] })];
+  await act(async () => tellRun());
+  await press(/^Job a/);
+  await press('Edit');
+  await press('gone');
+  api.scheduleUpdate.mockResolvedValueOnce({ success: true, job: job('a') });
+  await press('Save');
+  expect(api.scheduleUpdate).toHaveBeenCalledWith('a', expect.objectContaining({ skillIds: undefined }));
+});
