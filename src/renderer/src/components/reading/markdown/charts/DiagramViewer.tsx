@@ -2,6 +2,7 @@ import { Minimize2, RotateCcw, X, ZoomIn, ZoomOut } from 'lucide-react';
 import { Dialog } from 'radix-ui';
 import { type PointerEvent, useState } from 'react';
 
+import { returnFocus } from '../../../../lib/return-focus';
 import { IconButton } from '../../../ui/Button';
 import { SCALE_STEP, zoomBy } from './zoom';
 
@@ -9,6 +10,7 @@ const ORIGIN = { x: 0, y: 0 };
 
 /** Full-window viewer of a diagram, with zoom and pan. */
 export function DiagramViewer({ svg, onClose }: { svg: string; onClose: () => void }) {
+  const [opener] = useState(() => document.activeElement);
   const [scale, setScale] = useState(1);
   const [pan, setPan] = useState(ORIGIN);
   /** Offset from the pointer to the pan position during a drag; null when nothing is dragged. */
@@ -31,7 +33,11 @@ export function DiagramViewer({ svg, onClose }: { svg: string; onClose: () => vo
     <Dialog.Root open onOpenChange={onClose}>
       <Dialog.Portal>
         <Dialog.Overlay className="diagram-backdrop" />
-        <Dialog.Content className="diagram-viewer" aria-describedby={undefined}>
+        <Dialog.Content
+          className="diagram-viewer"
+          aria-describedby={undefined}
+          onCloseAutoFocus={() => returnFocus(opener)}
+        >
           <Dialog.Title className="sr-only">Mermaid</Dialog.Title>
           <IconButton
             label="关闭最大化视图"
