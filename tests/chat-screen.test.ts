@@ -323,5 +323,6 @@ test('a note that the agent writes opens beside the chat, and typing goes on', a
   await chat.page.keyboard.type(' rest');
   expect(await chat.draft()).toBe('And then rest');
   await chat.click('关闭全部');
+  await chat.page.waitForSelector('[contenteditable]:focus'); // for an IME and for what is pasted
   expect(await chat.draft()).toBe('And then rest');
 });
