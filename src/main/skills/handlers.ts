@@ -11,16 +11,8 @@ import { autoClassifySkills, batchClassify } from './auto-classify';
 import { getIncubating, getIncubationProgress, renameIncubating, setIncubating } from './incubation-service';
 import { setSkillMeta } from './skill-meta-store';
 import { cleanUpLegacySkills, listLegacySkills, migrateSkills } from './skill-migration';
-import {
-  createSkill,
-  deleteSkill,
-  findSkill,
-  listSkills,
-  loadSkill,
-  SkillNameError,
-  updateSkill,
-} from './skill-service';
-import { listSkillVersions, restoreSkillVersion } from './skill-versioning';
+import { createSkill, deleteSkill, findSkill, listSkills, loadSkill, SkillNameError } from './skill-service';
+import { listSkillVersions, restoreSkillVersion, saveEditedSkill } from './skill-versioning';
 
 const logger = log.scope('skills');
 
@@ -37,7 +29,7 @@ export function registerSkillHandlers(): void {
   handle(IPC_CHANNELS.SKILL_UPDATE, (id, params) => {
     const vault = requireVault();
     return attempt('Failed to update directory-based skill:', null, async () => {
-      const skill = await updateSkill(vault, id, params);
+      const skill = await saveEditedSkill(vault, id, params);
       if (skill && skill.meta.name !== skill.id) renameIncubating(vault, skill.id, skill.meta.name);
       return skill;
     });

@@ -15,6 +15,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { getAllSkillMeta, setSkillMeta } from './skill-meta-store';
 import { getMarigroveSkillsDir, getUserAgentDir, getUserSkillsDir, normalizeSkillName } from './skill-paths';
 import { createSkill, deleteSkill, listSkills, loadSkill, updateSkill } from './skill-service';
+import { listSkillVersions, saveEditedSkill } from './skill-versioning';
 
 let vault: string;
 beforeEach(() => {
@@ -154,5 +155,17 @@ test('nothing outside the skills folders is changed or deleted', async () => {
     false,
     false,
     true,
+  ]);
+});
+
+test('a prompt that the agent writes while a person edits the same one is kept as a version', async () => {
+  const { id } = createSkill(vault, { name: 'Tea', content: 'Boil water.' });
+  await saveEditedSkill(vault, id, { content: 'Boil fresh water.', replaces: 'Boil water.' });
+  expect(listSkillVersions(vault, id)).toEqual([]);
+  await updateSkill(vault, id, { content: 'By the agent.' });
+  await saveEditedSkill(vault, id, { content: 'By the person.', replaces: 'Boil fresh water.' });
+  expect(loadSkill(vault, id)?.promptTemplate).toBe('By the person.');
+  expect(listSkillVersions(vault, id).map(({ file }) => readFileSync(file, 'utf8'))).toEqual([
+    expect.stringContaining('By the agent.'),
   ]);
 });

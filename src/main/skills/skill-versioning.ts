@@ -4,12 +4,12 @@ import { basename, join } from 'node:path';
 import { isFileStem, numberedPath, writeFileAtomicSync } from '../../platform/files';
 import type { Skill } from '../../platform/skills-loader';
 import { fileTime } from '../../shared/file-time';
-import type { SkillVersion } from '../../shared/types/skills';
+import type { SkillDocument, SkillUpdateParams, SkillVersion } from '../../shared/types/skills';
 import { changeFile } from '../vault/change-file';
-import { editFrontmatter } from '../vault/frontmatter';
+import { editFrontmatter, readBody } from '../vault/frontmatter';
 import { readSkillFrontmatter } from './skill-frontmatter';
 import { getMarigroveSkillsDir, getUserSkillsDir, liesInSkillsFolders, SKILL_FILE } from './skill-paths';
-import { findSkill, writeSkillFile } from './skill-service';
+import { findSkill, updateSkill, writeSkillFile } from './skill-service';
 
 /** A hidden folder, so that old versions are not loaded as skills. */
 const versionsDir = (skillDir: string): string => join(skillDir, '.versions');
@@ -37,6 +37,20 @@ export function snapshotSkill(vaultPath: string, name: string): SkillVersion | n
 export function keepReplacedText(skillDir: string, text: Buffer): void {
   if (!listVersions(skillDir).some(({ file }) => readFileSync(file).equals(text)))
     saveVersion(skillDir, text);
+}
+
+/** Saves what a person has typed. Meanwhile the agent may have rewritten the prompt that they were editing. */
+export function saveEditedSkill(
+  vaultPath: string,
+  name: string,
+  { replaces, ...params }: SkillUpdateParams,
+): Promise<SkillDocument | null> {
+  const folder = params.content === undefined ? undefined : findSkillDir(vaultPath, name);
+  if (folder && replaces !== undefined) {
+    const current = readFileSync(join(folder, SKILL_FILE));
+    if (readBody(current.toString()).trim() !== replaces.trim()) keepReplacedText(folder, current);
+  }
+  return updateSkill(vaultPath, name, params);
 }
 
 function saveVersion(skillDir: string, text: Buffer): SkillVersion {

@@ -48,7 +48,10 @@ export interface SkillCreateParams {
   content?: string;
 }
 
-export type SkillUpdateParams = Partial<SkillCreateParams>;
+export interface SkillUpdateParams extends Partial<SkillCreateParams> {
+  /** The content that the person has edited. What the agent has written in its place meanwhile is kept as a version. */
+  replaces?: string;
+}
 
 /** What a person sets for a skill on this machine, whatever the vault. */
 export interface SkillMeta {

@@ -63,6 +63,7 @@ export const toCreateParams = (form: SkillForm): SkillCreateParams => ({
 export const toUpdateParams = (form: SkillForm, loaded: SkillForm): SkillUpdateParams => ({
   ...toCreateParams(form),
   content: form.promptTemplate === loaded.promptTemplate ? undefined : form.promptTemplate,
+  replaces: loaded.promptTemplate,
   stage: form.stage,
   scenario: form.scenario,
   tags: form.tags,
