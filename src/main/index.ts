@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url';
 import { startDesktop } from '../platform/desktop';
 import { claimSingleInstance, findBrowser, openExternal } from '../platform/desktop/system';
 import { IPC_CHANNELS } from '../shared/ipc-channels';
+import { messageOf } from '../shared/values';
 import { APP_NAME, appFolders } from './app-folders';
 import { sendToMainWindow } from './ipc/main-window';
 import { log } from './logging/logger';
@@ -22,7 +23,10 @@ const { data } = appFolders();
 const instance = await claimSingleInstance(
   data,
   (args) => void import('./start-up').then(({ activate }) => activate(args)),
-);
+).catch((error) => {
+  console.error(`${APP_NAME} cannot write to its folder ${data}: ${messageOf(error)}`);
+  process.exit(1);
+});
 if (instance === 'unanswered') {
   console.error(
     `${APP_NAME} is running already but does not answer. If its window stays away, end that process and start again.`,
