@@ -1,4 +1,12 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -105,4 +113,15 @@ test('the incubating skills of a project are stored with it and listed for the m
     expect([name, getIncubating(vault, name)]).toEqual([name, []]);
   }
   expect([existsSync(join(outside, '.marigrove')), existsSync(join(vault, 'x'))]).toEqual([false, false]);
+});
+
+test('a damaged list of incubating skills is kept aside before it is written over', () => {
+  setIncubating(vault, 'Garden', ['Write Blog']);
+  const folder = join(vault, '1. Project', 'Garden', '.marigrove');
+  writeFileSync(join(folder, 'incubating.json'), '{"incubating": ["Write');
+  expect(getIncubating(vault, 'Garden')).toEqual([]);
+  setIncubating(vault, 'Garden', ['a']);
+  expect(getIncubating(vault, 'Garden')).toEqual(['a']);
+  const [kept = ''] = readdirSync(folder).filter((name) => name.includes('damaged'));
+  expect(readFileSync(join(folder, kept), 'utf8')).toContain('Write');
 });

@@ -1,9 +1,16 @@
 import { existsSync, realpathSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 
-import { isFileStem, readPlainFileSync, readUtf8Sync, writeFileAtomicSync } from '../../platform/files';
+import {
+  isFileStem,
+  readPlainFileSync,
+  readUtf8Sync,
+  setAside,
+  writeFileAtomicSync,
+} from '../../platform/files';
 import type { IncubationProgress, SkillVersion } from '../../shared/types/skills';
-import { messageOf, parseRecord, textList } from '../../shared/values';
+import { messageOf, parseRecord, textList, tryTo } from '../../shared/values';
+import { log } from '../logging/logger';
 import { projectService } from '../projects/project-service';
 import { changeFile } from '../vault/change-file';
 import { makeFolder } from '../vault/vault-folder';
@@ -27,18 +34,18 @@ function incubatingFileOf(vaultPath: string, project: string): string | undefine
 /** The ids of the skills that a project incubates. */
 export function getIncubating(vaultPath: string, project: string): string[] {
   const file = incubatingFileOf(vaultPath, project);
-  if (!file || !existsSync(file)) return [];
-  try {
-    return textList(parseRecord(readPlainFileSync(file).toString('utf8'))?.incubating);
-  } catch {
-    return [];
-  }
+  return textList(file && readRecord(file)?.incubating);
 }
+
+const readRecord = (file: string) => parseRecord(tryTo(() => readPlainFileSync(file).toString('utf8')) ?? '');
 
 export function setIncubating(vaultPath: string, project: string, ids: string[]): void {
   const file = incubatingFileOf(vaultPath, project);
   if (!file) return;
   makeFolder(dirname(file), vaultPath);
+  if (existsSync(file) && !readRecord(file)) {
+    log.scope('skills').error(`The incubating skills cannot be read, kept as ${setAside(file)}`);
+  }
   const record = { incubating: ids, updatedAt: new Date().toISOString() };
   writeFileAtomicSync(file, JSON.stringify(record, null, 2));
 }
