@@ -70,6 +70,11 @@ test('long code scrolls by under its head', async () => {
     return block.ownerDocument.elementFromPoint(left + 20, top + 18) === head;
   });
   expect(isHeadInFront).toBe(true);
+  const copied = await page.$eval('.code-block', (block) => {
+    block.ownerDocument.getSelection()!.selectAllChildren(block);
+    return String(block.ownerDocument.getSelection());
+  });
+  expect(copied.slice(0, 10)).toBe('let a = 1;'); // without the head
 });
 
 /** A text with every known attempt to run a script in the window (XSS) or to navigate it away. */
