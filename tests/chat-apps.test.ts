@@ -98,3 +98,30 @@ test('a Feishu chat appears at once in the open sidebar', async () => {
   await expect.poll(feishu.sent).toEqual(['card: **Good morning**']);
   await expect.poll(feishu.reactions).toEqual(['EYES', 'removed', 'DONE']);
 });
+
+test('chats learn at the next start that a killed program owes them an answer', async () => {
+  const { app, model, telegram } = await prepare();
+  await app.api('channelsSaveConfig', 'telegram', {
+    platform: 'telegram',
+    enabled: true,
+    credentials: { botToken: telegram.token },
+    options: { allowedChatIds: ['7'] },
+  });
+  await app.api('channelsStart', 'telegram');
+  model.reply('Done.', { text: 'Half', ending: 'silence' });
+  telegram.say('Answered');
+  await expect.poll(telegram.texts).toEqual(['Done.']);
+  telegram.say('Long story?');
+  telegram.say('And then?');
+  await expect.poll(() => telegram.reactions().filter((emoji) => emoji === '🤔')).toHaveLength(3);
+  await expect.poll(() => model.openRequests).toBe(1);
+  await app.kill();
+
+  await app.restart();
+  const told = '⚠️ 回答已中断，请稍后重新发送。';
+  await expect.poll(telegram.texts).toEqual(['Done.', told, told]);
+  await app.restart();
+  model.reply('Whole');
+  telegram.say('Again?');
+  await expect.poll(telegram.texts).toEqual(['Done.', told, told, 'Whole']); // and told once only
+});

@@ -183,7 +183,7 @@ export class AIBridge {
 
 type Respond = (onDelta: (delta: string) => void) => Promise<string>;
 
-const replyTo = (m: InboundMessage, text: string, choices: string[] = []): OutboundMessage => ({
+export const replyTo = (m: InboundMessage, text: string, choices: string[] = []): OutboundMessage => ({
   chatId: m.chatId,
   text,
   inbound: m,

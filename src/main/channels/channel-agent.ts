@@ -23,7 +23,7 @@ const CHANNEL_DISABLED_TOOLS = ['ask_user', 'set_project'];
 /** Timeout, because an endless run would block the queue of its chat for ever. */
 const TIME_LIMIT_HOURS = 2;
 
-const INTERRUPTED = '⚠️ 回答已中断，请稍后重新发送。';
+export const INTERRUPTED = '⚠️ 回答已中断，请稍后重新发送。';
 
 export const buildChannelToolWhitelist = (): string[] =>
   getToolCatalog()

@@ -3,8 +3,9 @@ import { isDeepStrictEqual } from 'node:util';
 import { createKeyedQueue } from '../../shared/task-queue';
 import type { ChannelConfig, ChannelPlatform, ChannelStatus } from '../../shared/types/im-channels';
 import { log } from '../logging/logger';
-import { AIBridge, type AIResponder } from './ai-bridge';
+import { AIBridge, type AIResponder, replyTo } from './ai-bridge';
 import type { BaseChannel, OnInbound } from './base-channel';
+import type { InboundMessage } from './types';
 
 const logger = log.scope('channels');
 
@@ -25,6 +26,8 @@ export class ChannelManager {
   constructor(
     private readonly factory: ChannelFactory,
     responderFactory: () => AIResponder,
+    /** Called for every message; returns what is called when it is answered. */
+    private readonly onArrival: (message: InboundMessage) => () => Promise<void> = () => async () => {},
   ) {
     const channelOf = (platform: ChannelPlatform) => this.channels.get(platform);
     this.bridge = new AIBridge({
@@ -43,9 +46,13 @@ export class ChannelManager {
     return this.inTurn(platform, async () => {
       await this.channels.get(platform)?.disconnect();
       const channel = this.factory(config, (message) => {
-        const answer = this.bridge.handleInbound(message).catch((error) => {
-          logger.error(`[inbound] AI 回复链路失败 (${platform}/${message.chatId}):`, error);
-        });
+        const onAnswered = this.onArrival(message);
+        const answer = this.bridge
+          .handleInbound(message)
+          .catch((error) => {
+            logger.error(`[inbound] AI 回复链路失败 (${platform}/${message.chatId}):`, error);
+          })
+          .then(onAnswered);
         this.answering.add(answer);
         void answer.finally(() => this.answering.delete(answer));
       });
@@ -77,6 +84,12 @@ export class ChannelManager {
 
   async stopAll(): Promise<void> {
     await Promise.all([...this.channels.keys()].map((platform) => this.stop(platform)));
+  }
+
+  /** Replies without the agent, unless the sender has lost access. */
+  async reply(message: InboundMessage, text: string): Promise<void> {
+    const channel = this.channels.get(message.platform);
+    if (channel?.admits(message)) await channel.send(replyTo(message, text));
   }
 
   /** Resolves when every message that has arrived is answered. */

@@ -1,13 +1,15 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { ChannelConfig, ChannelPlatform, ChannelStatus } from '../../shared/types/im-channels';
 import { log } from '../logging/logger';
+import { getVaultPath } from '../vault/file-service';
 import { sendToAllWindows } from '../window/desktop';
-import { createChannelAgentResponder } from './channel-agent';
+import { createChannelAgentResponder, INTERRUPTED } from './channel-agent';
 import { getChannelConfigs } from './channel-config-store';
 import { type ChannelFactory, ChannelManager } from './channel-manager';
 import { createChannel } from './create-channel';
 import { pause } from './pause';
 import { StartRetries } from './retry-starts';
+import { UnansweredMessages } from './unanswered-messages';
 
 const logger = log.scope('channels');
 
@@ -22,12 +24,18 @@ let closing = new AbortController();
  * Undefined until the first vault is open.
  */
 let wanted: Set<ChannelPlatform> | undefined;
+/** Of the open vault. */
+let unanswered: UnansweredMessages | undefined;
 const retries = new StartRetries((platform) => void startAndLog(platform));
 
 /** The single manager of the process. */
 export function getManager(): ChannelManager {
   if (manager) return manager;
-  manager = new ChannelManager(createWithNewestOptions, () => createChannelAgentResponder(closing.signal));
+  manager = new ChannelManager(
+    createWithNewestOptions,
+    () => createChannelAgentResponder(closing.signal),
+    (message) => unanswered?.add(message) ?? (async () => {}),
+  );
   manager.onStatusChange((statuses) => {
     sendToAllWindows(IPC_CHANNELS.CHANNELS_STATUS_CHANGED, statuses);
     keepRunning(statuses);
@@ -45,9 +53,21 @@ function keepRunning(statuses: ChannelStatus[]): void {
     if (state === 'connected') {
       wanted?.add(platform);
       retries.cancel(platform);
+      void tellInterrupted(platform);
     } else if (wanted?.has(platform) && !closing.signal.aborted && getManager().hasGivenUp(platform)) {
       retries.schedule(platform);
     }
+  }
+}
+
+/** Tells the chats whose answer has ended with a killed process, as `startChatApps` does when the program is quit. */
+async function tellInterrupted(platform: ChannelPlatform): Promise<void> {
+  const ofVault = unanswered;
+  for (const message of ofVault?.takeLeftovers(platform) ?? []) {
+    await getManager()
+      .reply(message, INTERRUPTED)
+      .catch((error) => logger.error('[inbound] A chat could not be told of its lost answer:', error));
+    await ofVault?.remove(message);
   }
 }
 
@@ -105,6 +125,7 @@ export async function shutdownChannelsSystem(): Promise<void> {
 /** Vault service: the chat apps, whose conversations are stored in the vault. Starts without waiting for a network. */
 export function startChatApps(): () => Promise<void> {
   closing = new AbortController();
+  unanswered = new UnansweredMessages(getVaultPath());
   initChannelsSystem().catch((error) => logger.error('Init failed:', error));
   return async () => {
     closing.abort(); // the chats are told that their answers were interrupted
