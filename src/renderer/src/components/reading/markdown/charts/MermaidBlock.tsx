@@ -32,7 +32,8 @@ export function MermaidBlock({ code }: { code: string }) {
       >
         <Maximize2 />
       </IconButton>
-      <div className="diagram max-h-105 overflow-auto p-4" dangerouslySetInnerHTML={{ __html: svg }} />
+      {/* The padding at the right keeps the diagram clear of the button. */}
+      <div className="diagram max-h-105 overflow-auto p-4 pr-12" dangerouslySetInnerHTML={{ __html: svg }} />
       {isExpanded && <DiagramViewer svg={svg} onClose={() => setIsExpanded(false)} />}
     </div>
   );
