@@ -35,6 +35,7 @@ const deliverable = (fields: Partial<Deliverable>): Deliverable => ({
 test.each<[string, Partial<Deliverable>, string]>([
   ['a note', { source: 'file', sourceRef: 'A/x.md' }, 'preview A/x.md'],
   ['a picture', { source: 'file', sourceRef: 'A/x.png', type: 'image' }, 'open A/x.png'],
+  ['slides', { source: 'file', sourceRef: 'A/x.PPTX' }, 'open A/x.PPTX'],
   ['a page', { type: 'html', title: 'Page.html', content: '<p>' }, 'preview Page.html'],
   ['a page without text', { type: 'html' }, 'nothing'],
   ['a declared text', { content: 'x' }, 'nothing'],

@@ -10,6 +10,9 @@ type OpenFilePreview = (path: string) => void;
 /** Types that open in the preview panel; all others open in the system's default program. */
 const PREVIEW_IN_APP: ReadonlySet<string> = new Set(['document', 'html', 'data', 'chart']);
 
+/** Documents whose bytes are no text: the preview panel would show gibberish. */
+const BINARY_DOCUMENT = /\.(pdf|docx?|xlsx?|pptx?|od[pst]|epub|zip)$/i;
+
 /** Opens a deliverable in the preview panel or in the default program. */
 export async function openDeliverable(
   deliverable: Deliverable,
@@ -18,7 +21,8 @@ export async function openDeliverable(
   const { source, sourceRef, type } = deliverable;
   try {
     if (source === 'file' && sourceRef) {
-      if (onOpenFilePreview && PREVIEW_IN_APP.has(type)) onOpenFilePreview(sourceRef);
+      const isReadable = PREVIEW_IN_APP.has(type) && !BINARY_DOCUMENT.test(sourceRef);
+      if (onOpenFilePreview && isReadable) onOpenFilePreview(sourceRef);
       else await window.api.openFile(sourceRef);
     } else if ((source === 'canvas' && sourceRef && onOpenFilePreview) || type === 'html') {
       const path = await writeOwnFile(deliverable);
