@@ -33,22 +33,24 @@ function runWatchdog(dbPath: string): void {
     resourceLimits: { maxYoungGenerationSizeMb: 4 }, // rows are short-lived
   });
   const end = () => process.kill(process.pid, 'SIGKILL'); // `process.exit` would wait for the thread
-  let memoryBefore = Infinity;
+  let memoryCheck: NodeJS.Timeout | undefined; // only during a query: between queries the process rests
   process.on('message', (query) => {
-    memoryBefore = process.memoryUsage.rss();
+    const memoryBefore = process.memoryUsage.rss();
+    clearInterval(memoryCheck);
+    memoryCheck = setInterval(() => {
+      if (process.memoryUsage.rss() - memoryBefore > MAX_MEMORY_GROWTH) end();
+    }, MEMORY_CHECK_INTERVAL_MS);
     thread.postMessage(query);
   });
   process.on('disconnect', end);
-  thread.on('message', (answer) => {
+  thread.on('message', (answer: QueryAnswer) => {
+    if (!('rows' in answer)) clearInterval(memoryCheck);
     process.send?.(answer, () => {
       Atomics.sub(unsentChunks, 0, 1);
       Atomics.notify(unsentChunks, 0);
     });
   });
   thread.on('error', end);
-  setInterval(() => {
-    if (process.memoryUsage.rss() - memoryBefore > MAX_MEMORY_GROWTH) end();
-  }, MEMORY_CHECK_INTERVAL_MS);
 }
 
 function answerQueries({ dbPath, unsentChunks }: Work): void {
