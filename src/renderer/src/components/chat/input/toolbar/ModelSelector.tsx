@@ -51,7 +51,7 @@ export function ModelSelector({
       onOpenChange={setIsOpen}
       onEscapeKeyDown={(event) => event.preventDefault()}
       side="top"
-      className="max-h-[min(20rem,var(--radix-popover-content-available-height))] w-64 overflow-y-auto p-1"
+      className="max-h-[min(20rem,var(--radix-popover-content-available-height))] w-max max-w-100 min-w-64 overflow-y-auto p-1"
       trigger={
         <Button variant="ghost" size="sm" className="max-w-42.5 min-w-0 px-2 text-xs">
           <span className="truncate">{models.find(({ id }) => id === selectedModelId)?.name ?? 'Model'}</span>
