@@ -47,18 +47,13 @@ export const MemoryCard = memo(function MemoryCard(props: MemoryCardProps) {
           <p
             className={classNames(
               'max-h-96 overflow-y-auto text-base wrap-anywhere whitespace-pre-wrap',
-              !enabled && 'opacity-60',
+              !enabled && 'text-faint',
             )}
           >
             {content}
           </p>
           <div className="flex items-center gap-2">
-            <div
-              className={classNames(
-                'flex min-w-0 flex-1 flex-wrap items-center gap-x-2 gap-y-1 text-xs tabular-nums',
-                enabled ? 'text-faint' : 'opacity-60', // faint text in dimmed text could not be read
-              )}
-            >
+            <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2 gap-y-1 text-xs text-faint tabular-nums">
               <SourceBadge source={source} />
               {category && <Badge>{MEMORY_CATEGORY_LABELS[category] ?? category}</Badge>}
               {isDreamMemoryEntry(id) && (
