@@ -39,6 +39,17 @@ function run(command, args, env) {
       stream.setEncoding('utf8').on('data', (text) => (output += text));
     }
     child.on('error', (error) => resolve({ code: 1, output: error.message }));
-    child.on('close', (code) => resolve({ code, output }));
+    // npm ignores Control+C while it installs. It would go on in the background, and the next start would fail.
+    let isInterrupted = false;
+    const endCommand = () => {
+      isInterrupted = true;
+      child.kill('SIGKILL');
+    };
+    process.once('SIGINT', endCommand);
+    child.on('close', (code) => {
+      if (isInterrupted) process.exit(130);
+      process.off('SIGINT', endCommand);
+      resolve({ code, output });
+    });
   });
 }
