@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import type { ConversationSummary } from '../../../shared/types/conversations';
@@ -111,4 +111,23 @@ test('a skill that has been deleted can be taken out of its job', async () => {
   api.scheduleUpdate.mockResolvedValueOnce({ success: true, job: job('a') });
   await press('Save');
   expect(api.scheduleUpdate).toHaveBeenCalledWith('a', expect.objectContaining({ skillIds: undefined }));
+});
+
+test('what was typed for a job is there again after a look at another view, until it is saved or cancelled', async () => {
+  await press('New Task');
+  type('AI Prompt', 'A long prompt');
+  cleanup();
+  await act(async () => render(<SchedulesView language="en" onOpenConversation={onOpenConversation} />));
+  await press('New Task');
+  const prompt = () => screen.getByRole('textbox', { name: 'AI Prompt' });
+  expect(prompt()).toHaveProperty('value', 'A long prompt');
+  type('Task Name', 'New');
+  api.scheduleCreate.mockResolvedValueOnce({ success: true, job: job('c') });
+  await press('Create');
+  await press('New Task');
+  expect(prompt()).toHaveProperty('value', '');
+  type('AI Prompt', 'Another');
+  await press('Cancel');
+  await press('New Task');
+  expect(prompt()).toHaveProperty('value', '');
 });

@@ -7,6 +7,7 @@ import { JobDetails } from '../components/schedules/JobDetails';
 import { JobList } from '../components/schedules/JobList';
 import { offerUndo } from '../components/schedules/offer-undo';
 import { RunHistory } from '../components/schedules/RunHistory';
+import { formDrafts } from '../components/schedules/schedule-fields';
 import { SCHEDULE_TEXT } from '../components/schedules/schedule-texts';
 import { ErrorText, ScheduleFormDialog } from '../components/schedules/ScheduleFormDialog';
 import { EmptyState } from '../components/ui/EmptyState';
@@ -54,6 +55,7 @@ export function SchedulesView({ language, onOpenConversation }: SchedulesViewPro
     const { key, job } = form;
     setForm({ key, job }); // the same error appears anew
     const isSaved = await (job ? workspace.updateJob(job.id, payload) : workspace.createJob(payload));
+    if (isSaved) formDrafts.delete(job?.id);
     if (key !== openings.current) return; // another form may be open by now
     if (isSaved) closeForm();
     else setForm({ key, job, hasFailed: true });

@@ -10,7 +10,7 @@ import { Checkbox } from '../ui/Checkbox';
 import { Input, Select, Textarea } from '../ui/Input';
 import { FormRow } from '../ui/Section';
 import { SegmentedControl } from '../ui/SegmentedControl';
-import { type FieldError, readFields, type ScheduleFields, toFields } from './schedule-fields';
+import { formDrafts, type FieldError, readFields, type ScheduleFields, toFields } from './schedule-fields';
 import { SCHEDULE_FORM_TEXT } from './schedule-form-texts';
 import { SkillChips } from './SkillChips';
 
@@ -20,20 +20,28 @@ interface ScheduleFormDialogProps {
   /** The job to edit; none for a new one. Give the form a new `key` when it changes. */
   job?: ScheduleJob;
   onClose: () => void;
-  /** Closes the form if the job was accepted. */
+  /** Closes the form and deletes its draft if the job was accepted. */
   onSubmit: (payload: CreateJobPayload) => Promise<void>;
 }
 
 /** Shown in the flow of the page, not over it. */
 export function ScheduleFormDialog({ language, models, job, onClose, onSubmit }: ScheduleFormDialogProps) {
   const text = SCHEDULE_FORM_TEXT[language];
-  const [fields, setFields] = useState(() => toFields(job));
+  const [fields, setFields] = useState(() => formDrafts.get(job?.id) ?? toFields(job));
   const [error, setError] = useState<FieldError>();
   const [skills, setSkills] = useState<SkillListItem[]>();
   const form = useRef<HTMLFormElement>(null);
   const startAt = useRef<HTMLInputElement>(null);
   const isSubmitting = useRef(false);
-  const edit = (changed: Partial<ScheduleFields>) => setFields({ ...fields, ...changed });
+  const edit = (changed: Partial<ScheduleFields>) => {
+    const edited = { ...fields, ...changed };
+    formDrafts.set(job?.id, edited);
+    setFields(edited);
+  };
+  const cancel = () => {
+    formDrafts.delete(job?.id);
+    onClose();
+  };
 
   useEffect(() => {
     form.current?.querySelector('input')?.focus({ preventScroll: true });
@@ -165,7 +173,7 @@ export function ScheduleFormDialog({ language, models, job, onClose, onSubmit }:
       {error && <ErrorText>{text[error]}</ErrorText>}
       <div className="flex gap-2">
         <Button type="submit">{job ? text.save : text.create}</Button>
-        <Button variant="ghost" onClick={onClose}>
+        <Button variant="ghost" onClick={cancel}>
           {text.cancel}
         </Button>
       </div>

@@ -6,6 +6,7 @@ import type { Language, ModelConfig } from '../../../../../shared/types/settings
 import { isRecord } from '../../../../../shared/values';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { offerUndo } from '../../schedules/offer-undo';
+import { formDrafts } from '../../schedules/schedule-fields';
 import { ErrorText, ScheduleFormDialog } from '../../schedules/ScheduleFormDialog';
 import { Button } from '../../ui/Button';
 import { Toggle } from '../../ui/Toggle';
@@ -65,6 +66,7 @@ export function ScheduleSettingsPanel({ language }: { language: Language }) {
     if (answer?.success === false) {
       return setActionError(`${job ? text.errorUpdate : text.errorCreate}: ${answer.error ?? ''}`);
     }
+    formDrafts.delete(job?.id);
     if (key === openings.current) closeForm(); // another form may be open by now
     await reload();
   };
