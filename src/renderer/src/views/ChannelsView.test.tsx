@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 
@@ -94,4 +94,17 @@ test('the card follows the bot, and one that still tries after an error can be s
   bridge.play({ channelsStop: async () => statusOf('disconnected') });
   press('Stop');
   await telegram.findByText('Disconnected');
+});
+
+test('what was typed is there again after a look at another view, until it is saved', async () => {
+  const { fill } = await open({ telegram: TELEGRAM });
+  fill(/^Bot Token/, '3:c');
+  cleanup();
+  const { telegram, press } = await open({ telegram: TELEGRAM });
+  expect(telegram.getByLabelText(/^Bot Token/)).toHaveProperty('value', '3:c');
+  press('Save');
+  await waitFor(() => expect(told).toEqual(['Channel config saved']));
+  cleanup();
+  const { telegram: later } = await open({ telegram: TELEGRAM });
+  expect(later.getByLabelText(/^Bot Token/)).toHaveProperty('value', '1:a');
 });

@@ -19,6 +19,9 @@ const logger = createLogger('ChannelsView');
 
 export type BusyAction = 'saving' | 'testing' | 'starting' | 'stopping' | 'restarting';
 
+/** Unsaved edits by platform. Kept outside React, because another view unmounts the cards without a question. */
+const unsaved = new Map<string, ChannelEdits>();
+
 interface ChannelActionsOptions {
   platform: Platform;
   /** What is stored. */
@@ -38,9 +41,16 @@ export function useChannelActions({
 }: ChannelActionsOptions) {
   const text = CHANNEL_TEXT[language];
   const id = platform.platform;
-  const [edits, setEdits] = useState<ChannelEdits>(() => editsOf(config));
+  const [edits, setEdits] = useState<ChannelEdits>(() => unsaved.get(id) ?? editsOf(config));
   const [busy, setBusy] = useState<BusyAction>();
   const [testResult, setTestResult] = useState<ChannelTestResult>();
+
+  const edit = (change: (current: ChannelEdits) => Partial<ChannelEdits>) => {
+    const current = unsaved.get(id) ?? edits;
+    const edited = { ...current, ...change(current) };
+    unsaved.set(id, edited);
+    setEdits(edited);
+  };
 
   /** Resolves with whether it was stored. The main process answers with what is stored then, also after a failure. */
   const store = async (enabled: boolean): Promise<boolean> => {
@@ -49,6 +59,7 @@ export function useChannelActions({
     onConfigs(configs ?? {});
     const isStored = JSON.stringify(configs?.[id]) === JSON.stringify(sent);
     if (!isStored) toast.error(text.saveFailed);
+    else if (unsaved.get(id) === edits) unsaved.delete(id); // otherwise the person has typed on
     return isStored;
   };
 
@@ -120,8 +131,8 @@ export function useChannelActions({
   return {
     edits,
     editCredential: (key: string, value: string) =>
-      setEdits((current) => ({ ...current, credentials: { ...current.credentials, [key]: value } })),
-    editAllowedIds: (allowedIds: string) => setEdits((current) => ({ ...current, allowedIds })),
+      edit(({ credentials }) => ({ credentials: { ...credentials, [key]: value } })),
+    editAllowedIds: (allowedIds: string) => edit(() => ({ allowedIds })),
     busy,
     testResult,
     save,
