@@ -63,6 +63,29 @@ test('a long conversation opens at its end, and loading older messages keeps the
   expect(Math.abs((await placeOf('Message 66 of many')) - before)).toBeLessThan(3);
 });
 
+test('the text that is being read stays in view when the window gets narrower', async () => {
+  const { page, model } = chat;
+  model.reply(
+    Array.from({ length: 60 }, (_, line) => `Part ${line}. ${'And so on. '.repeat(40)}`).join('\n\n'),
+  );
+  await chat.click('New conversation');
+  await chat.send('Tell me more');
+  await chat.sees('Part 59.');
+  await atEnd();
+  await page.mouse.move(700, 300);
+  await page.mouse.wheel({ deltaY: -3000 });
+  await expect.poll(async () => (await look()).toEnd).toBe(3000);
+  const firstInView = () =>
+    page.$$eval('[role=log] p', (parts) =>
+      parts.find((part) => part.getBoundingClientRect().bottom > 100)?.textContent.slice(0, 8),
+    );
+  const before = await firstInView();
+  await page.setViewport({ width: 800, height: 700 });
+  await expect.poll(firstInView).toBe(before);
+  await page.setViewport({ width: 1200, height: 700 });
+  await expect.poll(firstInView).toBe(before);
+});
+
 test('the end of a conversation stays above the composer, however many messages are queued', async () => {
   const song = Array.from({ length: 60 }, (_, line) => `Verse ${line}.\n\n`);
   chat.model.reply({ text: song, ending: 'silence' });

@@ -1,6 +1,7 @@
 import type { ChatStatus } from '../../../../../shared/types/chat';
 import type { ChatMessage } from '../../../../../shared/types/messages';
 import { createChatScrollFollower, EASING_FACTOR } from '../chat-scroll-follower';
+import { createReadingPlace } from './reading-place';
 
 const NEAR_BOTTOM_PX = 150;
 /** Keys that scroll up, or that open or focus something in the list. They pause the auto-scroll. */
@@ -25,6 +26,7 @@ export function keepEndInView(list: HTMLElement) {
         draw();
       }),
   });
+  const readingPlace = createReadingPlace(list);
   let isAutoScrolling = true;
   let isAnswering = false;
   let conversationKey = '';
@@ -43,14 +45,15 @@ export function keepEndInView(list: HTMLElement) {
   };
   const pauseAutoScroll = () => {
     follower.cancel();
+    if (isAutoScrolling) readingPlace.remember();
     isAutoScrolling = false;
     last = { ...last, scrollTop: list.scrollTop }; // the follower's last scroll event is still to come
   };
 
   // The height also changes without a new message: text that renders a little later, images and diagrams that load.
   const sizes = new ResizeObserver(() => {
-    if (!isAutoScrolling) return;
-    if (isAnswering || follower.isFollowing()) follow();
+    if (!isAutoScrolling) readingPlace.restore();
+    else if (isAnswering || follower.isFollowing()) follow();
     else showEnd();
   });
   for (const element of [list, ...list.children]) sizes.observe(element, { box: 'border-box' });
@@ -85,6 +88,10 @@ export function keepEndInView(list: HTMLElement) {
     // has changed: that moves the view as well.
     if (isNearEnd()) isAutoScrolling ||= moved > 0;
     else if (moved < 0 && !hasGrown) isAutoScrolling = false;
+  });
+
+  on('scrollend', () => {
+    if (!isAutoScrolling) readingPlace.remember();
   });
 
   return {
