@@ -85,8 +85,10 @@ test('a damaged file is kept aside and the last good copy serves, with the next 
   store.set('settings.theme', 'system');
   damage(FILE);
 
-  expect(open().get('settings.theme')).toBe('dark');
+  const opened = open();
+  expect(opened.get('settings.theme')).toBe('dark');
   expect(setAsideFiles()).toHaveLength(1);
+  expect(opened.get('settings.unreadableSettingsFiles')).toEqual(setAsideFiles().map(path)); // a change is lost
 
   const again = open();
   expect(again.get('settings.theme')).toBe('dark');

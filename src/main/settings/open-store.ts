@@ -34,8 +34,8 @@ export function openStore(folder: string, defaults: Values): Store {
   const unreadable: string[] = [];
   const stored = read(file, keys, unreadable) ?? read(lastGood, keys, unreadable);
   let values: Values = { ...defaults, ...stored };
-  // The window tells the person, who would otherwise think that all providers and keys are lost.
-  if (!stored && unreadable.length > 0) values = withValue(values, UNREADABLE_FILES.split('.'), unreadable);
+  // The window tells the person: the backup lacks the last change, and without it all providers and keys are gone.
+  if (unreadable.length > 0) values = withValue(values, UNREADABLE_FILES.split('.'), unreadable);
 
   function save(next: Values) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
