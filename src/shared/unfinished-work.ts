@@ -48,3 +48,6 @@ export const ENQUEUE_SEND = request<[item: QueuedSend, model: QueueModel], void>
 /** Stops the current reply and sends this message next. */
 export const SEND_QUEUED_NOW = request<[item: QueuedSend, model: QueueModel], void>('send-queue:send-now');
 export const REMOVE_QUEUED_SEND = request<[conversationId: string, id: string], void>('send-queue:remove');
+
+/** Something has changed that the window did not ask for: a scheduled job has run, or its next time was missed. */
+export const SCHEDULED_JOBS_CHANGED = event('schedule:jobs-changed');

@@ -13,7 +13,6 @@ export function createScheduleApi({ on, request }: Transport) {
     scheduleToggleEnabled: request(IPC_CHANNELS.SCHEDULE_TOGGLE_ENABLED),
     schedulePreviewRuns: request(IPC_CHANNELS.SCHEDULE_PREVIEW_RUNS),
 
-    onScheduleJobsChanged: on(IPC_CHANNELS.SCHEDULE_JOBS_CHANGED),
     onScheduleExecutionResult: on(IPC_CHANNELS.SCHEDULE_EXECUTION_RESULT),
   };
 }

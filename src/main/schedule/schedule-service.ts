@@ -8,6 +8,7 @@ import type {
   ScheduleJob,
   ScheduleStore,
 } from '../../shared/types/schedule';
+import { SCHEDULED_JOBS_CHANGED } from '../../shared/unfinished-work';
 import { getMainWindow, sendToMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
 import { normalizeScheduleJob } from '../settings/config-normalizers';
@@ -164,7 +165,7 @@ export class ScheduleService {
   /** A failure must not keep jobs from running; the next check of the clock tries again. */
   #save(): void {
     if (this.#saved === this.#store) return;
-    sendToMainWindow(IPC_CHANNELS.SCHEDULE_JOBS_CHANGED);
+    sendToMainWindow(SCHEDULED_JOBS_CHANGED);
     try {
       setScheduleStore(this.#store);
       this.#saved = this.#store;

@@ -13,7 +13,5 @@ export const SCHEDULE_CHANNELS = {
   SCHEDULE_TOGGLE_ENABLED: request<[enabled: boolean], { enabled: boolean }>('schedule:toggle-enabled'),
   SCHEDULE_PREVIEW_RUNS: request<[jobId: string, count: number], number[]>('schedule:preview-runs'),
 
-  /** Something has changed that the window did not ask for: a job has run, or its next time was missed. */
-  SCHEDULE_JOBS_CHANGED: event('schedule:jobs-changed'),
   SCHEDULE_EXECUTION_RESULT: event<ScheduleExecutionEvent>('schedule:execution-result'),
 };

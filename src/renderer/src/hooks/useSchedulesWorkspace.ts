@@ -21,7 +21,7 @@ export function useSchedulesWorkspace() {
     await Promise.all([loadJobs(), loadConversations(), listOrNone(window.api.getModels()).then(setModels)]);
   }, [loadJobs, loadConversations]);
   useEffect(() => void reload(), [reload]);
-  useEffect(() => window.api.onScheduleJobsChanged(() => void reload()), [reload]);
+  useEffect(() => window.unfinishedWork.onScheduledJobsChanged(() => void reload()), [reload]);
 
   const groupedConversations = useMemo(
     () => groupConversationsBySchedule(conversations ?? [], jobs ?? []),

@@ -31,10 +31,6 @@ const api = {
     jobs = jobs.filter((other) => other.id !== id);
     return true;
   }),
-  onScheduleJobsChanged: (listener: () => void) => {
-    tellRun = listener;
-    return () => {};
-  },
   scheduleCreate: vi.fn(),
   scheduleUpdate: vi.fn(),
 };
@@ -45,6 +41,12 @@ beforeEach(async () => {
   const lastResult = { jobId: 'b', startedAt: 1, finishedAt: 2, success: false, error: 'No connection' };
   jobs = [job('a'), job('b', { status: 'done', lastRunAt: 1, nextRunAt: 1, lastResult })];
   vi.stubGlobal('api', api);
+  vi.stubGlobal('unfinishedWork', {
+    onScheduledJobsChanged: (listener: () => void) => {
+      tellRun = listener;
+      return () => {};
+    },
+  });
   Element.prototype.scrollIntoView = () => {};
   await act(async () => render(<SchedulesView language="en" onOpenConversation={onOpenConversation} />));
 });

@@ -70,7 +70,10 @@ export function ChatPanel({
     quietly(switchConversation)(pendingSwitchConversationId);
     onSwitchConversationConsumed();
   }, [pendingSwitchConversationId, onSwitchConversationConsumed, switchConversation]);
-  useEffect(() => window.api.onScheduleJobsChanged(() => void loadConversations()), [loadConversations]);
+  useEffect(
+    () => window.unfinishedWork?.onScheduledJobsChanged(() => void loadConversations()),
+    [loadConversations],
+  );
 
   const input = useRef<ChatInputHandle>(null);
   const focusComposer = useCallback(() => input.current?.focus(), []);

@@ -31,11 +31,13 @@ test('the cards follow the runs, offer what the state allows, and a refusal says
     getConfig: async () => ({ enabled: false }),
     getModels: async () => [],
     skillList: async () => [],
-    onScheduleJobsChanged: (listener: () => void) => {
+    scheduleUpdate: async () => ({ success: false, error: 'Invalid cron expression: "0 9 * *"' }),
+  });
+  vi.stubGlobal('unfinishedWork', {
+    onScheduledJobsChanged: (listener: () => void) => {
       tellResult = listener;
       return () => {};
     },
-    scheduleUpdate: async () => ({ success: false, error: 'Invalid cron expression: "0 9 * *"' }),
   });
   Element.prototype.scrollIntoView = () => {};
   await act(async () => render(<ScheduleSettingsPanel language="en" />));

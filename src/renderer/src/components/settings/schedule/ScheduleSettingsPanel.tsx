@@ -49,7 +49,7 @@ export function ScheduleSettingsPanel({ language }: { language: Language }) {
   useEffect(() => {
     const refresh = () => void reload().catch(() => {}); // what is shown stays
     refresh();
-    return window.api.onScheduleJobsChanged(refresh);
+    return window.unfinishedWork.onScheduledJobsChanged(refresh);
   }, [reload]);
 
   const openForm = (job?: ScheduleJob) => setForm({ key: ++openings.current, job });
