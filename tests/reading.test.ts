@@ -75,6 +75,7 @@ test('long code scrolls by under its head', async () => {
     return String(block.ownerDocument.getSelection());
   });
   expect(copied.slice(0, 10)).toBe('let a = 1;'); // without the head
+  await chat.click('Message'); // takes the selection back, or what the next test types would be lost
 });
 
 /** A text with every known attempt to run a script in the window (XSS) or to navigate it away. */
