@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { Worker } from 'node:worker_threads';
 
@@ -7,7 +8,7 @@ import type { FoundFiles, FoundLine, SearchPlace, SearchTasks } from './search-w
 import { scriptUrl } from './search-worker?worker-file';
 
 const TIMEOUT_MS = 30_000;
-/** Idle threads hold some 40 MB, and after a long wait they are hardly faster than new ones. */
+/** Idle threads hold some 50 MB, and after a long wait they are hardly faster than new ones. */
 const IDLE_TIMEOUT_MS = 60_000;
 
 /** The newest files whose path matches. */
@@ -49,8 +50,11 @@ function startThread() {
 }
 type SearchThread = ReturnType<typeof startThread>;
 
-const startThreads = () =>
-  [startThread(), startThread(), startThread(), startThread(), startThread()] as const;
+/** One thread lists the files, the others read them. Another core stays free for the window. */
+const startThreads = (): [SearchThread, ...SearchThread[]] => [
+  startThread(),
+  ...Array.from({ length: Math.min(Math.max(availableParallelism() - 2, 4), 8) }, startThread),
+];
 
 let threadPool: ReturnType<typeof startThreads> | undefined;
 let idleTimer: NodeJS.Timeout | undefined;
