@@ -15,6 +15,8 @@ export interface MemoryStore {
   /** In insertion order. */
   memories: MemoryItem[];
   lastUpdated: number;
+  /** Deleted while the database could not be opened; its rows go as soon as it can. */
+  deletedIds?: string[];
 }
 
 /** The list as it was last read or written. Reading thousands of memories at each change would block the windows. */

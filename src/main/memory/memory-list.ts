@@ -107,8 +107,12 @@ export function deleteMemory(id: string): void {
     deleteMemoryEntryFully(db, id);
     if (content !== undefined) storeDuplicates(db, content);
   };
-  if (memories.length === store.memories.length) onceMemoryReady(deleteStored);
-  else changeList(store, memories, deleteStored);
+  const keepForLater = () => {
+    const { deletedIds = [], ...rest } = loadStore();
+    saveStore({ ...rest, deletedIds: [...deletedIds, id] });
+  };
+  if (memories.length === store.memories.length) onceMemoryReady(deleteStored, keepForLater);
+  else changeList(store, memories, deleteStored, keepForLater);
 }
 
 /** Copies the JSON list to the database, except items that are newer there. Returns the number of items. */
@@ -124,10 +128,15 @@ export async function migrateList(): Promise<number> {
  * Changes the JSON list and then the database. When the database fails, for example on a full disk, the list is restored
  * and the error reaches the screen.
  */
-function changeList(before: MemoryStore, memories: MemoryItem[], changeStore: (db: MemoryDb) => void): void {
+function changeList(
+  before: MemoryStore,
+  memories: MemoryItem[],
+  changeStore: (db: MemoryDb) => void,
+  handleMissing?: () => void,
+): void {
   saveStore({ ...before, memories });
   try {
-    onceMemoryReady(changeStore);
+    onceMemoryReady(changeStore, handleMissing);
   } catch (error) {
     saveStore(before);
     throw error;

@@ -29,7 +29,7 @@ import { stopIndexing, updateIndex } from './memory-index';
 import { getMemoryDir, getMemoryFsContext, setMemoryFsContext } from './memory-notes';
 import { getMemorySystemConfig } from './memory-settings';
 import { onMemoryDamage, stopMemoryThread } from './memory-thread';
-import { storeDuplicates, storeMissedItems } from './store-items';
+import { deleteMissedItems, storeDuplicates, storeMissedItems } from './store-items';
 
 const logger = log.scope('memory');
 
@@ -45,14 +45,15 @@ export async function memoryReady(): Promise<void> {
 }
 
 /**
- * Runs a change of the store at once when it is ready; otherwise as soon as it is, and a failure is only logged. Does
- * nothing without an open store.
+ * Runs a change of the store at once when it is ready; otherwise as soon as it is, and a failure is only logged. Runs
+ * `handleMissing` instead when the store could not be opened.
  */
-export function onceMemoryReady(change: (db: MemoryDb) => void): void {
+export function onceMemoryReady(change: (db: MemoryDb) => void, handleMissing = () => {}): void {
   reopenIfReplaced();
   const changeOpenStore = () => {
     const db = getMemoryDb();
     if (db) change(db);
+    else handleMissing();
   };
   if (isReady) return changeOpenStore();
   void memoryReady()
@@ -138,6 +139,7 @@ export async function initMemorySystem(vaultPath: string, signal?: AbortSignal):
     const isNewStore = readMark(db, NOTES) === 'unread';
     await takeInEditedNotes(db, folder, { isNewStore, signal });
     if (isNewStore) removeMark(db, NOTES);
+    deleteMissedItems(db);
   } catch (error) {
     if (!signal?.aborted) logger.error('memory.db init failed', error);
   }

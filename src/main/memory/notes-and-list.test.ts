@@ -128,20 +128,23 @@ test('nothing is read from the store of a disk that is gone', async () => {
   expect(await memoryThread(memory.db)('listItems')).toHaveLength(1);
 });
 
-test('what was added while the store could not be opened is in it as soon as it can', async () => {
+test('what was added or deleted while the store could not be opened is so in it as soon as it can', async () => {
   const memory = await openMemory();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('c', 'Owes Ada money'));
   const path = memoryPathOf(memory.vault);
   await memory.reopen(() => {
     renameSync(path, `${path}.away`);
     mkdirSync(path);
   });
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('b', 'Likes rain', { updatedAt: 2000 }));
+  await ask(CHANNELS.MEMORY_DELETE, 'c');
   await memory.reopen(() => {
     rmSync(path, { recursive: true });
     renameSync(`${path}.away`, path);
   });
   await expect.poll(() => memory.entry('b')?.content).toBe('Likes rain');
+  expect(memory.entry('c')).toBeNull();
   await expect.poll(memory.notes).toHaveLength(2);
 });
 

@@ -1,9 +1,9 @@
 import { createPacer } from '../../platform/threads';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
 import { log } from '../logging/logger';
-import { loadStore } from './legacy-store';
+import { loadStore, saveStore } from './legacy-store';
 import { getMemoryDb, getMemoryEntry, type MemoryDb } from './memory-db';
-import { embedEntry, storeEntry } from './memory-entries';
+import { deleteMemoryEntryFully, embedEntry, storeEntry } from './memory-entries';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from './memory-settings';
 import { memoryThread } from './memory-thread';
 import { memoryItemToEntry } from './migration';
@@ -45,6 +45,14 @@ export async function storeItems(items: readonly MemoryItem[]): Promise<number> 
 export async function storeMissedItems(db: MemoryDb): Promise<void> {
   const newest = await memoryThread(db)('findNewestChange');
   if (newest !== null) await storeItems(loadStore().memories.filter(({ updatedAt }) => updatedAt > newest));
+}
+
+/** Deletes what a person has deleted while the database could not be opened. */
+export function deleteMissedItems(db: MemoryDb): void {
+  const { deletedIds = [], ...store } = loadStore();
+  if (deletedIds.length === 0) return;
+  for (const id of deletedIds) deleteMemoryEntryFully(db, id);
+  saveStore(store);
 }
 
 /**
