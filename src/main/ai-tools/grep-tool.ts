@@ -63,14 +63,16 @@ export const grepTool = defineTool({
       { pattern: expression, glob: filter instanceof RegExp ? filter : undefined, limit },
       signal,
     );
-    const checks = await Promise.all(found.map(({ file }) => validateVaultPath(file)));
-    const shown = found.filter((_, index) => checks[index]?.valid); // not the program's own keys
+    const files = [...new Set(found.map(({ file }) => file))];
+    const checks = await Promise.all(files.map(validateVaultPath));
+    const allowed = new Set(files.filter((_, index) => checks[index]?.valid)); // not the program's own keys
+    const shown = found.filter(({ file }) => allowed.has(file));
     const lines = shown.map(({ file, line, content }) => `${file}:${line}: ${content.trim()}`);
     return {
       pattern,
       path,
       glob: glob || null,
-      filesWithMatches: new Set(shown.map(({ file }) => file)).size,
+      filesWithMatches: allowed.size,
       matchCount: shown.length,
       truncated: found.length === limit,
       result: limitToolResult(lines.join('\n'), 'grep', toolCallId),

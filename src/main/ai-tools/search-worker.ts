@@ -76,7 +76,7 @@ export type SearchTasks = typeof tasks;
 
 /** Models write a glob relative to the vault root, or to the folder that they search. */
 const matches = (glob: RegExp, prefix: string, path: string): boolean =>
-  glob.test(prefix + path) || glob.test(path);
+  glob.test(path) || (prefix !== '' && glob.test(prefix + path));
 
 function* batchesOf(
   files: Iterable<string>,

@@ -3,6 +3,7 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { isRecord } from '../../shared/values';
 import { obeyGoalCommand } from '../goal/obey-goal-command';
 import { getMainWindow } from '../ipc/main-window';
+import { withSend } from '../ipc/with-send';
 import type { ModelSetting } from '../model/model-access';
 import { runInSession, type ActiveChatRun } from '../sessions/active-chat-runs';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
@@ -114,9 +115,5 @@ function withoutQuestions(window: EventSink): EventSink {
       channel === IPC_CHANNELS.AI_STREAM_TOOL_CALL && isRecord(call) && call.name === 'ask_user';
     if (!isQuestion && !QUESTIONS.includes(channel)) window.send(channel, ...payload);
   };
-  return {
-    send,
-    sendGrowing: (...update) => window.sendGrowing(...update),
-    isDestroyed: () => window.isDestroyed(),
-  };
+  return withSend(window, send);
 }

@@ -2,6 +2,7 @@ import type { EventSink } from '../../platform/desktop/types';
 import type { EventChannel } from '../../shared/channel';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { isRecord } from '../../shared/values';
+import { withSend } from '../ipc/with-send';
 
 type SentEvent = [channel: EventChannel<unknown>, payload: unknown];
 
@@ -27,11 +28,7 @@ export function keepEvents(sender: EventSink): { sender: EventSink; forget: () =
   };
   repeats.add(repeat);
   return {
-    sender: {
-      send,
-      sendGrowing: (...update) => sender.sendGrowing(...update),
-      isDestroyed: () => sender.isDestroyed(),
-    },
+    sender: withSend(sender, send),
     forget: () => void repeats.delete(repeat),
   };
 }

@@ -14,6 +14,7 @@ import {
 } from '../../../shared/unfinished-work';
 import { handle } from '../../ipc/handle';
 import { getMainWindow, sendToMainWindow } from '../../ipc/main-window';
+import { withSend } from '../../ipc/with-send';
 import { activeChatRuns } from '../../sessions/active-chat-runs';
 import { beforeConversationDeleted } from '../../sessions/delete-conversation';
 import { saveConversation } from '../../sessions/save-conversation';
@@ -144,12 +145,7 @@ function answerKept(id: string, window: EventSink, request: StreamChatRequest): 
     if (isSnapshot(channel)) markStored(id);
     window.send(channel, ...payload);
   };
-  const sink: EventSink = {
-    send,
-    sendGrowing: (...update) => window.sendGrowing(...update),
-    isDestroyed: () => window.isDestroyed(),
-  };
-  return answerChatRequest(sink, request).finally(() => markStored(id));
+  return answerChatRequest(withSend(window, send), request).finally(() => markStored(id));
 }
 
 const isSnapshot = (channel: string): boolean => channel === IPC_CHANNELS.CONVERSATION_SNAPSHOT_UPDATE;

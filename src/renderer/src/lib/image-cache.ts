@@ -17,6 +17,7 @@ export const useForgottenImages = create(() => 0);
 
 /** Cache invalidation, when a file has changed. Without a path all images go, because another vault has been opened. */
 export function forgetImages(path?: string): void {
+  if (path?.endsWith('.md')) return; // by far the most changes
   const name = path && nameOf(path.replaceAll('\\', '/'));
   let hasForgotten = false;
   for (const cache of caches) {
