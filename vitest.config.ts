@@ -7,6 +7,8 @@ const freshHome = './tests/support/fresh-home.ts';
 // Long timeouts, because a busy or small machine may be slow; a test that hangs is still found.
 const timeouts = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 20_000 } } };
 
+const NO_STORAGE = '--no-experimental-webstorage';
+
 export default defineConfig({
   test: {
     projects: [
@@ -25,6 +27,8 @@ export default defineConfig({
         test: {
           ...timeouts,
           name: 'dom',
+          // Newer versions of Node have a storage of their own, which would take the place of the page's.
+          execArgv: process.allowedNodeEnvironmentFlags.has(NO_STORAGE) ? [NO_STORAGE] : [],
           environment: 'happy-dom',
           globals: true, // lets the testing library unmount after each test
           include: ['src/renderer/**/*.test.{ts,tsx}'],

@@ -3,8 +3,8 @@ import { setTimeout as sleep } from 'node:timers/promises';
 
 import { openApp } from '../tests/support/open-app';
 import { copySampleVault } from '../tests/support/sample-vault';
+import { openScreen } from '../tests/support/screen';
 import type { Measurement } from './support/measurement';
-import { openScreen } from './support/screen';
 
 const VIEWS = [
   'chat',

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { json } from 'node:stream/consumers';
 
 import { prepare } from './prepare.mjs';
-import { installBenchTools } from './prepare/bench-tools.mjs';
+import { installTools } from './prepare/tools.mjs';
 import { root } from './project.mjs';
 
 /** `npm run bench -- start` runs only the benchmarks with that word in their file name. */
@@ -12,7 +12,7 @@ const [word = ''] = process.argv.slice(2);
 const folder = join(root, 'bench');
 
 await prepare();
-await installBenchTools();
+await installTools({ ripgrep: 'rg', xvfb: 'Xvfb' }); // benchmarks that lack one say so
 for (const file of readdirSync(folder).filter(
   (name) => /\.bench\.(ts|mjs)$/.test(name) && name.includes(word),
 )) {

@@ -17,7 +17,8 @@ const program = spawn(process.execPath, [join(root, 'dist/main/index.js'), ...pr
 // Forwards signals to the program, whose cleanup takes a moment: this command must not exit before it.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
   process.on(signal, () => {
-    program.kill(signal);
+    // On Windows the terminal has told the program already, and `kill` would end it without its cleanup.
+    if (process.platform !== 'win32') program.kill(signal);
     setTimeout(() => {
       program.kill('SIGKILL'); // a blocked program cannot end itself
       process.exit(1);

@@ -5,6 +5,7 @@ import { text } from 'node:stream/consumers';
 
 import { prepare } from './prepare.mjs';
 import { failureOf } from './prepare/step.mjs';
+import { installTools } from './prepare/tools.mjs';
 import { root, tool } from './project.mjs';
 import { RESULTS_DESCRIPTOR } from './test-results.mjs';
 
@@ -12,6 +13,7 @@ import { RESULTS_DESCRIPTOR } from './test-results.mjs';
 const narrowed = process.argv.slice(2);
 
 await prepare();
+await installTools({ xvfb: 'Xvfb', xdotool: 'xdotool' }); // a screen, and hands for it
 const checked = narrowed.length > 0 || (await check());
 const { passed, summary } = await runTests();
 if (!checked) console.log('The check of types, code or format failed; what it found stands above the tests.');

@@ -136,7 +136,7 @@ test('links lead out of the window, and web pages in frames have no bridge', asy
     ['https://example.com/a', false],
     ['https://example.com/b', false],
     ['mailto:a@example.com', false],
-    ['mailto:b@example.com', true],
+    ['mailto:b@example.com', false],
     [`${address}/new`, true],
   ]);
   expect([app.page.url(), await app.page.browser().pages()]).toEqual(['http://app.localhost/', [app.page]]);
@@ -249,4 +249,32 @@ test('a window that was closed, or lost its page or its browser, can be shown ag
   process.kill(Number(browserPid), 'SIGKILL');
   await expect.poll(() => closed.mock.calls.length).toBe(2);
   await reopen();
+});
+
+test('the window may load images from this computer, and a page from the web in it may not', async () => {
+  const requests: string[] = [];
+  const serve = async () => {
+    const server = createServer(({ url = '' }, response) => {
+      requests.push(url);
+      response.setHeader('content-type', 'text/html').end('<p>Hello');
+    }).listen(0, '127.0.0.1');
+    onTestFinished(() => void server.close());
+    await once(server, 'listening');
+    return `127.0.0.1:${(server.address() as AddressInfo).port}`;
+  };
+  const [web, local] = [await serve(), await serve()];
+  const overrides = [`--ip-address-space-overrides=${web}=public`, '--remote-debugging-port=0'];
+  const own = await openWindow({ browserArguments: overrides });
+  const load = (url: string) => `new Promise((resolve) => {
+    Object.assign(new Image(), { onload: resolve, onerror: resolve, src: '${url}' });
+    setTimeout(resolve, 2000);
+  })`;
+  await own.page.evaluate(
+    `document.body.append(Object.assign(document.createElement('iframe'), { src: 'http://${web}/page' }))`,
+  );
+  const frame = await own.page.waitForFrame((one) => one.url() === `http://${web}/page`);
+  await frame.evaluate(load(`http://${local}/by-the-web`));
+  await own.page.evaluate(load(`http://${local}/by-the-window`));
+  expect(requests).toEqual(['/page', '/by-the-window']);
+  await own.close();
 });

@@ -32,13 +32,6 @@ beforeAll(async () => {
   await new Promise<void>((resolve) => web.listen(0, '127.0.0.1', resolve));
   site = `http://127.0.0.1:${(web.address() as AddressInfo).port}`;
   chat = await openChatScreen();
-  // Without this permission a page may not load images from localhost, where the fake web server runs.
-  const devTools = await chat.page.createCDPSession();
-  await devTools.send('Browser.setPermission', {
-    permission: { name: 'loopback-network' },
-    setting: 'granted',
-    origin: new URL(chat.page.url()).origin,
-  });
 });
 afterAll(() => void web.close());
 

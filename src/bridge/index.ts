@@ -4,7 +4,14 @@ import { createFolderDialogApi } from './api/folder-dialog';
 import { createUnfinishedWorkApi } from './api/unfinished-work';
 import { connect } from './connection';
 import { createFileTransfer } from './file-transfer';
-import { blockNavigation, disableWheelZoom, forwardShortcuts, prepareLook, reportState } from './page-setup';
+import {
+  blockNavigation,
+  disableWheelZoom,
+  forwardShortcuts,
+  hideBrowser,
+  prepareLook,
+  reportState,
+} from './page-setup';
 
 const call = takeGlobal(PAGE_GLOBALS.call) as (text: string) => void;
 const start = takeGlobal(PAGE_GLOBALS.start) as PageStart;
@@ -26,6 +33,7 @@ if (window === window.top && location.origin === PAGE_ORIGIN) {
   applyLook(start.look);
   forwardShortcuts(start, (key) => tell(['shortcut', key]));
   disableWheelZoom();
+  hideBrowser();
   blockNavigation((url) => tell(['link', url]));
   reportState(tell);
 }

@@ -10,13 +10,18 @@ export function blockNavigation(openLink: (url: string) => void): void {
     event.preventDefault();
     openLink(event.destination.url);
   });
-  // The browser announces no navigation to a mail link, and the page's sandbox stops it.
-  window.addEventListener('click', (event) => {
-    const link = event.composedPath().find((target) => target instanceof HTMLAnchorElement);
-    if (link?.protocol !== 'mailto:' || event.defaultPrevented) return;
-    event.preventDefault();
-    openLink(link.href);
-  });
+  // The browser announces no navigation to a mail link, nor one that it wants to open in a new tab, and the page's
+  // sandbox stops both.
+  for (const type of ['click', 'auxclick'] as const) {
+    window.addEventListener(type, (event) => {
+      const link = event.composedPath().find((target) => target instanceof HTMLAnchorElement);
+      if (!link || event.defaultPrevented || event.button > 1) return;
+      const wantsTab = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey;
+      if (!wantsTab && link.protocol !== 'mailto:') return;
+      event.preventDefault();
+      openLink(link.href);
+    });
+  }
   for (const type of ['dragover', 'drop'] as const) {
     window.addEventListener(type, (event) => {
       if (event.defaultPrevented) return;
@@ -70,6 +75,28 @@ export function disableWheelZoom(): void {
   };
   window.addEventListener('keydown', watch, { capture: true });
   window.addEventListener('keyup', watch, { capture: true });
+}
+
+/** Keys of the browser that lead out of the program, with Control or Command: save, open and view source. */
+const BROWSER_KEYS = ['s', 'o', 'u'];
+
+/** Suppresses what belongs to a browser and not to a program. The page's own listeners come first. */
+export function hideBrowser(): void {
+  window.addEventListener('keydown', (event) => {
+    const isPlain = (event.ctrlKey || event.metaKey) && !event.shiftKey && !event.altKey;
+    if (isPlain && BROWSER_KEYS.includes(event.key.toLowerCase())) event.preventDefault();
+  });
+  // The browser's menu is of use where there is something to copy, paste or save.
+  window.addEventListener('contextmenu', (event) => {
+    const isUseful = event
+      .composedPath()
+      .some(
+        (target) =>
+          target instanceof Element &&
+          target.matches('a[href], img, textarea, input, [contenteditable=true]'),
+      );
+    if (!isUseful && String(getSelection()) === '') event.preventDefault();
+  });
 }
 
 export function reportState(tell: (message: FromPage) => void): void {

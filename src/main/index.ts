@@ -1,9 +1,10 @@
+import { statSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 
-import { startDesktop } from '../platform/desktop';
+import { hasDisplay, ownScreen, type ScreenVariables, startDesktop } from '../platform/desktop';
 import { claimSingleInstance, findBrowser, openExternal } from '../platform/desktop/system';
 import { IPC_CHANNELS } from '../shared/ipc-channels';
-import { messageOf } from '../shared/values';
+import { isRecord, messageOf, textList } from '../shared/values';
 import { APP_NAME, appFolders } from './app-folders';
 import { sendToMainWindow } from './ipc/main-window';
 import { log } from './logging/logger';
@@ -20,20 +21,37 @@ const { MARIGROVE_INVISIBLE, MARIGROVE_DEBUGGING, MARIGROVE_TELL_PAINT } = proce
 const inDist = (path: string) => fileURLToPath(new URL(`../${path}`, import.meta.url));
 const { data } = appFolders();
 
-const instance = await claimSingleInstance(
-  data,
-  (args) => void import('./start-up').then(({ activate }) => activate(args)),
-).catch((error) => {
+/** Changes with each build: the files of a new one do not fit a program that has started from the old ones. */
+const BUILD = statSync(fileURLToPath(import.meta.url)).mtimeMs;
+
+const instance = await claimSingleInstance(data, {
+  message: { args: process.argv.slice(2), build: BUILD, screen: ownScreen() },
+  onSecondStart(message) {
+    const { args, build, screen } = isRecord(message) ? message : {};
+    if (typeof build === 'number' && build !== BUILD) {
+      void desktop.quit();
+      return 'make room';
+    }
+    if (isRecord(screen)) desktop.moveToScreen(screen as ScreenVariables);
+    void startedUp.then(({ activate }) => activate(textList(args)));
+    return 'stay';
+  },
+}).catch((error) => {
   console.error(`${APP_NAME} cannot write to its folder ${data}: ${messageOf(error)}`);
   process.exit(1);
 });
-if (instance === 'unanswered') {
-  console.error(
-    `${APP_NAME} is running already but does not answer. If its window stays away, end that process and start again.`,
-  );
-  process.exit(1);
+if ('hasAnswered' in instance) {
+  const owner = instance.processId ? `process ${instance.processId}` : 'that process';
+  if (!instance.hasAnswered) {
+    console.error(`${APP_NAME} is running already but does not answer. End ${owner} and start again.`);
+    process.exit(1);
+  }
+  // The running instance shows its window.
+  if (!hasDisplay(ownScreen())) {
+    console.log(`${APP_NAME} is running already, as ${owner}. There is no screen here for its window.`);
+  }
+  process.exit();
 }
-if (instance === 'answered') process.exit(); // the running instance shows its window
 
 const browser = findBrowser();
 if (!browser) {
@@ -59,9 +77,18 @@ const desktop = startDesktop({
   report: log.scope('window').error,
 });
 setDesktop(desktop);
+desktop.started.catch((error) => {
+  console.error(`The window cannot be opened: ${messageOf(error)}`);
+  process.exitCode = 1;
+  void desktop.quit();
+});
 // For performance measurements: prints when the first paint was visible.
 if (MARIGROVE_TELL_PAINT) void desktop.firstPaint.then((atMs) => console.log(`painted ${atMs}`));
-if (!desktop.isVisible) console.log('The window is invisible: there is no display, or none is wanted.');
+if (!desktop.isVisible()) {
+  console.log(
+    'No screen was found, so there is no window. Tasks and bots run all the same; Control+C ends the program.',
+  );
+}
 
 const startedUp = import('./start-up').then((program) => {
   program.startUp(desktop);

@@ -60,6 +60,8 @@ import { createTray, openQuickCapture, showMainWindow } from './window/tray';
 
 const QUICK_CAPTURE = '--quick-capture';
 const ARCHIVED_AFTER_DAYS = 30;
+/** In a large vault it takes seconds, which the window needs for itself at first. */
+const ARCHIVE_AFTER_START_MS = 10_000;
 
 /** Everything that belongs to the open vault, in the order in which it starts; it stops in reverse order. */
 export const VAULT_SERVICES: readonly VaultService[] = [
@@ -182,9 +184,11 @@ export async function answer(window: DesktopWindow, channel: string, args: unkno
 function migrateAndCleanUp(): void {
   migrateLegacyTTSConfig().catch((error) => log.scope('tts/migration').error('Migration failed:', error));
   migrateToJSonlOnly();
-  runAutoArchive(ARCHIVED_AFTER_DAYS).catch((error) =>
-    log.scope('auto-archive').debug('Startup auto-archive failed', { err: String(error) }),
-  );
+  const archive = () =>
+    runAutoArchive(ARCHIVED_AFTER_DAYS).catch((error) =>
+      log.scope('auto-archive').debug('Startup auto-archive failed', { err: String(error) }),
+    );
+  setTimeout(() => void archive(), ARCHIVE_AFTER_START_MS).unref();
 }
 
 /** Called when the program is started a second time, or by a shortcut; `args` may ask for the quick capture. */

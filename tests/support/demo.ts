@@ -9,7 +9,7 @@ import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../../src/shared/default-settings'
 import type { AppSettings } from '../../src/shared/types/settings';
 import { startModelEndpoint } from './model-endpoint';
 import { modelSettings } from './model-settings';
-import { openApp, PROGRAM } from './open-app';
+import { type App, openApp, PROGRAM } from './open-app';
 import { prepareHome } from './prepare-home';
 import { removeFolder } from './remove-folder';
 import { sampleSchedule } from './sample-schedule';
@@ -48,6 +48,7 @@ export async function shootDemo(settings: Partial<AppSettings>, shot: Shot): Pro
       await spreadNoteDates(world.vault);
       await app.page.setViewport({ width: shot.width, height: shot.height });
       if (shot.view) await app.page.goto(`http://app.localhost/?view=${shot.view}`);
+      else await openNewestConversation(app);
       await waitUntilStable(app.page);
       await app.page.screenshot({ path: shot.file as `${string}.png` });
     } finally {
@@ -70,6 +71,13 @@ async function withSampleWorld(
     await model.close();
     await removeFolder(dirname(vault));
   }
+}
+
+/** As at a start after a day of work: the chat opens with the conversation that was open last. */
+async function openNewestConversation({ api, page }: App): Promise<void> {
+  const [newest] = await api('conversationList');
+  await page.evaluate(`localStorage.setItem('marigrove:last-active-conversation-id', '${newest?.id}')`);
+  await page.reload();
 }
 
 /** Waits until the number of elements on the page has been stable for a second. */

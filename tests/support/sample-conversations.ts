@@ -18,7 +18,7 @@ interface SampleConversation {
 
 const CONVERSATIONS: SampleConversation[] = [
   {
-    title: '阳台种菜计划',
+    title: 'A balcony, week by week',
     hoursAgo: 1,
     meta: { pinned: true, projectId: 'Balcony garden', tags: ['garden'] },
     question: 'When can the tomatoes go out on the balcony?',

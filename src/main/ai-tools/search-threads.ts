@@ -1,9 +1,9 @@
 import { availableParallelism } from 'node:os';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { Worker } from 'node:worker_threads';
 
 import { connectThread, prefetch } from '../../platform/threads';
 import { createTaskQueue } from '../../shared/task-queue';
+import { waitAtMost } from '../../shared/wait-at-most';
 import type { FoundFiles, FoundLine, SearchPlace, SearchTasks } from './search-worker';
 import { scriptUrl } from './search-worker?worker-file';
 
@@ -74,18 +74,16 @@ const search = <Found>(
   enqueue(async () => {
     signal.throwIfAborted();
     clearTimeout(idleTimer);
-    const done = new AbortController();
-    const timeout = sleep(TIMEOUT_MS, undefined, { signal: AbortSignal.any([signal, done.signal]) });
-    const tooLong = timeout.then(() => {
-      throw new Error(`The search took longer than ${TIMEOUT_MS / 1000} seconds`);
-    });
     try {
-      return await Promise.race([work((threadPool ??= startThreads())), tooLong]);
+      return await waitAtMost(
+        { limitMs: TIMEOUT_MS, signal },
+        work((threadPool ??= startThreads())),
+        'The search',
+      );
     } catch (error) {
       terminateThreads(); // a regular expression may backtrack for ever, and only terminating its thread stops it
       throw signal.aborted ? signal.reason : error;
     } finally {
-      done.abort();
       idleTimer = setTimeout(terminateThreads, IDLE_TIMEOUT_MS).unref();
     }
   });

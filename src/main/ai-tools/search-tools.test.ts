@@ -145,7 +145,7 @@ test('a regular expression that backtracks for ever hits the timeout, and blocks
   vi.advanceTimersByTime(30_000);
   vi.useRealTimers();
 
-  expect(await endless).toEqual({ error: 'grep failed: The search took longer than 30 seconds' });
+  expect(await endless).toEqual({ error: 'grep failed: The search timed out after 30s' });
   expect(await next).toMatchObject({ matchCount: 1 });
 
   const stop = new AbortController();

@@ -11,14 +11,16 @@ export function getShellConfig(): ShellConfig {
   if (process.platform !== 'win32') {
     return { shell: existsSync('/bin/bash') ? '/bin/bash' : '/bin/sh', args: ['-c'] };
   }
-  const gitBash = process.env.ProgramFiles && join(process.env.ProgramFiles, 'Git', 'bin', 'bash.exe');
-  if (gitBash && existsSync(gitBash)) return { shell: gitBash, args: ['-c'] };
+  const { ProgramFiles, LOCALAPPDATA } = process.env;
+  const gitBash = [ProgramFiles, LOCALAPPDATA && join(LOCALAPPDATA, 'Programs')]
+    .flatMap((folder) => (folder ? [join(folder, 'Git', 'bin', 'bash.exe')] : []))
+    .find((file) => existsSync(file));
+  if (gitBash) return { shell: gitBash, args: ['-c'] };
   if (existsSync('C:\\Windows\\System32\\bash.exe')) return { shell: 'bash', args: ['-c'] };
-  return { shell: 'cmd.exe', args: ['/c'] };
+  // cmd.exe would run lines made for bash in another folder than meant, and lose their exit codes.
+  throw new Error('Please install Git for Windows');
 }
 
-export function getShellName(): 'bash' | 'cmd' | 'sh' {
-  const { shell } = getShellConfig();
-  if (shell.includes('bash')) return 'bash';
-  return shell === 'cmd.exe' ? 'cmd' : 'sh';
-}
+/** The model is told of bash in any case: without one, each command says what is missing. */
+export const getShellName = (): 'bash' | 'sh' =>
+  process.platform === 'win32' || getShellConfig().shell.includes('bash') ? 'bash' : 'sh';

@@ -18,7 +18,7 @@ export async function runAutoArchive(days: number): Promise<{ archived: number }
   for (const { path, modifiedAt, summary } of await summarizeSessions()) {
     if (modifiedAt >= touchedBefore || isKept(summary.meta)) continue;
     try {
-      const session = await sessionStore.getOrOpen(summary.id, vaultPath);
+      const session = await sessionStore.getOrOpen(summary.id, vaultPath, path);
       if (isKept(session.getLastSessionMeta())) continue; // the summary of a large file may have missed it
       session.appendSessionMeta({ archived: true });
       utimesSync(path, new Date(), new Date(modifiedAt)); // else it would be listed as the newest

@@ -57,7 +57,7 @@ export async function deleteFolder(id: string): Promise<void> {
   for (const { path, summary } of await summarizeSessions()) {
     if (summary.meta?.folderId !== id) continue;
     try {
-      const session = await sessionStore.getOrOpen(summary.id, getVaultPath());
+      const session = await sessionStore.getOrOpen(summary.id, getVaultPath(), path);
       session.appendSessionMeta({ folderId: null });
     } catch (error) {
       log.scope('folder-delete').debug('Failed to reset folderId for session', path, error);

@@ -29,12 +29,17 @@ export class SessionStore {
     );
   }
 
-  /** Finds the conversation by its id or a part of it, and fails with "Session not found: …". */
-  async getOrOpen(sessionId: string, vaultPath: string): Promise<MarigroveSessionManager> {
-    const cached = this.managers.get(sessionId);
-    for (const path of cached
-      ? [cached.getSessionFile()]
-      : pathsWithId(sessionId, sessionsDirOf(vaultPath))) {
+  /**
+   * Finds the conversation by its id or a part of it, and fails with "Session not found: …". The path, where the caller
+   * knows it, saves listing the folder.
+   */
+  async getOrOpen(
+    sessionId: string,
+    vaultPath: string,
+    knownPath?: string,
+  ): Promise<MarigroveSessionManager> {
+    const ownPath = this.managers.get(sessionId)?.getSessionFile() ?? knownPath;
+    for (const path of ownPath ? [ownPath] : pathsWithId(sessionId, sessionsDirOf(vaultPath))) {
       const manager = await MarigroveSessionManager.open(path, vaultPath).catch(() => undefined);
       if (!manager) continue;
       // Cached under its complete id, also when only a part was requested. A concurrent call may have cached it

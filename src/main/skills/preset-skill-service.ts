@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { cp, mkdir, readdir, readFile, realpath, rename, rm } from 'node:fs/promises';
+import { cp, mkdir, readdir, readFile, realpath, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -97,7 +97,7 @@ async function install(name: string, preset: string, replace: boolean): Promise<
     await markCopiedPresetSkill(join(incoming, SKILL_FILE), name);
     const isThere = existsSync(target);
     if (isThere) {
-      await cp(await realpath(target), incoming, { recursive: true, force: false, errorOnExist: !replace });
+      await copyOver(await realpath(target), incoming, replace);
       await keepChangedText(join(target, SKILL_FILE), incoming);
     }
     if (isThere) await rename(target, outgoing);
@@ -109,6 +109,15 @@ async function install(name: string, preset: string, replace: boolean): Promise<
     await rm(incoming, { recursive: true, force: true });
     if (existsSync(target)) await rm(outgoing, { recursive: true, force: true });
   }
+}
+
+/** Copies the files that `incoming` lacks. Files that both have may be lost only when the person wants a reset. */
+async function copyOver(old: string, incoming: string, mayLose: boolean): Promise<void> {
+  const check = async (from: string, to: string) => {
+    if (mayLose || !existsSync(to) || (await stat(from)).isDirectory()) return true;
+    throw new Error(`There is another file already: ${from}`);
+  };
+  await cp(old, incoming, { recursive: true, force: false, filter: check });
 }
 
 async function keepChangedText(oldFile: string, incoming: string): Promise<void> {

@@ -9,7 +9,7 @@ let finish: ((path: string | null) => void) | undefined;
 /** Opens the system's folder dialog, or else one that the page draws. Returns null when the person cancels. */
 export async function chooseFolder(): Promise<string | null> {
   // A headless browser window, as in tests, must not open a system dialog.
-  const chosen = getDesktop()?.isVisible ? await pickFolder() : undefined;
+  const chosen = getDesktop()?.isVisible() ? await pickFolder() : undefined;
   if (chosen !== undefined) return chosen;
   finish?.(null);
   return new Promise((resolve) => {

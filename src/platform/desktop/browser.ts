@@ -1,12 +1,11 @@
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
-import { mkdirSync, rmSync } from 'node:fs';
+import { type ChildProcess, spawn } from 'node:child_process';
+import { rmSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Readable, Writable } from 'node:stream';
-import { setTimeout as sleep } from 'node:timers/promises';
 
 import { PAGE_ORIGIN } from '../../shared/wire';
-import { type DevtoolsPipe, type DevtoolsSession, openDevtoolsPipe } from './devtools-pipe';
+import { type BrowserProcess, startBrowserProcess } from './browser-process';
+import type { DevtoolsPipe, DevtoolsSession } from './devtools-pipe';
+import { allowLocalNetwork } from './site-permissions';
 
 export interface BrowserOptions {
   program: string;
@@ -16,6 +15,8 @@ export interface BrowserOptions {
   /** Window title until the page sets its own. */
   title: string;
   extraArguments: string[];
+  /** An address that a person wants to open in a new tab or window. */
+  openLink: (url: string) => void;
 }
 
 /** A new window that has no page yet and shows only its background colour. */
@@ -44,21 +45,13 @@ interface Attached {
   targetInfo: { targetId: string; url: string };
 }
 
-const START_ATTEMPTS = 50;
-const START_AGAIN_AFTER_MS = 100;
 const CLOSE_TIMEOUT_MS = 2_000;
 const PAGE_HOST = new URL(PAGE_ORIGIN).hostname;
 
-/** What every browser of the program is started with. */
-export const COMMON_ARGUMENTS = [
-  '--no-first-run',
-  '--no-default-browser-check',
+/** What a browser is started with that shows windows of the program. */
+export const WINDOW_ARGUMENTS = [
   '--hide-crash-restore-bubble',
-  '--disable-background-networking',
   '--disable-component-extensions-with-background-pages',
-  '--disable-component-update',
-  '--disable-default-apps',
-  '--disable-sync',
   // No background throttling: a minimised or covered page still processes its events.
   '--disable-backgrounding-occluded-windows',
   '--disable-renderer-backgrounding',
@@ -71,50 +64,58 @@ export const COMMON_ARGUMENTS = [
   // The page's own address is answered by us alone: a server on this machine could take its place in a frame. The
   // browser would run a page from a subdomain in the same process as ours.
   `--host-resolver-rules=MAP ${PAGE_HOST} ~NOTFOUND, MAP *.${PAGE_HOST} ~NOTFOUND`,
-  // No system keychain: nothing in this profile is worth a password prompt.
-  '--password-store=basic',
-  '--use-mock-keychain',
-  // The browser does not start as root with a sandbox; --test-type hides the warning bar about the missing one.
-  ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
 ];
-const ARGUMENTS = [...COMMON_ARGUMENTS, '--disable-extensions'];
 const HEADLESS_ARGUMENTS = ['--headless', '--screen-info={1400x900}'];
 
 /** Starts the browser together with its first window, which the first call of `openPage` returns. */
 export async function startBrowser(options: BrowserOptions, background: string): Promise<Browser> {
-  mkdirSync(options.profile, { recursive: true, mode: 0o700 });
+  const { program, profile, isVisible, title, extraArguments } = options;
   // A service worker that a foreign page once registered for the page's own address would answer in our place.
-  rmSync(join(options.profile, 'Default/Service Worker'), { recursive: true, force: true });
-  // Retry: a browser that is still exiting, e.g. after our process was killed, locks the profile for a moment longer.
-  for (let attempt = 1; attempt <= START_ATTEMPTS; attempt++) {
-    const browser = launch(options, background);
-    if (await browser.hasStarted) return browser;
-    await sleep(START_AGAIN_AFTER_MS);
-  }
-  throw new Error(`The browser does not start: ${options.program}`);
+  rmSync(join(profile, 'Default/Service Worker'), { recursive: true, force: true });
+  allowLocalNetwork(profile, PAGE_ORIGIN);
+  const first = blankPage(title, background);
+  const args = [
+    `--class=${title}`, // taskbars group windows by their window class
+    '--disable-extensions',
+    ...WINDOW_ARGUMENTS,
+    ...extraArguments,
+  ];
+  /** Only a second process can open another window without tabs: it passes the URL to the running browser. */
+  const openWindow = (url: string) => {
+    const helper = spawn(program, [`--app=${url}`, `--user-data-dir=${profile}`, ...args], {
+      stdio: 'ignore',
+    });
+    helper.on('error', () => {});
+    return helper;
+  };
+  return startBrowserProcess(
+    { program, profile, args: [`--app=${first}`, ...(isVisible ? [] : HEADLESS_ARGUMENTS), ...args] },
+    (process) => followBrowser(process, first, options, isVisible ? openWindow : undefined),
+  );
 }
 
-function launch(options: BrowserOptions, background: string) {
-  const { program, profile, isVisible, title } = options;
-  // Taskbars group windows by their window class.
-  const common = [`--user-data-dir=${profile}`, `--class=${title}`, ...ARGUMENTS, ...options.extraArguments];
-  const expected = new Map<string, (page: FreshPage) => void>();
-  let pagesAsked = 0;
-  /** Each new page gets a unique URL, by which it is recognised when the browser reports it. */
-  const expectPage = (color: string, pageTitle = title) => {
-    const look = `<title>${pageTitle}</title><body style="background:${encodeURIComponent(color)}">`;
-    const url = `data:text/html,${look}#${++pagesAsked}`;
-    return { url, page: new Promise<FreshPage>((resolve) => expected.set(url, resolve)) };
-  };
+let pagesMade = 0;
 
-  const first = expectPage(background);
-  // --app opens a window without tabs only for a "data:" URL; "about:blank" opens a normal browser window.
-  const appearance = [`--app=${first.url}`, ...(isVisible ? [] : HEADLESS_ARGUMENTS)];
-  const child = spawn(program, ['--remote-debugging-pipe', ...appearance, ...common], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-  });
-  const ended = once(child, 'exit').catch(() => {}); // also resolves when the program cannot be started
-  const pipe = openDevtoolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
+/** The title bar shows the URL until the page has its title: these blanks push it out of sight. */
+const OUT_OF_SIGHT = ' '.repeat(500);
+
+/**
+ * Each new page gets a unique URL, by which it is recognised when the browser reports it. --app opens a window without
+ * tabs only for a "data:" URL; "about:blank" opens a normal browser window.
+ */
+const blankPage = (title: string, background: string) =>
+  `data:${OUT_OF_SIGHT}text/html,<title>${title}</title><body style="background:${encodeURIComponent(background)}">#${++pagesMade}`;
+
+/** Resolves when the browser has answered; rejects when it ends before. */
+async function followBrowser(
+  { child, pipe, ended }: BrowserProcess,
+  firstUrl: string,
+  { title, openLink }: BrowserOptions,
+  openWindow?: (url: string) => ChildProcess,
+): Promise<Browser> {
+  const expected = new Map<string, (page: FreshPage) => void>();
+  const expectPage = (url: string) => new Promise<FreshPage>((resolve) => expected.set(url, resolve));
+  let unused: Promise<FreshPage> | undefined = expectPage(firstUrl);
   const openPages = new Map<string, () => void>(); // by session id: reports that the page has closed
   let isEnding = false;
   void ended.then(() => (isEnding = true));
@@ -124,7 +125,10 @@ function launch(options: BrowserOptions, background: string) {
     const resolvePage = expected.get(url);
     expected.delete(url);
     // Closes windows that we did not open, such as a normal browser window from Control+N; DevTools may stay.
-    if (!resolvePage && !url.startsWith('devtools:')) return pipe.tell('Target.closeTarget', { targetId });
+    if (!resolvePage && !url.startsWith('devtools:')) {
+      if (/^https?:/.test(url)) openLink(url); // from the browser's menu on a link: "Open link in new tab"
+      return pipe.tell('Target.closeTarget', { targetId });
+    }
     session.tell('Runtime.runIfWaitingForDebugger');
     if (!resolvePage) return;
     const closed = new Promise<void>((resolve) => openPages.set(sessionId, resolve));
@@ -136,7 +140,7 @@ function launch(options: BrowserOptions, background: string) {
     if (reportClosed && openPages.size === 0) void close();
     reportClosed?.();
   });
-  const attached = pipe.send('Target.setAutoAttach', {
+  await pipe.send('Target.setAutoAttach', {
     autoAttach: true,
     waitForDebuggerOnStart: true, // so that unwanted windows are closed before they show anything
     flatten: true,
@@ -150,7 +154,6 @@ function launch(options: BrowserOptions, background: string) {
         throw new Error('The browser has ended');
       }),
     ]);
-  let unused: Promise<FreshPage> | undefined = first.page;
 
   async function close(): Promise<void> {
     isEnding = true;
@@ -162,21 +165,16 @@ function launch(options: BrowserOptions, background: string) {
 
   return {
     ended,
-    hasStarted: attached.then(
-      () => true,
-      () => false,
-    ),
-    openPage(color: string, pageTitle?: string) {
-      const { url, page } = unused ? { page: unused } : expectPage(color, pageTitle);
+    openPage(color: string, pageTitle = title) {
+      const first = unused;
       unused = undefined;
-      if (url && isVisible) {
-        // Only a second process can open another window without tabs: it passes the URL to the running browser.
-        const helper = spawn(program, [`--app=${url}`, ...common], { stdio: 'ignore' });
-        helper.on('error', () => {});
-        void ended.then(() => helper.kill()); // without a running browser it would become one itself
-      } else if (url) {
-        pipe.tell('Target.createTarget', { url, newWindow: true });
-      }
+      if (first) return rejectWhenEnded(first);
+      const url = blankPage(pageTitle, color);
+      const page = expectPage(url);
+      const helper = openWindow?.(url);
+      // Without a running browser the helper would become one itself.
+      if (helper) void ended.then(() => helper.kill());
+      else pipe.tell('Target.createTarget', { url, newWindow: true });
       return rejectWhenEnded(page);
     },
     isEnding: () => isEnding,

@@ -22,7 +22,7 @@ export interface PausedDocument extends PausedRequest {
 
 interface AttachedFrame {
   sessionId: string;
-  targetInfo: { targetId: string };
+  targetInfo: { targetId: string; type: string };
 }
 
 interface NavigatedFrame {
@@ -37,12 +37,21 @@ export const DOCUMENTS = { urlPattern: '*', resourceType: 'Document', requestSta
 
 const DISPATCH = `function (name, detail) { this.dispatchEvent(new CustomEvent(name, { detail })) }`;
 
-/** Runs beside the script of `watchInput`, whose binding it calls. */
-const REPORT_MAIL_LINKS = `addEventListener('click', (event) => {
-  const link = event.composedPath().find(({ protocol }) => protocol === 'mailto:');
-  if (!link || !event.isTrusted || event.defaultPrevented) return;
-  event.preventDefault(); // the browser would put an error page in the place of this one
+/**
+ * Runs beside the script of `watchInput`, whose binding it calls. Reports the links that lead out of the window: mail
+ * links, for which the browser would put an error page in the place of this one, and those that a person wants to have
+ * in a new tab, which this browser does not have.
+ */
+const REPORT_LINKS = `for (const type of ['click', 'auxclick']) addEventListener(type, (event) => {
+  const link = event.composedPath().find(({ protocol }) => /^(https?|mailto):$/.test(protocol));
+  if (!link || !event.isTrusted || event.defaultPrevented || event.button > 1) return;
+  const wantsTab = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey;
+  if (!wantsTab && link.protocol !== 'mailto:') return;
+  event.preventDefault();
   reportInput(link.href);
+});
+addEventListener('keydown', (event) => {
+  if ((event.ctrlKey || event.metaKey) && event.key === 's') event.preventDefault(); // it would save the window as a page
 });`;
 
 /** So long after a click or a key the browser lets a page take the focus by itself (transient user activation). */
@@ -54,7 +63,7 @@ const ACTIVATION_MS = 5_000;
  */
 export function embedPages(
   { pipe, session: page, targetId }: Pick<FreshPage, 'pipe' | 'session' | 'targetId'>,
-  openLink: (url: string) => void,
+  openLink: (url: string, isEmbedded: boolean) => void,
 ): (document: PausedDocument) => void {
   const embedded = new Set<string>();
   const networkErrors = new Map<string, string>();
@@ -143,13 +152,14 @@ export function embedPages(
   watchInput(page, ['pointerdown', 'Tab'], (input) => (clicked = input === 'Tab' ? undefined : page));
   page.on('Target.attachedToTarget', ({ sessionId, targetInfo }: AttachedFrame) => {
     const frame = pipe.session(sessionId);
+    if (targetInfo.type === 'worker') return frame.tell('Runtime.runIfWaitingForDebugger');
     reportNavigation(frame);
     let lastInputAt = -Infinity;
     let isStopped = false;
     // The browser would let a page open any number of windows in the seconds after a click.
     let mayOpenWindow = false;
     const handleInput = (input: Input) => {
-      if (input.startsWith('mailto:')) return openLink(input);
+      if (input.includes(':')) return openLink(input, false);
       const wasActive = performance.now() - lastInputAt < ACTIVATION_MS;
       if (input !== 'focus') lastInputAt = performance.now();
       const isFocusTaken = input !== 'pointerdown' && wasActive && clicked !== undefined && clicked !== frame;
@@ -163,9 +173,9 @@ export function embedPages(
       clicked = frame;
       mayOpenWindow = true;
     };
-    watchInput(frame, ['pointerdown', 'keydown', 'Tab', 'focus'], handleInput, REPORT_MAIL_LINKS);
+    watchInput(frame, ['pointerdown', 'keydown', 'Tab', 'focus'], handleInput, REPORT_LINKS);
     frame.on('Page.windowOpen', ({ url }: { url: string }) => {
-      if (mayOpenWindow) openLink(url);
+      if (mayOpenWindow) openLink(url, true);
       mayOpenWindow = false;
     });
     frame.on('Fetch.requestPaused', documentHandler(frame));
@@ -178,7 +188,7 @@ export function embedPages(
     autoAttach: true,
     waitForDebuggerOnStart: true, // so that no event of the frame is missed
     flatten: true,
-    filter: [{ type: 'iframe' }],
+    filter: [{ type: 'iframe' }, { type: 'worker' }], // the page's own workers wait as well, whether listed or not
   });
   return documentHandler(page);
 }

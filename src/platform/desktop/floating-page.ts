@@ -1,13 +1,10 @@
-import { type ChildProcess, spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { delimiter, join } from 'node:path';
-import type { Readable, Writable } from 'node:stream';
-import { setTimeout as sleep } from 'node:timers/promises';
 
 import type { WorkArea } from '../../shared/wire';
-import { COMMON_ARGUMENTS, type FreshPage } from './browser';
-import { type DevtoolsPipe, type DevtoolsSession, openDevtoolsPipe } from './devtools-pipe';
+import { type FreshPage, WINDOW_ARGUMENTS } from './browser';
+import { type BrowserProcess, startBrowserProcess } from './browser-process';
+import type { DevtoolsPipe, DevtoolsSession } from './devtools-pipe';
 
 /**
  * A window without a frame, transparent, above all others and on every workspace. Chromium offers it only to packaged
@@ -25,8 +22,6 @@ export interface FloatingPageOptions {
   place: (workArea: WorkArea) => { x: number; y: number };
 }
 
-const START_ATTEMPTS = 50; // as long as an ending browser locks the profile
-const START_AGAIN_AFTER_MS = 100;
 /** For the app to start, and again for its window to open. A busy computer needs several seconds. */
 const STEP_TIMEOUT_MS = 8_000;
 
@@ -51,9 +46,8 @@ export async function openFloatingPage(options: FloatingPageOptions): Promise<Fr
   // would also add the app to the person's start menu.
   if (process.platform !== 'linux' || !process.env.DISPLAY) return undefined;
   const app = await writeApp(options);
-  const { child, pipe } = await startBrowser(options, app);
+  const { child, pipe, ended } = await startBrowser(options, app);
   const page = await openWindow(pipe, options).catch(() => undefined);
-  const ended = once(child, 'exit');
   if (!page) {
     child.kill();
     return undefined;
@@ -81,39 +75,23 @@ async function writeApp({ folder, title }: FloatingPageOptions): Promise<string>
   return app;
 }
 
-async function startBrowser(
-  { program, folder }: FloatingPageOptions,
-  app: string,
-): Promise<{ child: ChildProcess; pipe: DevtoolsPipe }> {
-  const programArguments = [
-    `--user-data-dir=${join(folder, 'profile')}`,
-    '--remote-debugging-pipe',
+async function startBrowser({ program, folder }: FloatingPageOptions, app: string): Promise<BrowserProcess> {
+  const args = [
     '--silent-launch',
     '--ozone-platform=x11',
     `--disable-extensions-except=${app}`,
     `--load-and-launch-app=${app}`,
-    ...COMMON_ARGUMENTS,
+    ...WINDOW_ARGUMENTS,
     ...SMALL_ARGUMENTS,
   ];
   const env = { ...process.env, PATH: [await silenceMenuTools(folder), process.env.PATH].join(delimiter) };
-  for (let attempt = 1; attempt <= START_ATTEMPTS; attempt++) {
-    const child = spawn(program, programArguments, {
-      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-      env,
-    });
-    child.on('error', () => {}); // the calls over the pipe reject
-    const pipe = openDevtoolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
-    const giveUp = setTimeout(() => child.kill('SIGKILL'), STEP_TIMEOUT_MS);
-    const hasStarted = await pipe.send('Target.setDiscoverTargets', { discover: true }).then(
-      () => true,
-      () => false,
-    );
-    clearTimeout(giveUp);
-    if (hasStarted) return { child, pipe };
-    if (child.killed) break;
-    await sleep(START_AGAIN_AFTER_MS);
-  }
-  throw new Error(`The browser does not start: ${program}`);
+  return startBrowserProcess({ program, profile: join(folder, 'profile'), args, env }, async (browser) => {
+    const giveUp = setTimeout(() => browser.child.kill('SIGKILL'), STEP_TIMEOUT_MS);
+    await browser.pipe
+      .send('Target.setDiscoverTargets', { discover: true })
+      .finally(() => clearTimeout(giveUp));
+    return browser;
+  });
 }
 
 /**

@@ -1,2 +1,9 @@
-export { startDesktop, type Desktop, type DesktopOptions } from './start-desktop';
+export {
+  type Desktop,
+  type DesktopOptions,
+  hasDisplay,
+  ownScreen,
+  type ScreenVariables,
+  startDesktop,
+} from './start-desktop';
 export type { DesktopWindow, EventSink, Growth, WindowOptions } from './types';

@@ -45,7 +45,7 @@ export function loadPage({ pipe, targetId, session, gone }: FreshPage, options: 
     options.onMessage(unpack(call.payload), link);
   });
 
-  const continueDocument = embedPages({ pipe, targetId, session }, (url) => options.openLink(url, true));
+  const continueDocument = embedPages({ pipe, targetId, session }, options.openLink);
   session.on('Fetch.requestPaused', (paused: PausedDocument) => {
     if (!paused.request.url.startsWith(`${PAGE_ORIGIN}/`)) return continueDocument(paused);
     // Race condition: the page starts as soon as it has its document, so the bridge script must be registered before.

@@ -6,6 +6,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { PageState } from '../../shared/wire';
 import { type Browser, startBrowser } from './browser';
 import { openFloatingPage } from './floating-page';
+import { folderForBrowser } from './system/find-browser';
 import type { DesktopWindow, WindowOptions } from './types';
 import { type Shell, createDesktopWindow } from './window';
 
@@ -38,9 +39,10 @@ const QUIT_TIMEOUT_MS = 3_000;
 /** Starts the browser at once, because its first window takes half a second; the first `createWindow` uses that one. */
 export function startDesktop(options: DesktopOptions) {
   const { dataFolder, report } = options;
-  const isVisible = !options.isInvisible && hasDisplay();
+  const isVisible = () => !options.isInvisible && hasDisplay(process.env);
   const colorFile = join(dataFolder, 'frame-color');
-  const transferFolder = join(dataFolder, 'parcels');
+  const browserFolder = folderForBrowser(options.browser, dataFolder);
+  const transferFolder = join(browserFolder, 'parcels');
   const windows = new Set<DesktopWindow>();
   const preferenceListeners: (() => void)[] = [];
   const beforeQuit: (() => unknown)[] = [];
@@ -54,14 +56,16 @@ export function startDesktop(options: DesktopOptions) {
     startBrowser(
       {
         program: options.browser,
-        profile: join(dataFolder, 'profile'),
-        isVisible,
+        profile: join(browserFolder, 'profile'),
+        isVisible: isVisible(),
         title: options.name,
         extraArguments: options.browserArguments ?? [],
+        openLink: (url) => options.openLink(url, false),
       },
       color,
     );
   let browser = launch(readLastColor(colorFile));
+  const started = browser.then(() => {});
   rmSync(transferFolder, { recursive: true, force: true }); // temporary files that a killed process left behind
   const keepAlive = setInterval(() => {}, 1_000_000); // Node would exit once no window is open
 
@@ -80,8 +84,8 @@ export function startDesktop(options: DesktopOptions) {
   }
 
   async function tryFloating({ isFloating, width, height, place, title = options.name }: WindowOptions) {
-    if (!isFloating || !isVisible || !place) return undefined;
-    const folder = join(dataFolder, 'floating');
+    if (!isFloating || !isVisible() || !place) return undefined;
+    const folder = join(browserFolder, 'floating');
     return openFloatingPage({ program: options.browser, folder, title, width, height, place }).catch(
       (error) => report('A floating window cannot be opened:', error),
     );
@@ -107,8 +111,29 @@ export function startDesktop(options: DesktopOptions) {
     focusAnother: (than) => [...windows].find((window) => window !== than && window.isVisible())?.focus(),
     saveFrameColor: (color) => void writeLastColor(colorFile, color).catch(() => {}),
     removeWindow: (window) => void windows.delete(window),
-    report,
+    report: (text, error) => isQuitting || report(text, error),
   };
+
+  /** Shows the windows on the screen that these environment variables name, e.g. after a new log-in. */
+  function moveToScreen(screen: ScreenVariables): void {
+    if (process.platform !== 'linux' || !hasDisplay(screen)) return;
+    const isElsewhere = DISPLAYS.some((name) => (screen[name] ?? '') !== (process.env[name] ?? ''));
+    for (const name of SCREEN_VARIABLES) {
+      if (screen[name] === undefined) delete process.env[name];
+      else process.env[name] = screen[name];
+    }
+    if (!isElsewhere || options.isInvisible) return;
+    const open = [...windows].filter((window) => window.isVisible() || window.isMinimized());
+    const last = browser;
+    browser = last
+      .then((running) => running.close())
+      .catch(() => {}) // it never started, or lost its screen
+      .then(() => launch(readLastColor(colorFile)));
+    for (const window of open) {
+      window.hide();
+      window.show();
+    }
+  }
 
   /** Closes all windows for good. Resolves when the browser process has exited. */
   async function closeWindows(): Promise<void> {
@@ -129,7 +154,10 @@ export function startDesktop(options: DesktopOptions) {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit());
 
   return {
+    /** Rejects with the browser's own reason when the very first window cannot be opened. */
+    started,
     isVisible,
+    moveToScreen,
     /** Returns at once; the window appears as soon as the browser has opened it. */
     createWindow(windowOptions: WindowOptions): DesktopWindow {
       const window = createDesktopWindow(windowOptions, shell);
@@ -159,8 +187,19 @@ async function exit(): Promise<never> {
   process.exit();
 }
 
-const hasDisplay = () =>
-  process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+/** Environment variables by which programs find the screen and what belongs to it. */
+const DISPLAYS = ['DISPLAY', 'WAYLAND_DISPLAY'] as const;
+const SCREEN_VARIABLES = [...DISPLAYS, 'XAUTHORITY', 'XDG_RUNTIME_DIR', 'DBUS_SESSION_BUS_ADDRESS'] as const;
+
+export type ScreenVariables = Partial<Record<(typeof SCREEN_VARIABLES)[number], string>>;
+
+export const ownScreen = (): ScreenVariables =>
+  Object.fromEntries(
+    SCREEN_VARIABLES.flatMap((name) => (process.env[name] ? [[name, process.env[name]]] : [])),
+  );
+
+export const hasDisplay = (screen: ScreenVariables): boolean =>
+  process.platform !== 'linux' || DISPLAYS.some((name) => screen[name]);
 
 /** Background colour of the last run: the first window opens with it, before the theme is known. */
 function readLastColor(file: string): string {

@@ -1,6 +1,7 @@
 import type { DevtoolsSession } from './devtools-pipe';
 
-export type Input = 'pointerdown' | 'keydown' | 'Tab' | 'focus' | `mailto:${string}`;
+/** A person's input, or the address of a link that they want to open elsewhere. */
+export type Input = 'pointerdown' | 'keydown' | 'Tab' | 'focus' | `${string}:${string}`;
 
 /** An isolated world, so that the page cannot call the binding in it. */
 const WORLD = 'marigrove-input';

@@ -1,4 +1,5 @@
-import { closeSync, openSync, rmSync, statSync } from 'node:fs';
+import { randomUUID } from 'node:crypto';
+import { closeSync, linkSync, openSync, renameSync, rmSync, statSync } from 'node:fs';
 
 import { tryTo } from '../../shared/values';
 
@@ -18,7 +19,7 @@ export function withLockFile<Result>(path: string, change: () => Result): Result
     if (takenAt !== seen.takenAt) seen = { takenAt, at: performance.now() };
     // The second age is for a clock that was ahead when the lock was taken, or that of a file server.
     const age = takenAt === undefined ? 0 : Math.max(Date.now() - takenAt, performance.now() - seen.at);
-    if (age > STALE_AFTER_MS) rmSync(lock, { force: true });
+    if (age > STALE_AFTER_MS) removeStale(lock, takenAt);
     else Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, RETRY_MS);
   }
   try {
@@ -26,6 +27,19 @@ export function withLockFile<Result>(path: string, change: () => Result): Result
   } finally {
     rmSync(lock, { force: true });
   }
+}
+
+/**
+ * Renames the lock before it deletes it, because only one process succeeds with that. Another one, which has found the
+ * same stale lock, would otherwise delete the new lock of the first.
+ */
+function removeStale(lock: string, takenAt: number | undefined): void {
+  const aside = `${lock}-${randomUUID()}`;
+  const isStillThere = () => tryTo(() => statSync(lock).mtimeMs) === takenAt;
+  if (!isStillThere() || !tryTo(() => [renameSync(lock, aside)])) return;
+  // Somebody has taken the lock in between: it is given back.
+  if (statSync(aside).mtimeMs !== takenAt) tryTo(() => linkSync(aside, lock));
+  rmSync(aside, { force: true });
 }
 
 function take(lock: string): boolean {

@@ -1,15 +1,37 @@
-import { chmod, mkdtemp, readFile, readdir, stat, symlink, writeFile } from 'node:fs/promises';
+import { renameSync } from 'node:fs';
+import { chmod, mkdtemp, readFile, readdir, rename, stat, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import { writeFileAtomic, writeFileAtomicSync } from './write-file-atomic';
 
-test.each([
+vi.mock('node:fs', { spy: true });
+vi.mock('node:fs/promises', { spy: true });
+
+const forms: [string, typeof writeFileAtomic][] = [
   ['waiting', writeFileAtomic],
-  ['synchronous', async (...args: Parameters<typeof writeFileAtomicSync>) => writeFileAtomicSync(...args)],
-])(
+  ['synchronous', async (...args) => writeFileAtomicSync(...args)],
+];
+
+test.each(forms)(
+  'on Windows the %s form waits until another program has let go of the file',
+  async (_, write) => {
+    const note = join(await mkdtemp(join(tmpdir(), 'atomic-')), 'note.md');
+    await writeFile(note, 'old');
+    const inUse = Object.assign(new Error('in use'), { code: 'EBUSY' });
+    vi.mocked(rename).mockRejectedValueOnce(inUse);
+    vi.mocked(renameSync).mockImplementationOnce(() => {
+      throw inUse;
+    });
+    vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
+    await write(note, 'new').finally(() => vi.resetAllMocks().restoreAllMocks());
+    expect(await readFile(note, 'utf8')).toBe('new');
+  },
+);
+
+test.each(forms)(
   'the %s form replaces the content, keeps permissions and links, and leaves nothing behind',
   async (_, write) => {
     const folder = await mkdtemp(join(tmpdir(), 'atomic-'));

@@ -17,9 +17,10 @@ import {
 } from 'node:fs';
 import { open, realpath, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 
 import { startOf } from '../../shared/cut-text';
-import { tryTo } from '../../shared/values';
+import { isRecord, tryTo } from '../../shared/values';
 
 interface Options {
   /** Permissions of the file, e.g. 0o600 for what only its owner may read; an existing file keeps its own. */
@@ -51,6 +52,10 @@ export async function writeFileAtomic(
     } finally {
       await file.close();
     }
+    for (const delayMs of retryDelays()) {
+      if (await rename(temporary, target).then(() => true, passIfInUse)) return;
+      await sleep(delayMs);
+    }
     await rename(temporary, target);
   } catch (error) {
     await rm(temporary, { force: true });
@@ -72,11 +77,27 @@ export function writeFileAtomicSync(path: string, data: string | Uint8Array, opt
     } finally {
       closeSync(file);
     }
+    for (const delayMs of retryDelays()) {
+      try {
+        return renameSync(temporary, target);
+      } catch (error) {
+        passIfInUse(error);
+      }
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, delayMs);
+    }
     renameSync(temporary, target);
   } catch (error) {
     rmSync(temporary, { force: true });
     throw error;
   }
+}
+
+/** On Windows nobody can replace a file while a virus scanner or a sync program looks at it, for a moment. */
+const retryDelays = (): number[] => (process.platform === 'win32' ? [10, 20, 40, 80, 150, 300, 400] : []);
+
+function passIfInUse(error: unknown): false {
+  if (isRecord(error) && ['EPERM', 'EACCES', 'EBUSY'].includes(String(error.code))) return false;
+  throw error;
 }
 
 /** Gives the new file the owner, group, permissions and creation date of the file that it replaces. */

@@ -13,11 +13,12 @@ import { isPetWindow } from './lib/window-kind';
 const root = document.getElementById('root');
 if (!root) throw new Error('The page has no root element');
 
-await initTheme();
-await screenFetched;
-keepEscapeInLists();
-keepDoubleClicksFromSelecting();
-if (!isPetWindow()) startGlow();
-startTooltips();
-startResting();
-createRoot(root).render(<App />);
+// Not `await`: at the top of a module it keeps the bundler from merging small files.
+void Promise.all([initTheme(), screenFetched]).then(() => {
+  keepEscapeInLists();
+  keepDoubleClicksFromSelecting();
+  if (!isPetWindow()) startGlow();
+  startTooltips();
+  startResting();
+  createRoot(root).render(<App />);
+});

@@ -1,8 +1,8 @@
 import { lstatSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { parentPort, workerData } from 'node:worker_threads';
 
-import { setDatabaseAside } from '../../../platform/files';
+import { fileIdentity, setDatabaseAside } from '../../../platform/files';
 import { answerRequests } from '../../../platform/threads';
 import { createTaskQueue } from '../../../shared/task-queue';
 import { makeFolder, requireVaultFolder } from '../vault-folder';
@@ -46,7 +46,9 @@ const tasks = {
   upsert(path: string, force: boolean) {
     const file = resolveVaultPath(vaultPath, path);
     const stats = lstatSync(file, { throwIfNoEntry: false });
-    if (!stats?.isFile() || (!force && wholeMilliseconds(stats) === writer.knownMtimeMs(path))) return;
+    const knownMtimeMs = writer.knownMtimeMs(path);
+    if (!stats?.isFile() || (!force && wholeMilliseconds(stats) === knownMtimeMs)) return;
+    if (knownMtimeMs === undefined) forgetOldSpelling(path, file);
     writer.write([readNote(file, path, stats)]);
     changedMeanwhile.add(path);
   },
@@ -73,6 +75,23 @@ const tasks = {
     parentPort?.close();
   },
 };
+
+/**
+ * On disks that ignore upper and lower case, a note renamed from "Tea.md" to "TEA.md" is reported as added, but not as
+ * removed, because a file of the old name still seems to be there.
+ */
+function forgetOldSpelling(path: string, file: string): void {
+  const identity = fileIdentity(file);
+  const swapped = join(dirname(file), swapCase(basename(file)));
+  if (swapped === file || fileIdentity(swapped) !== identity) return; // upper and lower case are told apart here
+  const isSame = (other: string) => fileIdentity(resolveVaultPath(vaultPath, other)) === identity;
+  writer.remove(writer.otherSpellings(path).filter(isSame));
+}
+
+const swapCase = (name: string): string =>
+  name.replace(/./gu, (letter) =>
+    letter === letter.toLowerCase() ? letter.toUpperCase() : letter.toLowerCase(),
+  );
 
 /** Aborts a running sync after its current batch, and closes the database only then. */
 async function closeDatabase(): Promise<void> {

@@ -24,6 +24,8 @@ const COLUMNS = [
 /** Writes and removes notes in transactions: all rows of a note, or none. */
 export interface NoteWriter {
   knownMtimeMs(path: string): number | undefined;
+  /** Notes whose paths differ from this one in upper and lower case alone. */
+  otherSpellings(path: string): string[];
   write(notes: IndexedNote[]): void;
   remove(paths: string[]): void;
 }
@@ -61,6 +63,9 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
   const dropLinks = db.prepare('DELETE FROM note_links WHERE source = ?');
   const putLink = db.prepare('INSERT OR IGNORE INTO note_links VALUES (?, ?)');
   const readMtime = db.prepare<[string], number>('SELECT mtime_ms FROM notes WHERE path = ?').pluck();
+  const readEquallyLong = db
+    .prepare<[string, string], string>('SELECT path FROM notes WHERE length(path) = length(?) AND path <> ?')
+    .pluck();
   const dropNote = db.prepare<[string], RemovedNote>(
     'DELETE FROM notes WHERE path = ? RETURNING rowid, name, file_size, mtime_ms, created_at',
   );
@@ -97,6 +102,8 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
   };
   return {
     knownMtimeMs: (path) => readMtime.get(path),
+    otherSpellings: (path) =>
+      readEquallyLong.all(path, path).filter((other) => other.toLowerCase() === path.toLowerCase()),
     write: db.transaction(write),
     remove: db.transaction((paths: string[]) => paths.forEach(remove)),
   };

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { linkSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import Database from 'better-sqlite3';
@@ -207,4 +207,13 @@ test('closing does not wait for the first sync, and later calls are refused', as
     null,
     [],
   ]);
+});
+
+test('a note renamed in upper and lower case alone is listed once, on disks that ignore it', async () => {
+  const vault = makeVault({ 'Tea.md': 'leaves' });
+  const indexer = await indexOf(vault);
+  // Links play such a disk: each spelling leads to the same file.
+  for (const name of ['TEA.md', 'tea.MD']) linkSync(join(vault, 'Tea.md'), join(vault, name));
+  await indexer.upsertNote('TEA.md');
+  expect(await pathsOf(indexer)).toEqual(['TEA.md']);
 });

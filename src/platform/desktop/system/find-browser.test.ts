@@ -4,7 +4,7 @@ import { delimiter, dirname, join } from 'node:path';
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import { findBrowser } from './find-browser';
+import { findBrowser, folderForBrowser } from './find-browser';
 
 let folder: string;
 beforeEach(() => {
@@ -40,6 +40,21 @@ test('the person’s choice comes first, then the best known name, whatever fold
 
   vi.stubEnv('CHROME_PATH', program(join(folder, 'my browser')));
   expect(findBrowser()).toBe(join(folder, 'my browser'));
+});
+
+test('Ubuntu’s Chromium, a snap, comes last and gets a folder that it may use', () => {
+  const data = join(homedir(), '.local', 'share', 'My Notes');
+  const snap = program(join(folder, 'a', 'chromium'));
+  writeFileSync(
+    snap,
+    '#!/bin/sh\nif ! [ -x /snap/bin/chromium ]; then exit 1; fi\nexec /snap/bin/chromium "$@"\n',
+  );
+  expect(findBrowser()).toBe(snap);
+  expect(folderForBrowser(snap, data)).toBe(join(homedir(), 'snap/chromium/common/My Notes'));
+
+  const edge = program(join(folder, 'b', 'microsoft-edge'));
+  expect(findBrowser()).toBe(edge);
+  expect(folderForBrowser(edge, data)).toBe(data);
 });
 
 test.each([

@@ -1,7 +1,9 @@
+import { readFileSync, realpathSync, statSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 
-import { findProgram, isProgram } from './find-program';
+import { tryTo } from '../../../shared/values';
+import { findPrograms, isProgram } from './find-program';
 
 const NAMES_ON_PATH = [
   'google-chrome-stable',
@@ -26,7 +28,25 @@ const IN_PROGRAM_FOLDERS = [
 export function findBrowser(): string | undefined {
   const chosen = process.env.CHROME_PATH;
   if (chosen && isProgram(chosen)) return chosen;
-  return findProgram(...NAMES_ON_PATH) ?? installedBrowsers().find(isProgram);
+  const onPath = findPrograms(NAMES_ON_PATH);
+  return onPath.find((program) => !isSnap(program)) ?? onPath[0] ?? installedBrowsers().find(isProgram);
+}
+
+/**
+ * The folder for all files that a browser shares with us. Ubuntu packs Chromium as a snap, which may use neither hidden
+ * folders of the home folder nor the system's temporary files, but a folder of its own.
+ */
+export const folderForBrowser = (program: string, usual: string): string =>
+  isSnap(program) ? join(homedir(), 'snap', 'chromium', 'common', basename(usual)) : usual;
+
+const LONGEST_SCRIPT = 10_000;
+
+function isSnap(program: string): boolean {
+  const path = tryTo(() => realpathSync(program)) ?? program;
+  if (path === '/usr/bin/snap' || path.startsWith('/snap/')) return true;
+  // Ubuntu's "chromium-browser" is a script that starts the snap.
+  const script = tryTo(() => (statSync(path).size < LONGEST_SCRIPT ? readFileSync(path, 'latin1') : ''));
+  return /^#!.*\n[^]*\/snap\/bin\//.test(script ?? '');
 }
 
 function installedBrowsers(): string[] {

@@ -11,8 +11,10 @@ export function isProgram(path: string): boolean {
 }
 
 /** Finds the first of these programs in PATH. The order of the names counts, not that of the folders. */
-export function findProgram(...names: string[]): string | undefined {
+export const findProgram = (...names: string[]): string | undefined => findPrograms(names)[0];
+
+export function findPrograms(names: string[]): string[] {
   // Relative entries are ignored: a program in the current working directory could pose as "zenity".
   const folders = (process.env.PATH ?? '').split(delimiter).filter(isAbsolute);
-  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isProgram);
+  return names.flatMap((name) => folders.map((folder) => join(folder, name))).filter(isProgram);
 }

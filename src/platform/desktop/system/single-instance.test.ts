@@ -25,10 +25,18 @@ beforeAll(async () => {
   writeFileSync(
     starter,
     `import { claimSingleInstance } from ${JSON.stringify(join(import.meta.dirname, 'single-instance.ts'))};
-     let claim = await claimSingleInstance(process.env.DATA, (args) => console.log('told', JSON.stringify(args)));
-     const role = typeof claim === 'object' ? 'owner' : 'second';
+     let claim = await claimSingleInstance(process.env.DATA, {
+       message: process.argv.slice(2),
+       onSecondStart(message) {
+         console.log('told', JSON.stringify(message));
+         if (!message.includes('--newer')) return 'stay';
+         setTimeout(() => process.exit(), 1500); // longer than a second start waits for an answer
+         return 'make room';
+       },
+     });
+     const role = 'release' in claim ? 'owner' : 'second';
      if (role === 'owner') setInterval(() => {}, 1000);
-     else console.log(claim);
+     else console.log(claim.hasAnswered ? 'answered' : 'unanswered', claim.processId);
      if (process.env.FORGET) {
        claim = undefined;
        await new Promise((resolve) => setTimeout(resolve, 50));
@@ -83,11 +91,19 @@ test('a second start hands its arguments to the first and ends', async () => {
   const second = await startAndSettle('--quick-capture', 'a "b"\n日本');
   expect([owner.role(), second.role()]).toEqual(['owner', 'second']);
   expect(await second.exit).toEqual([0, null]);
+  expect(second.lines).toEqual([`answered ${owner.child.pid}`, 'second']);
   expect(owner.lines).toEqual(['owner', `told ${JSON.stringify(['--quick-capture', 'a "b"\n日本'])}`]);
 
   owner.child.kill('SIGTERM');
   await owner.exit;
   expect((await startAndSettle()).role()).toBe('owner');
+});
+
+test('a newer version takes the place of the first one, which ends', async () => {
+  const old = await startAndSettle();
+  const newer = await startAndSettle('--newer');
+  expect(newer.role()).toBe('owner');
+  expect(await old.exit).toEqual([0, null]);
 });
 
 test('of many starts at once exactly one becomes the owner, also over what a killed one left', async () => {
@@ -125,7 +141,7 @@ test('an owner that does not answer keeps the folder, and the second start still
   const second = await startAndSettle('late');
   await second.exit;
   expect(Date.now() - began).toBeLessThan(3_000);
-  expect(second.lines).toEqual(['unanswered', 'second']);
+  expect(second.lines).toEqual([`unanswered ${owner.child.pid}`, 'second']);
   owner.child.kill('SIGCONT');
   await vi.waitFor(() => expect(owner.lines).toContain('told ["late"]'), 20_000);
 });

@@ -1,31 +1,46 @@
 import { createHash } from 'node:crypto';
-import { mkdirSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { createConnection, createServer } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-import { textList, tryTo } from '../../../shared/values';
+import { tryTo } from '../../../shared/values';
 
 /** Timeout: a second instance must exit within two seconds, even when the first one does not answer. */
 const GIVE_UP_AFTER_MS = 1_200;
+
+/** An owner that makes room for this instance has to save first. */
+const OWNER_ENDS_WITHIN_MS = 10_000;
 
 export interface InstanceClaim {
   /** Releases the lock on the data folder. The lock also ends with this process, even when it crashes. */
   release(): void;
 }
 
-/**
- * Locks the data folder, so that only one instance of the program works on it. When another process holds the lock, it
- * receives the command line arguments of this one (`onSecondStart`), and this one should exit. It learns whether the
- * other one has answered.
- */
-export async function claimSingleInstance(
+/** The instance that holds the lock. */
+export interface Owner {
+  processId: number | undefined;
+  hasAnswered: boolean;
+}
+
+export interface SecondStartOptions<Message> {
+  /** What the owner is told when this is a second start. Plain data. */
+  message: Message;
+  /**
+   * Handles the message of a second start, which may come from another version of the program. With 'make room' this
+   * instance must end, and the other one takes its place; otherwise the other one should exit.
+   */
+  onSecondStart: (message: unknown) => 'make room' | 'stay';
+}
+
+/** Locks the data folder, so that only one instance of the program works on it. */
+export async function claimSingleInstance<Message>(
   dataFolder: string,
-  onSecondStart: (args: string[]) => void,
-): Promise<InstanceClaim | 'answered' | 'unanswered'> {
+  { message, onSecondStart }: SecondStartOptions<Message>,
+): Promise<InstanceClaim | Owner> {
   const folder = join(dataFolder, 'instance');
   mkdirSync(folder, { recursive: true, mode: 0o700 }); // keeps other users away from the socket in it
-  const giveUpAt = Date.now() + GIVE_UP_AFTER_MS;
+  let giveUpAt = Date.now() + GIVE_UP_AFTER_MS;
   while (Date.now() < giveUpAt) {
     const unlock = await lock(join(folder, 'lock'));
     if (unlock) {
@@ -37,14 +52,20 @@ export async function claimSingleInstance(
         },
       };
     }
-    const reply = await tellOwner(folder, process.argv.slice(2), giveUpAt - Date.now());
-    if (reply) return reply;
+    const reply = await tellOwner(folder, message, giveUpAt - Date.now());
+    if (reply === 'make room') giveUpAt = Date.now() + OWNER_ENDS_WITHIN_MS;
+    else if (reply) return { processId: readProcessId(folder), hasAnswered: reply === 'stay' };
     // Retry after a random delay: the owner may not listen yet, and two simultaneous starts can block each other's
     // lock.
     await sleep(10 + Math.random() * 40);
   }
-  return 'unanswered';
+  return { processId: readProcessId(folder), hasAnswered: false };
 }
+
+const processFile = (folder: string) => join(folder, 'process');
+
+const readProcessId = (folder: string): number | undefined =>
+  tryTo(() => Number(readFileSync(processFile(folder), 'utf8'))) || undefined;
 
 /** Keeps references to the locked databases: garbage collection would close them and release the locks. */
 const heldLocks = new Set<object>();
@@ -70,19 +91,30 @@ async function lock(path: string): Promise<(() => void) | undefined> {
   }
 }
 
-/** Only the owner of the lock gets here, so a socket that is still there was left by a killed process. */
-async function listen(folder: string, onSecondStart: (args: string[]) => void): Promise<() => void> {
+/**
+ * Only the owner of the lock gets here, so a socket that is still there was left by a killed process. A line break ends
+ * a message: pipes of Windows cannot be closed in one direction alone.
+ */
+async function listen(
+  folder: string,
+  onSecondStart: SecondStartOptions<unknown>['onSecondStart'],
+): Promise<() => void> {
   const socket = join(folder, 'socket');
+  writeFileSync(processFile(folder), String(process.pid));
   const server = createServer({ allowHalfOpen: true }, (connection) => {
-    let message = '';
+    let text = '';
+    const read = () => {
+      connection.removeAllListeners('data').removeAllListeners('end');
+      const message = tryTo(() => JSON.parse(text) as unknown); // cut short when the other process was killed
+      connection.end(message === undefined ? '' : `${onSecondStart(message)}\n`);
+    };
     connection.setEncoding('utf8');
-    connection.on('data', (text: string) => (message += text));
-    connection.on('error', () => {}); // the other process was killed meanwhile
-    connection.on('end', () => {
-      connection.end('told');
-      const args = parseArgs(message);
-      if (args) onSecondStart(args);
+    connection.on('data', (more: string) => {
+      text += more;
+      if (more.includes('\n')) read();
     });
+    connection.on('error', () => {}); // the other process was killed meanwhile
+    connection.on('end', read);
   });
   rmSync(socket, { force: true });
   await withAddress(folder, async (address) => {
@@ -98,15 +130,12 @@ async function listen(folder: string, onSecondStart: (args: string[]) => void): 
   };
 }
 
-/** Undefined when the message is incomplete, because the other process was killed while it sent it. */
-const parseArgs = (message: string): string[] | undefined => tryTo(() => textList(JSON.parse(message)));
-
-/** Sends the arguments to the owner. Undefined when nobody listens, or when the owner ended before it answered. */
+/** Sends the message to the owner. Undefined when nobody listens, or when the owner ended before it answered. */
 function tellOwner(
   folder: string,
-  args: string[],
+  message: unknown,
   timeoutMs: number,
-): Promise<'answered' | 'unanswered' | undefined> {
+): Promise<'make room' | 'stay' | 'unanswered' | undefined> {
   return withAddress(
     folder,
     (address) =>
@@ -117,10 +146,15 @@ function tellOwner(
           resolve(connection.connecting ? undefined : 'unanswered');
           connection.destroy();
         });
-        connection.once('data', () => resolve('answered'));
+        connection.once('data', (reply) => {
+          resolve(String(reply).trim() === 'make room' ? 'make room' : 'stay');
+          connection.destroy();
+        });
         connection.once('error', () => resolve(undefined));
         connection.once('close', () => resolve(undefined));
-        connection.end(JSON.stringify(args));
+        const line = `${JSON.stringify(message)}\n`;
+        if (process.platform === 'win32') connection.write(line);
+        else connection.end(line); // older versions wait for the end
       }),
   );
 }

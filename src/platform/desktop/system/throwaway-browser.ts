@@ -3,10 +3,10 @@ import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Readable, Writable } from 'node:stream';
 
-import { openDevtoolsPipe, type DevtoolsPipe } from '../devtools-pipe';
-import { findBrowser } from './find-browser';
+import { spawnBrowser } from '../browser-process';
+import type { DevtoolsPipe } from '../devtools-pipe';
+import { findBrowser, folderForBrowser } from './find-browser';
 
 export interface ThrowawayBrowser {
   pipe: DevtoolsPipe;
@@ -16,19 +16,9 @@ export interface ThrowawayBrowser {
 
 const ARGUMENTS = [
   '--headless',
-  '--remote-debugging-pipe',
-  '--no-first-run',
-  '--no-default-browser-check',
-  '--disable-background-networking',
-  '--disable-component-update',
-  '--disable-default-apps',
   '--disable-extensions',
-  '--disable-sync',
   '--block-new-web-contents', // no further windows
   '--mute-audio',
-  '--password-store=basic',
-  '--use-mock-keychain',
-  ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), // the browser does not start for root otherwise
 ];
 
 /** URL blocklist: even a headless Chromium opens "mailto:" links in the person's mail program without asking. */
@@ -51,19 +41,21 @@ const CLEANUP_SCRIPT = `
 export function startThrowawayBrowser(userAgent: string): ThrowawayBrowser {
   const program = findBrowser();
   if (!program) throw new Error('No browser found: please install Chrome, Chromium or Edge');
-  const folder = mkdtempSync(join(tmpdir(), 'page-'));
+  const parent = folderForBrowser(program, tmpdir());
+  mkdirSync(parent, { recursive: true });
+  const folder = mkdtempSync(join(parent, 'page-'));
   const profile = join(folder, 'profile');
   mkdirSync(join(profile, 'Default'), { recursive: true });
   writeFileSync(join(profile, 'Default', 'Preferences'), JSON.stringify(WEB_ONLY_POLICY));
 
-  const hasGroups = process.platform !== 'win32';
-  const browser = spawn(program, [...ARGUMENTS, `--user-data-dir=${profile}`, `--user-agent=${userAgent}`], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+  const { child, pipe } = spawnBrowser({
+    program,
+    profile,
+    args: [...ARGUMENTS, `--user-agent=${userAgent}`],
     env: { ...process.env, TMPDIR: folder, TEMP: folder, TMP: folder }, // its temporary files are removed, too
-    detached: hasGroups, // its own process group, so that all its processes can be killed at once
   });
-  browser.on('error', () => {}); // calls over the pipe reject instead
-  const target = browser.pid === undefined ? '' : `${hasGroups ? -browser.pid : browser.pid}`;
+  // Its process group, so that all its processes can be killed at once.
+  const target = child.pid === undefined ? '' : `${process.platform === 'win32' ? child.pid : -child.pid}`;
   const cleanup = spawn(process.execPath, ['-e', CLEANUP_SCRIPT, '--', target, folder], {
     stdio: ['pipe', 'ignore', 'ignore'],
     detached: true, // outlives us, even when the terminal kills our whole process group
@@ -71,7 +63,7 @@ export function startThrowawayBrowser(userAgent: string): ThrowawayBrowser {
   });
   const cleaned = once(cleanup, 'exit');
   return {
-    pipe: openDevtoolsPipe(browser.stdio[3] as Writable, browser.stdio[4] as Readable),
+    pipe,
     async remove() {
       cleanup.stdin.end();
       await cleaned;

@@ -14,11 +14,11 @@ const icon = () =>
     .png()
     .toBuffer();
 
-async function playPanel(session: Awaited<ReturnType<typeof startSessionBus>>, hasHost = true) {
+async function playPanel(session: Awaited<ReturnType<typeof startSessionBus>>) {
   const registered = new EventEmitter();
   const { bus } = await session.play('org.kde.StatusNotifierWatcher', '/StatusNotifierWatcher', {
     name: 'org.kde.StatusNotifierWatcher',
-    properties: { IsStatusNotifierHostRegistered: { type: 'b', access: 'read', value: hasHost } },
+    properties: { IsStatusNotifierHostRegistered: { type: 'b', access: 'read', value: true } },
     methods: {
       RegisterStatusNotifierItem: {
         in: { service: 's' },
@@ -122,7 +122,21 @@ describe.runIf(process.platform === 'linux')('the tray icon', () => {
     await vi.waitFor(async () => expect(await bus.listNames()).not.toContain(item), 20_000);
   });
 
-  test('without a session, a watcher or a panel there is none, and a lost session does no harm', async () => {
+  test('it waits for a panel that starts later', async () => {
+    const session = await startSessionBus();
+    vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', session.address);
+    const tray = await createTray({ icon: await icon(), tooltip: 'My Notes', menu: [], onClick() {} });
+    tray?.setMenu([{ label: 'Chosen meanwhile', click() {} }]);
+    const { bus, registered } = await playPanel(session);
+    const [item] = (await once(registered, 'item')) as [string];
+    expect(await menuCall(bus, item, 'GetLayout', 'iias', [0, -1, []])).toEqual([
+      1,
+      [0, { 'children-display': 'submenu' }, [[1, { label: 'Chosen meanwhile' }, []]]],
+    ]);
+    tray?.destroy();
+  });
+
+  test('without a session there is none, and a lost one does no harm', async () => {
     const options = { icon: await icon(), tooltip: 'My Notes', menu: [], onClick() {} };
     vi.stubEnv('XDG_RUNTIME_DIR', '/missing');
     for (const address of ['', 'unix:path=/missing/bus', 'nonsense']) {
@@ -131,12 +145,6 @@ describe.runIf(process.platform === 'linux')('the tray icon', () => {
     }
     const session = await startSessionBus();
     vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', session.address);
-    expect(await createTray(options)).toBeUndefined();
-
-    const { bus } = await playPanel(session, false);
-    expect(await createTray(options)).toBeUndefined();
-    await bus.close();
-
     await playPanel(session);
     const tray = await createTray(options);
     expect(tray).toBeDefined();

@@ -27,17 +27,55 @@ const CALL_TIMEOUT_MS = 3_000;
 
 let traysMade = 0;
 
-/** Shows a tray icon on a Linux desktop. Undefined on other systems, or when no panel shows tray icons. */
-export async function createTray(options: TrayOptions): Promise<Tray | undefined> {
+/**
+ * Shows a tray icon on a Linux desktop, as soon as a panel is there that takes one: at a log-in it may start later than
+ * we. Undefined on other systems and without a session.
+ */
+export async function createTray({ icon, tooltip, ...options }: TrayOptions): Promise<Tray | undefined> {
   const bus = await connectSessionBus();
   if (!bus) return undefined;
-  let tray: Tray | undefined;
-  try {
-    if (await hasPanel(bus)) tray = await showIcon(bus, options);
-    return tray;
-  } finally {
-    if (!tray) void bus.close();
-  }
+  let { menu, onClick } = options;
+  let item: Promise<TrayItem> | undefined;
+
+  const register = async () => {
+    if (!(await hasPanel(bus))) return;
+    item ??= exportItem(bus, tooltip, icon, menu, () => onClick());
+    await askWatcher(bus, {
+      interface: WATCHER,
+      member: 'RegisterStatusNotifierItem',
+      signature: 's',
+      body: [(await item).name],
+    });
+  };
+  // Errors and timeouts are ignored: the icon may still be shown, and the program works without it.
+  const tryToRegister = () => register().catch(() => {});
+
+  // Registers the icon when a panel starts, also for the second time.
+  const ownerChanged = {
+    path: '/org/freedesktop/DBus',
+    interface: 'org.freedesktop.DBus',
+    member: 'NameOwnerChanged',
+  };
+  bus.signals.on(bus.mangle(ownerChanged), ([changed, , owner]: string[]) => {
+    if (changed === WATCHER && owner) void tryToRegister();
+  });
+  await bus.addMatch(
+    `type='signal',sender='org.freedesktop.DBus',member='NameOwnerChanged',arg0='${WATCHER}'`,
+  );
+  await tryToRegister();
+
+  // The connection must not keep the process alive.
+  if (bus.connection.stream instanceof Socket) bus.connection.stream.unref();
+  return {
+    setMenu(changed) {
+      menu = changed;
+      if (!bus.connection.stream.destroyed) void item?.then((shown) => shown.setMenu(changed));
+    },
+    setOnClick(next) {
+      onClick = next;
+    },
+    destroy: () => void bus.close(),
+  };
 }
 
 async function hasPanel(bus: MessageBus): Promise<boolean> {
@@ -47,59 +85,35 @@ async function hasPanel(bus: MessageBus): Promise<boolean> {
     signature: 'ss',
     body: [WATCHER, 'IsStatusNotifierHostRegistered'],
   };
-  return (await askWatcher(bus, question).catch(() => false)) === true;
+  return askWatcher(bus, question).then(
+    () => true, // also when its list of icons is not open yet: it remembers them
+    () => false,
+  );
 }
 
 async function askWatcher(bus: MessageBus, question: Message): Promise<unknown> {
   return bus.invoke({ destination: WATCHER, path: WATCHER_PATH, ...question }, { timeout: CALL_TIMEOUT_MS });
 }
 
-async function showIcon(bus: MessageBus, { icon, tooltip, menu, onClick }: TrayOptions): Promise<Tray> {
+interface TrayItem {
+  name: string;
+  setMenu: (menu: TrayMenu) => void;
+}
+
+async function exportItem(
+  bus: MessageBus,
+  tooltip: string,
+  icon: Uint8Array,
+  menu: TrayMenu,
+  click: () => void,
+): Promise<TrayItem> {
   const [{ createTrayMenu }, pixmaps] = await Promise.all([import('./tray-menu'), drawIcon(icon)]);
-  let click = onClick;
   const trayMenu = createTrayMenu(menu);
   await bus.export(MENU_PATH, trayMenu.definition);
-  await bus.export(
-    '/StatusNotifierItem',
-    await describeItem(tooltip, pixmaps, () => setImmediate(() => click())),
-  );
-
+  await bus.export('/StatusNotifierItem', await describeItem(tooltip, pixmaps, () => setImmediate(click)));
   const name = `org.kde.StatusNotifierItem-${process.pid}-${++traysMade}`;
   await bus.requestName(name, 0);
-  const registration = {
-    interface: WATCHER,
-    member: 'RegisterStatusNotifierItem',
-    signature: 's',
-    body: [name],
-  };
-  // Errors and timeouts are ignored: the icon may still be shown, and the program works without it.
-  const register = () => askWatcher(bus, { ...registration }).catch(() => {});
-  await register();
-
-  // Registers the icon again when the panel is restarted.
-  const ownerChanged = {
-    path: '/org/freedesktop/DBus',
-    interface: 'org.freedesktop.DBus',
-    member: 'NameOwnerChanged',
-  };
-  bus.signals.on(bus.mangle(ownerChanged), ([changed, , owner]: string[]) => {
-    if (changed === WATCHER && owner) void register();
-  });
-  await bus.addMatch(
-    `type='signal',sender='org.freedesktop.DBus',member='NameOwnerChanged',arg0='${WATCHER}'`,
-  );
-
-  // The connection must not keep the process alive.
-  if (bus.connection.stream instanceof Socket) bus.connection.stream.unref();
-  return {
-    setMenu: (next) => {
-      if (!bus.connection.stream.destroyed) trayMenu.set(next);
-    },
-    setOnClick: (next) => {
-      click = next;
-    },
-    destroy: () => void bus.close(),
-  };
+  return { name, setMenu: (next) => trayMenu.set(next) };
 }
 
 type Pixmap = [width: number, height: number, argb: Buffer];

@@ -1,5 +1,5 @@
 import { RotateCcw } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { type KeyboardEvent, useEffect, useState } from 'react';
 import { toast } from 'sonner';
 
 import type { Language } from '../../../../shared/types/settings';
@@ -105,8 +105,13 @@ export function PromptSectionEditor({
 
   // Without the stored text there is no field: whatever was saved from it would replace a text that nobody has seen.
   if (hasFailed) return <EmptyState className="h-full flex-1" title={text.failedToLoadSection} />;
+  const saveByKey = (event: KeyboardEvent) => {
+    if (event.key !== 's' || !(event.ctrlKey || event.metaKey)) return;
+    event.preventDefault();
+    void save();
+  };
   return (
-    <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto p-5 max-sm:p-3">
+    <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto p-5 max-sm:p-3" onKeyDown={saveByKey}>
       <div className="flex flex-wrap items-center justify-between gap-2">
         <h3 lang="en" className="text-lg font-semibold">
           {sectionTitle}

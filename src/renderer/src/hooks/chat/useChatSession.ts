@@ -13,6 +13,9 @@ import { followFiles } from './useDeliverables';
 import { closeAllFilePreview, useFilePreviewState } from './useFilePreviewState';
 import { closeSubagent, useSubagentStream } from './useSubagentStream';
 
+/** Conversations come first: in a large vault, archiving the old ones takes seconds. */
+const ARCHIVE_AFTER_MS = 10_000;
+
 export type ChatSession = ReturnType<typeof useChatSession>;
 
 /**
@@ -34,8 +37,10 @@ export function useChatSession(aiService: AIService) {
     void openLastConversation().finally(() => setIsOpening(false));
     void loadConversations();
     void loadFolders();
-    runAutoArchive().catch(() => {}); // the next start tries again
+    const archive = () => runAutoArchive().catch(() => {}); // the next start tries again
+    const archiving = setTimeout(archive, ARCHIVE_AFTER_MS);
     return () => {
+      clearTimeout(archiving);
       for (const stop of stopFollowing) stop();
       leaveConversation();
       closeSubagent();

@@ -25,8 +25,6 @@ const PLACES: Partial<Record<TabId, { group: keyof typeof GROUPS; page?: Record<
   showcase: { group: 'system', page: { en: 'Showcase', zh: '组件演示' } },
 };
 
-const SYSTEM_DRAWS_BUTTONS = navigator.userAgent.includes('Windows');
-
 interface AppHeaderProps {
   /** The view's name in the rail. */
   title: string;
@@ -46,7 +44,7 @@ export function AppHeader({ title, activeTab, language }: AppHeaderProps) {
         <Slash className="max-sm:hidden" />
         <h1 className="no-drag truncate font-semibold text-foreground">{page?.[language] ?? title}</h1>
       </div>
-      <div className={classNames('ml-auto flex items-center gap-1.5', SYSTEM_DRAWS_BUTTONS && 'pr-[140px]')}>
+      <div className="ml-auto flex items-center gap-1.5">
         <span className="size-1.5 animate-pulse rounded-full bg-success [animation-iteration-count:3]" />
         Local
       </div>

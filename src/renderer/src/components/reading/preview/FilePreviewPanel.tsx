@@ -73,7 +73,7 @@ export function FilePreviewPanel({ refreshTrigger, ...strip }: FilePreviewPanelP
         isMaximized ? 'fixed inset-0 z-overlay' : 'size-full',
       )}
     >
-      <PreviewTabStrip {...strip} isMaximized={isMaximized} />
+      <PreviewTabStrip {...strip} />
       <div className="flex h-9 shrink-0 items-center gap-2 border-b px-3 text-xs text-muted-foreground">
         {tab && <Place tab={tab} />}
         <div className="ml-auto flex shrink-0">

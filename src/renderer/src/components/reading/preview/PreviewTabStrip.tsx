@@ -4,16 +4,12 @@ import type { PreviewTab } from '../../../hooks/chat/useFilePreviewState';
 import { classNames } from '../../../lib/class-names';
 import { IconButton } from '../../ui/Button';
 
-const HAS_NATIVE_WINDOW_BUTTONS = navigator.userAgent.includes('Windows');
-
 interface PreviewTabStripProps {
   tabs: PreviewTab[];
   activeFilePath: string | null;
   onSelectTab: (filePath: string) => void;
   onCloseTab: (filePath: string) => void;
   onCloseAll: () => void;
-  /** The window buttons only overlap the strip while the panel is not maximized. */
-  isMaximized: boolean;
 }
 
 /** Tabs of the preview panel. The strip is part of the title bar: dragging it moves the window (drag region). */
@@ -23,15 +19,9 @@ export function PreviewTabStrip({
   onSelectTab,
   onCloseTab,
   onCloseAll,
-  isMaximized,
 }: PreviewTabStripProps) {
   return (
-    <div
-      className={classNames(
-        'drag-region flex h-9 shrink-0 items-center gap-1 border-b bg-rail px-1.5',
-        HAS_NATIVE_WINDOW_BUTTONS && !isMaximized && 'pr-[140px]',
-      )}
-    >
+    <div className="drag-region flex h-9 shrink-0 items-center gap-1 border-b bg-rail px-1.5">
       <div
         role="tablist"
         className="flex min-w-0 flex-1 items-center gap-1 overflow-x-auto [scrollbar-width:none]"

@@ -3,12 +3,9 @@ import { delimiter, join } from 'node:path';
 
 import { canInstallPackages, installPackages } from './debian.mjs';
 
-/** The programs that the benchmarks compare with or draw on, by the names of their packages. */
-const TOOLS = { ripgrep: 'rg', xvfb: 'Xvfb' };
-
-/** Installs what is missing where that is allowed; elsewhere the benchmarks that need it say so. */
-export async function installBenchTools() {
-  const missing = Object.keys(TOOLS).filter((name) => !isOnPath(TOOLS[name]));
+/** Installs the missing ones of these programs where that is allowed. Each is given by its package and its command. */
+export async function installTools(tools) {
+  const missing = Object.keys(tools).filter((name) => !isOnPath(tools[name]));
   if (missing.length > 0 && canInstallPackages()) await installPackages(...missing);
 }
 
