@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 
@@ -35,6 +36,14 @@ test.each([
   ['reloaded', reload],
   ['closed', closeAndOpen],
   ['closed together with the program', () => chat.app.restart()],
+  [
+    'killed together with the program, two seconds after the last letter',
+    async () => {
+      await sleep(2_000);
+      await chat.app.kill();
+      await chat.app.restart();
+    },
+  ],
 ])('a message that is not sent yet is there again after the window was %s', async (_, leave) => {
   await chat.type('@Tea');
   await chat.page.waitForSelector('[role=option]');

@@ -1,7 +1,7 @@
 import { PAGE_GLOBALS, PAGE_ORIGIN, type PageStart } from '../shared/wire';
 import { createApi, type FilePathUtils } from './api';
 import { createFolderDialogApi } from './api/folder-dialog';
-import { createUnfinishedWorkApi } from './api/unfinished-work';
+import { createInternalApi } from './api/internal';
 import { connect } from './connection';
 import { createFileTransfer } from './file-transfer';
 import {
@@ -28,7 +28,7 @@ if (window === window.top && location.origin === PAGE_ORIGIN) {
   expose('api', Object.freeze(createApi(transport, start.marks.includes('--window-type=pet'))));
   expose('filePathUtils', Object.freeze(filePathUtils));
   expose('folderDialog', Object.freeze(createFolderDialogApi(transport)));
-  expose('unfinishedWork', Object.freeze(createUnfinishedWorkApi(transport)));
+  expose('internal', Object.freeze(createInternalApi(transport)));
 
   applyLook(start.look);
   forwardShortcuts(start, (key) => tell(['shortcut', key]));

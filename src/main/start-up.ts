@@ -1,6 +1,6 @@
 import type { Desktop, DesktopWindow } from '../platform/desktop';
 import { openExternal, openPath, showItemInFolder } from '../platform/desktop/system';
-import { PAGE_IS_LISTENING } from '../shared/unfinished-work';
+import { KEEP_DRAFTS, PAGE_IS_LISTENING, READ_DRAFTS } from '../shared/internal-channels';
 import { registerAIHandlers } from './ai/ai-handlers';
 import { registerSendQueueHandlers, startSendQueues, tellSendQueues } from './ai/queue/queued-sends';
 import { backgroundTaskManager } from './bash/background-tasks';
@@ -10,6 +10,7 @@ import { registerCanvasHandlers } from './canvas/handlers';
 import { registerCaptureHandlers } from './capture/handlers';
 import { startChatApps } from './channels/gateway';
 import { registerChannelHandlers } from './channels/handlers';
+import { registerDraftHandlers, saveDrafts } from './drafts/drafts';
 import { registerGoalHandlers } from './goal/goal-service';
 import { registerImageGenHandlers } from './image-gen/handlers';
 import { answerRequest, handle } from './ipc/handle';
@@ -97,10 +98,11 @@ export function startUp(desktop: Desktop): void {
 }
 
 /** Shutdown handlers. They run in this order and share a timeout of a few seconds. */
-function registerShutdown({ onBeforeQuit }: Desktop): void {
+function registerShutdown({ onBeforeQuit, onWillQuit }: Desktop): void {
   onBeforeQuit(beginQuitting);
   onBeforeQuit(closePetWindow);
   onBeforeQuit(vault.close);
+  onWillQuit(saveDrafts); // a page reports the last ones when it closes
 }
 
 function registerHandlers(desktop: Desktop): void {
@@ -123,6 +125,7 @@ function registerHandlers(desktop: Desktop): void {
   registerDbHandlers();
   registerAIHandlers();
   registerSendQueueHandlers();
+  registerDraftHandlers();
   handle(PAGE_IS_LISTENING, () => {
     repeatSubagentEvents();
     repeatOpenQuestions();
@@ -176,7 +179,7 @@ async function openVault(path: string): Promise<void> {
  * the new vault.
  */
 export async function answer(window: DesktopWindow, channel: string, args: unknown[]): Promise<unknown> {
-  await vault.settled();
+  if (channel !== KEEP_DRAFTS && channel !== READ_DRAFTS) await vault.settled();
   return answerRequest(window, channel, args);
 }
 

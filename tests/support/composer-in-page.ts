@@ -18,7 +18,7 @@ const SCRIPT = `
   import { ChatInput } from ${JSON.stringify(at('src/components/chat/input/ChatInput.tsx'))};
 
   window.calls = [];
-  const keep = (name) => (...args) => void calls.push([name, ...args]);
+  const keep = (name) => async (...args) => void calls.push([name, ...args]);
   const props = {
     ...Object.fromEntries(['onSend', 'onDropFiles', 'onAttachFile', 'onCompactStart'].map((name) => [name, keep(name)])),
     ...{ language: 'en', status: 'ready', attachments: [], models: [], providers: [] },

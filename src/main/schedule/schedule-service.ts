@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 
+import { SCHEDULED_JOBS_CHANGED } from '../../shared/internal-channels';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { replaceById } from '../../shared/replace-by-id';
 import type {
@@ -8,7 +9,6 @@ import type {
   ScheduleJob,
   ScheduleStore,
 } from '../../shared/types/schedule';
-import { SCHEDULED_JOBS_CHANGED } from '../../shared/unfinished-work';
 import { getMainWindow, sendToMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
 import { normalizeScheduleJob } from '../settings/config-normalizers';

@@ -142,13 +142,25 @@ export function startDesktop(options: DesktopOptions) {
     await browser.then((running) => running.close()).catch(() => {}); // the browser never started
   }
 
-  /** Runs all quit hooks in parallel and exits when they have finished, or after a timeout. */
+  /**
+   * Runs the quit hooks in parallel, those of `onWillQuit` when the windows have closed. Exits when all have finished, or
+   * after a timeout.
+   */
   async function quit(): Promise<void> {
     if (isQuitting) return;
     isQuitting = true;
-    const ending = [...beforeQuit, ...willQuit].map(async (hook) => hook());
-    for (const end of ending) end.catch((error) => report('An area failed to stop:', error));
-    await Promise.race([Promise.allSettled([...ending, closeWindows()]), sleep(QUIT_TIMEOUT_MS)]);
+    const run = (hooks: (() => unknown)[]) =>
+      Promise.all(
+        hooks.map(async (hook) => {
+          try {
+            await hook();
+          } catch (error) {
+            report('An area failed to stop:', error);
+          }
+        }),
+      );
+    const closed = closeWindows().then(() => run(willQuit));
+    await Promise.race([Promise.all([run(beforeQuit), closed]), sleep(QUIT_TIMEOUT_MS)]);
     await exit();
   }
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit());

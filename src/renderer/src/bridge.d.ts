@@ -1,12 +1,12 @@
 import type { BridgeApi, FilePathUtils } from '../../bridge/api';
 import type { FolderDialogApi } from '../../bridge/api/folder-dialog';
-import type { UnfinishedWorkApi } from '../../bridge/api/unfinished-work';
+import type { InternalApi } from '../../bridge/api/internal';
 
 declare global {
   interface Window {
     api: BridgeApi;
     filePathUtils: FilePathUtils;
     folderDialog: FolderDialogApi;
-    unfinishedWork: UnfinishedWorkApi;
+    internal: InternalApi;
   }
 }

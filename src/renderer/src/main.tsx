@@ -9,12 +9,13 @@ import { startResting } from './lib/resting';
 import { initTheme } from './lib/theme';
 import { startTooltips } from './lib/tooltips';
 import { isPetWindow } from './lib/window-kind';
+import { loadDrafts } from './services/drafts';
 
 const root = document.getElementById('root');
 if (!root) throw new Error('The page has no root element');
 
 // Not `await`: at the top of a module it keeps the bundler from merging small files.
-void Promise.all([initTheme(), screenFetched]).then(() => {
+void Promise.all([initTheme(), loadDrafts().catch(() => {}), screenFetched]).then(() => {
   keepEscapeInLists();
   keepDoubleClicksFromSelecting();
   if (!isPetWindow()) startGlow();

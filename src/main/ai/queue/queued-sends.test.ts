@@ -6,7 +6,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { makeVault } from '../../../../tests/support/make-vault';
 import { openMemory, playEmbeddings } from '../../../../tests/support/played-memory';
 import type { DesktopWindow } from '../../../platform/desktop/types';
-import { ENQUEUE_SEND } from '../../../shared/unfinished-work';
+import { ENQUEUE_SEND } from '../../../shared/internal-channels';
 import { appFolders } from '../../app-folders';
 import { answerRequest } from '../../ipc/handle';
 import { setMainWindow } from '../../ipc/main-window';

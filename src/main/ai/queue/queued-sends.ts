@@ -1,8 +1,6 @@
 import { randomUUID } from 'node:crypto';
 
 import type { EventSink } from '../../../platform/desktop/types';
-import { IPC_CHANNELS } from '../../../shared/ipc-channels';
-import type { StreamChatRequest } from '../../../shared/types/chat';
 import {
   ENQUEUE_SEND,
   type QueuedSend,
@@ -11,7 +9,9 @@ import {
   REMOVE_QUEUED_SEND,
   SEND_QUEUED_NOW,
   SEND_QUEUES_CHANGED,
-} from '../../../shared/unfinished-work';
+} from '../../../shared/internal-channels';
+import { IPC_CHANNELS } from '../../../shared/ipc-channels';
+import type { StreamChatRequest } from '../../../shared/types/chat';
 import { handle } from '../../ipc/handle';
 import { getMainWindow, sendToMainWindow } from '../../ipc/main-window';
 import { withSend } from '../../ipc/with-send';

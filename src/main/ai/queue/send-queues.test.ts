@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import type { QueuedSend, QueueModel } from '../../../shared/unfinished-work';
+import type { QueuedSend, QueueModel } from '../../../shared/internal-channels';
 import { enqueue, findDue, pause, remove, sendNext, type SendQueues } from './send-queues';
 
 const item = (text: string): QueuedSend => ({

@@ -1,4 +1,4 @@
-import type { QueuedSend, QueueModel } from '../../../shared/unfinished-work';
+import type { QueuedSend, QueueModel } from '../../../shared/internal-channels';
 
 export interface SendQueue {
   /** Never empty. */

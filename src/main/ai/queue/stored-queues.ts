@@ -1,31 +1,16 @@
-import { existsSync } from 'node:fs';
-import { join } from 'node:path';
-
-import { readUtf8Sync, setAside, writeFileAtomic } from '../../../platform/files';
-import { createTaskQueue } from '../../../shared/task-queue';
-import { isRecord, parseRecord, tryTo } from '../../../shared/values';
-import { appFolders } from '../../app-folders';
-import { log } from '../../logging/logger';
+import { isRecord } from '../../../shared/values';
+import { ownFile } from '../../own-file';
 import type { SendQueue, SendQueues } from './send-queues';
 
 /** Queued messages outlive the program, too: they exist nowhere else. */
-const file = () => join(appFolders().data, 'queued-messages.json');
-const logger = log.scope('send-queue');
-const enqueueWrite = createTaskQueue();
+const file = ownFile('queued-messages.json', 'Queued messages');
 
-export function writeSendQueues(queues: SendQueues): void {
-  const write = () => writeFileAtomic(file(), JSON.stringify(queues), { mode: 0o600 });
-  enqueueWrite(write).catch((error) => logger.error('Queued messages are not saved:', error));
-}
+export const writeSendQueues = (queues: SendQueues): void => file.write(queues);
 
-export const whenQueuesWritten = (): Promise<void> => enqueueWrite(() => {});
+export const whenQueuesWritten = (): Promise<void> => file.whenWritten();
 
-export function readSendQueues(): SendQueues {
-  if (!existsSync(file())) return {};
-  const stored = parseRecord(tryTo(() => readUtf8Sync(file())) ?? '');
-  if (!stored) logger.error(`Queued messages cannot be read, kept as ${setAside(file())}`);
-  return Object.fromEntries(Object.entries(stored ?? {}).filter(isQueue));
-}
+export const readSendQueues = (): SendQueues =>
+  Object.fromEntries(Object.entries(file.read()).filter(isQueue));
 
 const isQueue = (entry: [id: string, queue: unknown]): entry is [string, SendQueue] => {
   const [id, queue] = entry;

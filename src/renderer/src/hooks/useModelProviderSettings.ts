@@ -60,8 +60,8 @@ export function useModelProviderSettings(text: ModelProviderText) {
     handleEditProvider: openProviderDialog,
 
     handleSaveModel: async (edits: ModelEdits) => {
-      if (!editingModel) return;
-      await save(editModel(editingModel.id, edits), () => {
+      if (!editingModel) return false;
+      return save(editModel(editingModel.id, edits), () => {
         editDialog.finish();
         toast.success(text.modelUpdated);
       });
@@ -104,12 +104,22 @@ export function useModelProviderSettings(text: ModelProviderText) {
   };
 }
 
-/** Saves a change, then calls `andThen`. After a failure it shows an error, and the dialog stays open for a retry. */
+/**
+ * Saves a change, then calls `andThen`. After a failure it shows an error, and the dialog stays open for a retry.
+ * Resolves with whether it was saved.
+ */
 async function save(
   change: (stored: ModelLists) => Partial<ModelLists>,
   andThen?: (lists: ModelLists) => void,
-): Promise<void> {
-  await changeModelLists(change).then(andThen, reportUnsaved);
+): Promise<boolean> {
+  try {
+    const lists = await changeModelLists(change);
+    andThen?.(lists);
+    return true;
+  } catch (error) {
+    reportUnsaved(error);
+    return false;
+  }
 }
 
 function useDialog() {

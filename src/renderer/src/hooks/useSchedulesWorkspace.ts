@@ -1,72 +1,109 @@
-import { useCallback, useEffect, useMemo, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 
-import type { ConversationSummary } from '../../../shared/types/conversations';
 import type { CreateJobPayload, JobEditResult, ScheduleJob } from '../../../shared/types/schedule';
 import type { ModelConfig } from '../../../shared/types/settings';
-import { groupConversationsBySchedule } from '../lib/conversation-grouping';
+import { isRecord } from '../../../shared/values';
+import { offerUndo } from '../components/schedules/offer-undo';
+import { getLanguage } from '../lib/language';
+import { reportUnsaved } from '../lib/report-unsaved';
 
-/** The state of the schedules screen. */
+/** An open form; one without a job creates a new one. */
+interface OpenForm {
+  /** A React key: another form starts anew. */
+  key: number;
+  job?: ScheduleJob;
+  /** Why the job was refused. */
+  error?: string;
+}
+
+/** The scheduled jobs, what can be done with them, and the form for one of them. Every failure is reported here. */
 export function useSchedulesWorkspace() {
   const [jobs, setJobs] = useState<ScheduleJob[]>();
-  const [conversations, setConversations] = useState<ConversationSummary[]>();
   const [models, setModels] = useState<ModelConfig[]>([]);
-  const [selectedJobId, selectJob] = useState<string | null>(null);
+  const [isEnabled, setIsEnabled] = useState(true);
+  const [form, setForm] = useState<OpenForm>();
+  const openings = useRef(0);
+  const pane = useRef<HTMLDivElement>(null);
 
-  const loadJobs = useCallback(() => listOrNone(window.api.scheduleList()).then(setJobs), []);
-  const loadConversations = useCallback(
-    () => listOrNone(window.api.conversationList()).then(setConversations),
-    [],
-  );
   const reload = useCallback(async () => {
-    await Promise.all([loadJobs(), loadConversations(), listOrNone(window.api.getModels()).then(setModels)]);
-  }, [loadJobs, loadConversations]);
-  useEffect(() => void reload(), [reload]);
-  useEffect(() => window.unfinishedWork.onScheduledJobsChanged(() => void reload()), [reload]);
+    const { api } = window;
+    const [list, section, modelList] = await Promise.all([
+      api.scheduleList(),
+      api.getConfig('schedule'),
+      api.getModels(),
+    ]);
+    setJobs(list ?? []);
+    setIsEnabled(!isRecord(section) || section.enabled !== false);
+    setModels(modelList ?? []);
+  }, []);
+  useEffect(() => {
+    const refresh = () => void reload().catch(() => setJobs((shown) => shown ?? [])); // what is shown stays
+    refresh();
+    return window.internal.onScheduledJobsChanged(refresh);
+  }, [reload]);
 
-  const groupedConversations = useMemo(
-    () => groupConversationsBySchedule(conversations ?? [], jobs ?? []),
-    [conversations, jobs],
-  );
-
-  /** Returns whether the main process has accepted the change. */
-  const edit = async (request: Promise<JobEditResult>): Promise<boolean> => {
-    const answer = await request;
-    if (answer?.success === false) return false;
-    await loadJobs();
-    return true;
+  const change = async (request: Promise<unknown>) => {
+    try {
+      await request;
+      await reload();
+    } catch (error) {
+      reportUnsaved(error);
+    }
+  };
+  /** The focused button is gone then, and the keyboard would start at the top of the window again. */
+  const focusPane = () => pane.current?.focus({ preventScroll: true });
+  const closeForm = () => {
+    setForm(undefined);
+    focusPane();
   };
 
   return {
-    jobs: jobs ?? [],
-    conversations: conversations ?? [],
-    hasLoadedJobs: jobs !== undefined,
-    hasLoadedConversations: conversations !== undefined,
-    groupedConversations,
+    /** Undefined until they are loaded. */
+    jobs,
     models,
-    selectedJobId,
-    selectedJob: jobs?.find(({ id }) => id === selectedJobId),
-    selectJob,
+    isEnabled,
     reload,
-    createJob: (payload: CreateJobPayload) => edit(window.api.scheduleCreate(payload)),
-    updateJob: (id: string, payload: CreateJobPayload) => edit(window.api.scheduleUpdate(id, payload)),
-    pauseJob: async (id: string) => {
-      await window.api.schedulePause(id);
-      await loadJobs();
+    /** Of the element that takes the focus when a form closes or a job is deleted. */
+    pane,
+
+    form,
+    openForm: (job?: ScheduleJob) => setForm({ key: ++openings.current, job }),
+    closeForm,
+    /** Resolves with whether the job was accepted. A refused one stays in the form. */
+    submitForm: async (payload: CreateJobPayload): Promise<boolean> => {
+      if (!form) return false;
+      const { key, job } = form;
+      const { api } = window;
+      setForm({ key, job }); // the same error appears anew
+      let answer: JobEditResult;
+      try {
+        answer = await (job ? api.scheduleUpdate(job.id, payload) : api.scheduleCreate(payload));
+      } catch (error) {
+        reportUnsaved(error);
+        return false;
+      }
+      const isCurrent = key === openings.current; // another form may be open by now
+      if (answer?.success === false) {
+        if (isCurrent) setForm({ key, job, error: answer.error });
+        return false;
+      }
+      if (isCurrent) closeForm();
+      await reload().catch(reportUnsaved);
+      return true;
     },
-    resumeJob: async (id: string) => {
-      await window.api.scheduleResume(id);
-      await loadJobs();
+
+    pauseJob: (id: string) => change(window.api.schedulePause(id)),
+    resumeJob: (id: string) => change(window.api.scheduleResume(id)),
+    deleteJob: async (job: ScheduleJob, onRestored = () => {}) => {
+      const deleted = window.api.scheduleDelete(job.id).then(() =>
+        offerUndo(job, getLanguage(), async () => {
+          await reload();
+          onRestored();
+        }),
+      );
+      await change(deleted);
+      focusPane();
     },
-    deleteJob: async (id: string) => {
-      await window.api.scheduleDelete(id);
-      selectJob((selected) => (selected === id ? null : selected));
-      await Promise.all([loadJobs(), loadConversations()]);
-    },
+    toggleEnabled: () => change(window.api.scheduleToggleEnabled(!isEnabled)),
   };
 }
-
-const listOrNone = <Item>(request: Promise<Item[]>): Promise<Item[]> =>
-  request.then(
-    (list) => list ?? [],
-    () => [],
-  );

@@ -4,6 +4,7 @@ import { toast } from 'sonner';
 import type { ColorTheme, Language, MessageDensity, Theme } from '../../../shared/types/settings';
 import { setPageLanguage } from '../lib/language';
 import { reportUnsaved } from '../lib/report-unsaved';
+import { loadDrafts } from '../services/drafts';
 
 interface WindowSettings {
   /** Empty while no vault is chosen. */
@@ -72,6 +73,7 @@ export function useWindowSettings() {
     chooseVault: async (vaultPath: string): Promise<void> => {
       show({ vaultPath });
       await window.api.setConfig('vaultPath', vaultPath).catch(reportUnsaved);
+      await loadDrafts();
       void loadFolders();
     },
     changeInboxPath: (inboxPath: string) => show({ inboxPath }),

@@ -6,6 +6,7 @@ import type { InboxFile } from '../../../shared/types/notes';
 import { messageOf } from '../../../shared/values';
 import { extractFrontmatter } from '../components/reading/preview/frontmatter';
 import { spellAsExisting } from '../lib/folder-spelling';
+import { keepDraft, OF_VAULT, readDraft } from './drafts';
 import type { ParaAnalysis, PARAService } from './PARAService';
 
 /** Analyses that a batch runs at the same time. */
@@ -37,6 +38,17 @@ interface InboxState {
 
 type Change = Partial<Omit<InboxRow, 'file'>>;
 
+/** What was proposed and chosen for a note. The proposals have cost money, so they outlive the view. */
+type Choices = Omit<InboxRow, 'file' | 'isScanning' | 'isMoving'>;
+
+const NO_CHOICES: Choices = {
+  suggestion: undefined,
+  selectedFolderIndex: 0,
+  manualFolderPath: '',
+  tags: [],
+  hasOurReason: false,
+};
+
 /** What a batch came to; the failure is the first one, if no analysis has succeeded. */
 type BatchResult = 'nothing-to-do' | 'stopped' | { failure?: string };
 
@@ -44,9 +56,14 @@ type BatchResult = 'nothing-to-do' | 'stopped' | { failure?: string };
 export function createInboxTriage(inboxPath: string, para: PARAService) {
   const store = createStore<InboxState>(() => ({ rows: [], folders: [], progress: null }));
   const { getState, setState } = store;
+  const draftName = `inbox:${inboxPath}`;
   let isOpen = false;
   let loads = 0;
   let shownLoad = 0;
+
+  store.subscribe(({ rows }, { rows: before }) => {
+    if (rows !== before) keepDraft(draftName, choicesOf(rows), OF_VAULT);
+  });
 
   const find = (path: string) => getState().rows.find(({ file }) => file.path === path);
   const change = (path: string, values: Change) =>
@@ -60,7 +77,8 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
     const files = await window.api.loadInboxFiles(inboxPath);
     if (own < shownLoad) return;
     shownLoad = own;
-    setState(({ rows }) => ({ rows: takeFiles(rows, files) }));
+    const kept = (readDraft(draftName, OF_VAULT) ?? {}) as Record<string, Choices>;
+    setState(({ rows }) => ({ rows: takeFiles(rows, files, kept) }));
     const folders = await window.api.getAllFolders();
     const isNew = folders.join('\n') !== getState().folders.join('\n'); // an equal list would draw every row again
     if (own === shownLoad && isNew) setState({ folders });
@@ -197,7 +215,7 @@ function reasonFor({ suggestion, file, hasOurReason }: InboxRow): string | undef
 }
 
 /** Keeps the rows in their order and adds new notes at the end, so that nothing moves under the pointer. */
-function takeFiles(rows: InboxRow[], files: InboxFile[]): InboxRow[] {
+function takeFiles(rows: InboxRow[], files: InboxFile[], choices: Record<string, Choices>): InboxRow[] {
   const waiting = new Map(files.map((file) => [file.path, file]));
   const kept = rows.flatMap((row) => {
     const file = waiting.get(row.file.path);
@@ -206,15 +224,22 @@ function takeFiles(rows: InboxRow[], files: InboxFile[]): InboxRow[] {
     return file.content === row.file.content ? row : { ...row, file };
   });
   const added = [...waiting.values()].map((file) => ({
+    ...NO_CHOICES,
+    ...choices[file.path],
     file,
-    selectedFolderIndex: 0,
-    manualFolderPath: '',
-    tags: [],
     isScanning: false,
     isMoving: false,
-    hasOurReason: false,
   }));
   return [...kept, ...added];
+}
+
+/** By path, for the notes that have any; undefined when there are none. */
+function choicesOf(rows: InboxRow[]): Record<string, Choices> | undefined {
+  const chosen = rows.filter(({ suggestion, manualFolderPath }) => suggestion || manualFolderPath);
+  if (chosen.length === 0) return undefined;
+  return Object.fromEntries(
+    chosen.map(({ file, isScanning: _isScanning, isMoving: _isMoving, ...choices }) => [file.path, choices]),
+  );
 }
 
 interface ScanContext {

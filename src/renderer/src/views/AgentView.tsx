@@ -6,25 +6,26 @@ import type { Language } from '../../../shared/types/settings';
 import { EDITOR_TEXT, VIEW_TEXT } from '../components/agent/agent-texts';
 import { PromptSectionEditor } from '../components/agent/PromptSectionEditor';
 import { PromptSectionList, type SectionItem } from '../components/agent/PromptSectionList';
-import { getSectionDrafts, type SectionDrafts } from '../components/agent/section-drafts';
+import { sectionDraft } from '../components/agent/section-draft';
 import { askConfirm } from '../components/ui/ask';
 import { EmptyState } from '../components/ui/EmptyState';
 import { getLanguage } from '../lib/language';
 import { createLogger } from '../lib/logger';
+import { keepDraft, OF_VAULT, readDraft } from '../services/drafts';
 
 const logger = createLogger('AgentView');
 
 interface Prompt {
   sections: SectionItem[];
   defaults: Record<string, string>;
-  drafts: SectionDrafts;
 }
 
+const hasDraft = (sectionId: string) => readDraft(sectionDraft(sectionId), OF_VAULT) !== undefined;
+
 async function loadPrompt(): Promise<Prompt> {
-  const [meta, defaults, vaultPath] = await Promise.all([
+  const [meta, defaults] = await Promise.all([
     window.api.systemPromptGetMeta(),
     window.api.systemPromptGetDefaults(),
-    window.api.getConfig('vaultPath'),
   ]);
   const sections = meta
     .filter(({ editMode }) => editMode === 'editable')
@@ -35,7 +36,7 @@ async function loadPrompt(): Promise<Prompt> {
       );
       return { id, title, isCustom };
     });
-  return { sections: await Promise.all(sections), defaults, drafts: getSectionDrafts(String(vaultPath)) };
+  return { sections: await Promise.all(sections), defaults };
 }
 
 /** The sections of the system prompt that the person may rewrite. */
@@ -47,20 +48,20 @@ export function AgentView({ language }: { language: Language }) {
   useEffect(() => {
     const show = (loaded: Prompt) => {
       setPrompt(loaded);
-      const unsaved = loaded.sections.find(({ id }) => loaded.drafts.has(id));
+      const unsaved = loaded.sections.find(({ id }) => hasDraft(id));
       setSelectedId((unsaved ?? loaded.sections[0])?.id);
     };
     loadPrompt().then(show, (error) => {
-      setPrompt({ sections: [], defaults: {}, drafts: new Map() });
+      setPrompt({ sections: [], defaults: {} });
       logger.error('Failed to load sections:', error);
       toast.error(VIEW_TEXT[getLanguage()].failedToLoadSections);
     });
   }, []);
 
   const mayLeave = async () => {
-    if (!selectedId || !prompt?.drafts.has(selectedId)) return true;
+    if (!selectedId || !hasDraft(selectedId)) return true;
     const isSure = await askConfirm({ title: VIEW_TEXT[language].unsavedChanges, variant: 'warning' });
-    if (isSure) prompt.drafts.delete(selectedId);
+    if (isSure) keepDraft(sectionDraft(selectedId), undefined, OF_VAULT);
     return isSure;
   };
   const markStored = (storedId: string, text: string) =>
@@ -90,7 +91,6 @@ export function AgentView({ language }: { language: Language }) {
           key={selected.id}
           sectionId={selected.id}
           sectionTitle={selected.title}
-          drafts={prompt.drafts}
           onStored={markStored}
           language={language}
         />

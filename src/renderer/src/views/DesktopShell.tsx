@@ -161,7 +161,7 @@ export function DesktopShell() {
   useEffect(() => window.api && followConfirmations(), []);
   useEffect(() => window.api && followSubagents(), []);
   // After those two, because it lets the main process repeat the events that they need.
-  useEffect(() => window.unfinishedWork && followQueuedSends(aiService), [aiService]);
+  useEffect(() => window.internal && followQueuedSends(aiService), [aiService]);
   useEffect(() => window.api && announceRuns(), []);
 
   useEffect(() => {

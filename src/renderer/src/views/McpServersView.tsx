@@ -1,37 +1,47 @@
 import { Plug, Plus } from 'lucide-react';
-import { create } from 'zustand';
+import { useEffect } from 'react';
 
 import type { McpServerConfig } from '../../../shared/types/mcp';
-import type { ServerFields } from '../components/settings/mcp/server-fields';
+import { type ServerFields, toFields } from '../components/settings/mcp/server-fields';
 import { ServerCard } from '../components/settings/mcp/ServerCard';
 import { ServerForm } from '../components/settings/mcp/ServerForm';
 import { useMcpServers } from '../components/settings/mcp/useMcpServers';
 import { Button } from '../components/ui/Button';
 import { EmptyState, Spinner } from '../components/ui/EmptyState';
 import { Section } from '../components/ui/Section';
+import { useDraft } from '../hooks/useDraft';
 
-/** An open form; one without a server makes a new one. */
-interface OpenForm {
-  server?: McpServerConfig;
+/** The open form. The name of the edited server is missing for a new one. */
+interface OpenForm extends ServerFields {
+  editedName?: string;
 }
 
-/** Kept outside React: the view is unmounted without a question when the person looks something up elsewhere. */
-const useOpenForm = create<{ form?: OpenForm; typed?: ServerFields }>(() => ({}));
-const setForm = (form?: OpenForm) => useOpenForm.setState({ form, typed: undefined });
+/** Keys stand in any of these. They are missing after a restart of the program. */
+const SECRETS = ['args', 'env', 'url', 'headers'];
 
 /** The servers whose tools the agent may call. In Chinese, whatever the language of the window. */
 export function McpSettingsPanel() {
   const { servers, findServer, addServer, replaceServer, removeServer, restartServer, toggleTool } =
     useMcpServers();
-  const { form, typed } = useOpenForm();
+  const draft = useDraft<OpenForm | null>('mcp-server', null, { secrets: SECRETS });
+  const form = draft.value;
+  const isComplete = form?.args !== undefined;
+
+  useEffect(() => {
+    if (!form || isComplete) return;
+    const complete = async () => {
+      const server = form.editedName === undefined ? undefined : await findServer(form.editedName);
+      draft.change({ ...toFields(server), ...form });
+    };
+    void complete();
+  });
 
   const edit = async (name: string) => {
     const server = await findServer(name);
-    if (server) setForm({ server });
+    if (server) draft.change({ ...toFields(server), editedName: name });
   };
   const save = async (server: McpServerConfig) => {
-    const isSaved = await (form?.server ? replaceServer(server) : addServer(server));
-    if (isSaved && useOpenForm.getState().form === form) setForm(); // another may be open by now
+    await draft.save(() => (form?.editedName === undefined ? addServer(server) : replaceServer(server)));
   };
 
   return (
@@ -42,22 +52,26 @@ export function McpSettingsPanel() {
           icon={<Plug />}
           description="配置 MCP (Model Context Protocol) 服务器，为 AI Agent 扩展外部工具能力"
         >
-          {form ? (
+          {form && isComplete ? (
             <div className="animate-rise-in rounded-lg border bg-muted/40 p-4">
               <h4 className="mb-4 text-sm font-semibold">
-                {form.server ? `编辑: ${form.server.name}` : '添加新服务器'}
+                {form.editedName === undefined ? '添加新服务器' : `编辑: ${form.editedName}`}
               </h4>
               <ServerForm
-                key={form.server?.name ?? ''}
-                server={form.server}
-                typed={typed}
-                onType={(fields) => useOpenForm.setState({ typed: fields })}
+                key={form.editedName ?? ''}
+                isNew={form.editedName === undefined}
+                fields={form}
+                onType={(fields) => draft.change({ ...form, ...fields })}
                 onSave={save}
-                onCancel={() => setForm()}
+                onCancel={draft.drop}
               />
             </div>
           ) : (
-            <Button variant="outline" className="w-full border-dashed" onClick={() => setForm({})}>
+            <Button
+              variant="outline"
+              className="w-full border-dashed"
+              onClick={() => draft.change(toFields(undefined))}
+            >
               <Plus />
               添加 MCP Server
             </Button>

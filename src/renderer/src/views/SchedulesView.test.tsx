@@ -24,6 +24,7 @@ let tellRun: () => void;
 const api = {
   scheduleList: async () => jobs,
   conversationList: async () => [run('c1', 'a', 1), run('c2', 'a', 2), run('c3', null, 3)],
+  getConfig: async () => ({ enabled: true }),
   getModels: async () => [],
   skillList: async () => [],
   schedulePause: vi.fn(async () => null),
@@ -41,7 +42,8 @@ beforeEach(async () => {
   const lastResult = { jobId: 'b', startedAt: 1, finishedAt: 2, success: false, error: 'No connection' };
   jobs = [job('a'), job('b', { status: 'done', lastRunAt: 1, nextRunAt: 1, lastResult })];
   vi.stubGlobal('api', api);
-  vi.stubGlobal('unfinishedWork', {
+  vi.stubGlobal('internal', {
+    ...window.internal,
     onScheduledJobsChanged: (listener: () => void) => {
       tellRun = listener;
       return () => {};

@@ -4,8 +4,9 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { later } from '../../../../tests/support/window/played-bridge';
 import type { SkillDocument, SkillUpdateParams } from '../../../shared/types/skills';
-import { setSkillDraft } from '../components/skills/skill-draft';
+import { keepUnsavedSkill, readUnsavedSkill } from '../components/skills/skill-form';
 import { setPageLanguage } from '../lib/language';
+import { loadDrafts } from '../services/drafts';
 import { SkillsView } from './SkillsView';
 
 const documentOf = (name: string, promptTemplate: string): SkillDocument => ({
@@ -35,7 +36,7 @@ beforeEach(() => {
   vi.stubGlobal('api', api);
   vi.spyOn(toast, 'error');
   vi.spyOn(console, 'error').mockReturnValue();
-  setSkillDraft(undefined);
+  keepUnsavedSkill(undefined);
   setPageLanguage('en');
 });
 
@@ -153,11 +154,14 @@ test('unsaved text waits in its own vault, and is not offered for the same skill
   await screen.findByRole('dialog');
   type('Typed here.');
   unmount();
-  api.getConfig.mockResolvedValueOnce('/other');
+  const ofVault = { skill: readUnsavedSkill() };
+  await loadDrafts(); // of the other vault, where nothing was typed
   const other = render(<SkillsView language="en" />);
   await screen.findByRole('button', { name: 'tea' });
   expect(screen.queryByRole('dialog')).toBeNull();
   other.unmount();
+  window.internal.readDrafts = async () => ({ vaultPath: '/vault', general: {}, ofVault });
+  await loadDrafts();
   render(<SkillsView language="en" />);
   await screen.findByRole('dialog');
   expect(prompt().value).toBe('Typed here.');

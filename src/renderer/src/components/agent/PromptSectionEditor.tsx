@@ -3,15 +3,17 @@ import { type KeyboardEvent, useEffect, useState } from 'react';
 import { toast } from 'sonner';
 
 import type { Language } from '../../../../shared/types/settings';
+import { useDraft } from '../../hooks/useDraft';
 import { classNames } from '../../lib/class-names';
 import { getLanguage } from '../../lib/language';
 import { createLogger } from '../../lib/logger';
+import { OF_VAULT } from '../../services/drafts';
 import { askConfirm } from '../ui/ask';
 import { Button } from '../ui/Button';
 import { EmptyState } from '../ui/EmptyState';
 import { Textarea } from '../ui/Input';
 import { EDITOR_TEXT } from './agent-texts';
-import type { SectionDrafts } from './section-drafts';
+import { sectionDraft } from './section-draft';
 
 const logger = createLogger('PromptSectionEditor');
 
@@ -19,8 +21,6 @@ interface PromptSectionEditorProps {
   /** Give each section its own React key. */
   sectionId: string;
   sectionTitle: string;
-  /** Holds the text of this section while it differs from the stored one. */
-  drafts: SectionDrafts;
   /** Called with the text that is now stored. */
   onStored: (sectionId: string, text: string) => void;
   language: Language;
@@ -29,50 +29,41 @@ interface PromptSectionEditorProps {
 export function PromptSectionEditor({
   sectionId,
   sectionTitle,
-  drafts,
   onStored,
   language,
 }: PromptSectionEditorProps) {
   const text = EDITOR_TEXT[language];
-  const [content, setContent] = useState('');
   /** The stored text; undefined while it is not known. */
   const [originalContent, setOriginalContent] = useState<string>();
+  const draft = useDraft(sectionDraft(sectionId), originalContent ?? '', OF_VAULT);
   const [hasFailed, setHasFailed] = useState(false);
   const [busy, setBusy] = useState<'saving' | 'resetting'>();
-  const isDirty = originalContent !== undefined && content !== originalContent;
+  const isDirty = originalContent !== undefined && draft.isChanged;
 
   useEffect(() => {
     let isCurrent = true;
-    const show = (stored: string) => {
-      if (!isCurrent) return;
-      setOriginalContent(stored);
-      setContent(drafts.get(sectionId) ?? stored);
-    };
+    const show = (stored: string) => isCurrent && setOriginalContent(stored);
     const fail = (error: unknown) => {
       logger.error('Failed to load section:', error);
       if (!isCurrent) return;
       setHasFailed(true);
       toast.error(EDITOR_TEXT[getLanguage()].failedToLoadSection);
     };
-    readSection(sectionId).then(show, fail);
+    readSection(sectionId).then(show).catch(fail);
     return () => {
       isCurrent = false;
     };
-  }, [sectionId, drafts]);
+  }, [sectionId]);
 
-  const type = (typed: string) => {
-    setContent(typed);
-    if (typed === originalContent) drafts.delete(sectionId);
-    else drafts.set(sectionId, typed);
-  };
   const save = async () => {
     if (!isDirty || busy) return;
     setBusy('saving');
     try {
-      await window.api.systemPromptSaveSection(sectionId, content);
-      if (drafts.get(sectionId) === content) drafts.delete(sectionId); // otherwise the person has typed on
-      setOriginalContent(content);
-      onStored(sectionId, content);
+      await draft.save(async (content) => {
+        await window.api.systemPromptSaveSection(sectionId, content);
+        setOriginalContent(content);
+        onStored(sectionId, content);
+      });
       toast.success(text.saved);
     } catch (error) {
       logger.error('Failed to save section:', error);
@@ -91,9 +82,8 @@ export function PromptSectionEditor({
     try {
       await window.api.systemPromptResetSection(sectionId);
       const stored = await readSection(sectionId);
-      drafts.delete(sectionId);
+      draft.drop();
       setOriginalContent(stored);
-      setContent(stored);
       onStored(sectionId, stored);
       toast.success(text.resetToDefault);
     } catch (error) {
@@ -138,9 +128,9 @@ export function PromptSectionEditor({
           aria-label={sectionTitle}
           spellCheck={false}
           readOnly={busy === 'resetting'}
-          value={content}
+          value={draft.value}
           placeholder={text.enterCustomContent}
-          onChange={(event) => type(event.target.value)}
+          onChange={(event) => draft.change(event.target.value)}
           className={classNames('min-h-60 flex-1 font-mono', isDirty && 'border-warning')}
         />
       )}

@@ -10,6 +10,7 @@ import type {
 } from '../../../../shared/types/im-channels';
 import type { Language } from '../../../../shared/types/settings';
 import { messageOf } from '../../../../shared/values';
+import { useDraft } from '../../hooks/useDraft';
 import { createLogger } from '../../lib/logger';
 import { type ChannelEdits, editsOf, toConfig } from './channel-config';
 import { CHANNEL_TEXT } from './channel-texts';
@@ -18,9 +19,6 @@ import type { Platform } from './platforms';
 const logger = createLogger('ChannelsView');
 
 export type BusyAction = 'saving' | 'testing' | 'starting' | 'stopping' | 'restarting';
-
-/** Unsaved edits by platform. Kept outside React, because another view unmounts the cards without a question. */
-const unsaved = new Map<string, ChannelEdits>();
 
 interface ChannelActionsOptions {
   platform: Platform;
@@ -41,27 +39,21 @@ export function useChannelActions({
 }: ChannelActionsOptions) {
   const text = CHANNEL_TEXT[language];
   const id = platform.platform;
-  const [edits, setEdits] = useState<ChannelEdits>(() => unsaved.get(id) ?? editsOf(config));
+  const draft = useDraft<ChannelEdits>(`channel:${id}`, editsOf(config), { secrets: ['credentials'] });
+  const { value: edits, change: edit } = draft;
   const [busy, setBusy] = useState<BusyAction>();
   const [testResult, setTestResult] = useState<ChannelTestResult>();
 
-  const edit = (change: (current: ChannelEdits) => Partial<ChannelEdits>) => {
-    const current = unsaved.get(id) ?? edits;
-    const edited = { ...current, ...change(current) };
-    unsaved.set(id, edited);
-    setEdits(edited);
-  };
-
   /** Resolves with whether it was stored. The main process answers with what is stored then, also after a failure. */
-  const store = async (enabled: boolean): Promise<boolean> => {
-    const sent = toConfig(id, enabled, edits, config);
-    const configs = await window.api.channelsSaveConfig(id, sent);
-    onConfigs(configs ?? {});
-    const isStored = JSON.stringify(configs?.[id]) === JSON.stringify(sent);
-    if (!isStored) toast.error(text.saveFailed);
-    else if (unsaved.get(id) === edits) unsaved.delete(id); // otherwise the person has typed on
-    return isStored;
-  };
+  const store = (enabled: boolean): Promise<boolean> =>
+    draft.save(async (typed) => {
+      const sent = toConfig(id, enabled, typed, config);
+      const configs = await window.api.channelsSaveConfig(id, sent);
+      onConfigs(configs ?? {});
+      const isStored = JSON.stringify(configs?.[id]) === JSON.stringify(sent);
+      if (!isStored) toast.error(text.saveFailed);
+      return isStored;
+    });
 
   const save = async () => {
     const missing = platform.fields.find(
@@ -131,8 +123,8 @@ export function useChannelActions({
   return {
     edits,
     editCredential: (key: string, value: string) =>
-      edit(({ credentials }) => ({ credentials: { ...credentials, [key]: value } })),
-    editAllowedIds: (allowedIds: string) => edit(() => ({ allowedIds })),
+      edit((latest) => ({ ...latest, credentials: { ...latest.credentials, [key]: value } })),
+    editAllowedIds: (allowedIds: string) => edit((latest) => ({ ...latest, allowedIds })),
     busy,
     testResult,
     save,

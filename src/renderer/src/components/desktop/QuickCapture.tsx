@@ -2,7 +2,7 @@ import { type KeyboardEvent, useState } from 'react';
 import { toast } from 'sonner';
 
 import type { Language } from '../../../../shared/types/settings';
-import { useStoredSetting } from '../../hooks/useStoredSetting';
+import { useDraft } from '../../hooks/useDraft';
 import { classNames } from '../../lib/class-names';
 import { createLogger } from '../../lib/logger';
 import { Button } from '../ui/Button';
@@ -49,16 +49,16 @@ interface QuickCaptureProps {
 /** Saves a quick note or a web page to the inbox. The draft is kept when the dialog or the window is closed. */
 export function QuickCapture({ open, onClose, inboxPath, language }: QuickCaptureProps) {
   const text = TEXT[language];
-  const [typed, setTyped] = useStoredSetting('quick_capture_draft', (stored) => stored ?? '');
+  const draft = useDraft('quick-capture', '');
   const [isSaving, setIsSaving] = useState(false);
   const [feedback, setFeedback] = useState<{ line: string; isError: boolean }>();
-  const thought = typed.trim();
+  const thought = draft.value.trim();
 
   const capturePage = async () => {
     try {
       const { result } = await window.api.captureUrl(thought);
       const done = { line: `${text.captureSuccess}: ${result.title}`, isError: false };
-      setTyped('');
+      draft.drop();
       setFeedback(done);
       toast.success(done.line);
       setTimeout(() => setFeedback((shown) => (shown === done ? undefined : shown)), SUCCESS_SHOWN_MS);
@@ -72,7 +72,7 @@ export function QuickCapture({ open, onClose, inboxPath, language }: QuickCaptur
     try {
       await saveQuickNote(thought, inboxPath);
       toast.success(text.noteSavedToInbox);
-      setTyped('');
+      draft.drop();
       onClose();
     } catch (error) {
       logger.error('Failed to save note:', error);
@@ -112,9 +112,9 @@ export function QuickCapture({ open, onClose, inboxPath, language }: QuickCaptur
         aria-label={text.quickCapture}
         rows={5}
         readOnly={isSaving}
-        value={typed}
+        value={draft.value}
         placeholder={text.writeThoughtPlaceholder}
-        onChange={(event) => setTyped(event.target.value)}
+        onChange={(event) => draft.change(event.target.value)}
         onKeyDown={takeKey}
         className="text-base"
       />

@@ -1,10 +1,12 @@
 import { ArrowRight, Check, Pause, Pencil, Play, Sparkles, Trash2, X } from 'lucide-react';
-import { memo, useState } from 'react';
+import { memo } from 'react';
 
 import type { MemoryItem } from '../../../../shared/types/memory';
 import type { Language } from '../../../../shared/types/settings';
+import { useDraft } from '../../hooks/useDraft';
 import { MEMORY_CATEGORY_LABELS } from '../../lib/chat-constants';
 import { classNames } from '../../lib/class-names';
+import { OF_VAULT } from '../../services/drafts';
 import { isDreamMemoryEntry, parseProvenanceConversationId } from '../settings/vector-memory-utils';
 import { Badge } from '../ui/Badge';
 import { Textarea } from '../ui/Input';
@@ -14,9 +16,8 @@ import { SourceBadge } from './SourceBadge';
 
 export interface MemoryActions {
   edit: (memory: MemoryItem) => void;
-  /** Keeps the text of an open editor, so that it outlasts the editor itself. */
-  keepDraft: (memory: MemoryItem, text: string) => void;
-  save: (memory: MemoryItem, text: string) => Promise<void>;
+  /** Closes the editor when the text is stored, and resolves with whether it is. */
+  save: (memory: MemoryItem, text: string) => Promise<boolean>;
   cancel: (memory: MemoryItem) => void;
   remove: (memory: MemoryItem) => Promise<void>;
   toggle: (memory: MemoryItem) => Promise<void>;
@@ -25,8 +26,7 @@ export interface MemoryActions {
 
 interface MemoryCardProps {
   memory: MemoryItem;
-  /** The text that its editor opens with; undefined while it is not being edited. */
-  draft: string | undefined;
+  isEditing: boolean;
   /** The title of a conversation, or its id. */
   titleOf: (conversationId: string) => string;
   actions: MemoryActions;
@@ -34,14 +34,14 @@ interface MemoryCardProps {
 }
 
 export const MemoryCard = memo(function MemoryCard(props: MemoryCardProps) {
-  const { memory, draft, titleOf, actions, language } = props;
+  const { memory, isEditing, titleOf, actions, language } = props;
   const text = MEMORY_TEXT[language];
   const { id, content, category, source, enabled, recallCount = 0, updatedAt } = memory;
   const conversationId = parseProvenanceConversationId(memory.provenance);
   return (
     <div className="flex flex-col gap-2 rounded-lg border bg-panel px-4 pt-3 pb-2">
-      {draft !== undefined ? (
-        <Editor {...props} draft={draft} />
+      {isEditing ? (
+        <Editor {...props} />
       ) : (
         <>
           <p
@@ -91,9 +91,14 @@ export const MemoryCard = memo(function MemoryCard(props: MemoryCardProps) {
   );
 });
 
-function Editor({ memory, draft, actions, language }: MemoryCardProps & { draft: string }) {
+/** A text that is neither saved nor cancelled is there again when the editor is opened again. */
+function Editor({ memory, actions, language }: MemoryCardProps) {
   const text = MEMORY_TEXT[language];
-  const [content, setContent] = useState(draft);
+  const draft = useDraft(`memory:${memory.id}`, memory.content, OF_VAULT);
+  const cancel = () => {
+    draft.drop();
+    actions.cancel(memory);
+  };
   return (
     <div className="flex items-end gap-2">
       <Textarea
@@ -101,16 +106,13 @@ function Editor({ memory, draft, actions, language }: MemoryCardProps & { draft:
         rows={2}
         className="field-sizing-content max-h-80 min-h-15"
         aria-label={text.editTitle}
-        value={content}
-        onChange={({ target }) => {
-          setContent(target.value);
-          actions.keepDraft(memory, target.value);
-        }}
+        value={draft.value}
+        onChange={({ target }) => draft.change(target.value)}
       />
-      <CardButton label={text.save} onClick={() => actions.save(memory, content)}>
+      <CardButton label={text.save} onClick={() => draft.save((typed) => actions.save(memory, typed))}>
         <Check />
       </CardButton>
-      <CardButton label={text.cancel} onClick={() => actions.cancel(memory)}>
+      <CardButton label={text.cancel} onClick={cancel}>
         <X />
       </CardButton>
     </div>

@@ -18,7 +18,7 @@ interface MemoryLibraryProps extends ReturnType<typeof useMemoryActions> {
 
 /** The list of memories. Only the cards in sight are rendered. */
 export function MemoryLibrary(props: MemoryLibraryProps) {
-  const { memories, titleOf, language, actions, editingId, draftOf, children } = props;
+  const { memories, titleOf, language, actions, editingId, children } = props;
   const text = MEMORY_TEXT[language];
   const scroller = useRef<HTMLDivElement>(null);
   const [header, headerHeight] = useHeight();
@@ -49,7 +49,7 @@ export function MemoryLibrary(props: MemoryLibraryProps) {
               <div key={memory.id} className="pb-2">
                 <MemoryCard
                   memory={memory}
-                  draft={draftOf(memory)}
+                  isEditing={memory.id === editingId}
                   titleOf={titleOf}
                   actions={actions}
                   language={language}

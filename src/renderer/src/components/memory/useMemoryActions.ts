@@ -7,13 +7,7 @@ import type { useMemory } from './useMemory';
 
 type Library = Pick<ReturnType<typeof useMemory>, 'update' | 'remove' | 'toggle'>;
 
-/** Edited texts by memory id. Kept outside React: the view is unmounted when the person looks something up elsewhere. */
-const drafts = new Map<string, string>();
-
-/**
- * What the buttons of the cards do. One card at a time can be edited; a text that is neither saved nor cancelled is
- * there again when its card is opened again.
- */
+/** What the buttons of the cards do. One card at a time can be edited. */
 export function useMemoryActions(
   { update, remove, toggle }: Library,
   openConversation: (id: string) => void,
@@ -21,24 +15,26 @@ export function useMemoryActions(
   const [editingId, setEditingId] = useState<string | null>(null);
 
   const actions = useMemo<MemoryActions>(() => {
-    const close = (id: string) => {
-      drafts.delete(id);
-      setEditingId((open) => (open === id ? null : open));
-    };
+    const close = ({ id }: MemoryItem) => setEditingId((open) => (open === id ? null : open));
     return {
       edit: ({ id }) => setEditingId(id),
-      keepDraft: ({ id }, text) => void drafts.set(id, text),
-      save: async ({ id }, text) => {
-        if (text.trim()) await update(id, text.trim()).then(() => close(id), reportUnsaved);
+      save: async (memory, text) => {
+        if (!text.trim()) return false;
+        try {
+          await update(memory.id, text.trim());
+        } catch (error) {
+          reportUnsaved(error);
+          return false;
+        }
+        close(memory);
+        return true;
       },
-      cancel: ({ id }) => close(id),
+      cancel: close,
       remove: ({ id }) => remove(id).catch(reportUnsaved),
       toggle: ({ id }) => toggle(id).catch(reportUnsaved),
       openConversation,
     };
   }, [update, remove, toggle, openConversation]);
 
-  const draftOf = ({ id, content }: MemoryItem) =>
-    id === editingId ? (drafts.get(id) ?? content) : undefined;
-  return { actions, editingId, draftOf };
+  return { actions, editingId };
 }

@@ -1,33 +1,28 @@
-import { create as createStore } from 'zustand';
-
+import { useDraft } from '../../hooks/useDraft';
+import { useStoredSetting } from '../../hooks/useStoredSetting';
+import { OF_VAULT } from '../../services/drafts';
 import { useSingleRun } from './useSingleRun';
-
-const CLOSED = { isOpen: false, content: '' };
-
-/** Kept outside React: the view is unmounted without a question when the person looks something up elsewhere. */
-const useDraft = createStore(() => ({ ...CLOSED, category: 'general' }));
 
 /** The form for a new memory. Its category stays as it was chosen last. */
 export function useMemoryDraft(create: (content: string, category: string, source: string) => Promise<void>) {
-  const draft = useDraft();
-  const { content, category } = draft;
+  /** Null while the form is closed. */
+  const draft = useDraft<string | null>('new-memory', null, OF_VAULT);
+  const [category, setCategory] = useStoredSetting('memory-category', (stored) => stored ?? 'general');
   const [isSaving, runOnce] = useSingleRun();
 
-  const close = () => useDraft.setState(CLOSED);
   /** The form stays open with its text when the memory could not be saved. */
   const save = async () => {
-    if (!content.trim()) return;
-    await runOnce(async () => {
-      await create(content.trim(), category, 'user');
-      close();
-    });
+    if (!draft.value?.trim()) return;
+    await runOnce(() => draft.save((content) => create(content?.trim() ?? '', category, 'user')));
   };
   return {
-    ...draft,
-    open: () => useDraft.setState({ isOpen: true }),
-    close,
-    setContent: (typed: string) => useDraft.setState({ content: typed }),
-    setCategory: (chosen: string) => useDraft.setState({ category: chosen }),
+    isOpen: draft.value !== null,
+    content: draft.value ?? '',
+    category,
+    open: () => draft.change((latest) => latest ?? ''),
+    close: draft.drop,
+    setContent: (typed: string) => draft.change(typed),
+    setCategory,
     isSaving,
     save,
   };

@@ -20,12 +20,6 @@ export interface ScheduleFields {
   startAt: string;
 }
 
-/**
- * Unsaved forms by job id; that of a new job has none. Kept outside React: the view is unmounted when the person looks
- * something up elsewhere.
- */
-export const formDrafts = new Map<string | undefined, ScheduleFields>();
-
 export type FieldError =
   | 'nameRequired'
   | 'promptRequired'

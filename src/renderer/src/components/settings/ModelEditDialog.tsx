@@ -1,6 +1,7 @@
 import { useId, useState } from 'react';
 
 import type { Language, ModelConfig } from '../../../../shared/types/settings';
+import { useDraft } from '../../hooks/useDraft';
 import type { ModelEdits } from '../../services/model-list-changes';
 import { Button } from '../ui/Button';
 import { Dialog } from '../ui/Dialog';
@@ -10,14 +11,14 @@ import { Toggle } from '../ui/Toggle';
 import { MODEL_EDIT_TEXT } from './model-dialog-texts';
 import { CountInput } from './models/CountInput';
 import { type ModelFields, toEdits, toFields } from './models/model-fields';
-import { useOpening } from './useOpening';
+import { useLastWhile, useOpening } from './useOpening';
 import { useSaving } from './useSaving';
 
 interface ModelEditDialogProps {
   open: boolean;
   model: ModelConfig | null;
-  /** Resolves when the model is saved, or when the person has been told of the failure. */
-  onSave: (edits: ModelEdits) => Promise<void>;
+  /** Resolves with whether the model was saved; the person has been told of a failure. */
+  onSave: (edits: ModelEdits) => Promise<boolean>;
   onClose: () => void;
   language: Language;
 }
@@ -37,9 +38,15 @@ function OpenDialog({
 }: ModelEditDialogProps & { model: ModelConfig }) {
   const text = MODEL_EDIT_TEXT[language];
   const visionId = useId();
-  const [fields, setFields] = useState(() => toFields(model));
+  const [stored] = useState(() => toFields(model));
+  const draft = useDraft(`model:${model.id}`, stored);
+  const fields = useLastWhile(open, draft.value);
   const { isSaving, save } = useSaving(open);
-  const edit = (changed: Partial<ModelFields>) => setFields({ ...fields, ...changed });
+  const edit = (changed: Partial<ModelFields>) => draft.change((latest) => ({ ...latest, ...changed }));
+  const cancel = () => {
+    draft.drop();
+    onClose();
+  };
 
   const chatRows = (
     <>
@@ -91,17 +98,17 @@ function OpenDialog({
   return (
     <Dialog
       open={open}
-      onClose={onClose}
+      onClose={cancel}
       title={text.edit}
       dismissable={false}
       footer={
         <>
-          <Button variant="ghost" onClick={onClose}>
+          <Button variant="ghost" onClick={cancel}>
             {text.cancel}
           </Button>
           <Button
             disabled={isSaving || !fields.name.trim()}
-            onClick={() => void save(() => onSave(toEdits(model, fields)))}
+            onClick={() => void save(() => draft.save((typed) => onSave(toEdits(model, typed))))}
           >
             {text.save}
           </Button>

@@ -21,7 +21,7 @@ interface ModelFetchDialogProps {
   /** A new array resets the dialog, so pass the same object while the providers are equal. */
   providers: ProviderConfig[];
   /** Resolves when the models are saved, or when the person has been told of the failure. */
-  onAdd: (providerId: string, models: SelectedModelInfo[]) => Promise<void>;
+  onAdd: (providerId: string, models: SelectedModelInfo[]) => Promise<unknown>;
   onClose: () => void;
   language: Language;
 }

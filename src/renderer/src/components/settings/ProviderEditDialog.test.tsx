@@ -10,7 +10,7 @@ const testProvider = vi.fn(async (): Promise<ProviderTestResult> => ({
   message: 'Connected',
 }));
 const fetchProviderModels = vi.fn(async (): Promise<FetchedModelInfo[]> => [{ id: 'a' }, { id: 'b' }]);
-const onSave = vi.fn(async () => {});
+const onSave = vi.fn(async () => true);
 
 beforeEach(() => {
   vi.stubGlobal('api', { testProvider, fetchProviderModels });
@@ -39,7 +39,7 @@ test('an answer that comes after the dialog was opened for another provider is d
 });
 
 test('a new provider is one provider, however often it is saved', async () => {
-  const ends: (() => void)[] = [];
+  const ends: ((isSaved: boolean) => void)[] = [];
   onSave.mockImplementation(() => new Promise((resolve) => ends.push(resolve)));
   render(<ProviderEditDialog open provider={null} onSave={onSave} onClose={() => {}} language="en" />);
   await press('Custom');
@@ -53,7 +53,7 @@ test('a new provider is one provider, however often it is saved', async () => {
   await act(async () => void fireEvent.click(screen.getByLabelText('b')));
   await press('Save');
   await press('Save');
-  await act(async () => ends[0]!()); // the host could not store it
+  await act(async () => ends[0]!(false)); // it could not be stored
   await press('Save');
 
   const provider = {

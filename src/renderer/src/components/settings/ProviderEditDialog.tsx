@@ -1,6 +1,7 @@
 import { useState } from 'react';
 
 import type { Language, ProviderConfig } from '../../../../shared/types/settings';
+import { useDraft } from '../../hooks/useDraft';
 import { showInFull } from '../../lib/show-in-full';
 import type { SelectedModelInfo } from '../../services/model-list-changes';
 import { Button } from '../ui/Button';
@@ -15,7 +16,7 @@ import { PROVIDER_EDIT_TEXT } from './provider-dialog-texts';
 import { PresetChips } from './providers/PresetChips';
 import { useEndpointTest } from './providers/useEndpointTest';
 import { TestNote } from './TestNote';
-import { useOpening } from './useOpening';
+import { useLastWhile, useOpening } from './useOpening';
 import { useSaving } from './useSaving';
 import { useSteadyHeight } from './useSteadyHeight';
 
@@ -23,8 +24,8 @@ interface ProviderEditDialogProps {
   open: boolean;
   /** Null for a new provider. */
   provider: ProviderConfig | null;
-  /** Resolves when the provider is saved, or when the person has been told of the failure. */
-  onSave: (provider: ProviderConfig, models: SelectedModelInfo[]) => Promise<void>;
+  /** Resolves with whether the provider was saved; the person has been told of a failure. */
+  onSave: (provider: ProviderConfig, models: SelectedModelInfo[]) => Promise<boolean>;
   onClose: () => void;
   language: Language;
 }
@@ -39,16 +40,22 @@ function OpenDialog({ open, provider, onSave, onClose, language }: ProviderEditD
   const text = PROVIDER_EDIT_TEXT[language];
   // Generated once, so that saving again after a failure does not add a second provider.
   const [id] = useState(() => provider?.id ?? crypto.randomUUID());
-  const [fields, setFields] = useState({
+  const [stored] = useState({
     name: provider?.name ?? '',
     baseURL: provider?.baseURL ?? text.endpointPlaceholder,
     apiKey: provider?.apiKey ?? '',
   });
+  const draft = useDraft(`provider:${provider?.id ?? 'new'}`, stored, { secrets: ['apiKey'] });
+  const fields = useLastWhile(open, draft.value);
   const [choice, setChoice] = useState(NO_CHOICE);
   const { testResult, isTesting, isFetching, fetchAttempted, handleTest } = useEndpointTest(setChoice);
   const { isSaving, save } = useSaving(open);
   const content = useSteadyHeight(isTesting);
-  const edit = (changed: Partial<typeof fields>) => setFields({ ...fields, ...changed });
+  const edit = (changed: Partial<typeof fields>) => draft.change((latest) => ({ ...latest, ...changed }));
+  const cancel = () => {
+    draft.drop();
+    onClose();
+  };
 
   const trimmed = {
     name: fields.name.trim(),
@@ -56,15 +63,15 @@ function OpenDialog({ open, provider, onSave, onClose, language }: ProviderEditD
     apiKey: fields.apiKey.trim(),
   };
   const canSave = Object.values(trimmed).every(Boolean);
-  const handleSave = () => {
+  const handleSave = async () => {
     const saved = { id, ...trimmed, enabled: true, createdAt: provider?.createdAt ?? Date.now() };
-    return onSave(saved, toSelectedModels(choice));
+    await draft.save(() => onSave(saved, toSelectedModels(choice)));
   };
 
   return (
     <Dialog
       open={open}
-      onClose={onClose}
+      onClose={cancel}
       title={provider ? text.edit : text.add}
       width={580}
       dismissable={false}
@@ -79,7 +86,7 @@ function OpenDialog({ open, provider, onSave, onClose, language }: ProviderEditD
           >
             {isTesting ? text.testing : text.testConnection}
           </Button>
-          <Button variant="ghost" onClick={onClose}>
+          <Button variant="ghost" onClick={cancel}>
             {text.cancel}
           </Button>
           <Button disabled={isSaving || !canSave} onClick={() => void save(handleSave)}>

@@ -11,3 +11,10 @@ export function useOpening<Subject>(open: boolean, subject: Subject): { key: num
   setLast(next);
   return next;
 }
+
+/** The value as it was last while the dialog was open: it must not change while the dialog fades out. */
+export function useLastWhile<Value>(open: boolean, value: Value): Value {
+  const [last, setLast] = useState(value);
+  if (open && value !== last) setLast(value);
+  return open ? value : last;
+}

@@ -9,12 +9,12 @@ import { Button } from '../ui/Button';
 import { Input, Select } from '../ui/Input';
 import { Toggle } from '../ui/Toggle';
 import { PromptField } from './PromptField';
-import { setSkillDraft } from './skill-draft';
 import {
   buildFormFromSkill,
   canSave,
   isSameForm,
   keepTyped,
+  keepUnsavedSkill,
   normalizeForm,
   type SkillForm,
 } from './skill-form';
@@ -63,7 +63,7 @@ export function SkillDetailPanel({
   const isLocked = !!source;
 
   useEffect(() => {
-    if (isOpen) setSkillDraft(isDirty ? { skillId, form, loaded: initial } : undefined);
+    if (isOpen) keepUnsavedSkill(isDirty ? { skillId, form, loaded: initial } : undefined);
   }, [isOpen, isDirty, skillId, form, initial]);
 
   const change = (changes: Partial<SkillForm>) => setForm((current) => ({ ...current, ...changes }));

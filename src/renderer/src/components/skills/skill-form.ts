@@ -1,4 +1,5 @@
 import type { SkillCreateParams, SkillDocument, SkillUpdateParams } from '../../../../shared/types/skills';
+import { keepDraft, OF_VAULT, readDraft } from '../../services/drafts';
 
 /** The fields of a skill as they are edited. */
 export interface SkillForm {
@@ -10,6 +11,20 @@ export interface SkillForm {
   scenario: string;
   promptTemplate: string;
 }
+
+/** The unsaved form of the open skill. The sheet opens with it when the person returns to the view. */
+export interface UnsavedSkill {
+  /** Missing for a new skill. */
+  skillId?: string;
+  form: SkillForm;
+  /** The form before the person changed it. */
+  loaded: SkillForm;
+}
+
+export const readUnsavedSkill = () => readDraft('skill', OF_VAULT) as UnsavedSkill | undefined;
+
+export const keepUnsavedSkill = (unsaved: UnsavedSkill | undefined): void =>
+  keepDraft('skill', unsaved, OF_VAULT);
 
 const EMPTY_FORM: SkillForm = {
   name: '',

@@ -3,8 +3,14 @@ import { useEffect, useRef, useState } from 'react';
 import type { Language } from '../../../../shared/types/settings';
 import type { SkillDocument } from '../../../../shared/types/skills';
 import { askConfirm } from '../ui/ask';
-import { getSkillDraft, readSkillDraft, setSkillDraft } from './skill-draft';
-import { buildFormFromSkill, isSameForm, keepTyped, type SkillForm } from './skill-form';
+import {
+  buildFormFromSkill,
+  isSameForm,
+  keepTyped,
+  keepUnsavedSkill,
+  readUnsavedSkill,
+  type SkillForm,
+} from './skill-form';
 import { VIEW_TEXT } from './skill-texts';
 import { loadSkill, type useSkillLibrary } from './useSkillLibrary';
 
@@ -28,13 +34,13 @@ export function useSkillSheet(library: ReturnType<typeof useSkillLibrary>, langu
   const openSheet = (skill?: SkillDocument, draft?: SkillForm) =>
     setSheet(({ opening }) => ({ opening: opening + 1, isOpen: true, skill, draft }));
   const closeSheet = () => {
-    setSkillDraft(undefined);
+    keepUnsavedSkill(undefined);
     setSheet((current) => ({ ...current, isOpen: false }));
   };
 
   useEffect(() => {
     const reopen = async () => {
-      const draft = await readSkillDraft();
+      const draft = readUnsavedSkill();
       if (!draft) return;
       const { skillId, form, loaded } = draft;
       const skill = skillId === undefined ? undefined : await loadSkill(skillId);
@@ -52,7 +58,7 @@ export function useSkillSheet(library: ReturnType<typeof useSkillLibrary>, langu
     return answer;
   };
   const askToDiscard = async () =>
-    !getSkillDraft() ||
+    !readUnsavedSkill() ||
     ask({
       title: text.abandonConfirm,
       description: text.abandonDiscard,
@@ -86,8 +92,8 @@ export function useSkillSheet(library: ReturnType<typeof useSkillLibrary>, langu
     const saved = await library.save(sheet.skill?.meta.name, form, loaded);
     if (!saved) return undefined;
     // The panel may be gone by now, and could not tell that nothing is left to save.
-    const draft = getSkillDraft();
-    if (draft && isSameForm(draft.form, form)) setSkillDraft(undefined);
+    const draft = readUnsavedSkill();
+    if (draft && isSameForm(draft.form, form)) keepUnsavedSkill(undefined);
     setSheet((current) => (current.opening === opening ? { ...current, skill: saved } : current));
     return saved;
   };

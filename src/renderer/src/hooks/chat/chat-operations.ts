@@ -1,13 +1,13 @@
+import type { QueuedSend } from '../../../../shared/internal-channels';
 import type { CompactResult } from '../../../../shared/types/compaction';
-import type { HilAnswer, ImageRef } from '../../../../shared/types/messages';
-import type { QueuedSend } from '../../../../shared/unfinished-work';
+import type { HilAnswer } from '../../../../shared/types/messages';
 import { createLogger } from '../../lib/logger';
 import { reportUnsaved } from '../../lib/report-unsaved';
 import type { AIService } from '../../services/AIService';
 import { getModelChoice } from '../useSelectedModel';
 import { answerQuestion } from './answer-question';
 import { type ActiveCanvas, changeConversation, getShownId } from './open-conversations';
-import { sendMessage, type SendingOptions } from './send-message';
+import { type Attached, sendMessage, type SendingOptions } from './send-message';
 import { newConversation, openLastConversation, switchConversation } from './switch-conversation';
 import * as list from './useConversationList';
 import * as preview from './useFilePreviewState';
@@ -17,7 +17,6 @@ const logger = createLogger('useChatSession');
 
 /** The operations of the chat screen. */
 export function createChatOperations(aiService: AIService, onSkillChange: (id: string | null) => void) {
-  let selectedTools: string[] = [];
   let activeSkillId: string | null = null;
 
   /** Copies the current choices before anything asynchronous, because opening a conversation can change the model. */
@@ -25,7 +24,6 @@ export function createChatOperations(aiService: AIService, onSkillChange: (id: s
     aiService,
     modelChoice: getModelChoice(),
     activeSkillId,
-    selectedTools,
   });
 
   const queueModel = () => ({ config: aiService.config, choice: getModelChoice() });
@@ -41,23 +39,19 @@ export function createChatOperations(aiService: AIService, onSkillChange: (id: s
   };
 
   return {
-    sendMessage: (text: string, docRefs?: string[], imageRefs?: ImageRef[]) =>
-      sendMessage(sendingOptions(), { text, docRefs, imageRefs }),
+    sendMessage: (text: string, attached: Attached = {}) =>
+      sendMessage(sendingOptions(), { text, ...attached }),
     sendScenarioPrompt: (prompt: string, label: string) =>
       sendMessage(sendingOptions(), { text: prompt, label }),
     /** Queues a message behind the running answer of its conversation. */
-    enqueueSend: (item: QueuedSend) => window.unfinishedWork.enqueue(item, queueModel()),
+    enqueueSend: (item: QueuedSend) => window.internal.enqueue(item, queueModel()),
     /** Stops the running answer, and sends this message before the others in the queue. */
     sendQueuedNow: (item: QueuedSend): void => {
       aiService.noteStop(item.conversationId);
-      window.unfinishedWork.sendNow(item, queueModel()).catch(reportUnsaved);
+      window.internal.sendNow(item, queueModel()).catch(reportUnsaved);
     },
     removeQueuedSend: ({ conversationId, id }: QueuedSend): void => {
-      window.unfinishedWork.remove(conversationId, id).catch(reportUnsaved);
-    },
-    /** Names of tools; an empty list means all of them. */
-    setSelectedTools: (names: string[]): void => {
-      selectedTools = names;
+      window.internal.remove(conversationId, id).catch(reportUnsaved);
     },
     setActiveSkillId,
 

@@ -173,7 +173,9 @@ test('a request that is refused tells of its failure once', async () => {
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
   bridge.play({ aiStreamChat: () => Promise.reject(new Error('No skills folder')) });
   await chat.switchConversation('a');
-  await chat.sendMessage('Ask');
+  await (
+    await chat.sendMessage('Ask')
+  )?.answered;
   expect(shown()).toEqual({ status: 'error', texts: ['One', 'Two', 'Ask', 'AI 服务暂时不可用'] });
   expect(logged).toHaveBeenCalledOnce();
   logged.mockRestore();

@@ -150,7 +150,7 @@ test('without a vault nothing is sent, and the next try may succeed', async () =
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const told = vi.spyOn(toast, 'error');
   bridge.play({ sessionCreate: () => Promise.reject(new Error('Vault path not set')) });
-  expect(await chat.sendMessage('Hello')).toBe(false);
+  expect(await chat.sendMessage('Hello')).toBeNull();
   expect(warned).toHaveBeenCalledOnce();
   expect(told).toHaveBeenCalledWith(expect.any(String), { description: 'Vault path not set' });
   warned.mockRestore();
@@ -167,9 +167,7 @@ test('a run gets what was chosen when its message was sent', async () => {
   const image = { path: 'C:\\a.png', mimeType: 'image/png' };
   useModelLists.setState({ models: ['default', 'first', 'second'].map((id) => model(id, 'primary')) });
   selectModel('first');
-  chat.setSelectedTools(['grep']);
-  void chat.sendMessage('Look', ['a.md'], [image]);
-  chat.setSelectedTools([]);
+  void chat.sendMessage('Look', { docRefs: ['a.md'], imageRefs: [image], toolNames: ['grep'] });
   selectModel('second');
   await settled();
   const { request } = bridge.runOf(NEW);

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 
-import type { QueuedSend } from '../../../../shared/unfinished-work';
+import type { QueuedSend } from '../../../../shared/internal-channels';
 import type { AIService } from '../../services/AIService';
 import { useShownId } from './open-conversations';
 import { followQueuedSend } from './send-message';
@@ -21,11 +21,11 @@ export function useQueuedSends(): QueuedSend[] {
  * under way. Returns the unsubscribe function.
  */
 export function followQueuedSends(aiService: AIService): () => void {
-  const { unfinishedWork } = window;
+  const { internal } = window;
   const subscriptions = [
-    unfinishedWork.onQueuesChanged((queues) => useQueues.setState(queues, true)),
-    unfinishedWork.onQueuedSendStarted((start) => void followQueuedSend(aiService, start)),
+    internal.onQueuesChanged((queues) => useQueues.setState(queues, true)),
+    internal.onQueuedSendStarted((start) => void followQueuedSend(aiService, start)),
   ];
-  void unfinishedWork.repeat();
+  void internal.repeat();
   return () => subscriptions.forEach((unsubscribe) => unsubscribe());
 }

@@ -1,8 +1,8 @@
 import { startOf } from '../../../../shared/cut-text';
+import type { QueuedSendStart } from '../../../../shared/internal-channels';
 import { isPlaceholderTitle } from '../../../../shared/placeholder-titles';
 import type { ModelMessage } from '../../../../shared/types/chat';
 import type { ChatMessage, ImageRef } from '../../../../shared/types/messages';
-import type { QueuedSendStart } from '../../../../shared/unfinished-work';
 import { createLogger } from '../../lib/logger';
 import type { AIService } from '../../services/AIService';
 import type { ModelChoice } from '../useSelectedModel';
@@ -31,23 +31,30 @@ export interface SendingOptions {
   aiService: AIService;
   modelChoice: ModelChoice;
   activeSkillId: string | null;
-  /** Empty means every tool. */
-  selectedTools: string[];
 }
 
-interface Outgoing {
-  text: string;
+/** What goes along with a message. */
+export interface Attached {
   docRefs?: string[];
   imageRefs?: ImageRef[];
+  /** The only tools that the agent may use. Empty means every tool. */
+  toolNames?: string[];
+}
+
+interface Outgoing extends Attached {
+  text: string;
   /** The name of a scenario, when `text` is its prompt: the prompt is hidden, and the name becomes the title. */
   label?: string;
 }
 
 /**
- * Sends a message to the conversation on screen, and resolves when the agent has answered: true, or false when the
+ * Sends a message to the conversation on screen. Resolves when the main process has it, or with null when the
  * conversation could not be created.
  */
-export async function sendMessage(options: SendingOptions, outgoing: Outgoing): Promise<boolean> {
+export async function sendMessage(
+  options: SendingOptions,
+  outgoing: Outgoing,
+): Promise<{ answered: Promise<void> } | null> {
   const shownId = getShownId();
   // Changes the layout in the key event that sends: a later render would interrupt the next word of an input method.
   setIsBeginning(shownId === null);
@@ -55,10 +62,10 @@ export async function sendMessage(options: SendingOptions, outgoing: Outgoing): 
   if (!session) {
     setIsBeginning(false);
     logger.warn('Unable to create conversation session');
-    return false;
+    return null;
   }
   const { id, folderId } = session;
-  const { text, docRefs, imageRefs, label } = outgoing;
+  const { text, docRefs, imageRefs, toolNames = [], label } = outgoing;
   const earlier = getConversation(id)?.messages ?? [];
   if (earlier.length === 0) addOptimisticRow(id, folderId, outgoing);
 
@@ -75,7 +82,7 @@ export async function sendMessage(options: SendingOptions, outgoing: Outgoing): 
   );
 
   const context = label === undefined ? earlier.slice(-CONTEXT_MESSAGES).map(toModelMessage) : [];
-  await runChatStream(options.aiService, {
+  const run = runChatStream(options.aiService, {
     sessionId: id,
     assistantMessageId,
     messages: [...context, { role: 'user', content: text }],
@@ -83,12 +90,15 @@ export async function sendMessage(options: SendingOptions, outgoing: Outgoing): 
       activeSkillId: options.activeSkillId ?? undefined,
       docRefs,
       imageRefs,
-      selectedTools: options.selectedTools,
+      selectedTools: toolNames,
       projectId: getRow(id)?.projectId,
     },
   });
-  void saved.then(() => showStored(id));
-  return true;
+  const finish = async () => {
+    await run;
+    void saved.then(() => showStored(id));
+  };
+  return { answered: finish() };
 }
 
 /** Shows a queued message that the main process has just sent, and its answer. */

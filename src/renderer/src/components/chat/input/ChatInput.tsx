@@ -28,7 +28,7 @@ import {
 import { endOf, eraseEditor, insertChip, insertPlainText, removeChip, select } from './editor/edit-commands';
 import { extractEditorContent } from './editor/extract-editor-content';
 import { findTriggerRange, getTextBeforeCursor } from './editor/find-trigger';
-import { type ChipListeners, useChatEditor } from './editor/useChatEditor';
+import { useChatEditor } from './editor/useChatEditor';
 import { focusEditorOnTyping } from './focus-editor-on-typing';
 import { findFilesOnDisk, getFilePaths } from './get-file-paths';
 import { MentionPopover } from './popovers/MentionPopover';
@@ -51,15 +51,17 @@ export interface ChatInputHandle {
   focus: () => void;
 }
 
-export interface ChatInputProps
-  extends ChipListeners, Omit<ChatInputToolbarProps, 'isGenerating' | 'onCompact'> {
+export interface ChatInputProps extends Omit<ChatInputToolbarProps, 'isGenerating' | 'onCompact'> {
   ref?: Ref<ChatInputHandle>;
   language: Language;
   status: ChatStatus;
   attachments: ChatAttachment[];
   queuedCount?: number;
-  /** The editor is cleared at once, without waiting for this promise. */
-  onSend: (text: string, skills: SkillChip[], tools: ToolChip[]) => void | Promise<void>;
+  /**
+   * Resolves when the main process has the message, or when it could not be sent. The editor is cleared at once; the
+   * draft is kept until then.
+   */
+  onSend: (text: string, skills: SkillChip[], tools: ToolChip[]) => Promise<void>;
   onStop: () => void;
   onCompactStart: (instructions?: string) => void | Promise<void>;
   /** A note was mentioned in the text. */
@@ -86,12 +88,10 @@ export function ChatInput({
   onRemoveAttachment,
   onDropFiles,
   onFileClick,
-  onToolsChange,
   ...toolbar
 }: ChatInputProps) {
-  const { containerRef, editorRef, editorProps, isEmpty, popover, closePopover, change } = useChatEditor({
-    onToolsChange,
-  });
+  const { containerRef, editorRef, editorProps, isEmpty, popover, closePopover, change, holdDraft } =
+    useChatEditor();
   const tools = useToolCatalog();
   const isGenerating = status === 'submitted' || status === 'streaming';
   const focus = () => editorRef.current?.focus();
@@ -179,7 +179,7 @@ export function ChatInput({
   const send = () => {
     const { text, skills, tools: chosen } = extractEditorContent(editorRef.current);
     if (!text) return;
-    void onSend(text, skills, chosen);
+    holdDraft(onSend(text, skills, chosen));
     change(eraseEditor);
   };
   const handleKeyDown = (event: KeyboardEvent) => {

@@ -1,6 +1,6 @@
 import type { Ref } from 'react';
 
-import type { QueuedSend } from '../../../../../shared/unfinished-work';
+import type { QueuedSend } from '../../../../../shared/internal-channels';
 import { ChatInput, type ChatInputHandle, type ChatInputProps } from './ChatInput';
 import { QueuedSendPanel } from './QueuedSendPanel';
 

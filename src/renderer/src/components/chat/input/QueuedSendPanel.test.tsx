@@ -2,7 +2,7 @@ import { fireEvent, render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 
-import type { QueuedSend } from '../../../../../shared/unfinished-work';
+import type { QueuedSend } from '../../../../../shared/internal-channels';
 import { QueuedSendPanel } from './QueuedSendPanel';
 
 const item = (text: string): QueuedSend => ({

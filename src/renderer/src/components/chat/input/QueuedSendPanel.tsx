@@ -1,7 +1,7 @@
 import { CornerRightUp, X } from 'lucide-react';
 
+import type { QueuedSend } from '../../../../../shared/internal-channels';
 import type { Language } from '../../../../../shared/types/settings';
-import type { QueuedSend } from '../../../../../shared/unfinished-work';
 import { onFirstClick } from '../../../lib/first-click';
 import { IconButton } from '../../ui/Button';
 

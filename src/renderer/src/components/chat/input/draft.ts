@@ -1,44 +1,58 @@
-import { tryTo } from '../../../../../shared/values';
+import { textOr } from '../../../../../shared/values';
+import { keepBeforeLeaving, keepDraft, OF_VAULT, readDraft } from '../../../services/drafts';
 import type { ChatAttachment } from './attachments/create-attachment';
 import { isEditorEmpty } from './editor/extract-editor-content';
 
+/** The message that the person has not sent yet: the content of the editor, and the attachments. */
+const TEXT = 'message';
+const ATTACHMENTS = 'message-attachments';
+
+/** Throttles the reading of the editor, which would slow down the typing in a very long text. */
+const READ_AFTER_MS = 300;
+
+const readText = (): string => textOr(readDraft(TEXT, OF_VAULT), '');
+
+export const hasDraft = (): boolean => readText() !== '';
+
 /**
- * The draft: the message that the person has not sent yet. It is kept in local storage, because the page may go at any
- * moment: the person closes the window, reloads it or opens another view.
+ * Puts the draft into a new editor and keeps every change of it; `stop` keeps it for the last time. `hold` leaves the
+ * message in the draft until the main process has it, because the window may close while it is being sent.
  */
-const TEXT_KEY = 'marigrove:draft';
-const ATTACHMENTS_KEY = 'marigrove:draft-attachments';
-
-/** Throttles the writing, which would slow down the typing in a very long text. */
-const SAVE_AFTER_MS = 300;
-
-const read = (key: string): string => tryTo(() => localStorage.getItem(key)) ?? '';
-
-/** Puts the draft into a new editor and saves every change of it. The returned function saves it for the last time. */
-export function keepDraft(editor: HTMLElement): () => void {
+export function followEditor(editor: HTMLElement) {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const save = () => {
+  const beingSent: { content: string }[] = [];
+  const contentOf = () => (isEditorEmpty(editor) ? '' : editor.innerHTML);
+  const keep = () => {
     clearTimeout(timer);
     timer = undefined;
-    tryTo(() => localStorage.setItem(TEXT_KEY, isEditorEmpty(editor) ? '' : editor.innerHTML));
+    const texts = [...beingSent.map(({ content }) => content), contentOf()].filter(Boolean);
+    keepDraft(TEXT, texts.join('<br>') || undefined, OF_VAULT);
   };
-  const saveSoon = () => {
-    timer ??= setTimeout(save, SAVE_AFTER_MS);
+  const keepSoon = () => {
+    timer ??= setTimeout(keep, READ_AFTER_MS);
   };
-  editor.innerHTML = read(TEXT_KEY);
-  editor.addEventListener('input', saveSoon);
-  window.addEventListener('pagehide', save);
-  return () => {
-    save();
-    editor.removeEventListener('input', saveSoon);
-    window.removeEventListener('pagehide', save);
+  editor.innerHTML = readText();
+  editor.addEventListener('input', keepSoon);
+  const stopWaiting = keepBeforeLeaving(keep);
+  return {
+    hold(sent: Promise<unknown>): void {
+      const message = { content: contentOf() };
+      beingSent.push(message);
+      void sent.finally(() => {
+        beingSent.splice(beingSent.indexOf(message), 1);
+        keep();
+      });
+    },
+    stop(): void {
+      keep();
+      editor.removeEventListener('input', keepSoon);
+      stopWaiting();
+    },
   };
 }
 
-export const hasDraft = (): boolean => read(TEXT_KEY) !== '';
-
-export const saveDraftAttachments = (attachments: ChatAttachment[]): void =>
-  tryTo(() => localStorage.setItem(ATTACHMENTS_KEY, JSON.stringify(attachments)));
+export const keepAttachments = (attachments: ChatAttachment[]): void =>
+  keepDraft(ATTACHMENTS, attachments.length > 0 ? attachments : undefined, OF_VAULT);
 
 export const readDraftAttachments = (): ChatAttachment[] =>
-  tryTo(() => JSON.parse(read(ATTACHMENTS_KEY) || '[]') as ChatAttachment[]) ?? [];
+  (readDraft(ATTACHMENTS, OF_VAULT) as ChatAttachment[] | undefined) ?? [];

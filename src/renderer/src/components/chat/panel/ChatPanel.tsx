@@ -71,7 +71,7 @@ export function ChatPanel({
     onSwitchConversationConsumed();
   }, [pendingSwitchConversationId, onSwitchConversationConsumed, switchConversation]);
   useEffect(
-    () => window.unfinishedWork?.onScheduledJobsChanged(() => void loadConversations()),
+    () => window.internal?.onScheduledJobsChanged(() => void loadConversations()),
     [loadConversations],
   );
 

@@ -10,7 +10,7 @@ import type { ChatAttachment } from '../input/attachments/create-attachment';
 import { useChatAttachments } from '../input/attachments/useChatAttachments';
 import type { ChatInputHandle } from '../input/ChatInput';
 import { ChatPanelComposerBlock } from '../input/ChatPanelComposerBlock';
-import { saveDraftAttachments } from '../input/draft';
+import { keepAttachments } from '../input/draft';
 import type { ToolChip } from '../input/editor/chips';
 import { splitAttachments } from './split-attachments';
 
@@ -42,17 +42,14 @@ interface PanelComposerProps extends ModelChoice {
 /** Composer of the conversation on screen. Sends a message at once, or queues it while an answer is streaming. */
 export function PanelComposer({ session, input, ...props }: PanelComposerProps) {
   const { language, models, selectedModelId } = props;
-  const { conversationId, status, setSelectedTools, sendMessage, stopGeneration } = session;
+  const { conversationId, status, sendMessage, stopGeneration } = session;
   const { attachments, attachFile, dropFiles, removeAttachment, clearAttachments } = useChatAttachments();
   const activeQueue = useQueuedSends();
 
   // Attachments stay visible until the message is answered, but are cleared when the conversation changes: they must
   // not be sent to another one.
   const sent = useRef<ChatAttachment[]>([]);
-  useEffect(
-    () => saveDraftAttachments(attachments.filter((one) => !sent.current.includes(one))),
-    [attachments],
-  );
+  useEffect(() => keepAttachments(attachments.filter((one) => !sent.current.includes(one))), [attachments]);
   useEffect(() => {
     if (conversationId !== null) return () => clearAttachments(sent.current);
   }, [conversationId, clearAttachments]);
@@ -66,7 +63,7 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
     if (conversationId !== null && (status === 'submitted' || status === 'streaming')) {
       const [id, createdAt] = [crypto.randomUUID(), Date.now()];
       const item = { id, conversationId, text, ...references, toolNames, createdAt };
-      session.enqueueSend(item).catch((error) => {
+      const queued = session.enqueueSend(item).catch((error) => {
         reportUnsaved(error);
         input.current?.insertText(text);
         dropFiles(attachments.map(({ fullPath }) => fullPath));
@@ -78,19 +75,13 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
         position: 'top-center',
       });
       clearAttachments();
-      return;
+      return queued;
     }
+    const message = await sendMessage(text, { ...references, toolNames });
+    if (!message) return input.current?.insertText(text);
     sent.current = attachments;
-    saveDraftAttachments([]);
-    setSelectedTools(toolNames);
-    const answered = sendMessage(text, references.docRefs, references.imageRefs);
-    setSelectedTools([]);
-    if (!(await answered)) {
-      sent.current = [];
-      saveDraftAttachments(attachments);
-      return input.current?.insertText(text);
-    }
-    clearAttachments(attachments); // and not what has been added for the next message
+    keepAttachments([]);
+    void message.answered.then(() => clearAttachments(attachments)); // and not what has been added for the next message
   };
 
   return (
@@ -108,7 +99,6 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
         attachments={attachments}
         onSend={handleSendMessage}
         onStop={stopGeneration}
-        onToolsChange={(tools) => setSelectedTools(tools.map(({ name }) => name))}
         onAttachFile={attachFile}
         onRemoveAttachment={removeAttachment}
         onDropFiles={dropFiles}

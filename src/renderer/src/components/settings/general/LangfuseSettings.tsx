@@ -1,8 +1,8 @@
 import { Activity } from 'lucide-react';
-import { useState } from 'react';
 
 import { DEFAULT_LANGFUSE_CONFIG } from '../../../../../shared/default-settings';
 import type { Language, LangfuseConfig } from '../../../../../shared/types/settings';
+import { useDraft } from '../../../hooks/useDraft';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Button } from '../../ui/Button';
 import { Input } from '../../ui/Input';
@@ -19,40 +19,29 @@ const SAVED_MS = 2000;
 
 type Account = Pick<LangfuseConfig, 'host' | 'publicKey' | 'secretKey' | 'userId'>;
 
-/** What is typed and not saved yet. It is kept outside React, because another tab unmounts the form without a question. */
-let unsaved: Partial<Account> = {};
+const NOTHING_TYPED = {};
 
 /** Whether model calls are traced, and to which server. */
 export function LangfuseSettings({ language }: { language: Language }) {
   const text = SETTINGS_TEXT[language];
   const { value: config, setValue: setConfig, hasFailed, reload } = useLoaded(window.api.getLangfuseConfig);
-  const [typed, setTyped] = useState(unsaved);
+  const draft = useDraft<Partial<Account>>('tracing', NOTHING_TYPED, { secrets: ['secretKey'] });
   const [isSaved, showSaved] = useNotice(SAVED_MS);
 
-  const keepTyped = (account: Partial<Account>) => {
-    unsaved = account;
-    setTyped(account);
-  };
   const toggle = async ({ enabled }: LangfuseConfig) => {
     setConfig((shown) => shown && { ...shown, enabled: !enabled });
     await window.api.setLangfuseConfig({ enabled: !enabled }).then(() => showSaved(true), reportUnsaved);
   };
   const saveAccount = async (account: Account) => {
-    const { host, publicKey, secretKey, userId = '' } = { ...account, ...typed };
+    const { host, publicKey, secretKey, userId = '' } = account;
     const saved = {
       host: host.trim() || DEFAULT_LANGFUSE_CONFIG.host,
       publicKey: publicKey.trim(),
       secretKey: secretKey.trim(),
       userId: userId.trim(),
     };
-    try {
-      await window.api.setLangfuseConfig(saved);
-    } catch (error) {
-      reportUnsaved(error);
-      return;
-    }
+    await window.api.setLangfuseConfig(saved);
     setConfig((shown) => shown && { ...shown, ...saved });
-    if (unsaved === typed) keepTyped({}); // otherwise the person has typed on
     showSaved(true);
   };
   const field = (key: keyof Account, label: string, placeholder?: string) => (
@@ -62,8 +51,8 @@ export function LangfuseSettings({ language }: { language: Language }) {
         autoComplete="off"
         spellCheck={false}
         placeholder={placeholder}
-        value={typed[key] ?? config?.[key] ?? ''}
-        onChange={({ target }) => keepTyped({ ...unsaved, [key]: target.value })}
+        value={draft.value[key] ?? config?.[key] ?? ''}
+        onChange={({ target }) => draft.change((typed) => ({ ...typed, [key]: target.value }))}
       />
     </FormRow>
   );
@@ -81,7 +70,7 @@ export function LangfuseSettings({ language }: { language: Language }) {
           className="flex animate-rise-in flex-col gap-3"
           onSubmit={(event) => {
             event.preventDefault();
-            void saveAccount(config);
+            draft.save((typed) => saveAccount({ ...config, ...typed })).catch(reportUnsaved);
           }}
         >
           <div className="grid gap-3 sm:grid-cols-2">

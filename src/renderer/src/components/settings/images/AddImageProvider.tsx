@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react';
-import { useState } from 'react';
 
 import type { ImageProviderType, Language } from '../../../../../shared/types/settings';
+import { useDraft } from '../../../hooks/useDraft';
 import { Button } from '../../ui/Button';
 import { Input, Select } from '../../ui/Input';
 import { FormRow } from '../../ui/Section';
@@ -26,8 +26,9 @@ interface AddImageProviderProps {
 /** A button that opens the form for a provider of the person's own. */
 export function AddImageProvider({ onAdd, language }: AddImageProviderProps) {
   const text = SETTINGS_TEXT[language];
-  const [fields, setFields] = useState<NewImageProvider>();
-  const { isSaving, save } = useSaving(fields !== undefined);
+  const draft = useDraft<NewImageProvider | null>('new-image-provider', null, { secrets: ['apiKey'] });
+  const { value: fields, change: setFields } = draft;
+  const { isSaving, save } = useSaving(fields !== null);
   if (!fields) {
     return (
       <Button variant="outline" className="border-dashed" onClick={() => setFields(EMPTY)}>
@@ -37,7 +38,7 @@ export function AddImageProvider({ onAdd, language }: AddImageProviderProps) {
     );
   }
 
-  const canAdd = [fields.name, fields.baseURL, fields.apiKey].every((value) => value.trim() !== '');
+  const canAdd = [fields.name, fields.baseURL, fields.apiKey].every((value) => value?.trim());
   const field = (key: keyof NewImageProvider, label: string, placeholder: string) => (
     <FormRow label={label}>
       <Input
@@ -45,13 +46,13 @@ export function AddImageProvider({ onAdd, language }: AddImageProviderProps) {
         autoComplete="off"
         spellCheck={false}
         placeholder={placeholder}
-        value={fields[key]}
+        value={fields[key] ?? ''}
         onChange={({ target }) => setFields({ ...fields, [key]: target.value })}
       />
     </FormRow>
   );
   const add = async () => {
-    if (canAdd && (await onAdd(fields))) setFields(undefined);
+    if (canAdd) await draft.save(() => onAdd(fields));
   };
   return (
     <form
@@ -82,7 +83,7 @@ export function AddImageProvider({ onAdd, language }: AddImageProviderProps) {
       {field('baseURL', 'API Endpoint (Base URL)', 'https://api.openai.com/v1')}
       {field('apiKey', 'API Key', 'sk-...')}
       <div className="flex justify-end gap-2">
-        <Button variant="outline" onClick={() => setFields(undefined)}>
+        <Button variant="outline" onClick={draft.drop}>
           {text.imageCancel}
         </Button>
         <Button type="submit" disabled={!canAdd || isSaving}>

@@ -7,7 +7,7 @@ import { Checkbox } from '../../ui/Checkbox';
 import { Input, Textarea } from '../../ui/Input';
 import { FormRow } from '../../ui/Section';
 import { SegmentedControl } from '../../ui/SegmentedControl';
-import { type ServerFields, toConfig, toFields } from './server-fields';
+import { type ServerFields, toConfig } from './server-fields';
 
 const TRANSPORTS: { value: McpTransport; label: string }[] = [
   { value: 'stdio', label: '本地进程 (stdio)' },
@@ -16,19 +16,16 @@ const TRANSPORTS: { value: McpTransport; label: string }[] = [
 ];
 
 interface ServerFormProps {
-  /** The server to edit; none for a new one. */
-  server?: McpServerConfig;
-  /** The fields as they are, once one was changed. */
-  typed?: ServerFields;
-  onType: (typed: ServerFields) => void;
+  isNew: boolean;
+  fields: ServerFields;
+  onType: (fields: ServerFields) => void;
   /** Starts the servers, which can take a while. */
   onSave: (server: McpServerConfig) => Promise<void>;
   onCancel: () => void;
 }
 
-export function ServerForm({ server, typed, onType, onSave, onCancel }: ServerFormProps) {
+export function ServerForm({ isNew, fields, onType, onSave, onCancel }: ServerFormProps) {
   const form = useRef<HTMLFormElement>(null);
-  const fields = typed ?? toFields(server);
   const [isSaving, setIsSaving] = useState(false);
   const edit = (changed: Partial<ServerFields>) => onType({ ...fields, ...changed });
 
@@ -57,7 +54,7 @@ export function ServerForm({ server, typed, onType, onSave, onCancel }: ServerFo
         <Input
           required
           pattern="[a-zA-Z0-9_\-]+"
-          disabled={server !== undefined}
+          disabled={!isNew}
           value={fields.name}
           placeholder="例如: github"
           onChange={({ target }) => edit({ name: target.value })}
@@ -131,7 +128,7 @@ export function ServerForm({ server, typed, onType, onSave, onCancel }: ServerFo
           取消
         </Button>
         <Button type="submit" busy={isSaving} disabled={fields.name.trim() === ''}>
-          {server ? '保存' : '添加'}
+          {isNew ? '添加' : '保存'}
         </Button>
       </div>
     </form>

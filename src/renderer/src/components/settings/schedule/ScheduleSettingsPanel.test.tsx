@@ -33,7 +33,8 @@ test('the cards follow the runs, offer what the state allows, and a refusal says
     skillList: async () => [],
     scheduleUpdate: async () => ({ success: false, error: 'Invalid cron expression: "0 9 * *"' }),
   });
-  vi.stubGlobal('unfinishedWork', {
+  vi.stubGlobal('internal', {
+    ...window.internal,
     onScheduledJobsChanged: (listener: () => void) => {
       tellResult = listener;
       return () => {};

@@ -11,11 +11,11 @@ import { LoadFailure } from '../LoadFailure';
 import { SavedNotice } from '../SavedNotice';
 import { SEARCH_TEXT } from '../texts/search';
 import { SearchProviderCard } from './SearchProviderCard';
-import { useSearchProviders } from './useSearchProviders';
+import { toRecord, useSearchProviders } from './useSearchProviders';
 
 export function SearchSettingsPanel({ language }: { language: Language }) {
   const text = SEARCH_TEXT[language];
-  const { cards, isLoaded, hasFailed, reload, isSaved, ...actions } = useSearchProviders();
+  const { list, cards, hasFailed, reload, isSaved, ...actions } = useSearchProviders();
   const [editedId, setEditedId] = useState('');
   const [isResetting, setIsResetting] = useState(false);
 
@@ -42,19 +42,20 @@ export function SearchSettingsPanel({ language }: { language: Language }) {
         </Button>
       </div>
       {hasFailed && <LoadFailure language={language} onRetry={() => void reload()} />}
-      {isLoaded && !cards.some(({ apiKey }) => apiKey) && <EmptyBox>{text.noProvider}</EmptyBox>}
-      {cards.map(({ provider, ...card }) => (
+      {list && !cards.some(({ provider }) => provider.apiKey) && <EmptyBox>{text.noProvider}</EmptyBox>}
+      {cards.map(({ record, provider, ...card }) => (
         <SearchProviderCard
-          key={provider.id}
-          provider={provider}
+          key={record.id}
           {...card}
-          isEditing={provider.id === editedId}
-          onEditingChange={(isEditing) => setEditedId(isEditing ? provider.id : '')}
-          onKeyChange={(apiKey) => actions.typeKey(provider.id, apiKey)}
-          onSave={() => void actions.save(provider)}
-          onSetDefault={() => actions.setDefault(provider.id)}
-          onTest={() => actions.test(provider)}
-          onDelete={() => void actions.remove(provider)}
+          provider={record}
+          apiKey={provider.apiKey}
+          isEditing={record.id === editedId}
+          onEditingChange={(isEditing) => setEditedId(isEditing ? record.id : '')}
+          onKeyChange={(apiKey) => actions.edit(record.id, { apiKey })}
+          onSave={() => void actions.save([record.id])}
+          onSetDefault={() => actions.setDefault(record.id)}
+          onTest={() => provider.apiKey.trim() && actions.test(toRecord(provider))}
+          onDelete={() => actions.remove(record.id)}
           language={language}
         />
       ))}

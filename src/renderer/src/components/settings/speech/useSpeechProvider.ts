@@ -1,47 +1,50 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 
 import type { TTSProviderRuntime, TTSProviderSettings } from '../../../../../shared/types/speech';
+import { useDraft } from '../../../hooks/useDraft';
 import { SPEECH_LABELS } from '../texts/speech';
 import { firstChoice, providerToEdit, toSave } from './speech-providers';
+
+const NOTHING_TYPED = {};
 
 const reasonOr = (error: unknown, fallback: string) => (error instanceof Error && error.message) || fallback;
 
 /** The speech providers, and the one that is edited. */
 export function useSpeechProvider() {
   const [settings, setSettings] = useState<TTSProviderSettings>();
-  const [provider, setProvider] = useState<TTSProviderRuntime>();
+  const [chosenId, choose] = useState<string>();
   const [isLoading, setIsLoading] = useState(true);
   const [action, setAction] = useState<'save' | 'test'>();
   const [notice, setNotice] = useState('');
   const [error, setError] = useState('');
 
-  /** An empty default voice means none, while an emptied field has to stay empty. */
-  const edit = useCallback((next: TTSProviderRuntime | undefined) => {
-    setProvider(next && { ...next, defaultVoice: next.defaultVoice || undefined });
-  }, []);
+  const id = chosenId ?? (settings && firstChoice(settings));
+  const stored = settings && providerToEdit(settings, id);
+  const draft = useDraft<Partial<TTSProviderRuntime>>(`speech-provider:${id}`, NOTHING_TYPED, {
+    ofVault: true,
+    secrets: ['auth_values'],
+  });
+  /** A stored default voice that is empty means none, while an emptied field has to stay empty. */
+  const withTyped = (typed: Partial<TTSProviderRuntime>): TTSProviderRuntime | undefined =>
+    stored && { ...stored, defaultVoice: stored.defaultVoice || undefined, ...typed };
+  const provider = withTyped(draft.value);
 
   useEffect(() => {
-    const load = async () => {
-      try {
-        const loaded = await window.api.ttsGetProviderSettings();
-        setSettings(loaded);
-        edit(providerToEdit(loaded, firstChoice(loaded)));
-      } catch (cause) {
-        setError(reasonOr(cause, SPEECH_LABELS.loadFailed));
-      }
-      setIsLoading(false);
-    };
-    void load();
-  }, [edit]);
+    window.api
+      .ttsGetProviderSettings()
+      .then(setSettings, (cause) => setError(reasonOr(cause, SPEECH_LABELS.loadFailed)))
+      .finally(() => setIsLoading(false));
+  }, []);
 
   /** Saves the provider and makes it the active one. What was typed since then stays. */
-  const store = async (sent: TTSProviderRuntime) => {
-    const saved = await window.api.ttsSaveProvider(toSave(sent));
-    setSettings(await window.api.ttsGetProviderSettings());
-    setProvider((now) => (now === sent ? { ...saved, defaultVoice: saved.defaultVoice || undefined } : now));
-  };
-  const test = async (id: string) => {
-    const { success, fileName, error: problem } = await window.api.ttsTestProvider(id);
+  const store = (own: TTSProviderRuntime) =>
+    draft.save(async (typed) => {
+      await window.api.ttsSaveProvider(toSave(withTyped(typed) ?? own));
+      setSettings(await window.api.ttsGetProviderSettings());
+      choose(own.id);
+    });
+  const test = async (own: TTSProviderRuntime) => {
+    const { success, fileName, error: problem } = await window.api.ttsTestProvider(own.id);
     if (!success) throw new Error(problem);
     return SPEECH_LABELS.tested + (fileName ?? SPEECH_LABELS.audioMade);
   };
@@ -52,7 +55,7 @@ export function useSpeechProvider() {
     setError('');
     try {
       await store(provider);
-      setNotice(next === 'test' ? await test(provider.id) : SPEECH_LABELS.saved);
+      setNotice(next === 'test' ? await test(provider) : SPEECH_LABELS.saved);
     } catch (cause) {
       setError(reasonOr(cause, next === 'test' ? SPEECH_LABELS.testFailed : SPEECH_LABELS.saveFailed));
     }
@@ -66,8 +69,8 @@ export function useSpeechProvider() {
     action,
     notice,
     error,
-    choose: (id: string) => settings && edit(providerToEdit(settings, id)),
-    change: (part: Partial<TTSProviderRuntime>) => setProvider((now) => now && { ...now, ...part }),
+    choose,
+    change: (part: Partial<TTSProviderRuntime>) => draft.change((latest) => ({ ...latest, ...part })),
     run,
   };
 }

@@ -3,6 +3,7 @@ import { memo, useState } from 'react';
 
 import type { HilAnswer } from '../../../../../../shared/types/messages';
 import { classNames } from '../../../../lib/class-names';
+import { IN_MEMORY, keepDraft } from '../../../../services/drafts';
 import { Button } from '../../../ui/Button';
 import { MultiChoice } from './MultiChoice';
 import type { Question } from './read-question';
@@ -24,6 +25,8 @@ export interface QuestionProps extends Question {
   answer?: HilAnswer;
   isSending: boolean;
   submit: (answer: HilAnswer) => void;
+  /** The name of the draft for what is typed. */
+  draftName: string;
 }
 
 /** Human in the loop (HIL): a question of the agent, and later the person's answer. */
@@ -36,13 +39,16 @@ export const HilCard = memo(function HilCard({
   ...question
 }: HilCardProps) {
   const [isSending, setIsSending] = useState(false);
+  const draftName = `answer:${callId}`;
   const submit = (given: HilAnswer) => {
     const finish = () => setIsSending(false);
     setIsSending(true);
-    Promise.resolve(onSubmit?.(callId, given)).then(finish, finish);
+    Promise.resolve(onSubmit?.(callId, given))
+      .then(() => keepDraft(draftName, undefined, IN_MEMORY))
+      .then(finish, finish);
   };
   const isAnswered = status === 'answered';
-  const kind = { ...question, isAnswered, answer, isSending, submit };
+  const kind = { ...question, isAnswered, answer, isSending, submit, draftName };
   return (
     <div className={classNames('my-3', !noPadding && 'reading-inset')}>
       <section

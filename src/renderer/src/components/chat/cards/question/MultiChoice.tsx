@@ -1,5 +1,7 @@
 import { useState } from 'react';
 
+import { useDraft } from '../../../../hooks/useDraft';
+import { IN_MEMORY } from '../../../../services/drafts';
 import { Checkbox } from '../../../ui/Checkbox';
 import { Input } from '../../../ui/Input';
 import { ChoiceText } from './ChoiceText';
@@ -7,10 +9,10 @@ import type { QuestionProps } from './HilCard';
 import { QuestionForm } from './QuestionForm';
 
 export function MultiChoice({ options = [], allowCustom, placeholder, answer, ...state }: QuestionProps) {
-  const { isAnswered, submit } = state;
+  const { isAnswered, submit, draftName } = state;
   /** In the order in which they were ticked, which is that of the answer. */
   const [ticked, setTicked] = useState<string[]>([]);
-  const [customText, setCustomText] = useState('');
+  const { value: customText, change: setCustomText } = useDraft(draftName, '', IN_MEMORY);
   const shown = isAnswered ? [answer || []].flat() : ticked;
   const own = customText.trim();
   const given = own ? [...ticked, own] : ticked;

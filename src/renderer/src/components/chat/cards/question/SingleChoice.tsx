@@ -2,6 +2,8 @@ import { RadioGroup } from 'radix-ui';
 import { useState } from 'react';
 
 import type { HilAnswer } from '../../../../../../shared/types/messages';
+import { useDraft } from '../../../../hooks/useDraft';
+import { IN_MEMORY } from '../../../../services/drafts';
 import { Input } from '../../../ui/Input';
 import { ChoiceText } from './ChoiceText';
 import type { QuestionProps } from './HilCard';
@@ -18,9 +20,9 @@ export function SingleChoice({
   answer,
   ...state
 }: QuestionProps) {
-  const { isAnswered, submit } = state;
+  const { isAnswered, submit, draftName } = state;
   const [chosen, setChosen] = useState<string | null>(null);
-  const [customText, setCustomText] = useState('');
+  const { value: customText, change: setCustomText } = useDraft(draftName, '', IN_MEMORY);
   const customValue = options.some(({ value }) => value === OWN_CUSTOM_VALUE) ? OWN_CUSTOM_VALUE : 'custom';
 
   const answered = answer === undefined ? null : ([answer].flat()[0] ?? '');

@@ -40,9 +40,6 @@ function createChip(text: string, marks: Record<string, string>): HTMLElement {
 export const findSkillChips = (editor: Element): SkillChip[] =>
   findChips(editor, '[data-skill-id]').map(readSkillChip);
 
-export const findToolChips = (editor: Element): ToolChip[] =>
-  findChips(editor, '[data-tool-name]').map(readToolChip);
-
 export const findChips = (editor: Element, selector = ANY_CHIP): HTMLElement[] => [
   ...editor.querySelectorAll<HTMLElement>(selector),
 ];

@@ -1,16 +1,11 @@
 import { type FocusEvent, type FormEvent, useEffect, useRef, useState } from 'react';
 
-import { hasDraft, keepDraft } from '../draft';
+import { followEditor, hasDraft } from '../draft';
 import { findPopoverPosition, type PopoverPosition } from '../popovers/popover-position';
-import { findSkillChips, findToolChips, type ToolChip } from './chips';
+import { findSkillChips } from './chips';
 import { eraseEditor } from './edit-commands';
 import { isEditorEmpty } from './extract-editor-content';
 import { findTrigger, getTextBeforeCursor, type Trigger } from './find-trigger';
-
-export interface ChipListeners {
-  /** Called with all tool chips of the text after every change of it. */
-  onToolsChange?: (tools: ToolChip[]) => void;
-}
 
 interface OpenPopover extends Trigger {
   position: PopoverPosition;
@@ -22,7 +17,7 @@ interface OpenPopover extends Trigger {
  * State of the contentEditable editor. The text lives only in the DOM; everything derived from it is read again after
  * every change, also after undo and redo, so that no change is missed.
  */
-export function useChatEditor({ onToolsChange }: ChipListeners) {
+export function useChatEditor() {
   const containerRef = useRef<HTMLDivElement>(null);
   const editorRef = useRef<HTMLDivElement>(null);
   const [isEmpty, setIsEmpty] = useState(() => !hasDraft());
@@ -32,7 +27,6 @@ export function useChatEditor({ onToolsChange }: ChipListeners) {
     const [container, editor] = [containerRef.current, editorRef.current];
     if (!container || !editor) return;
     setIsEmpty(isEditorEmpty(editor));
-    onToolsChange?.(findToolChips(editor));
     const trigger = findTrigger(getTextBeforeCursor(editor));
     const selectedIds = findSkillChips(editor).map(({ id }) => id);
     setPopover(trigger && { ...trigger, position: findPopoverPosition(container), selectedIds });
@@ -64,13 +58,15 @@ export function useChatEditor({ onToolsChange }: ChipListeners) {
     if (lastCaret.current) restoreCaret(currentTarget, lastCaret.current);
   };
 
+  const draft = useRef<ReturnType<typeof followEditor>>(null);
   useEffect(() => {
     const editor = editorRef.current;
     if (!editor) return;
-    const stopKeeping = keepDraft(editor);
+    const following = followEditor(editor);
+    draft.current = following;
     editor.addEventListener('beforeinput', blockUnwantedInput);
     return () => {
-      stopKeeping();
+      following.stop();
       editor.removeEventListener('beforeinput', blockUnwantedInput);
     };
   }, []);
@@ -93,6 +89,8 @@ export function useChatEditor({ onToolsChange }: ChipListeners) {
     isEmpty,
     popover,
     closePopover: () => setPopover(null),
+    /** Keeps the text as a draft until the message has been sent. */
+    holdDraft: (sent: Promise<unknown>) => draft.current?.hold(sent),
     /** Runs an edit command, then updates the state. */
     change: (edit: (editor: HTMLElement) => void) => {
       if (!editorRef.current) return;

@@ -1,10 +1,11 @@
 import { Ban, CircleCheck, CirclePause, type LucideIcon, Target } from 'lucide-react';
-import { useState } from 'react';
 
 import type { Goal, GoalAction } from '../../../../../../shared/types/goals';
+import { useDraft } from '../../../../hooks/useDraft';
 import { isComposing } from '../../../../lib/composing';
 import { onFirstClick } from '../../../../lib/first-click';
 import { reportUnsaved } from '../../../../lib/report-unsaved';
+import { OF_VAULT } from '../../../../services/drafts';
 import { Button } from '../../../ui/Button';
 import { Input } from '../../../ui/Input';
 import { quietly } from '../quietly';
@@ -103,32 +104,28 @@ function StatusLine({
 }
 
 function SetGoal({ disabled, onSet, onDone }: Pick<GoalStatusBarProps, 'disabled' | 'onSet' | 'onDone'>) {
-  const [isOpen, setIsOpen] = useState(false);
-  const [description, setDescription] = useState('');
+  /** Null while the field is closed. */
+  const { value: description, change, drop } = useDraft<string | null>('goal', null, OF_VAULT);
   const close = () => {
-    setDescription('');
-    setIsOpen(false);
+    drop();
     onDone();
   };
   const submit = async () => {
-    const wanted = description.trim();
+    const wanted = description?.trim();
     if (!wanted) return;
     close();
-    const goal = await onSet(wanted).catch(reportUnsaved);
-    if (goal !== undefined) return; // null while goal mode is switched off
-    // Failed: reopens the field with the text for another try.
-    setDescription((typed) => typed || wanted);
-    setIsOpen(true);
+    // Reopens the field with the text when that has failed, or when goal mode is switched off.
+    if (!(await onSet(wanted).catch(reportUnsaved))) change((typed) => typed || wanted);
   };
 
-  if (!isOpen || disabled) {
+  if (description === null || disabled) {
     return (
       <Button
         variant="ghost"
         size="sm"
         className="h-6 px-1.5 text-xs text-faint"
         disabled={disabled}
-        onClick={() => setIsOpen(true)}
+        onClick={() => change('')}
       >
         <Target className="size-3.5" />
         设定目标
@@ -144,7 +141,7 @@ function SetGoal({ disabled, onSet, onDone }: Pick<GoalStatusBarProps, 'disabled
         aria-label="设定目标"
         placeholder="描述要达成的目标，例如：整理 Inbox 全部文件到 PARA"
         value={description}
-        onChange={(event) => setDescription(event.target.value)}
+        onChange={(event) => change(event.target.value)}
         onKeyDown={(event) => {
           if (isComposing(event)) return;
           if (event.key === 'Enter') void submit();

@@ -4,42 +4,41 @@ import { type FormEvent, useEffect, useRef, useState } from 'react';
 import type { CreateJobPayload, ScheduleJob } from '../../../../shared/types/schedule';
 import type { Language, ModelConfig } from '../../../../shared/types/settings';
 import type { SkillListItem } from '../../../../shared/types/skills';
+import { useDraft } from '../../hooks/useDraft';
 import { showInFull } from '../../lib/show-in-full';
 import { Button } from '../ui/Button';
 import { Checkbox } from '../ui/Checkbox';
 import { Input, Select, Textarea } from '../ui/Input';
 import { FormRow } from '../ui/Section';
 import { SegmentedControl } from '../ui/SegmentedControl';
-import { formDrafts, type FieldError, readFields, type ScheduleFields, toFields } from './schedule-fields';
+import { type FieldError, readFields, type ScheduleFields, toFields } from './schedule-fields';
 import { SCHEDULE_FORM_TEXT } from './schedule-form-texts';
 import { SkillChips } from './SkillChips';
 
-interface ScheduleFormDialogProps {
+interface ScheduleFormProps {
   language: Language;
   models: ModelConfig[];
   /** The job to edit; none for a new one. Give the form a new `key` when it changes. */
   job?: ScheduleJob;
   onClose: () => void;
-  /** Closes the form and deletes its draft if the job was accepted. */
-  onSubmit: (payload: CreateJobPayload) => Promise<void>;
+  /** Resolves with whether the job was accepted. */
+  onSubmit: (payload: CreateJobPayload) => Promise<boolean>;
 }
 
 /** Shown in the flow of the page, not over it. */
-export function ScheduleFormDialog({ language, models, job, onClose, onSubmit }: ScheduleFormDialogProps) {
+export function ScheduleForm({ language, models, job, onClose, onSubmit }: ScheduleFormProps) {
   const text = SCHEDULE_FORM_TEXT[language];
-  const [fields, setFields] = useState(() => formDrafts.get(job?.id) ?? toFields(job));
+  const [stored] = useState(() => toFields(job));
+  const draft = useDraft(`task:${job?.id ?? 'new'}`, stored);
+  const fields = draft.value;
   const [error, setError] = useState<FieldError>();
   const [skills, setSkills] = useState<SkillListItem[]>();
   const form = useRef<HTMLFormElement>(null);
   const startAt = useRef<HTMLInputElement>(null);
   const isSubmitting = useRef(false);
-  const edit = (changed: Partial<ScheduleFields>) => {
-    const edited = { ...fields, ...changed };
-    formDrafts.set(job?.id, edited);
-    setFields(edited);
-  };
+  const edit = (changed: Partial<ScheduleFields>) => draft.change((latest) => ({ ...latest, ...changed }));
   const cancel = () => {
-    formDrafts.delete(job?.id);
+    draft.drop();
     onClose();
   };
 
@@ -61,7 +60,7 @@ export function ScheduleFormDialog({ language, models, job, onClose, onSubmit }:
     if (startAt.current?.reportValidity() === false) return undefined;
     if (isSubmitting.current) return undefined; // a double click must not create two jobs
     isSubmitting.current = true;
-    await onSubmit(payload).finally(() => (isSubmitting.current = false));
+    await draft.save(() => onSubmit(payload)).finally(() => (isSubmitting.current = false));
     return undefined;
   };
 

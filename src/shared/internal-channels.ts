@@ -31,8 +31,8 @@ export interface QueuedSendStart {
 }
 
 /**
- * Channels for work that must survive its page. The main process holds it, so that it goes on while the window is
- * closed, and tells a page that has just loaded how it stands.
+ * The channels that only the program's own windows use. Unlike those of `IPC_CHANNELS` they may change. Most are for
+ * what must survive its page: the main process holds it while the window is closed, and tells a new page how it stands.
  */
 
 /**
@@ -48,6 +48,23 @@ export const ENQUEUE_SEND = request<[item: QueuedSend, model: QueueModel], void>
 /** Stops the current reply and sends this message next. */
 export const SEND_QUEUED_NOW = request<[item: QueuedSend, model: QueueModel], void>('send-queue:send-now');
 export const REMOVE_QUEUED_SEND = request<[conversationId: string, id: string], void>('send-queue:remove');
+
+/** What is typed and not saved yet, by the name of its field or form. */
+export type Drafts = Readonly<Record<string, unknown>>;
+
+export interface DraftChange {
+  /** The vault that the draft belongs to; empty when it belongs to none. */
+  vaultPath: string;
+  name: string;
+  /** Undefined when nothing is left to save. */
+  value: unknown;
+  /** The fields of `value` that are secret, or true for all of it: those are never written to the disk. */
+  secrets?: true | string[];
+}
+
+/** The drafts that belong to no vault and those of the open one. */
+export const READ_DRAFTS = request<[], { vaultPath: string; general: Drafts; ofVault: Drafts }>('draft:read');
+export const KEEP_DRAFTS = request<[changes: DraftChange[]], void>('draft:keep');
 
 /** Something has changed that the window did not ask for: a scheduled job has run, or its next time was missed. */
 export const SCHEDULED_JOBS_CHANGED = event('schedule:jobs-changed');

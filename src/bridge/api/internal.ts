@@ -1,16 +1,18 @@
 import {
   ENQUEUE_SEND,
+  KEEP_DRAFTS,
   PAGE_IS_LISTENING,
   QUEUED_SEND_STARTED,
+  READ_DRAFTS,
   REMOVE_QUEUED_SEND,
   SCHEDULED_JOBS_CHANGED,
   SEND_QUEUED_NOW,
   SEND_QUEUES_CHANGED,
-} from '../../shared/unfinished-work';
+} from '../../shared/internal-channels';
 import type { Transport } from '../transport';
 
-/** Work that goes on without its page: queued messages, scheduled jobs, and what waits for a reply of the person. */
-export const createUnfinishedWorkApi = ({ on, request }: Transport) => ({
+/** What only the program's own windows use: work that goes on without its page, and what a person has typed. */
+export const createInternalApi = ({ on, request }: Transport) => ({
   /** Call it once, after all subscriptions of the page. */
   repeat: request(PAGE_IS_LISTENING),
   onQueuesChanged: on(SEND_QUEUES_CHANGED),
@@ -19,6 +21,8 @@ export const createUnfinishedWorkApi = ({ on, request }: Transport) => ({
   sendNow: request(SEND_QUEUED_NOW),
   remove: request(REMOVE_QUEUED_SEND),
   onScheduledJobsChanged: on(SCHEDULED_JOBS_CHANGED),
+  readDrafts: request(READ_DRAFTS),
+  keepDrafts: request(KEEP_DRAFTS),
 });
 
-export type UnfinishedWorkApi = ReturnType<typeof createUnfinishedWorkApi>;
+export type InternalApi = ReturnType<typeof createInternalApi>;

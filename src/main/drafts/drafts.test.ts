@@ -1,0 +1,36 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import type { DesktopWindow } from '../../platform/desktop/types';
+import { type DraftChange, KEEP_DRAFTS, READ_DRAFTS } from '../../shared/internal-channels';
+import { appFolders } from '../app-folders';
+import { answerRequest } from '../ipc/handle';
+import { saveModels, setConfig } from '../settings/config-store';
+import { registerDraftHandlers, saveDrafts } from './drafts';
+
+saveModels([]); // creates the program's data folder
+registerDraftHandlers();
+
+const ask = (channel: string, ...args: unknown[]) => answerRequest({} as DesktopWindow, channel, args);
+const keep = (...changes: DraftChange[]) => ask(KEEP_DRAFTS, changes);
+
+test('a draft comes back in its own vault alone, and no secret is ever written', async () => {
+  setConfig('vaultPath', '/garden');
+  await keep(
+    { vaultPath: '/garden', name: 'message', value: 'Tomatoes' },
+    { vaultPath: '/kitchen', name: 'message', value: 'Soup' },
+    { vaultPath: '', name: 'key', value: 'sk-1', secrets: true },
+    { vaultPath: '', name: 'bot', value: { token: 'sk-2', ids: '7' }, secrets: ['token'] },
+  );
+  expect(await ask(READ_DRAFTS)).toEqual({
+    vaultPath: '/garden',
+    general: { key: 'sk-1', bot: { token: 'sk-2', ids: '7' } },
+    ofVault: { message: 'Tomatoes' },
+  });
+  await keep({ vaultPath: '/garden', name: 'message', value: undefined });
+  await saveDrafts();
+  const written = readFileSync(join(appFolders().data, 'drafts.json'), 'utf8');
+  expect(JSON.parse(written)).toEqual({ '': { bot: { ids: '7' } }, '/kitchen': { message: 'Soup' } });
+});

@@ -1,0 +1,32 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { readUtf8Sync, setAside, writeFileAtomic } from '../platform/files';
+import { createTaskQueue } from '../shared/task-queue';
+import { parseRecord, tryTo } from '../shared/values';
+import { appFolders } from './app-folders';
+import { log } from './logging/logger';
+
+/** A small JSON file in the program's own folder, for a record that exists nowhere else. `what` names it in the log. */
+export function ownFile(name: string, what: string) {
+  const path = () => join(appFolders().data, name);
+  const logger = log.scope('own-file');
+  const enqueue = createTaskQueue();
+  return {
+    /** Empty when there is none. A damaged file is renamed, so that nothing overwrites it. */
+    read(): Record<string, unknown> {
+      if (!existsSync(path())) return {};
+      const stored = parseRecord(tryTo(() => readUtf8Sync(path())) ?? '');
+      if (!stored) logger.error(`${what} cannot be read, kept as ${setAside(path())}`);
+      return stored ?? {};
+    },
+    /** Readable by its owner alone. */
+    write(record: object): void {
+      const text = JSON.stringify(record);
+      enqueue(() => writeFileAtomic(path(), text, { mode: 0o600 })).catch((error) =>
+        logger.error(`${what} are not saved:`, error),
+      );
+    },
+    whenWritten: (): Promise<void> => enqueue(() => {}),
+  };
+}

@@ -1,0 +1,145 @@
+import { useState } from 'react';
+
+import { createTaskQueue } from '../../../../shared/task-queue';
+import type { EditOutcome, TestOutcome } from '../../../../shared/types/outcome';
+import { withoutAbsent } from '../../../../shared/values';
+import { useDraft } from '../../hooks/useDraft';
+import { reportUnsaved } from '../../lib/report-unsaved';
+import { useConnectionTests } from './useConnectionTests';
+import { useLoaded } from './useLoaded';
+import { useNotice } from './useNotice';
+
+const SAVED_MS = 2000;
+const NOTHING_TYPED = {};
+
+interface ServiceList<Provider> {
+  providers: Provider[];
+  defaultProviderId: string;
+}
+
+/** What was typed into the cards, by provider id. */
+type Edits<Provider> = Record<string, Partial<Provider> | undefined>;
+
+/** The requests about the providers of one service. */
+interface ServiceRequests<Provider, List extends ServiceList<Provider>> {
+  list: () => Promise<List>;
+  save: (provider: Provider) => Promise<EditOutcome>;
+  setDefault: (id: string) => Promise<EditOutcome>;
+  remove: (id: string) => Promise<EditOutcome>;
+  test: (provider: Provider) => Promise<TestOutcome>;
+}
+
+/**
+ * The providers of a service (search, images), of which one is the default, and the operations on them. Typed text is
+ * kept apart from the stored records: neither a save under way nor another card's change takes it away.
+ */
+export function useServiceProviders<
+  Provider extends { id: string; apiKey: string },
+  List extends ServiceList<Provider>,
+>(
+  /** Names the drafts. */
+  service: string,
+  requests: ServiceRequests<Provider, List>,
+  /** A provider as it is stored: a pasted key or address often ends with a blank. */
+  toRecord: (typed: Provider) => Provider,
+) {
+  const { value: list, setValue: setList, hasFailed, reload } = useLoaded(requests.list);
+  const { value: edits, change: changeEdits } = useDraft<Edits<Provider>>(
+    `${service}-providers`,
+    NOTHING_TYPED,
+    { secrets: true },
+  );
+  const [enqueue] = useState(createTaskQueue); // a write must not overtake an earlier one
+  const [isSaved, showSaved] = useNotice(SAVED_MS);
+  const { tests, run, forget, forgetAll } = useConnectionTests();
+
+  const records = list?.providers ?? [];
+  const defaultProviderId = list?.defaultProviderId ?? '';
+  const typed = (record: Provider): Provider => ({ ...record, ...edits[record.id] });
+  const showRecords = (change: (shown: Provider[]) => Provider[]) =>
+    setList((now) => now && { ...now, providers: change(now.providers) });
+  const showDefault = (id: string) => setList((now) => now && { ...now, defaultProviderId: id });
+
+  return {
+    /** Undefined until it is loaded. */
+    list,
+    hasFailed,
+    reload,
+    isSaved,
+    cards: records.map((record) => ({
+      /** As it is stored. */
+      record,
+      /** As it stands in the fields. */
+      provider: typed(record),
+      isDefault: record.id === defaultProviderId,
+      test: tests[record.id],
+    })),
+
+    edit: (id: string, edit: Partial<Provider>) => {
+      changeEdits((now): Edits<Provider> => ({ ...now, [id]: { ...now[id], ...edit } as Partial<Provider> }));
+      forget(id);
+    },
+    /** Changes the shown record, which the next save stores, and forgets what was typed into these fields. */
+    changeRecord: (id: string, change: Partial<Provider>) => {
+      showRecords((shown) => shown.map((record) => (record.id === id ? { ...record, ...change } : record)));
+      const isKept = ([key]: [string, unknown]) => !(key in change);
+      changeEdits((now) => {
+        const kept = Object.entries(now[id] ?? {}).filter(isKept);
+        return { ...now, [id]: Object.fromEntries(kept) as Partial<Provider> };
+      });
+      forget(id);
+    },
+    /** Saves the cards of these providers, and the default if it is among them. */
+    save: (ids: string[]) =>
+      enqueue(async () => {
+        const sent = records.filter(({ id }) => ids.includes(id));
+        const saved = sent.map((record) => toRecord(typed(record)));
+        for (const record of saved) await stored(requests.save(record));
+        if (ids.includes(defaultProviderId)) await stored(requests.setDefault(defaultProviderId));
+        // What was changed or typed since the save began stays.
+        showRecords((shown) => shown.map((record) => saved[sent.indexOf(record)] ?? record));
+        changeEdits((now) =>
+          Object.fromEntries(
+            Object.entries(now).filter(([id, edit]) => !ids.includes(id) || edit !== edits[id]),
+          ),
+        );
+        showSaved(true);
+      }).catch(reportUnsaved),
+    setDefault: (id: string) => {
+      showDefault(id);
+      enqueue(() => stored(requests.setDefault(id))).catch((error) => {
+        showDefault(defaultProviderId);
+        reportUnsaved(error);
+      });
+    },
+    test: (provider: Provider) => void run(provider.id, () => requests.test(provider)),
+    /** Takes the card away at once, so that a save right after it does not bring it back. */
+    remove: (id: string) => {
+      showRecords((shown) => shown.filter((record) => record.id !== id));
+      changeEdits((now) => withoutAbsent({ ...now, [id]: undefined }));
+      if (id === defaultProviderId) showDefault('');
+      enqueue(() => stored(requests.remove(id))).catch((error) => {
+        reportUnsaved(error);
+        return reload();
+      });
+    },
+    /** Resolves with whether the new provider was stored. */
+    add: (provider: Provider): Promise<boolean> =>
+      enqueue(async () => {
+        const record = toRecord(provider);
+        await stored(requests.save(record));
+        showRecords((shown) => [...shown, record]);
+        return true;
+      }).catch((error) => {
+        reportUnsaved(error);
+        return false;
+      }),
+    forgetTests: forgetAll,
+  };
+}
+
+/** Waits for a write whose failure may also come as an answer; that one rejects, too. */
+async function stored(answer: Promise<EditOutcome>): Promise<void> {
+  const { success, message } = await answer;
+  if (!success) throw new Error(message);
+}

@@ -1,0 +1,13 @@
+import { beforeEach } from 'vitest';
+
+import type { InternalApi } from '../../../src/bridge/api/internal';
+import { loadDrafts } from '../../../src/renderer/src/services/drafts';
+
+/** Each test begins with a page on which nothing was typed. */
+beforeEach(async () => {
+  window.internal = {
+    readDrafts: async () => ({ vaultPath: '/vault', general: {}, ofVault: {} }),
+    keepDrafts: async () => {},
+  } as Partial<InternalApi> as InternalApi;
+  await loadDrafts();
+});
