@@ -1,6 +1,6 @@
 import { openForUntrustedSql, type Row } from '../../src/main/vault/note-index/outside-query';
+import { CANDIDATES, findNotes } from '../../src/main/vault/note-index/quick-open';
 import { VaultIndexer as ProgramIndexer } from '../../src/main/vault/note-index/vault-indexer';
-import { CANDIDATES, findNotes } from '../../src/main/vault/quick-open';
 
 let newest: ProgramIndexer | undefined;
 

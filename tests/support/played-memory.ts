@@ -9,7 +9,7 @@ import { getMemoryDb, getMemoryEntry, type MemoryDb } from '../../src/main/memor
 import { getMemorySystemConfig, setMemorySystemConfig } from '../../src/main/memory/memory-settings';
 import { memoryReady, startMemory } from '../../src/main/memory/memory-system';
 import { saveModels, saveProviders } from '../../src/main/settings/config-store';
-import { setVaultPath } from '../../src/main/vault/file-service';
+import { setVaultPath } from '../../src/main/vault/current-vault';
 import type { DesktopWindow } from '../../src/platform/desktop/types';
 import { listNotes } from '../../src/platform/files';
 import type { RequestChannel } from '../../src/shared/channel';

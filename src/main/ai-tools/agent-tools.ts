@@ -20,7 +20,7 @@ import {
   getSearchConfig,
   getSubagentEnabled,
 } from '../settings/config-store';
-import { getVaultPath } from '../vault/file-service';
+import { getVaultPath } from '../vault/current-vault';
 import { getIndexer } from '../vault/note-index';
 import { isSearchReady } from '../web-search/web-search-service';
 import { createAskUserTool } from './ask-user-tool';

@@ -1,10 +1,10 @@
 import { Type } from 'typebox';
 
 import { readUtf8, writeFileAtomic } from '../../platform/files';
-import { changeFile } from '../vault/change-file';
-import { allowPreview } from '../vault/note-files';
-import { backUpFile, resolveToolPath } from '../vault/path-validator';
-import { expandHome } from '../vault/vault-path';
+import { changeFile } from '../vault/files/change-file';
+import { backUpFile, resolveToolPath } from '../vault/files/path-validator';
+import { expandHome } from '../vault/files/vault-path';
+import { allowPreview } from '../vault/notes/note-files';
 import { defineTool } from './define-tool';
 
 const DESCRIPTION = `Make a precise string replacement in an existing file (vault-relative or absolute path).

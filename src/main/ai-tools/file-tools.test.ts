@@ -5,8 +5,8 @@ import { dirname, join } from 'node:path';
 
 import { beforeEach, expect, test, vi } from 'vitest';
 
-import { setVaultPath } from '../vault/file-service';
-import { readFileContent } from '../vault/note-files';
+import { setVaultPath } from '../vault/current-vault';
+import { readFileContent } from '../vault/notes/note-files';
 import type { AgentTool } from './define-tool';
 import { editFileTool } from './edit-file-tool';
 import { listFilesTool } from './list-files-tool';

@@ -1,7 +1,7 @@
 import { Type } from 'typebox';
 
-import { getVaultPath } from '../vault/file-service';
-import { validateVaultPath } from '../vault/path-validator';
+import { getVaultPath } from '../vault/current-vault';
+import { validateVaultPath } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
 import { findFiles } from './search-threads';
 import { searchPlaceOf, tryExpression, vaultGlobToRegex } from './search-walk';

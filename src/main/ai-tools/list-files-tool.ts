@@ -3,7 +3,7 @@ import { basename, join } from 'node:path';
 
 import { Type } from 'typebox';
 
-import { validateVaultPath } from '../vault/path-validator';
+import { validateVaultPath } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
 
 const MAX_ENTRIES = 200;

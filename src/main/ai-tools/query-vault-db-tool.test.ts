@@ -1,7 +1,7 @@
 import { afterAll, expect, test } from 'vitest';
 
 import { makeVault } from '../../../tests/support/make-vault';
-import { setVaultPath } from '../vault/file-service';
+import { setVaultPath } from '../vault/current-vault';
 import { closeVaultIndexer, initVaultIndexer } from '../vault/note-index';
 import { queryVaultDbTool } from './query-vault-db-tool';
 

@@ -8,7 +8,7 @@ import type { EventSink } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { HilAnswer } from '../../shared/types/messages';
 import { MarigroveSessionManager } from '../sessions/session-manager';
-import { setVaultPath } from '../vault/file-service';
+import { setVaultPath } from '../vault/current-vault';
 import { createAskUserTool } from './ask-user-tool';
 import type { AgentToolResult } from './define-tool';
 import { createSetProjectTool, type ProjectAnswer } from './set-project-tool';

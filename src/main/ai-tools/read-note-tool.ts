@@ -2,7 +2,7 @@ import { Type } from 'typebox';
 
 import { withPlainFile } from '../../platform/files';
 import { startOf } from '../../shared/cut-text';
-import { validateVaultPath } from '../vault/path-validator';
+import { validateVaultPath } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
 
 const MAX_CHARS = 10_000;

@@ -6,7 +6,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { APP_NAME, appFolders } from '../app-folders';
-import { setVaultPath } from '../vault/file-service';
+import { setVaultPath } from '../vault/current-vault';
 import { globTool } from './glob-tool';
 import { grepTool } from './grep-tool';
 

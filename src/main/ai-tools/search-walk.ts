@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises';
 import { basename, dirname, join, relative } from 'node:path';
 
 import { listFolder } from '../../platform/files';
-import { withSlashes } from '../vault/vault-path';
+import { withSlashes } from '../vault/files/vault-path';
 import type { SearchPlace } from './search-worker';
 
 /** Folders that searches skip: they belong to tools and builds, and hold no notes. */

@@ -7,7 +7,7 @@ import type { ProjectConfirmResponse } from '../../shared/types/chat';
 import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
 import { projectService } from '../projects/project-service';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
-import { getVaultPath } from '../vault/file-service';
+import { getVaultPath } from '../vault/current-vault';
 import { defineTool } from './define-tool';
 
 const ANSWER_TIMEOUT_MS = 30_000;

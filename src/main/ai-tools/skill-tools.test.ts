@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 
 import { getMarigroveSkillsDir, getUserSkillsDir } from '../skills/skill-paths';
-import { setVaultPath } from '../vault/file-service';
+import { setVaultPath } from '../vault/current-vault';
 import type { AgentTool } from './define-tool';
 import {
   createSkillTool,

@@ -17,8 +17,8 @@ import {
 } from '../skills/skill-paths';
 import { deleteSkill, findSkill, writeNewSkill } from '../skills/skill-service';
 import { snapshotSkill } from '../skills/skill-versioning';
-import { getVaultPath } from '../vault/file-service';
-import { readBody, serializeFrontmatter } from '../vault/frontmatter';
+import { getVaultPath } from '../vault/current-vault';
+import { readBody, serializeFrontmatter } from '../vault/notes/frontmatter';
 import { defineTool, textEnum } from './define-tool';
 
 const logger = log.scope('ai-tools');

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 
 import { beforeEach, expect, test, vi } from 'vitest';
 
-import { setVaultPath } from '../vault/file-service';
+import { setVaultPath } from '../vault/current-vault';
 import { enforceCharLimit, limitToolResult } from './tool-result-limiter';
 
 let vault = '';

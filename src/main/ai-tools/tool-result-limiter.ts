@@ -7,8 +7,8 @@ import { endOf, startOf } from '../../shared/cut-text';
 import { fileTimeToSecond } from '../../shared/file-time';
 import { isRecord } from '../../shared/values';
 import { MAX_RESULT_CHARS, PERSIST_PREVIEW_LINES, PERSIST_THRESHOLD_CHARS } from '../bash/output-limits';
-import { getVaultPath } from '../vault/file-service';
-import { makeFolder } from '../vault/vault-folder';
+import { getVaultPath } from '../vault/current-vault';
+import { makeFolder } from '../vault/files/vault-folder';
 
 /** Length of the preview for a text of a few very long lines, which a number of lines would not limit. */
 const PREVIEW_MAX_CHARS = 3000;

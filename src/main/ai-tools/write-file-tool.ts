@@ -3,11 +3,11 @@ import { dirname } from 'node:path';
 import { Type } from 'typebox';
 
 import { writeFileAtomic } from '../../platform/files';
-import { changeFile } from '../vault/change-file';
-import { allowPreview } from '../vault/note-files';
-import { backUpFile, resolveToolPath } from '../vault/path-validator';
-import { makeFolder } from '../vault/vault-folder';
-import { expandHome } from '../vault/vault-path';
+import { changeFile } from '../vault/files/change-file';
+import { backUpFile, resolveToolPath } from '../vault/files/path-validator';
+import { makeFolder } from '../vault/files/vault-folder';
+import { expandHome } from '../vault/files/vault-path';
+import { allowPreview } from '../vault/notes/note-files';
 import { defineTool } from './define-tool';
 
 const ABSOLUTE_EXAMPLE =

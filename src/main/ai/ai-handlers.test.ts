@@ -16,7 +16,7 @@ import { registerSessionHandlers } from '../sessions/session-handlers';
 import { getCurrentSession, initSessionSystem } from '../sessions/session-system';
 import { saveProviders } from '../settings/config-store';
 import { registerSystemPromptHandlers } from '../system-prompt/handlers';
-import { setVaultPath } from '../vault/file-service';
+import { setVaultPath } from '../vault/current-vault';
 import { registerAIHandlers } from './ai-handlers';
 import { windowReplies } from './run/pending-replies';
 

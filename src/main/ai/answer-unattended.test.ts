@@ -8,7 +8,7 @@ import { setMainWindow } from '../ipc/main-window';
 import { activeChatRuns } from '../sessions/active-chat-runs';
 import { createConversation } from '../sessions/session-system';
 import { saveModels, saveProviders, setConfig } from '../settings/config-store';
-import { setVaultPath } from '../vault/file-service';
+import { setVaultPath } from '../vault/current-vault';
 import { answerUnattended, type UnattendedRequest } from './answer-unattended';
 
 async function prepare() {

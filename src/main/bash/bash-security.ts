@@ -7,8 +7,8 @@ import { textOr } from '../../shared/values';
 import { APP_NAME, appFolders } from '../app-folders';
 import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
 import { getBashYoloMode } from '../settings/config-store';
-import { getVaultPath } from '../vault/file-service';
-import { expandHome } from '../vault/vault-path';
+import { getVaultPath } from '../vault/current-vault';
+import { expandHome } from '../vault/files/vault-path';
 
 const CONFIRM_TIMEOUT_MS = 60_000;
 /** Some of the patterns take quadratic time, which would block the window for seconds on a command of 100 KB. */

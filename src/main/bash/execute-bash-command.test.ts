@@ -12,7 +12,7 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { createBashTool } from '../ai-tools/bash-tool';
 import { checkTaskTool } from '../ai-tools/check-task-tool';
 import type { AgentTool } from '../ai-tools/define-tool';
-import { setVaultPath } from '../vault/file-service';
+import { setVaultPath } from '../vault/current-vault';
 import { backgroundTaskManager } from './background-tasks';
 import { ShellSession } from './bash-session';
 import { buildTruncatedOutput, CommandOutput } from './command-output';

@@ -4,8 +4,8 @@ import { resolve } from 'node:path';
 
 import type { EventSink } from '../../platform/desktop/types';
 import { messageOf } from '../../shared/values';
-import { getVaultPath } from '../vault/file-service';
-import { expandHome } from '../vault/vault-path';
+import { getVaultPath } from '../vault/current-vault';
+import { expandHome } from '../vault/files/vault-path';
 import { backgroundTaskManager } from './background-tasks';
 import type { ShellSession } from './bash-session';
 import { buildTruncatedOutput, CommandOutput } from './command-output';

@@ -4,14 +4,13 @@ import { isFileStem, readPlainText, writeFileAtomic } from '../../platform/files
 import type { CanvasMeta, CanvasRecord } from '../../shared/types/canvas';
 import { textOr } from '../../shared/values';
 import { getConfig } from '../settings/config-store';
-import { getVaultPath } from '../vault/file-service';
-import { type Frontmatter, parseFrontmatter, serializeFrontmatter } from '../vault/frontmatter';
-import { makeFolder } from '../vault/vault-folder';
+import { requireVaultPath } from '../vault/current-vault';
+import { makeFolder } from '../vault/files/vault-folder';
+import { type Frontmatter, parseFrontmatter, serializeFrontmatter } from '../vault/notes/frontmatter';
 
 /** The folder of all canvases, created on first use. */
 export async function getCanvasDir(): Promise<string> {
-  const vault = getVaultPath();
-  if (!vault) throw new Error('Vault path not configured');
+  const vault = requireVaultPath();
   const chosen = textOr(getConfig('canvasDir'), '') || join('.marigrove', 'canvas');
   const folder = isAbsolute(chosen) ? chosen : join(vault, chosen);
   makeFolder(folder, vault);

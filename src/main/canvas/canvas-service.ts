@@ -6,12 +6,12 @@ import { isFileStem, writeFileAtomic } from '../../platform/files';
 import { noteNameFor } from '../../shared/note-name';
 import { createTaskQueue } from '../../shared/task-queue';
 import type { CanvasCreateParams, CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
-import { changeFile } from '../vault/change-file';
-import { getVaultPath } from '../vault/file-service';
-import { serializeFrontmatter } from '../vault/frontmatter';
-import { backUpFile } from '../vault/path-validator';
-import { makeFolder } from '../vault/vault-folder';
-import { resolveVaultPath, safeJoinVault, withSlashes } from '../vault/vault-path';
+import { getVaultPath } from '../vault/current-vault';
+import { changeFile } from '../vault/files/change-file';
+import { backUpFile } from '../vault/files/path-validator';
+import { makeFolder } from '../vault/files/vault-folder';
+import { resolveVaultPath, safeJoinVault, withSlashes } from '../vault/files/vault-path';
+import { serializeFrontmatter } from '../vault/notes/frontmatter';
 import { canvasPath, getCanvasDir, readCanvasFile, writeCanvasFile } from './canvas-file';
 import { getCanvasVersions, getVersionContent, saveVersionSnapshot } from './canvas-versions';
 

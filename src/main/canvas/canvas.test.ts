@@ -16,7 +16,7 @@ import {
 import type { AgentTool } from '../ai-tools/define-tool';
 import { answerRequest } from '../ipc/handle';
 import { setConfig } from '../settings/config-store';
-import { setVaultPath } from '../vault/file-service';
+import { setVaultPath } from '../vault/current-vault';
 import { registerCanvasHandlers } from './handlers';
 
 registerCanvasHandlers();

@@ -8,13 +8,13 @@ import { noteNameFor } from '../../shared/note-name';
 import type { CapturedNote, CaptureResult } from '../../shared/types/notes';
 import { textOr } from '../../shared/values';
 import { getConfig } from '../settings/config-store';
-import { changeFile } from '../vault/change-file';
-import { getVaultPath } from '../vault/file-service';
-import { serializeFrontmatter } from '../vault/frontmatter';
-import { normalizeRelativePath } from '../vault/note-figures';
-import { makeFolder } from '../vault/vault-folder';
-import { resolveVaultPath, withSlashes } from '../vault/vault-path';
-import { quoteForYaml } from '../vault/yaml-text';
+import { requireVaultPath } from '../vault/current-vault';
+import { changeFile } from '../vault/files/change-file';
+import { makeFolder } from '../vault/files/vault-folder';
+import { resolveVaultPath, withSlashes } from '../vault/files/vault-path';
+import { serializeFrontmatter } from '../vault/notes/frontmatter';
+import { normalizeRelativePath } from '../vault/notes/note-figures';
+import { quoteForYaml } from '../vault/notes/yaml-text';
 import { extractMetadataWithAI } from './describe-article';
 import { loadArticle } from './load-article';
 
@@ -23,8 +23,7 @@ const LONGEST_NAME = 80;
 
 /** Saves the article of a web page as a new note in the inbox. */
 export async function captureUrlToInbox(url: string): Promise<CapturedNote> {
-  const vaultPath = getVaultPath(); // before the page is loaded: another vault may be opened meanwhile
-  if (!vaultPath) throw new Error('Vault path not configured');
+  const vaultPath = requireVaultPath(); // before the page is loaded: another vault may be opened meanwhile
   const result = await captureFromUrl(url);
   const inboxPath = normalizeRelativePath(textOr(getConfig('inboxPath'), '')) || 'Inbox';
   const inbox = resolveVaultPath(vaultPath, inboxPath);

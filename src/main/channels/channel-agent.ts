@@ -10,7 +10,7 @@ import { chooseChatModel } from '../model/choose-model';
 import { isContextOverflowError } from '../model/context-overflow';
 import { sessionStore } from '../sessions/session-store';
 import { getDefaultModelId, getProviders } from '../settings/config-store';
-import { getVaultPath } from '../vault/file-service';
+import { getVaultPath } from '../vault/current-vault';
 import { AnswerInterrupted, type AIResponder, type ResponderInput } from './ai-bridge';
 import { findOrCreateChannelSession, forgetChannelSession } from './channel-conversation';
 import { buildChannelOutputGuide } from './channel-output-guide';

@@ -6,7 +6,7 @@ import { summarizeSessions } from '../sessions/conversation-list';
 import { sessionsDirOf } from '../sessions/data-folders';
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { sessionStore } from '../sessions/session-store';
-import { getVaultPath } from '../vault/file-service';
+import { getVaultPath } from '../vault/current-vault';
 
 const logger = log.scope('channels');
 

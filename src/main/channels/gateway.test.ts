@@ -10,7 +10,7 @@ import { activeChatRuns } from '../sessions/active-chat-runs';
 import { summarizeSessions } from '../sessions/conversation-list';
 import { deleteConversation } from '../sessions/delete-conversation';
 import { saveModels, saveProviders } from '../settings/config-store';
-import { setVaultPath } from '../vault/file-service';
+import { setVaultPath } from '../vault/current-vault';
 import { saveChannelConfig } from './channel-config-store';
 import { applyOptions, getManager, startChatApps } from './gateway';
 

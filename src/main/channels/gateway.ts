@@ -1,7 +1,7 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { ChannelConfig, ChannelPlatform, ChannelStatus } from '../../shared/types/im-channels';
 import { log } from '../logging/logger';
-import { getVaultPath } from '../vault/file-service';
+import { getVaultPath } from '../vault/current-vault';
 import { sendToAllWindows } from '../window/desktop';
 import { createChannelAgentResponder, INTERRUPTED } from './channel-agent';
 import { getChannelConfigs } from './channel-config-store';

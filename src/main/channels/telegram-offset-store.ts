@@ -5,7 +5,7 @@ import { writeFileAtomic } from '../../platform/files';
 import { createKeyedQueue } from '../../shared/task-queue';
 import { numberOr, parseRecord } from '../../shared/values';
 import { log } from '../logging/logger';
-import { makeFolder } from '../vault/vault-folder';
+import { makeFolder } from '../vault/files/vault-folder';
 
 const logger = log.scope('channels');
 

@@ -7,7 +7,7 @@ import { createTaskQueue } from '../../shared/task-queue';
 import type { ChannelPlatform } from '../../shared/types/im-channels';
 import { isRecord, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
-import { makeFolder } from '../vault/vault-folder';
+import { makeFolder } from '../vault/files/vault-folder';
 import type { InboundMessage } from './types';
 
 /**

@@ -13,7 +13,7 @@ import { createGoalTool } from '../ai-tools/goal-tools';
 import { answerRequest } from '../ipc/handle';
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { setConfig } from '../settings/config-store';
-import { setVaultPath } from '../vault/file-service';
+import { setVaultPath } from '../vault/current-vault';
 import { buildGoalPromptSection, registerGoalHandlers } from './goal-service';
 import { createGoal } from './goal-state';
 

@@ -8,7 +8,7 @@ import { playServer, type PlayedAnswer, type SeenRequest } from '../../../tests/
 import type { ImageProviderConfig, ImageProviderType } from '../../shared/types/settings';
 import { generateImageTool } from '../ai-tools/generate-image-tool';
 import { saveProviders, setImageGenConfig } from '../settings/config-store';
-import { setVaultPath } from '../vault/file-service';
+import { setVaultPath } from '../vault/current-vault';
 import { safeOutputSubdir, safePromptSlug } from './image-files';
 
 let vault = '';

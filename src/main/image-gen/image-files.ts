@@ -5,7 +5,7 @@ import { extname, join, posix, resolve, win32 } from 'node:path';
 import { readPlainFile, writeFileAtomic } from '../../platform/files';
 import { DEFAULT_IMAGE_GEN_CONFIG } from '../../shared/default-settings';
 import { fileTime } from '../../shared/file-time';
-import { makeFolder } from '../vault/vault-folder';
+import { makeFolder } from '../vault/files/vault-folder';
 
 const SLUG_LENGTH = 48;
 

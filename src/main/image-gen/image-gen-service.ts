@@ -3,7 +3,7 @@ import { resolveLinkedProvider } from '../../shared/image-provider-links';
 import type { ImageGenOptions, ImageGenResult } from '../../shared/types/images';
 import type { ImageGenConfig, ImageProviderConfig, ProviderConfig } from '../../shared/types/settings';
 import { getImageGenConfig, getProviders } from '../settings/config-store';
-import { getVaultPath } from '../vault/file-service';
+import { getVaultPath } from '../vault/current-vault';
 import { writeImageFile } from './image-files';
 import { requestImage } from './request-image';
 

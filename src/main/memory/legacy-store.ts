@@ -6,8 +6,8 @@ import { replaceById } from '../../shared/replace-by-id';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
 import { isRecord, parseRecord, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
-import { getVaultPath } from '../vault/file-service';
-import { makeFolder } from '../vault/vault-folder';
+import { requireVaultPath } from '../vault/current-vault';
+import { makeFolder } from '../vault/files/vault-folder';
 
 /** JSON list of the memories that were added on the memory screen. Older versions had no other store. */
 export interface MemoryStore {
@@ -31,8 +31,7 @@ export function getMemoriesDir(): string {
 export const getStorePath = (): string => join(memoriesFolder(), 'store.json');
 
 function memoriesFolder(): string {
-  const vaultPath = getVaultPath();
-  if (!vaultPath) throw new Error('Vault path not configured');
+  const vaultPath = requireVaultPath();
   return join(vaultPath, '.marigrove', 'memories');
 }
 

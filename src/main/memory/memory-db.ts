@@ -7,7 +7,7 @@ import type * as SqliteVec from 'sqlite-vec';
 import { fileIdentity } from '../../platform/files';
 import type { MemoryEntry, MemoryState } from '../../shared/types/memory';
 import { isRecord, textList, tryTo } from '../../shared/values';
-import { makeFolder } from '../vault/vault-folder';
+import { makeFolder } from '../vault/files/vault-folder';
 import { decideDimsMigration, toDims } from './dims-migration';
 import type { ShownEntry } from './migration';
 import { createVectorTables, deleteFts, deleteVector } from './vector-store';

@@ -5,8 +5,8 @@ import { numberedPath, readPlainFileSync, writeFileAtomicSync } from '../../plat
 import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../../shared/default-settings';
 import type { MemoryEntry } from '../../shared/types/memory';
 import { tryTo } from '../../shared/values';
-import { makeFolder } from '../vault/vault-folder';
-import { resolveVaultPath, safeJoinVault } from '../vault/vault-path';
+import { makeFolder } from '../vault/files/vault-folder';
+import { resolveVaultPath, safeJoinVault } from '../vault/files/vault-path';
 import {
   buildIndexMd,
   buildMemoryMd,

@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { setDatabaseAside } from '../../platform/files';
 import { isDatabaseDamage } from '../../platform/threads';
 import { log } from '../logging/logger';
-import { silenceFolder } from '../vault/vault-watcher';
+import { silenceFolder } from '../vault/watching/vault-watcher';
 import { refreshAggregatesNow } from './aggregate-notes';
 import { startDreamCronScheduler, stopDreaming } from './dream-service';
 import {

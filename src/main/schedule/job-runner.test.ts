@@ -8,7 +8,7 @@ import type { ScheduleJob } from '../../shared/types/schedule';
 import { setMainWindow } from '../ipc/main-window';
 import { listSessionsFromJsonl } from '../sessions/conversation-list';
 import { saveModels, saveProviders } from '../settings/config-store';
-import { setVaultPath } from '../vault/file-service';
+import { setVaultPath } from '../vault/current-vault';
 import { runJob } from './job-runner';
 
 const limit = vi.hoisted(() => ({ ms: undefined as number | undefined }));

@@ -1,7 +1,7 @@
 import { utimesSync } from 'node:fs';
 
 import { log } from '../logging/logger';
-import { getVaultPath } from '../vault/file-service';
+import { getVaultPath } from '../vault/current-vault';
 import { summarizeSessions } from './conversation-list';
 import type { SessionMetaEntry } from './session-records';
 import { sessionStore } from './session-store';

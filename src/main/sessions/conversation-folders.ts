@@ -6,7 +6,7 @@ import { readPlainFileSync, setAside, withLockFile, writeFileAtomicSync } from '
 import type { ConversationFolder } from '../../shared/types/conversations';
 import { isRecord, parseRecord } from '../../shared/values';
 import { log } from '../logging/logger';
-import { getVaultPath } from '../vault/file-service';
+import { getVaultPath } from '../vault/current-vault';
 import { summarizeSessions } from './conversation-list';
 import { getMarigroveDir } from './data-folders';
 import { sessionStore } from './session-store';

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 
-import { getVaultPath } from '../vault/file-service';
-import { makeFolder } from '../vault/vault-folder';
+import { requireVaultPath } from '../vault/current-vault';
+import { makeFolder } from '../vault/files/vault-folder';
 
 /** The folder of the vault for all data other than notes. */
 export const getMarigroveDir = (): string => ensureFolder('.marigrove');
@@ -12,8 +12,7 @@ export const getSessionsDir = (): string => ensureFolder('.marigrove', 'sessions
 export const sessionsDirOf = (vaultPath: string): string => join(vaultPath, '.marigrove', 'sessions');
 
 function ensureFolder(...names: string[]): string {
-  const vaultPath = getVaultPath();
-  if (!vaultPath) throw new Error('Vault path not configured');
+  const vaultPath = requireVaultPath();
   const folder = join(vaultPath, ...names);
   makeFolder(folder, vaultPath);
   return folder;

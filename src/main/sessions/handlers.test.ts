@@ -22,7 +22,7 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { Conversation } from '../../shared/types/conversations';
 import type { ChatMessage, MessagePart } from '../../shared/types/messages';
 import { answerRequest } from '../ipc/handle';
-import { setVaultPath } from '../vault/file-service';
+import { setVaultPath } from '../vault/current-vault';
 import { activeChatRuns, runInSession } from './active-chat-runs';
 import { registerConversationHandlers } from './handlers';
 import { MarigroveSessionManager } from './session-manager';

@@ -3,7 +3,7 @@ import type { SessionMeta } from '../../shared/types/conversations';
 import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { projectService } from '../projects/project-service';
-import { getVaultPath } from '../vault/file-service';
+import { getVaultPath } from '../vault/current-vault';
 import { runAutoArchive } from './auto-archive';
 import {
   createFolder,

@@ -14,7 +14,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 
 import type { SessionMeta } from '../../shared/types/conversations';
-import { setVaultPath } from '../vault/file-service';
+import { setVaultPath } from '../vault/current-vault';
 import { runAutoArchive } from './auto-archive';
 import { migrateToJSonlOnly } from './older-stores';
 import { MarigroveSessionManager } from './session-manager';

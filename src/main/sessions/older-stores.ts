@@ -3,7 +3,7 @@ import { join } from 'node:path';
 
 import { fileTime } from '../../shared/file-time';
 import { log } from '../logging/logger';
-import { getVaultPath } from '../vault/file-service';
+import { getVaultPath } from '../vault/current-vault';
 
 const logger = log.scope('migration');
 

@@ -2,7 +2,7 @@ import { isInMemory } from '../../platform/session-files';
 import { replaceById } from '../../shared/replace-by-id';
 import type { Conversation } from '../../shared/types/conversations';
 import { log } from '../logging/logger';
-import { getVaultPath } from '../vault/file-service';
+import { getVaultPath } from '../vault/current-vault';
 import { activeChatRuns } from './active-chat-runs';
 import { readConversationEnd } from './read-conversation-end';
 import type { SessionMetaEntry } from './session-records';

@@ -2,7 +2,7 @@ import { isPlaceholderTitle } from '../../shared/placeholder-titles';
 import type { Conversation } from '../../shared/types/conversations';
 import type { ChatMessage, MessagePart } from '../../shared/types/messages';
 import { messageOf } from '../../shared/values';
-import { getVaultPath } from '../vault/file-service';
+import { requireVaultPath } from '../vault/current-vault';
 import { activeChatRuns } from './active-chat-runs';
 import type { MarigroveSessionManager } from './session-manager';
 import { sessionStore } from './session-store';
@@ -22,8 +22,7 @@ export async function saveConversation({
   error?: string;
 }> {
   try {
-    const vaultPath = getVaultPath();
-    if (!vaultPath) throw new Error('Vault path not configured');
+    const vaultPath = requireVaultPath();
     const session = await sessionStore.getOrOpen(id, vaultPath);
     // During a run, the window also sends the incomplete answer, which the run will store itself.
     if (!activeChatRuns.isActive(session.getSessionId())) appendMissing(session, messages);

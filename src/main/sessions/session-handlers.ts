@@ -9,7 +9,7 @@ import { handle, handleFrom } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { estimateContextMessagesTokens } from '../model/token-estimation';
 import { getAutoCompactTokenThreshold } from '../settings/config-store';
-import { getVaultPath, requireVaultPath } from '../vault/file-service';
+import { getVaultPath, requireVaultPath } from '../vault/current-vault';
 import { deleteConversation } from './delete-conversation';
 import { MarigroveSessionManager } from './session-manager';
 import { sessionStore } from './session-store';
@@ -47,7 +47,7 @@ async function loadSession(
   id: string,
   withoutInfo = false,
 ): Promise<SessionFileInfo | null> {
-  const session = await sessionStore.getOrOpen(id, requireVaultPath());
+  const session = await sessionStore.getOrOpen(id, requireVaultPath('Vault path not set'));
   const path = session.getSessionFile();
   const info = withoutInfo ? null : await readSessionInfo(path).catch(() => undefined);
   if (info === undefined || !existsSync(path)) throw new Error(`Session not found: ${id}`);
@@ -69,7 +69,7 @@ function reportSize(window: EventSink, session: MarigroveSessionManager): void {
 }
 
 async function deleteSession(id: string): Promise<boolean> {
-  requireVaultPath();
+  requireVaultPath('Vault path not set');
   if (!(await deleteConversation(id))) throw new Error(`Session not found: ${id}`);
   if (getCurrentSession()?.getSessionId() === id) await initSessionSystem();
   logger.info('Deleted', id);
@@ -77,7 +77,7 @@ async function deleteSession(id: string): Promise<boolean> {
 }
 
 async function renameSession(id: string, name: string): Promise<boolean> {
-  const session = await sessionStore.getOrOpen(id, requireVaultPath());
+  const session = await sessionStore.getOrOpen(id, requireVaultPath('Vault path not set'));
   session.setSessionName(name);
   logger.info('Renamed', session.getSessionId());
   return true;

@@ -20,7 +20,7 @@ import type {
   SessionMeta,
 } from '../../shared/types/conversations';
 import { isRecord, numberOr, textOr, tryTo } from '../../shared/values';
-import { makeFolder } from '../vault/vault-folder';
+import { makeFolder } from '../vault/files/vault-folder';
 import { sessionsDirOf } from './data-folders';
 import { mapSessionToConversation } from './restore-conversation';
 import { pathsWithId } from './session-paths';

@@ -1,6 +1,6 @@
 import { log } from '../logging/logger';
-import { getVaultPath, requireVaultPath } from '../vault/file-service';
-import { makeFolder } from '../vault/vault-folder';
+import { getVaultPath, requireVaultPath } from '../vault/current-vault';
+import { makeFolder } from '../vault/files/vault-folder';
 import { sessionsDirOf } from './data-folders';
 import { MarigroveSessionManager } from './session-manager';
 import { sessionStore } from './session-store';
@@ -19,7 +19,7 @@ export function setCurrentSession(session: MarigroveSessionManager): void {
 
 /** Creates a conversation and its file. It does not become the current one. */
 export async function createConversation(name?: string): Promise<MarigroveSessionManager> {
-  const session = await MarigroveSessionManager.create(requireVaultPath());
+  const session = await MarigroveSessionManager.create(requireVaultPath('Vault path not set'));
   if (name) session.setSessionName(name);
   session.persist();
   return session;

@@ -6,7 +6,7 @@ import {
 } from '../../shared/ipc-channels';
 import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
-import { getVaultPath } from '../vault/file-service';
+import { getVaultPath, requireVaultPath } from '../vault/current-vault';
 import { autoClassifySkills, batchClassify } from './auto-classify';
 import { getIncubating, getIncubationProgress, renameIncubating, setIncubating } from './incubation-service';
 import { setSkillMeta } from './skill-meta-store';
@@ -25,9 +25,9 @@ export function registerSkillHandlers(): void {
       attempt('Failed to load directory-based skill:', null, () => loadSkill(vault, id)),
     ),
   );
-  handle(IPC_CHANNELS.SKILL_CREATE, (params) => createSkill(requireVault(), params));
+  handle(IPC_CHANNELS.SKILL_CREATE, (params) => createSkill(requireVaultPath(), params));
   handle(IPC_CHANNELS.SKILL_UPDATE, (id, params) => {
-    const vault = requireVault();
+    const vault = requireVaultPath();
     return attempt('Failed to update directory-based skill:', null, async () => {
       const skill = await saveEditedSkill(vault, id, params);
       if (skill && skill.meta.name !== skill.id) renameIncubating(vault, skill.id, skill.meta.name);
@@ -35,21 +35,21 @@ export function registerSkillHandlers(): void {
     });
   });
   handle(IPC_CHANNELS.SKILL_DELETE, (id) => {
-    const vault = requireVault();
+    const vault = requireVaultPath();
     return attempt('Failed to delete directory-based skill:', false, () => !!deleteSkill(vault, id));
   });
   handle(IPC_CHANNELS.SKILL_UPDATE_META, (id, meta) => {
-    setSkillMeta(findSkill(requireVault(), id)?.name ?? id, meta);
+    setSkillMeta(findSkill(requireVaultPath(), id)?.name ?? id, meta);
     return true;
   });
   handle(IPC_CHANNELS.SKILL_BATCH_CLASSIFY, (categories) => {
-    requireVault();
+    requireVaultPath();
     batchClassify(categories);
     return true;
   });
-  handle(IPC_CHANNELS.SKILL_AUTO_CLASSIFY, () => autoClassifySkills(requireVault()));
+  handle(IPC_CHANNELS.SKILL_AUTO_CLASSIFY, () => autoClassifySkills(requireVaultPath()));
   handle(SKILL_MIGRATE_CHECK, () => withVault(false, (vault) => listLegacySkills(vault).length > 0));
-  handle(SKILL_MIGRATE, () => migrateSkills(requireVault()));
+  handle(SKILL_MIGRATE, () => migrateSkills(requireVaultPath()));
   handle(SKILL_CLEANUP_LEGACY, () => withVault({ deletedCount: 0 }, cleanUpLegacySkills));
 }
 
@@ -65,12 +65,6 @@ export function registerIncubationHandlers(): void {
   handle(IPC_CHANNELS.SKILL_VERSIONS_RESTORE, (id, stamp) =>
     withVault<Promise<boolean>>(false, (vault) => restoreSkillVersion(vault, id, stamp)),
   );
-}
-
-function requireVault(): string {
-  const vaultPath = getVaultPath();
-  if (!vaultPath) throw new Error('Vault path not configured');
-  return vaultPath;
 }
 
 function withVault<Answer>(

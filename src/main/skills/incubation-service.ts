@@ -12,9 +12,9 @@ import type { IncubationProgress, SkillVersion } from '../../shared/types/skills
 import { messageOf, parseRecord, textList, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
 import { projectService } from '../projects/project-service';
-import { changeFile } from '../vault/change-file';
-import { makeFolder } from '../vault/vault-folder';
-import { safeJoinVault } from '../vault/vault-path';
+import { changeFile } from '../vault/files/change-file';
+import { makeFolder } from '../vault/files/vault-folder';
+import { safeJoinVault } from '../vault/files/vault-path';
 import { readSkillFrontmatter } from './skill-frontmatter';
 import { loadMarigroveSkills } from './skill-loader';
 import { normalizeSkillName, SKILL_FILE } from './skill-paths';

@@ -9,8 +9,8 @@ import { createTaskQueue } from '../../shared/task-queue';
 import type { PresetSyncResult } from '../../shared/types/skills';
 import { messageOf } from '../../shared/values';
 import { log } from '../logging/logger';
-import { changeFile } from '../vault/change-file';
-import { editFrontmatter } from '../vault/frontmatter';
+import { changeFile } from '../vault/files/change-file';
+import { editFrontmatter } from '../vault/notes/frontmatter';
 import { getUserSkillsDir, SKILL_FILE } from './skill-paths';
 import { keepReplacedText } from './skill-versioning';
 

@@ -7,7 +7,7 @@ import { fileTimeToSecond } from '../../shared/file-time';
 import type { SkillMigrationAnswer } from '../../shared/types/skills';
 import { messageOf } from '../../shared/values';
 import { log } from '../logging/logger';
-import { editFrontmatter, readBody, replaceBody } from '../vault/frontmatter';
+import { editFrontmatter, readBody, replaceBody } from '../vault/notes/frontmatter';
 import { readSkillFrontmatter } from './skill-frontmatter';
 import { getMarigroveSkillsDir, normalizeSkillName } from './skill-paths';
 import { writeNewSkill } from './skill-service';

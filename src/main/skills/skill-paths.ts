@@ -2,7 +2,7 @@ import { existsSync, realpathSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 
-import { safeJoinVault } from '../vault/vault-path';
+import { safeJoinVault } from '../vault/files/vault-path';
 
 export const SKILL_FILE = 'SKILL.md';
 

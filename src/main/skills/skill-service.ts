@@ -13,8 +13,8 @@ import type {
 } from '../../shared/types/skills';
 import { tryTo, withoutAbsent } from '../../shared/values';
 import { log } from '../logging/logger';
-import { changeFile } from '../vault/change-file';
-import { editFrontmatter, readBody, replaceBody, serializeFrontmatter } from '../vault/frontmatter';
+import { changeFile } from '../vault/files/change-file';
+import { editFrontmatter, readBody, replaceBody, serializeFrontmatter } from '../vault/notes/frontmatter';
 import { quoteYamlTexts, readSkillFrontmatter } from './skill-frontmatter';
 import { loadMarigroveSkills, loadVaultSkills } from './skill-loader';
 import { getAllSkillMeta, removeSkillMeta, setSkillMeta } from './skill-meta-store';

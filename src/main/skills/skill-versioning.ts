@@ -5,8 +5,8 @@ import { isFileStem, numberedPath, writeFileAtomicSync } from '../../platform/fi
 import type { Skill } from '../../platform/skills-loader';
 import { fileTime } from '../../shared/file-time';
 import type { SkillDocument, SkillUpdateParams, SkillVersion } from '../../shared/types/skills';
-import { changeFile } from '../vault/change-file';
-import { editFrontmatter, readBody } from '../vault/frontmatter';
+import { changeFile } from '../vault/files/change-file';
+import { editFrontmatter, readBody } from '../vault/notes/frontmatter';
 import { readSkillFrontmatter } from './skill-frontmatter';
 import { getMarigroveSkillsDir, getUserSkillsDir, liesInSkillsFolders, SKILL_FILE } from './skill-paths';
 import { findSkill, updateSkill, writeSkillFile } from './skill-service';

@@ -1,6 +1,6 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { handle } from '../ipc/handle';
-import { getVaultPath, requireVaultPath } from '../vault/file-service';
+import { getVaultPath, requireVaultPath } from '../vault/current-vault';
 import { buildSystemPrompt, getDefaultCustomization, getSectionMeta } from './build-system-prompt';
 import { loadCustomization, resetSectionCustomization, saveSectionCustomization } from './storage';
 
@@ -13,9 +13,11 @@ export function registerSystemPromptHandlers(): void {
     return sections.find((section) => section.id === id)?.content ?? null;
   });
   handle(IPC_CHANNELS.SYSTEM_PROMPT_SAVE_SECTION, async (id, text) => {
-    await saveSectionCustomization(requireVaultPath(), id, text);
+    await saveSectionCustomization(requireVaultPath('Vault path not set'), id, text);
     return true;
   });
-  handle(IPC_CHANNELS.SYSTEM_PROMPT_RESET_SECTION, (id) => resetSectionCustomization(requireVaultPath(), id));
+  handle(IPC_CHANNELS.SYSTEM_PROMPT_RESET_SECTION, (id) =>
+    resetSectionCustomization(requireVaultPath('Vault path not set'), id),
+  );
   handle(IPC_CHANNELS.SYSTEM_PROMPT_GET_DEFAULTS, getDefaultCustomization);
 }

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { readPlainFileSync, setAside, writeFileAtomicSync } from '../../platform/files';
 import { isRecord, parseRecord } from '../../shared/values';
 import { log } from '../logging/logger';
-import { makeFolder } from '../vault/vault-folder';
+import { makeFolder } from '../vault/files/vault-folder';
 import type { PromptCustomization } from './build-system-prompt';
 
 export const STORAGE_FILENAME = 'system-prompt-custom.json';

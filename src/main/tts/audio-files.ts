@@ -3,8 +3,8 @@ import { extname, isAbsolute, join, resolve, sep } from 'node:path';
 
 import { readPlainFile, writeFileAtomic } from '../../platform/files';
 import { fileTimeToSecond } from '../../shared/file-time';
-import { getVaultPath } from '../vault/file-service';
-import { makeFolder } from '../vault/vault-folder';
+import { getVaultPath } from '../vault/current-vault';
+import { makeFolder } from '../vault/files/vault-folder';
 import { listProviderRuntimes } from './provider-config';
 
 const MIME_TYPES = new Map([

@@ -4,7 +4,7 @@ import { mayShareSecrets } from '../../platform/http';
 import type { TTSProviderConfig } from '../../shared/types/speech';
 import { isRecord, textOr } from '../../shared/values';
 import { getConfig, setConfig } from '../settings/config-store';
-import { getVaultPath } from '../vault/file-service';
+import { getVaultPath } from '../vault/current-vault';
 import { TTS_PROVIDER_PRESETS } from './presets';
 import { normalizeTTSAuthValues } from './provider-normalizers';
 import { resolveTemplate } from './resolve-template';

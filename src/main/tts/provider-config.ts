@@ -3,16 +3,15 @@ import { join } from 'node:path';
 
 import { isFileStem, readPlainText, writeFileAtomic } from '../../platform/files';
 import type { TTSProviderConfig, TTSProviderRuntime, TTSProviderSettings } from '../../shared/types/speech';
-import { changeFile } from '../vault/change-file';
-import { getVaultPath } from '../vault/file-service';
-import { makeFolder } from '../vault/vault-folder';
+import { requireVaultPath } from '../vault/current-vault';
+import { changeFile } from '../vault/files/change-file';
+import { makeFolder } from '../vault/files/vault-folder';
 import { storeAuthValues, withStoredValues } from './auth-values';
 import { TTS_PROVIDER_PRESETS } from './presets';
 import { normalizeTTSActiveProvider, normalizeTTSProviderRuntime } from './provider-normalizers';
 
 export function getProvidersDir(): string {
-  const vault = getVaultPath();
-  if (!vault) throw new Error('Vault path not configured');
+  const vault = requireVaultPath();
   return join(vault, '.marigrove', 'tts-providers');
 }
 

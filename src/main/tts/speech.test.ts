@@ -9,7 +9,7 @@ import { playServer, type PlayedAnswer } from '../../../tests/support/played-ser
 import type { TTSProviderRuntime } from '../../shared/types/speech';
 import { textToSpeechTool } from '../ai-tools/text-to-speech-tool';
 import { getTTSConfig, setConfig, setTTSConfig, store } from '../settings/config-store';
-import { setVaultPath } from '../vault/file-service';
+import { setVaultPath } from '../vault/current-vault';
 import { getAudioDataUrl } from './audio-files';
 import { migrateLegacyTTSConfig, readTTSConfigCompat, writeTTSConfigCompat } from './migration';
 import { VOLCENGINE } from './presets';

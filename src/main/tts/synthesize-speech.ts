@@ -1,6 +1,6 @@
 import { failureMessage, hideSecrets, sendRequest } from '../../platform/http';
 import type { TTSProviderRuntime, TTSSynthesisResult } from '../../shared/types/speech';
-import { getVaultPath } from '../vault/file-service';
+import { getVaultPath } from '../vault/current-vault';
 import { writeAudioFile } from './audio-files';
 import { parseResponse } from './parse-response';
 import { DEFAULT_TEST_TEXT } from './presets';

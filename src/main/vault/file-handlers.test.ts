@@ -20,10 +20,10 @@ import type { RequestChannel } from '../../shared/channel';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { NoteTreeNode } from '../../shared/types/notes';
 import { answerRequest } from '../ipc/handle';
+import { setVaultPath } from './current-vault';
 import { registerFileHandlers } from './file-handlers';
-import { setVaultPath } from './file-service';
-import type { NoteLookup, NoteTreeRow } from './note-index-types';
-import { runsAsProgram } from './runs-as-program';
+import { runsAsProgram } from './files/runs-as-program';
+import type { NoteLookup, NoteTreeRow } from './note-index/note-index-types';
 
 const opened: string[] = [];
 const shownInFolder: string[] = [];

@@ -3,17 +3,17 @@ import { assembleNoteTree } from '../../shared/note-tree';
 import { handle } from '../ipc/handle';
 import { getMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
-import { getVaultPath, resolve } from './file-service';
-import { startWatching, stopInboxWatching } from './inbox-watcher';
-import { loadInboxFiles, moveFile, readFileContent, writeVaultFile } from './note-files';
-import type { NoteLookup } from './note-index-types';
-import { buildNoteTree, readNotes, readSlice, toNode } from './note-tree';
-import { resolveObsidianImagePath } from './obsidian-image-resolver';
-import { validateVaultPath } from './path-validator';
-import { runsAsProgram } from './runs-as-program';
-import { updateFrontmatter } from './update-frontmatter';
-import { getAllTags, getFileTypeStats, getVaultStats } from './vault-stats';
-import { buildFolderTree, scanFolders } from './vault-walk';
+import { getVaultPath, resolve } from './current-vault';
+import { resolveObsidianImagePath } from './files/obsidian-image-resolver';
+import { validateVaultPath } from './files/path-validator';
+import { runsAsProgram } from './files/runs-as-program';
+import { buildFolderTree, scanFolders } from './files/vault-walk';
+import type { NoteLookup } from './note-index/note-index-types';
+import { getAllTags, getFileTypeStats, getVaultStats } from './note-index/vault-stats';
+import { loadInboxFiles, moveFile, readFileContent, writeVaultFile } from './notes/note-files';
+import { buildNoteTree, readNotes, readSlice, toNode } from './notes/note-tree';
+import { updateFrontmatter } from './notes/update-frontmatter';
+import { startWatching, stopInboxWatching } from './watching/inbox-watcher';
 
 /** Dependencies of the file channels. */
 export interface FileSystemParts {

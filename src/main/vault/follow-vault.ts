@@ -1,6 +1,6 @@
 import { log } from '../logging/logger';
 import { closeVaultIndexer, getIndexer, initVaultIndexer } from './note-index';
-import { startVaultWatching, stopWatching } from './vault-watcher';
+import { startVaultWatching, stopWatching } from './watching/vault-watcher';
 
 const PERIODIC_SYNC_MS = 30 * 60 * 1000;
 

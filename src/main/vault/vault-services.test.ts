@@ -5,7 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 
 import { makeVault } from '../../../tests/support/make-vault';
-import { getVaultPath } from './file-service';
+import { getVaultPath } from './current-vault';
 import { createVaultServices, type VaultService } from './vault-services';
 
 function recorded(stopMs = 0) {

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 
 import { log } from '../logging/logger';
-import { getVaultPath, setVaultPath } from './file-service';
+import { getVaultPath, setVaultPath } from './current-vault';
 
 /** Starts something that belongs to the open vault and returns how to stop it, which must work at any moment. */
 export type VaultService = (vaultPath: string) => StopService;

@@ -7,7 +7,7 @@ import type { SearchProviderList } from '../../shared/types/search';
 import type { SearchProviderConfig } from '../../shared/types/settings';
 import { answerRequest } from '../ipc/handle';
 import { getSearchConfig, setConfig } from '../settings/config-store';
-import { setVaultPath } from '../vault/file-service';
+import { setVaultPath } from '../vault/current-vault';
 import { registerWebSearchHandlers } from './handlers';
 
 registerWebSearchHandlers(async () => ({

@@ -8,7 +8,7 @@ import type { PresetSyncResult } from '../../shared/types/skills';
 import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { getSearchConfig, setSearchConfig } from '../settings/config-store';
-import { getVaultPath } from '../vault/file-service';
+import { getVaultPath } from '../vault/current-vault';
 import { BUILTIN_SEARCH_PROVIDERS, buildAuthHeaders, PROVIDER_DESCRIPTIONS } from './search-providers';
 
 const logger = log.scope('web-search');

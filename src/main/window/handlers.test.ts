@@ -5,7 +5,7 @@ import type { RequestChannel } from '../../shared/channel';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { answerRequest } from '../ipc/handle';
 import { getConfig } from '../settings/config-store';
-import { setVaultPath } from '../vault/file-service';
+import { setVaultPath } from '../vault/current-vault';
 import { setDesktop } from './desktop';
 import { registerDesktopHandlers } from './handlers';
 

@@ -5,7 +5,7 @@ import type { ResolvedTheme, Theme } from '../../shared/types/settings';
 import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { getColorTheme, getTheme, setColorTheme, setTheme } from '../settings/config-store';
-import { getVaultPath } from '../vault/file-service';
+import { getVaultPath } from '../vault/current-vault';
 import { sendToAllWindows } from './desktop';
 
 /** What these handlers need of the desktop. */

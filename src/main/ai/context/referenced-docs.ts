@@ -2,7 +2,7 @@ import { open, stat } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 
 import { startOf } from '../../../shared/cut-text';
-import { safeJoinVault } from '../../vault/vault-path';
+import { safeJoinVault } from '../../vault/files/vault-path';
 
 const MAX_LENGTH = 10_000;
 /**

@@ -14,7 +14,7 @@ import { activeChatRuns } from '../../sessions/active-chat-runs';
 import { deleteConversation } from '../../sessions/delete-conversation';
 import { createConversation } from '../../sessions/session-system';
 import { saveModels } from '../../settings/config-store';
-import { setVaultPath } from '../../vault/file-service';
+import { setVaultPath } from '../../vault/current-vault';
 import { answerMessage, registerSendQueueHandlers, startSendQueues } from './queued-sends';
 import { readSendQueues, whenQueuesWritten } from './stored-queues';
 

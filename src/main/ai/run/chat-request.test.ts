@@ -13,7 +13,7 @@ import type { StreamChatRequest } from '../../../shared/types/chat';
 import { isRecord } from '../../../shared/values';
 import { MarigroveSessionManager } from '../../sessions/session-manager';
 import { saveModels, saveProviders, setAutoCompactTokenThreshold } from '../../settings/config-store';
-import { setVaultPath } from '../../vault/file-service';
+import { setVaultPath } from '../../vault/current-vault';
 import { answerChatRequest } from './chat-request';
 
 async function openConversation() {

@@ -10,7 +10,7 @@ import { classifyFailure } from '../../model/error-classification';
 import { type ActiveChatRun, runInSession } from '../../sessions/active-chat-runs';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { sessionStore } from '../../sessions/session-store';
-import { getVaultPath } from '../../vault/file-service';
+import { getVaultPath } from '../../vault/current-vault';
 import { processImageForLLM, type ProcessedImage } from '../context/images';
 import { buildPerTurnContext } from '../context/per-turn-context';
 import { buildRunPrompt } from '../context/run-prompt';

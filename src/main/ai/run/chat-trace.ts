@@ -2,7 +2,7 @@ import type { Usage } from '../../../platform/llm';
 import { openTrace, usageDetailsOf } from '../../langfuse/open-trace';
 import type { LangfuseTrace } from '../../langfuse/tracer';
 import { extractProvider, resolveProviderConfig } from '../../model/model-access';
-import { getVaultPath } from '../../vault/file-service';
+import { getVaultPath } from '../../vault/current-vault';
 import type { AgentChat } from './agent-chat';
 import type { AgentWork } from './follow-agent';
 

@@ -5,7 +5,7 @@ import type { PendingAnswers } from '../../ipc/wait-for-answer';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { sessionStore } from '../../sessions/session-store';
 import { getCurrentSession } from '../../sessions/session-system';
-import { getVaultPath } from '../../vault/file-service';
+import { getVaultPath } from '../../vault/current-vault';
 
 /** Callbacks of the tool calls that wait for a reply of the person, by call id. Each call removes its own entry. */
 export interface PendingReplies {

@@ -6,7 +6,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { makeVault } from '../../../../tests/support/make-vault';
 import { startTelegramService } from '../../../../tests/support/telegram-service';
 import type { ChannelConfig, ChannelStatus } from '../../../shared/types/im-channels';
-import { setVaultPath } from '../../vault/file-service';
+import { setVaultPath } from '../../vault/current-vault';
 import { getChoiceOptions, setChoiceOptions } from '../choice-registry';
 import { offsetFilePath, OFFSET_LIFETIME_MS } from '../telegram-offset-store';
 import type { InboundMessage } from '../types';

@@ -1,7 +1,7 @@
 import { createKeyedQueue } from '../../../shared/task-queue';
 import type { ChannelConfig, ChannelTestResult } from '../../../shared/types/im-channels';
 import { log } from '../../logging/logger';
-import { getVaultPath } from '../../vault/file-service';
+import { getVaultPath } from '../../vault/current-vault';
 import { isOnAccessList, refusalHint } from '../access-list';
 import { BaseChannel, type OnInbound, timeCheck } from '../base-channel';
 import { closeChannelSession, findOrCreateChannelSession } from '../channel-conversation';

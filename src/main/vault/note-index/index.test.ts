@@ -5,7 +5,7 @@ import { afterEach, expect, test } from 'vitest';
 
 import { closeVaultIndexer, getIndexer, getIndexError, initVaultIndexer } from '.';
 import { makeVault } from '../../../../tests/support/make-vault';
-import { setVaultPath } from '../file-service';
+import { setVaultPath } from '../current-vault';
 
 afterEach(closeVaultIndexer);
 

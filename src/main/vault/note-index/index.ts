@@ -1,7 +1,7 @@
 import { messageOf } from '../../../shared/values';
 import { log } from '../../logging/logger';
-import { getVaultPath } from '../file-service';
-import { requireVaultFolder } from '../vault-folder';
+import { getVaultPath } from '../current-vault';
+import { requireVaultFolder } from '../files/vault-folder';
 import { VaultIndexer } from './vault-indexer';
 
 export { indexPathOf, VaultIndexer } from './vault-indexer';

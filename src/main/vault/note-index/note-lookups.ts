@@ -4,8 +4,8 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import type Database from 'better-sqlite3';
 
 import type { NoteSlice } from '../../../shared/types/notes';
-import { normalizeRelativePath } from '../note-figures';
-import type { NoteTreeRow } from '../note-index-types';
+import { normalizeRelativePath } from '../notes/note-figures';
+import type { NoteTreeRow } from './note-index-types';
 
 export interface RecentNote {
   path: string;

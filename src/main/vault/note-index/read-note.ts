@@ -1,16 +1,16 @@
 import type { Stats } from 'node:fs';
 import { posix } from 'node:path';
 
-import { countWords, parseFrontmatter } from '../frontmatter';
+import { countWords, parseFrontmatter } from '../notes/frontmatter';
 import {
   countExternalLinks,
   countTasks,
   extractTags,
   extractWikiTargets,
   toDateString,
-} from '../note-figures';
-import { metadataOf } from '../note-metadata';
-import { readNoteTextSync } from '../note-text';
+} from '../notes/note-figures';
+import { metadataOf } from '../notes/note-metadata';
+import { readNoteTextSync } from '../notes/note-text';
 
 /** All data of one note that the index stores. */
 export interface IndexedNote {

@@ -22,9 +22,9 @@ import { VaultActivityNotifier } from '../components/desktop/toasts/VaultActivit
 import { VaultSelector } from '../components/desktop/VaultSelector';
 import { OnboardingWizard, type OnboardingResult } from '../components/onboarding/OnboardingWizard';
 import { announceRuns } from '../components/schedules/announce-runs';
-import { ModelEditDialog } from '../components/settings/ModelEditDialog';
-import { ModelFetchDialog } from '../components/settings/ModelFetchDialog';
-import { ProviderEditDialog } from '../components/settings/ProviderEditDialog';
+import { ModelEditDialog } from '../components/settings/models/ModelEditDialog';
+import { ModelFetchDialog } from '../components/settings/models/ModelFetchDialog';
+import { ProviderEditDialog } from '../components/settings/providers/ProviderEditDialog';
 import { ChatSkeleton, LoadingScreen } from '../components/ui/Skeleton';
 import { followQueuedSends } from '../hooks/chat/queued-sends';
 import { followSubagents } from '../hooks/chat/useSubagentStream';

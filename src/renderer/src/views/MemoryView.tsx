@@ -18,8 +18,8 @@ import { useMemory } from '../components/memory/useMemory';
 import { useMemoryActions } from '../components/memory/useMemoryActions';
 import { useMemoryDraft } from '../components/memory/useMemoryDraft';
 import { useRecallTest } from '../components/memory/useRecallTest';
+import { summarizeMemoryStatus } from '../components/memory/vector-memory-utils';
 import { WorkLog } from '../components/memory/WorkLog';
-import { summarizeMemoryStatus } from '../components/settings/vector-memory-utils';
 import { Button } from '../components/ui/Button';
 
 interface MemoryViewProps {

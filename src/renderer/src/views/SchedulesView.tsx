@@ -10,8 +10,8 @@ import { RunHistory } from '../components/schedules/RunHistory';
 import { SCHEDULE_TEXT } from '../components/schedules/schedule-texts';
 import { ErrorText, ScheduleForm } from '../components/schedules/ScheduleForm';
 import { EmptyState } from '../components/ui/EmptyState';
+import { groupConversationsBySchedule } from '../hooks/chat/conversation-grouping';
 import { useSchedulesWorkspace } from '../hooks/useSchedulesWorkspace';
-import { groupConversationsBySchedule } from '../lib/conversation-grouping';
 
 interface SchedulesViewProps {
   language: Language;

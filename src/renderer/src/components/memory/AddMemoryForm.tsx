@@ -1,10 +1,10 @@
 import type { Ref } from 'react';
 
 import type { Language } from '../../../../shared/types/settings';
-import { MEMORY_CATEGORY_LABELS } from '../../lib/chat-constants';
 import { reportUnsaved } from '../../lib/report-unsaved';
 import { Button } from '../ui/Button';
 import { Select, Textarea } from '../ui/Input';
+import { MEMORY_CATEGORY_LABELS } from './category-labels';
 import { MEMORY_TEXT } from './memory-texts';
 import type { useMemoryDraft } from './useMemoryDraft';
 

@@ -4,15 +4,15 @@ import { memo } from 'react';
 import type { MemoryItem } from '../../../../shared/types/memory';
 import type { Language } from '../../../../shared/types/settings';
 import { useDraft } from '../../hooks/useDraft';
-import { MEMORY_CATEGORY_LABELS } from '../../lib/chat-constants';
 import { classNames } from '../../lib/class-names';
 import { OF_VAULT } from '../../services/drafts';
-import { isDreamMemoryEntry, parseProvenanceConversationId } from '../settings/vector-memory-utils';
 import { Badge } from '../ui/Badge';
 import { Textarea } from '../ui/Input';
 import { CardButton } from './CardButton';
+import { MEMORY_CATEGORY_LABELS } from './category-labels';
 import { MEMORY_TEXT } from './memory-texts';
 import { SourceBadge } from './SourceBadge';
+import { isDreamMemoryEntry, parseProvenanceConversationId } from './vector-memory-utils';
 
 export interface MemoryActions {
   edit: (memory: MemoryItem) => void;

@@ -3,10 +3,10 @@ import { type ReactNode, useMemo } from 'react';
 
 import type { MemoryItem } from '../../../../shared/types/memory';
 import type { Language } from '../../../../shared/types/settings';
-import { countByLayer, groupMemoriesBySource } from '../settings/vector-memory-utils';
 import type { MemoryFilter } from './filter-memories';
 import { MEMORY_TEXT } from './memory-texts';
 import { LayerToggleChip, SourceNavButton } from './MemoryNavButtons';
+import { countByLayer, groupMemoriesBySource } from './vector-memory-utils';
 
 interface MemorySidebarProps {
   memories: readonly MemoryItem[];

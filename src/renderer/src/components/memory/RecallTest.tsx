@@ -1,11 +1,11 @@
 import { Search } from 'lucide-react';
 
 import type { Language } from '../../../../shared/types/settings';
-import { MEMORY_CATEGORY_LABELS } from '../../lib/chat-constants';
 import { isComposing } from '../../lib/composing';
 import { Badge } from '../ui/Badge';
 import { Button } from '../ui/Button';
 import { Input } from '../ui/Input';
+import { MEMORY_CATEGORY_LABELS } from './category-labels';
 import { MEMORY_TEXT } from './memory-texts';
 import type { useRecallTest } from './useRecallTest';
 

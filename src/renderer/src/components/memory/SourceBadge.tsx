@@ -1,7 +1,7 @@
 import { Bot, Inbox, PencilLine, Sparkles } from 'lucide-react';
 
-import { sourceGroupOf } from '../settings/vector-memory-utils';
 import { Badge } from '../ui/Badge';
+import { sourceGroupOf } from './vector-memory-utils';
 
 const GROUPS = {
   dream: { Icon: Sparkles, label: 'Dream', tone: 'purple' },

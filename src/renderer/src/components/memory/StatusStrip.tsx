@@ -2,8 +2,8 @@ import { Sparkles } from 'lucide-react';
 
 import type { Language } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
-import type { MemoryStatus } from '../settings/vector-memory-utils';
 import { MEMORY_TEXT } from './memory-texts';
+import type { MemoryStatus } from './vector-memory-utils';
 
 /** Whether memories are recalled, by which model, and how many there are. */
 export function StatusStrip({ status, language }: { status: MemoryStatus; language: Language }) {

@@ -5,10 +5,10 @@ import { Virtualizer } from 'virtua';
 import type { ConversationSummary } from '../../../../shared/types/conversations';
 import type { MemoryItem } from '../../../../shared/types/memory';
 import type { Language } from '../../../../shared/types/settings';
-import { groupByProvenanceConversation } from '../settings/vector-memory-utils';
 import { EmptyState } from '../ui/EmptyState';
 import { ConversationLogCard } from './ConversationLogCard';
 import { MEMORY_TEXT } from './memory-texts';
+import { groupByProvenanceConversation } from './vector-memory-utils';
 
 interface WorkLogProps {
   /** The newest first. */

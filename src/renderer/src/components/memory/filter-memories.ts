@@ -1,5 +1,5 @@
 import type { MemoryItem } from '../../../../shared/types/memory';
-import { type SourceGroup, sourceGroupOf } from '../settings/vector-memory-utils';
+import { type SourceGroup, sourceGroupOf } from './vector-memory-utils';
 
 export interface MemoryFilter {
   source: SourceGroup | 'all';

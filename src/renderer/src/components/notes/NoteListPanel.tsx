@@ -10,7 +10,7 @@ import { EmptyState } from '../ui/EmptyState';
 import { displayedTitle, type SortMode } from './list-notes';
 import { NOTES_TEXT } from './notes-texts';
 import { NoteThumb } from './NoteThumb';
-import { formatRelativeTime } from './relative-time';
+import { formatTimeAgo } from './relative-time';
 
 const MOST_TAGS = 3;
 const USUAL_HEIGHT = 76;
@@ -133,7 +133,7 @@ function Rows({
             key={note.path}
             id={`${id}${index}`}
             note={note}
-            time={formatRelativeTime(note.mtime, language)}
+            time={formatTimeAgo(note.mtime, language)}
             isSelected={index === place}
             onSelect={onSelectNote}
           />

@@ -4,7 +4,7 @@ import { assembleNoteTree, nameOf } from '../../../../shared/note-tree';
 import type { NoteTreeNode } from '../../../../shared/types/notes';
 import { folderRows, toggleFolder } from './folder-rows';
 import { createTitleSorter, notesOf, sortByTime } from './list-notes';
-import { formatRelativeTime } from './relative-time';
+import { formatTimeAgo } from './relative-time';
 import { resolveCover } from './resolve-cover';
 
 const note = (path: string, values: Partial<NoteTreeNode> = {}): NoteTreeNode => ({
@@ -61,13 +61,13 @@ test.each([
   [30 * DAY - 1000, '29d ago', '29 天前'],
 ])('a change %i ms ago is shown as %s', (age, en, zh) => {
   const time = Date.now() - age;
-  expect([formatRelativeTime(time, 'en'), formatRelativeTime(time, 'zh')]).toEqual([en, zh]);
+  expect([formatTimeAgo(time, 'en'), formatTimeAgo(time, 'zh')]).toEqual([en, zh]);
 });
 
 test('an old change is shown as a date, and none as nothing', () => {
   const time = new Date(2020, 0, 2).getTime();
-  expect([formatRelativeTime(time, 'en'), formatRelativeTime(time, 'zh')]).toEqual(['1/2/2020', '2020/1/2']);
-  expect(formatRelativeTime(0, 'en')).toBe('');
+  expect([formatTimeAgo(time, 'en'), formatTimeAgo(time, 'zh')]).toEqual(['1/2/2020', '2020/1/2']);
+  expect(formatTimeAgo(0, 'en')).toBe('');
 });
 
 test.each([

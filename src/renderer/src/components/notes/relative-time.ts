@@ -18,7 +18,7 @@ const TEXT = {
 };
 
 /** How long ago a note was changed; after 30 days the date. */
-export function formatRelativeTime(mtime: number | undefined, language: Language): string {
+export function formatTimeAgo(mtime: number | undefined, language: Language): string {
   if (!mtime) return '';
   const text = TEXT[language];
   const minutes = Math.floor((Date.now() - mtime) / 60_000);

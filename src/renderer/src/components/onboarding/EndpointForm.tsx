@@ -5,12 +5,12 @@ import type { ProviderPreset } from '../../../../shared/model-presets';
 import type { Language, ProviderTestResult } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
 import { prefersReducedMotion } from '../../lib/prefers-reduced-motion';
-import { testProblem } from '../settings/test-problem';
 import { TEST_PROBLEMS } from '../settings/texts/test-problems';
 import { Button } from '../ui/Button';
 import { Collapsible } from '../ui/Collapsible';
 import { Input } from '../ui/Input';
 import { FormRow } from '../ui/Section';
+import { testProblem } from '../ui/test-problem';
 import { LLM_CONFIG_TEXT } from './llm-config-texts';
 
 export interface Endpoint {

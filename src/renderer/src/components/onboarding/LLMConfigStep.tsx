@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { ALL_PROVIDER_PRESETS, type ProviderPreset } from '../../../../shared/model-presets';
 import type { Language, ModelConfig, ProviderConfig } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
-import { ProviderIcon } from '../settings/ProviderIcon';
+import { ProviderIcon } from '../ui/ProviderIcon';
 import { EndpointForm } from './EndpointForm';
 import { LLM_CONFIG_TEXT } from './llm-config-texts';
 import { StepHeading } from './StepHeading';

@@ -1,5 +1,5 @@
 import type { CreateJobPayload, JobSchedule, ScheduleJob } from '../../../../shared/types/schedule';
-import { readCount } from '../settings/models/read-count';
+import { readCount } from '../../lib/read-count';
 
 const MINUTE_MS = 60_000;
 const DAILY_AT_9 = '0 9 * * *';

@@ -4,10 +4,10 @@ import { createTaskQueue } from '../../../../shared/task-queue';
 import type { EditOutcome, TestOutcome } from '../../../../shared/types/outcome';
 import { withoutAbsent } from '../../../../shared/values';
 import { useDraft } from '../../hooks/useDraft';
+import { useLoaded } from '../../hooks/useLoaded';
+import { useNotice } from '../../hooks/useNotice';
 import { reportUnsaved } from '../../lib/report-unsaved';
 import { useConnectionTests } from './useConnectionTests';
-import { useLoaded } from './useLoaded';
-import { useNotice } from './useNotice';
 
 const SAVED_MS = 2000;
 const NOTHING_TYPED = {};

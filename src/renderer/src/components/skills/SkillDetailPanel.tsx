@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useId, useState } from 'react';
 
 import type { Language } from '../../../../shared/types/settings';
 import type { SkillDocument, SkillMeta, SkillSource } from '../../../../shared/types/skills';
-import { useSaving } from '../settings/useSaving';
+import { useSaving } from '../../hooks/useSaving';
 import { Badge } from '../ui/Badge';
 import { Button } from '../ui/Button';
 import { Input, Select } from '../ui/Input';

@@ -11,7 +11,7 @@ import {
   extractMessageDeliverables,
   type FileMoves,
   isOutputCall,
-} from '../../lib/deliverables';
+} from './deliverables';
 import { getShownId, type OpenConversation, useShownConversation } from './open-conversations';
 import { moveFilePreview, refreshChangedPreview } from './useFilePreviewState';
 

@@ -4,11 +4,11 @@ import { Fragment, memo, useState } from 'react';
 import type { ToolCallPart } from '../../../../../shared/types/messages';
 import type { Language } from '../../../../../shared/types/settings';
 import { classNames } from '../../../lib/class-names';
-import { areSameProps } from '../../../lib/same-props';
 import { PartErrorBoundary } from '../../ui/PartErrorBoundary';
 import { getToolCardStatus } from '../tools/tool-status';
 import { ToolCall } from '../tools/ToolCall';
 import { FoldingBody } from './FoldingBody';
+import { areSameProps } from './same-props';
 
 const TEXT = {
   en: { running: 'Running', success: 'Success', failed: 'Failed' },

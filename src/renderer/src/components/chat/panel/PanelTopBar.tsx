@@ -2,7 +2,7 @@ import type { Language } from '../../../../../shared/types/settings';
 import type { ChatSession } from '../../../hooks/chat/useChatSession';
 import { useDeliverables } from '../../../hooks/chat/useDeliverables';
 import { DeliverableZone } from '../cards/deliverables/DeliverableZone';
-import { ChatTopBar } from '../input/ChatTopBar';
+import { ChatTopBar } from './ChatTopBar';
 import { GoalStatusBar } from './goal/GoalStatusBar';
 import { useGoal } from './goal/useGoal';
 import { quietly } from './quietly';
@@ -18,15 +18,13 @@ interface PanelTopBarProps {
 
 /** Top bar of a conversation: its project, its deliverables and its goal. */
 export function PanelTopBar({ session, language, onFocusComposer }: PanelTopBarProps) {
-  const { conversationId, conversations, currentSteer, moveToProject, openFilePreview, previewTabs } =
-    session;
+  const { conversationId, conversations, currentSteer, moveToProject, openFilePreview } = session;
   const { goal, setGoalAction, controlGoal } = useGoal(conversationId);
   const deliverables = useDeliverables();
   const row = conversations.find(({ id }) => id === conversationId);
   return (
     <>
       <ChatTopBar
-        hasRightPanel={previewTabs.length > 0}
         project={
           conversationId !== null && (
             <ProjectIndicator

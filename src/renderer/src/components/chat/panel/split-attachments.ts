@@ -1,6 +1,6 @@
 import type { ImageRef } from '../../../../../shared/types/messages';
-import { getImageMimeType } from '../../../lib/chat-constants';
 import type { ChatAttachment } from '../input/attachments/create-attachment';
+import { getImageMimeType } from './image-mime-types';
 
 /** Splits attachments into the document and image references of a message; undefined where there are none. */
 export function splitAttachments(attachments: ChatAttachment[]): {

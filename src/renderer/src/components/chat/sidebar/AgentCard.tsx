@@ -5,8 +5,8 @@ import type { ConversationSummary } from '../../../../../shared/types/conversati
 import type { Language } from '../../../../../shared/types/settings';
 import { PENDING_CONVERSATION_TITLE } from '../../../hooks/chat/conversation-title-generation';
 import { classNames } from '../../../lib/class-names';
-import { ProviderIcon } from '../../settings/ProviderIcon';
-import { formatRelativeTime } from './conversation-age';
+import { ProviderIcon } from '../../ui/ProviderIcon';
+import { formatAge } from './conversation-age';
 import { TEXT, titleToShow } from './sidebar-texts';
 
 const SHOWN_TAGS = 2;
@@ -50,7 +50,7 @@ export function AgentCard({
               {titleToShow(title, TEXT[language])}
             </span>
             <time className="font-mono text-2xs text-faint tabular-nums">
-              {formatRelativeTime(updatedAt, language)}
+              {formatAge(updatedAt, language)}
             </time>
           </>
         )}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { formatRelativeTime, getActivityLevel } from './conversation-age';
+import { formatAge, getActivityLevel } from './conversation-age';
 
 const NOW = new Date(2025, 2, 14, 12).getTime();
 const [SECOND, MINUTE, HOUR, DAY] = [1000, 60_000, 3_600_000, 86_400_000];
@@ -17,6 +17,6 @@ test.each([
   [7 * DAY, '3/7', '3/7', 'cold'],
 ])('%i ms ago', (age, en, zh, level) => {
   const time = NOW - age;
-  expect([formatRelativeTime(time, 'en', NOW), formatRelativeTime(time, 'zh', NOW)]).toEqual([en, zh]);
+  expect([formatAge(time, 'en', NOW), formatAge(time, 'zh', NOW)]).toEqual([en, zh]);
   expect(getActivityLevel(time, NOW)).toBe(level);
 });

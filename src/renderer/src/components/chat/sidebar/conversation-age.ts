@@ -20,7 +20,7 @@ const TEXT = {
 };
 
 /** Short relative time for a narrow column, such as "5m". */
-export function formatRelativeTime(updatedAt: number, language: Language, now = Date.now()): string {
+export function formatAge(updatedAt: number, language: Language, now = Date.now()): string {
   const text = TEXT[language];
   const age = now - updatedAt;
   const whole = (unitMs: number) => Math.floor(age / unitMs);

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 
 import { CHANNEL_PLATFORM_LABELS } from '../../../../../shared/im-platform-labels';
 import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
-import type { ChannelGroup, ScheduleGroup } from '../../../lib/conversation-grouping';
+import type { ChannelGroup, ScheduleGroup } from '../../../hooks/chat/conversation-grouping';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Badge } from '../../ui/Badge';
 import { getDetailsHeight } from './AgentCard';

@@ -8,7 +8,7 @@ import {
   filterManualConversations,
   groupBy,
   newestFirst,
-} from '../../../lib/conversation-grouping';
+} from '../../../hooks/chat/conversation-grouping';
 import type { ConversationSidebarProps } from './sidebar-props';
 
 const MAX_TAGS = 10;

@@ -1,6 +1,8 @@
 import { Heart, Moon, Sparkles } from 'lucide-react';
 
 import type { Language, PetConfig } from '../../../../../shared/types/settings';
+import { useLoaded } from '../../../hooks/useLoaded';
+import { useNotice } from '../../../hooks/useNotice';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { useModelLists } from '../../../services/model-lists';
 import { Button } from '../../ui/Button';
@@ -10,8 +12,6 @@ import { Toggle, ToggleRow } from '../../ui/Toggle';
 import { LoadFailure } from '../LoadFailure';
 import { SettingRow } from '../SettingRow';
 import { SETTINGS_TEXT } from '../settings-text';
-import { useLoaded } from '../useLoaded';
-import { useNotice } from '../useNotice';
 import { normalizeCompanionConfig } from './normalize-companion-config';
 
 const SAVED_MS = 2000;

@@ -1,6 +1,8 @@
 import { Folder } from 'lucide-react';
 
 import type { Language } from '../../../../../shared/types/settings';
+import { useLoaded } from '../../../hooks/useLoaded';
+import { useNotice } from '../../../hooks/useNotice';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Badge } from '../../ui/Badge';
 import { Button } from '../../ui/Button';
@@ -8,8 +10,6 @@ import { Input } from '../../ui/Input';
 import { FormRow, Section } from '../../ui/Section';
 import { LoadFailure } from '../LoadFailure';
 import { SETTINGS_TEXT } from '../settings-text';
-import { useLoaded } from '../useLoaded';
-import { useNotice } from '../useNotice';
 
 const MAX_DAYS = 365;
 const SAVED_MS = 2000;

@@ -3,6 +3,8 @@ import { Activity } from 'lucide-react';
 import { DEFAULT_LANGFUSE_CONFIG } from '../../../../../shared/default-settings';
 import type { Language, LangfuseConfig } from '../../../../../shared/types/settings';
 import { useDraft } from '../../../hooks/useDraft';
+import { useLoaded } from '../../../hooks/useLoaded';
+import { useNotice } from '../../../hooks/useNotice';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Button } from '../../ui/Button';
 import { Input } from '../../ui/Input';
@@ -12,8 +14,6 @@ import { LoadFailure } from '../LoadFailure';
 import { SavedNotice } from '../SavedNotice';
 import { SettingRow } from '../SettingRow';
 import { SETTINGS_TEXT } from '../settings-text';
-import { useLoaded } from '../useLoaded';
-import { useNotice } from '../useNotice';
 
 const SAVED_MS = 2000;
 

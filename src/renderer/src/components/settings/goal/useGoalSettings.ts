@@ -2,9 +2,9 @@ import { useRef } from 'react';
 
 import type { GoalSettings } from '../../../../../shared/types/settings';
 import { withoutAbsent } from '../../../../../shared/values';
+import { useLoaded } from '../../../hooks/useLoaded';
+import { useNotice } from '../../../hooks/useNotice';
 import { reportUnsaved } from '../../../lib/report-unsaved';
-import { useLoaded } from '../useLoaded';
-import { useNotice } from '../useNotice';
 
 const SAVED_MS = 1500;
 

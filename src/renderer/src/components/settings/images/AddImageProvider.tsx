@@ -2,11 +2,11 @@ import { Plus } from 'lucide-react';
 
 import type { ImageProviderType, Language } from '../../../../../shared/types/settings';
 import { useDraft } from '../../../hooks/useDraft';
+import { useSaving } from '../../../hooks/useSaving';
 import { Button } from '../../ui/Button';
 import { Input, Select } from '../../ui/Input';
 import { FormRow } from '../../ui/Section';
 import { SETTINGS_TEXT } from '../settings-text';
-import { useSaving } from '../useSaving';
 import type { NewImageProvider } from './useImageProviders';
 
 const EMPTY: NewImageProvider = {

@@ -8,9 +8,9 @@ import { Badge } from '../../ui/Badge';
 import { Button, IconButton } from '../../ui/Button';
 import { Input, Select } from '../../ui/Input';
 import { FormRow } from '../../ui/Section';
+import { TestNote } from '../../ui/TestNote';
 import { ServiceCard } from '../ServiceCard';
 import { SETTINGS_TEXT } from '../settings-text';
-import { TestNote } from '../TestNote';
 import type { useImageProviders } from './useImageProviders';
 
 interface ImageProviderCardProps {

@@ -4,12 +4,12 @@ import type { EmbeddingTestAnswer } from '../../../../../shared/types/memory';
 import type { Language, ModelConfig } from '../../../../../shared/types/settings';
 import { messageOf } from '../../../../../shared/values';
 import { loadModelLists } from '../../../services/model-lists';
+import { selectEmbeddingModels } from '../../memory/vector-memory-utils';
 import { Button } from '../../ui/Button';
 import { Select } from '../../ui/Input';
 import { FormRow } from '../../ui/Section';
-import { testProblem } from '../test-problem';
+import { testProblem } from '../../ui/test-problem';
 import { TEST_PROBLEMS } from '../texts/test-problems';
-import { selectEmbeddingModels } from '../vector-memory-utils';
 import { VM_TEXT } from './memory-panel-texts';
 
 interface EmbeddingModelChoiceProps {

@@ -2,7 +2,7 @@ import { useRef } from 'react';
 
 import { createTaskQueue } from '../../../../../shared/task-queue';
 import type { MemorySystemConfig } from '../../../../../shared/types/settings';
-import { useLoaded } from '../useLoaded';
+import { useLoaded } from '../../../hooks/useLoaded';
 
 type Dream = MemorySystemConfig['dream'];
 

@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import { DEFAULT_AUTO_COMPACT_TOKEN_THRESHOLD } from '../../../../../shared/default-settings';
 import type { Language } from '../../../../../shared/types/settings';
 import { isComposing } from '../../../lib/composing';
+import { readCount } from '../../../lib/read-count';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Button } from '../../ui/Button';
 import { Input } from '../../ui/Input';
@@ -11,7 +12,6 @@ import { FormRow, Section } from '../../ui/Section';
 import { SegmentedControl } from '../../ui/SegmentedControl';
 import { SETTINGS_TEXT } from '../settings-text';
 import { COMPACT_THRESHOLD_PRESETS, isCompactThresholdPreset } from './compact-threshold';
-import { readCount } from './read-count';
 
 interface Threshold {
   tokens: number;

@@ -1,7 +1,7 @@
 import type { ModelConfig } from '../../../../../shared/types/settings';
+import { readCount } from '../../../lib/read-count';
 import type { ModelEdits } from '../../../services/model-list-changes';
 import type { ModelKind } from '../picker/model-choice';
-import { readCount } from './read-count';
 
 /** The form state of the dialog that edits a model. */
 export interface ModelFields {

@@ -6,7 +6,7 @@ import {
 } from '../../../../../shared/model-presets';
 import type { Language } from '../../../../../shared/types/settings';
 import { classNames } from '../../../lib/class-names';
-import { ProviderIcon } from '../ProviderIcon';
+import { ProviderIcon } from '../../ui/ProviderIcon';
 import { SETTINGS_TEXT } from '../settings-text';
 
 const DOMESTIC = ALL_PROVIDER_PRESETS.filter(({ region }) => region === 'cn');

@@ -6,7 +6,7 @@ import { classNames } from '../../../lib/class-names';
 import { onFirstClick } from '../../../lib/first-click';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
-import { ProviderIcon } from '../ProviderIcon';
+import { ProviderIcon } from '../../ui/ProviderIcon';
 
 const en = {
   connected: 'Connected',

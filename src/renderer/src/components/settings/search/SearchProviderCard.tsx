@@ -5,8 +5,8 @@ import type { Language, SearchProviderConfig } from '../../../../../shared/types
 import { onFirstClick } from '../../../lib/first-click';
 import { Button, IconButton } from '../../ui/Button';
 import { Input } from '../../ui/Input';
+import { TestNote } from '../../ui/TestNote';
 import { ServiceCard } from '../ServiceCard';
-import { TestNote } from '../TestNote';
 import { SEARCH_TEXT } from '../texts/search';
 import { maskKey } from './mask-key';
 

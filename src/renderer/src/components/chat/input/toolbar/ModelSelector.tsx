@@ -4,9 +4,9 @@ import { Fragment, useState } from 'react';
 import type { ModelConfig, ProviderConfig } from '../../../../../../shared/types/settings';
 import { moveFocusWithArrows } from '../../../../lib/arrow-focus';
 import { classNames } from '../../../../lib/class-names';
-import { ProviderIcon } from '../../../settings/ProviderIcon';
 import { Button } from '../../../ui/Button';
 import { Popover } from '../../../ui/Popover';
+import { ProviderIcon } from '../../../ui/ProviderIcon';
 import { groupModels } from './group-models';
 
 const ENTRY = 'ui-menu-item w-full text-left hover:bg-accent focus-visible:bg-primary/12';

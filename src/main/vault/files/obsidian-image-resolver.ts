@@ -1,0 +1,117 @@
+import { access, readdir } from 'node:fs/promises';
+import { basename, dirname, join, normalize } from 'node:path';
+
+import { readPlainText } from '../../../platform/files';
+import { isRecord, textOr } from '../../../shared/values';
+import { safeJoinVault } from './vault-path';
+
+/** Common attachment folders, for vaults whose settings name none. */
+const COMMON_ATTACHMENT_DIRS = ['attachments', 'assets', 'images', '_assets', '.marigrove/images'];
+
+const WEB_ADDRESS = /^(?:[a-z][a-z\d+.-]*:\/\/|data:|blob:)/i;
+
+/**
+ * Resolves an image link that may contain only the file name: tries the likely folders first, then searches the whole
+ * vault.
+ */
+export async function resolveObsidianImagePath(
+  vaultPath: string,
+  notePath: string,
+  rawLink: string,
+): Promise<string | undefined> {
+  const link = normalizeObsidianImageLink(rawLink);
+  if (!vaultPath || !link || WEB_ADDRESS.test(rawLink)) return undefined;
+
+  const attachmentFolder = await readObsidianAttachmentFolderPath(vaultPath);
+  for (const path of buildObsidianImageCandidates(vaultPath, notePath, link, attachmentFolder)) {
+    if (await pathExists(path)) return path;
+  }
+  return (
+    (await findFileRecursivelyByObsidianLink(vaultPath, link)) ??
+    (await findFileRecursivelyByObsidianLink(vaultPath, basename(link)))
+  );
+}
+
+/** Removes the display size or alias, and the heading or block reference, from a link. */
+export const normalizeObsidianImageLink = (rawLink: string): string =>
+  safeDecodeURIComponent(rawLink)
+    .replace(/[|#][\s\S]*$/, '')
+    .trim()
+    .replaceAll('\\', '/');
+
+export function safeDecodeURIComponent(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}
+
+/** The attachment folder from the vault's Obsidian settings, if there is one. */
+export async function readObsidianAttachmentFolderPath(vaultPath: string): Promise<string | undefined> {
+  try {
+    const settings: unknown = JSON.parse(await readPlainText(join(vaultPath, '.obsidian', 'app.json')));
+    return (isRecord(settings) && textOr(settings.attachmentFolderPath, '').trim()) || undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+export function buildObsidianImageCandidates(
+  vaultPath: string,
+  notePath: string,
+  link: string,
+  attachmentFolder?: string,
+): string[] {
+  const noteFolder = notePath ? dirname(notePath) : '';
+  const name = basename(link);
+  const guesses = [join(noteFolder, link), link];
+
+  const folder = attachmentFolder?.replaceAll('\\', '/').replace(/^\.\/+/, '');
+  if (folder) {
+    // "./" means relative to the note. The root of the vault is tried too, because the note may have been moved.
+    if (attachmentFolder?.startsWith('./')) guesses.push(join(noteFolder, folder, name));
+    guesses.push(join(folder, name));
+  }
+  for (const common of COMMON_ATTACHMENT_DIRS) {
+    guesses.push(join(noteFolder, common, name), join(common, name));
+  }
+  return uniquePaths(guesses.flatMap((guess) => safeJoinVault(vaultPath, guess) ?? []));
+}
+
+export function uniquePaths(paths: string[]): string[] {
+  const byLowerCase = new Map<string, string>();
+  for (const path of paths.map(normalize)) {
+    const key = path.toLowerCase();
+    if (!byLowerCase.has(key)) byLowerCase.set(key, path);
+  }
+  return [...byLowerCase.values()];
+}
+
+export const pathExists = (path: string): Promise<boolean> =>
+  access(path).then(
+    () => true,
+    () => false,
+  );
+
+/**
+ * Searches a folder recursively. A link with folders has to match the end of the path, any other link the file name.
+ */
+export async function findFileRecursivelyByObsidianLink(
+  folder: string,
+  link: string,
+): Promise<string | undefined> {
+  const ending = `/${link.toLowerCase().replaceAll('\\', '/').replace(/^\/+/, '')}`;
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  for (const entry of entries) {
+    const path = join(folder, entry.name);
+    if (entry.isFile() && path.toLowerCase().replaceAll('\\', '/').endsWith(ending)) return path;
+  }
+  for (const entry of entries) {
+    if (!entry.isDirectory() || entry.name === 'node_modules') continue;
+    if (entry.name.startsWith('.') && entry.name !== '.marigrove') continue;
+    const found = await findFileRecursivelyByObsidianLink(join(folder, entry.name), link);
+    if (found) return found;
+  }
+  return undefined;
+}

@@ -1,0 +1,66 @@
+import { constants } from 'node:fs';
+import { copyFile, stat } from 'node:fs/promises';
+import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
+
+import { createNumbered } from '../../../platform/files';
+import { endOf } from '../../../shared/cut-text';
+import { fileTimeToSecond } from '../../../shared/file-time';
+import { messageOf } from '../../../shared/values';
+import { appFolders } from '../../app-folders';
+import { getVaultPath } from '../current-vault';
+import { truePath } from './change-file';
+import { makeFolder } from './vault-folder';
+import { expandHome, resolveVaultPath } from './vault-path';
+
+export interface PathCheck {
+  valid: boolean;
+  /** Empty when the path is invalid. */
+  fullPath: string;
+  error?: string;
+}
+
+const refused = (error: string): PathCheck => ({ valid: false, fullPath: '', error });
+
+/** Validates a path from a model that has to be in the vault. */
+export async function validateVaultPath(relativePath: string): Promise<PathCheck> {
+  const vault = getVaultPath();
+  if (!vault) return refused('Vault not configured');
+  const path = relativePath.trim();
+  if (!path) return refused('Path is empty');
+  try {
+    return await allowed(resolveVaultPath(vault, path));
+  } catch (error) {
+    return refused(messageOf(error));
+  }
+}
+
+/** The program's own data folder holds the settings together with their key. */
+async function allowed(fullPath: string): Promise<PathCheck> {
+  const inside = relative(await truePath(appFolders().data), await truePath(fullPath));
+  const isSecret = inside !== '..' && !inside.startsWith(`..${sep}`) && !isAbsolute(inside);
+  return isSecret
+    ? refused('This folder belongs to the program and holds its keys')
+    : { valid: true, fullPath };
+}
+
+/** Validates a path for tools that may also work outside the vault, if the model gives an absolute path. */
+export async function resolveToolPath(rawPath: string): Promise<PathCheck> {
+  const path = expandHome(rawPath.trim());
+  if (!path) return refused('Path is empty');
+  return isAbsolute(path) ? allowed(path) : validateVaultPath(path);
+}
+
+/** Path for a backup of the file. An earlier backup may already exist there. */
+export function getBackupPath(originalPath: string, vault = getVaultPath()): string {
+  if (!vault) throw new Error('Vault not configured');
+  const name = endOf(basename(originalPath), 75); // or the name could exceed the limit of file names
+  return join(vault, '.marigrove', 'backups', `${fileTimeToSecond()}_${name}`);
+}
+
+/** Backs up a file before it is changed. Never overwrites an earlier backup. */
+export async function backUpFile(path: string, vault?: string): Promise<void> {
+  const backup = getBackupPath(path, vault);
+  if (!(await stat(path)).isFile()) throw new Error(`Not a regular file: ${path}`); // copying a pipe may never end
+  makeFolder(dirname(backup), vault);
+  await createNumbered(backup, (copy) => copyFile(path, copy, constants.COPYFILE_EXCL));
+}

@@ -1,0 +1,21 @@
+import { existsSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { makeVault } from '../../../../tests/support/make-vault';
+import { setVaultPath } from '../current-vault';
+import { makeFolder } from './vault-folder';
+
+test('folders are made in a vault and beside it, but never the vault', () => {
+  const vault = makeVault();
+  setVaultPath(vault);
+  makeFolder(join(vault, 'a/b'));
+  expect(existsSync(join(vault, 'a/b'))).toBe(true);
+
+  rmSync(vault, { recursive: true });
+  expect(() => makeFolder(join(vault, 'a'))).toThrow(`The vault folder cannot be found: ${vault}`);
+  expect(existsSync(vault)).toBe(false);
+  makeFolder(`${vault}-export/a`);
+  expect(existsSync(`${vault}-export/a`)).toBe(true);
+});

@@ -1,0 +1,46 @@
+import { getIndexer, getIndexError, indexPathOf } from '.';
+import { IPC_CHANNELS } from '../../../shared/ipc-channels';
+import type { DbQueryResult, IndexStatusAnswer } from '../../../shared/types/notes';
+import { handle } from '../../ipc/handle';
+import { log } from '../../logging/logger';
+import { getVaultPath } from '../current-vault';
+import { openIndexIfNeeded, refreshIndex } from '../follow-vault';
+
+const logger = log.scope('VaultIndexer');
+
+export function registerDbHandlers(): void {
+  handle(IPC_CHANNELS.DB_QUERY, queryIndex);
+  handle(IPC_CHANNELS.DB_GET_STATUS, getIndexStatus);
+  handle(IPC_CHANNELS.DB_FULL_SYNC, refreshIndex);
+}
+
+async function queryIndex(sql: string, params: unknown[] = []): Promise<DbQueryResult> {
+  const rows = await openIndexer().query(sql, params.map(toSqlValue));
+  return { columns: Object.keys(rows[0] ?? {}), rows, rowCount: rows.length };
+}
+
+/** Opens the index when a vault has none yet, which includes its first sync. */
+async function getIndexStatus(): Promise<IndexStatusAnswer> {
+  const vaultPath = getVaultPath();
+  if (vaultPath) {
+    await openIndexIfNeeded().catch((error) => logger.error('Lazy init from db:get-status failed:', error));
+  }
+  const closed = {
+    ready: false,
+    noteCount: 0,
+    lastFullSync: null,
+    dbPath: vaultPath ? indexPathOf(vaultPath) : null,
+  };
+  return { ...(getIndexer()?.getStatus() ?? closed), initError: getIndexError() };
+}
+
+function openIndexer() {
+  const indexer = getIndexer();
+  if (!indexer) throw new Error('Database not initialized');
+  return indexer;
+}
+
+function toSqlValue(value: unknown): string | number | null {
+  if (value === null || value === undefined) return null;
+  return typeof value === 'string' || typeof value === 'number' ? value : JSON.stringify(value);
+}

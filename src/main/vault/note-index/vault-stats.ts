@@ -1,0 +1,57 @@
+import { stat } from 'node:fs/promises';
+import { basename, extname, join } from 'node:path';
+
+import type { FileTypeStat, VaultStats } from '../../../shared/types/notes';
+import { readEach, scanMarkdownFiles, walk } from '../files/vault-walk';
+import { parseFrontmatter } from '../notes/frontmatter';
+import { readNoteText } from '../notes/note-text';
+
+const RECENT_MS = 7 * 24 * 60 * 60 * 1000;
+
+/** All tags without duplicates, in the order of the notes. */
+export async function getAllTags(vaultPath: string): Promise<string[]> {
+  const tags = await readEach(await scanMarkdownFiles(vaultPath), async (path) => {
+    const { frontmatter } = parseFrontmatter(await readNoteText(join(vaultPath, path)));
+    return frontmatter.tags;
+  });
+  return [...new Set(tags.flatMap((value) => value ?? []))];
+}
+
+export async function getVaultStats(vaultPath: string): Promise<VaultStats> {
+  const notes = await scanMarkdownFiles(vaultPath);
+  const bornAt = await readEach(notes, async (path) => {
+    const { birthtimeMs, mtimeMs } = await stat(join(vaultPath, path));
+    return birthtimeMs || mtimeMs; // some file systems have no creation time
+  });
+  const since = Date.now() - RECENT_MS;
+  const recentFiles = notes.flatMap((path, index) => {
+    const time = bornAt[index] ?? 0;
+    return time > since ? { name: basename(path, '.md'), date: monthAndDay(new Date(time)) } : [];
+  });
+  const folders = new Map<string, number>();
+  for (const path of notes) {
+    const folder = path.split('/').slice(0, -1).slice(0, 2).join('/'); // at most two levels
+    if (folder) folders.set(folder, (folders.get(folder) ?? 0) + 1);
+  }
+  return { totalFiles: notes.length, recentFiles, folderDistribution: Object.fromEntries(folders) };
+}
+
+const monthAndDay = (time: Date): string =>
+  [time.getMonth() + 1, time.getDate()].map((part) => String(part).padStart(2, '0')).join('-');
+
+export async function getFileTypeStats(vaultPath: string): Promise<FileTypeStat[]> {
+  const entries = await walk(
+    vaultPath,
+    (entry) => entry.isDirectory() && (entry.name.startsWith('.') || entry.name === 'node_modules'),
+  );
+  const files = entries.filter(({ isFolder }) => !isFolder).map(({ path }) => path);
+  const sizes = await readEach(files, async (path) => (await stat(join(vaultPath, path))).size);
+
+  const stats = new Map<string, FileTypeStat>();
+  for (const [index, path] of files.entries()) {
+    const ext = extname(path).toLowerCase() || '(no ext)';
+    const { count, size } = stats.get(ext) ?? { count: 0, size: 0 };
+    stats.set(ext, { ext, count: count + 1, size: size + (sizes[index] ?? 0) });
+  }
+  return [...stats.values()].sort((a, b) => b.count - a.count);
+}

@@ -1,0 +1,68 @@
+import { lstatSync, renameSync } from 'node:fs';
+import { readdir } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+
+import { readPlainFile, writeFileAtomic } from '../../../platform/files';
+import type { FileContent, InboxFile } from '../../../shared/types/notes';
+import { messageOf } from '../../../shared/values';
+import { resolve } from '../current-vault';
+import { changeFile } from '../files/change-file';
+import { makeFolder } from '../files/vault-folder';
+import { withSlashes } from '../files/vault-path';
+import { readEach } from '../files/vault-walk';
+import { getIndexer } from '../note-index';
+import { readNoteText } from './note-text';
+
+/** The notes directly in the inbox, without those that cannot be read or have just been moved away. */
+export async function loadInboxFiles(inboxPath: string): Promise<InboxFile[]> {
+  const folder = resolve(inboxPath);
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  const notes = entries.filter((entry) => entry.isFile() && entry.name.endsWith('.md'));
+  const files = await readEach(notes, async ({ name }) => ({
+    path: withSlashes(join(inboxPath, name)),
+    name,
+    content: await readNoteText(join(folder, name)),
+  }));
+  return files.filter((file) => file !== undefined);
+}
+
+/**
+ * Never overwrites an existing file: throws an error that begins with "DUPLICATE_FILE:", which the window looks for.
+ */
+export async function moveFile(sourcePath: string, targetPath: string): Promise<void> {
+  const source = resolve(sourcePath);
+  const target = resolve(targetPath);
+  await changeFile([source, target], async () => {
+    // The index finds the creation date of a moved note by the version that it knows.
+    await getIndexer()
+      ?.upsertNote(sourcePath)
+      .catch(() => {});
+    makeFolder(dirname(target));
+    // Synchronous, to keep the race condition with other programs between the check and the rename as short as
+    // possible.
+    if (lstatSync(target, { throwIfNoEntry: false })) throw new Error(`DUPLICATE_FILE:${targetPath}`);
+    renameSync(source, target);
+  });
+}
+
+export async function writeVaultFile(path: string, content: string): Promise<void> {
+  const target = resolve(path);
+  await changeFile(target, async () => {
+    makeFolder(dirname(target));
+    await writeFileAtomic(target, content);
+  });
+}
+
+/** What the agent has written since the program started, also outside the vault: the window shows a preview of it. */
+const writtenByAgent = new Set<string>();
+export const allowPreview = (path: string): void => void writtenByAgent.add(withSlashes(path));
+
+/** Returns an error instead of throwing it, so that a preview can show it. */
+export async function readFileContent(path: string): Promise<FileContent> {
+  const file = writtenByAgent.has(path) ? path : resolve(path);
+  try {
+    return { content: (await readPlainFile(file)).toString('utf8') };
+  } catch (error) {
+    return { content: '', error: messageOf(error) };
+  }
+}

@@ -1,0 +1,51 @@
+import { existsSync, realpathSync } from 'node:fs';
+import { parentPort, workerData } from 'node:worker_threads';
+
+import { watch } from 'chokidar';
+
+import { isTemporaryFile } from '../../../platform/files';
+
+/**
+ * Options of the file watcher. It runs in a worker thread, because the first scan of a large folder would block the
+ * windows.
+ */
+export interface FolderWatch {
+  folder: string;
+  /**
+   * Watches only the direct entries of the folder, without delay. Otherwise all levels are watched, and files are
+   * reported when they are completely written.
+   */
+  isShallow: boolean;
+}
+
+export interface FileChange {
+  type: 'add' | 'change' | 'unlink' | 'addDir' | 'unlinkDir';
+  path: string;
+}
+
+export type FolderEvent = { change: FileChange } | { isReady: true } | { failure: string };
+
+const { folder, isShallow } = workerData as FolderWatch;
+const send = (event: FolderEvent) => parentPort?.postMessage(event);
+const HIDDEN = isShallow ? /(?:^|[\\/])\./ : /(?:^|[\\/])\.|node_modules/;
+const isIgnored = (below: string) => HIDDEN.test(below) || isTemporaryFile(below);
+
+// Symbolic links in the vault are not followed, because they may lead anywhere. The vault folder itself may be one.
+const root = existsSync(folder) ? realpathSync(folder) : folder;
+const watcher = watch(root, {
+  ignoreInitial: true,
+  followSymlinks: false,
+  ignored: (path) => isIgnored(path.slice(root.length)), // the vault itself may be in a hidden folder
+  depth: isShallow ? 0 : undefined,
+  awaitWriteFinish: isShallow ? false : { stabilityThreshold: 300, pollInterval: 100 },
+});
+for (const type of ['add', 'change', 'unlink', 'addDir', 'unlinkDir'] as const) {
+  watcher.on(type, (path) => {
+    // When the vault folder itself disappears, because it was renamed or its disk removed, its notes do not count as
+    // deleted.
+    if (type.startsWith('unlink') && !isShallow && !existsSync(root)) return;
+    send({ change: { type, path: folder + path.slice(root.length) } });
+  });
+}
+watcher.on('ready', () => send({ isReady: true }));
+watcher.on('error', (error) => send({ failure: String(error) }));

@@ -1,0 +1,30 @@
+import type { EventSink } from '../../../platform/desktop/types';
+import { IPC_CHANNELS } from '../../../shared/ipc-channels';
+import { log } from '../../logging/logger';
+import { getVaultPath, resolve } from '../current-vault';
+import { watchFolder } from './watch-folder';
+
+const logger = log.scope('VaultWatcher');
+
+let stopWatch = () => {};
+
+/** File watcher for the inbox: notifies the window when one of its direct entries changes. */
+export function startWatching(window: EventSink, inboxPath: string): void {
+  stopWatch();
+  if (!getVaultPath()) return;
+  const folder = resolve(inboxPath);
+  const tell = () => window.send(IPC_CHANNELS.INBOX_CHANGED);
+  const start = () => {
+    stopWatch = watchFolder({ folder, isShallow: true }, (event) => {
+      if ('failure' in event) return logger.warn('Watching the inbox failed:', event.failure);
+      tell(); // also when it is ready: it misses the notes that come while it is starting
+      if ('isReady' in event || event.change.path !== folder) return;
+      // The watcher sees a folder that was made or deleted later, but nothing in it.
+      stopWatch();
+      start();
+    });
+  };
+  start();
+}
+
+export const stopInboxWatching = (): void => stopWatch();

@@ -1,0 +1,33 @@
+import { CircleAlert, CircleCheck } from 'lucide-react';
+
+import type { Language } from '../../../../shared/types/settings';
+import { classNames } from '../../lib/class-names';
+import { TEST_PROBLEMS } from '../settings/texts/test-problems';
+import { testProblem } from './test-problem';
+
+interface TestNoteProps {
+  success: boolean;
+  message: string;
+  language: Language;
+}
+
+/** How a test went. A failure says first what the person can do, then what the service reported. */
+export function TestNote({ success, message, language }: TestNoteProps) {
+  const Icon = success ? CircleCheck : CircleAlert;
+  const problem = success ? undefined : testProblem(message);
+  return (
+    <div
+      role="status"
+      className={classNames(
+        'flex gap-2 rounded-md px-3 py-2 text-sm wrap-anywhere',
+        success ? 'bg-success/10 text-success' : 'bg-destructive/10 text-destructive',
+      )}
+    >
+      <Icon className="mt-0.5 size-4 shrink-0" aria-hidden />
+      <div className="min-w-0">
+        {problem && <p>{TEST_PROBLEMS[language][problem]}</p>}
+        <p className={classNames('line-clamp-4', problem && 'text-xs opacity-80')}>{message}</p>
+      </div>
+    </div>
+  );
+}
