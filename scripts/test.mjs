@@ -26,6 +26,7 @@ async function check() {
     await failureOf('Checking the types', tool('typescript', '-b')),
     await failureOf('Checking the code', tool('oxlint')),
     await failureOf('Checking the format', tool('oxfmt', '--check')),
+    await failureOf('Checking the structure', [process.execPath, join(root, 'scripts/check-structure.mjs')]),
   ].filter(Boolean);
   for (const failure of failures) console.error(failure);
   return failures.length === 0;

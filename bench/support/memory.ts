@@ -1,10 +1,10 @@
 import Database from 'better-sqlite3';
 import { load } from 'sqlite-vec';
 
-import { ensureMemoryDb, insertMemoryEntry, type MemoryDb } from '../../src/main/memory/memory-db';
-import { newMemoryEntry } from '../../src/main/memory/memory-entry-utils';
-import { memoryThread } from '../../src/main/memory/memory-thread';
-import { ftsUpsert, insertVector } from '../../src/main/memory/vector-store';
+import { ensureMemoryDb, insertMemoryEntry, type MemoryDb } from '../../src/main/memory/store/memory-db';
+import { newMemoryEntry } from '../../src/main/memory/store/memory-entry-utils';
+import { memoryThread } from '../../src/main/memory/store/memory-thread';
+import { ftsUpsert, insertVector } from '../../src/main/memory/store/vector-store';
 
 const DIMENSIONS = 1536;
 const TOPICS = 200;

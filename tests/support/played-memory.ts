@@ -5,9 +5,9 @@ import { onTestFinished } from 'vitest';
 
 import { answerRequest } from '../../src/main/ipc/handle';
 import { registerMemoryHandlers, registerVectorMemoryHandlers } from '../../src/main/memory/handlers';
-import { getMemoryDb, getMemoryEntry, type MemoryDb } from '../../src/main/memory/memory-db';
 import { getMemorySystemConfig, setMemorySystemConfig } from '../../src/main/memory/memory-settings';
 import { memoryReady, startMemory } from '../../src/main/memory/memory-system';
+import { getMemoryDb, getMemoryEntry, type MemoryDb } from '../../src/main/memory/store/memory-db';
 import { saveModels, saveProviders } from '../../src/main/settings/config-store';
 import { setVaultPath } from '../../src/main/vault/current-vault';
 import type { DesktopWindow } from '../../src/platform/desktop/types';

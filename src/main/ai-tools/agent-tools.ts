@@ -9,8 +9,8 @@ import { getShellSession } from '../bash/bash-session';
 import type { PendingAnswers } from '../ipc/wait-for-answer';
 import { mcpManager } from '../mcp/mcp-manager';
 import { getMcpAgentTools } from '../mcp/mcp-tools';
-import { getMemoryDb } from '../memory/memory-db';
 import { getMemorySystemConfig } from '../memory/memory-settings';
+import { getMemoryDb } from '../memory/store/memory-db';
 import { chooseChatModel } from '../model/choose-model';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import {

@@ -1,11 +1,11 @@
 import { Type } from 'typebox';
 
-import { notifyMemoryAdded, notifyUserActive } from '../memory/dream-service';
-import { getMemoryDb, getMemoryEntry } from '../memory/memory-db';
-import { saveStatement } from '../memory/memory-entries';
+import { notifyMemoryAdded, notifyUserActive } from '../memory/consolidation/dream-service';
+import { upsertMemoryEntry } from '../memory/memories';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from '../memory/memory-settings';
 import { memoryReady } from '../memory/memory-system';
-import { buildSaveMemoryEntry } from '../memory/save-memory-entry';
+import { getMemoryDb, getMemoryEntry } from '../memory/store/memory-db';
+import { buildSaveMemoryEntry } from '../memory/store/save-memory-entry';
 import { defineTool, textEnum } from './define-tool';
 
 const NOT_INITIALIZED = { error: 'memory system not initialized' };
@@ -49,7 +49,7 @@ export const saveMemoryTool = defineTool({
     const db = getMemoryDb();
     if (!db) return NOT_INITIALIZED;
     const model = getActiveEmbeddingModelId(getMemorySystemConfig());
-    const { entry, embedded, dedup } = await saveStatement(
+    const { entry, embedded, dedup } = await upsertMemoryEntry(
       db,
       buildSaveMemoryEntry(content, category, Date.now()),
       model,

@@ -14,7 +14,7 @@ import type { Goal } from '../../shared/types/goals';
 import { buildCustomModel } from '../model/model-access';
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { saveModels, saveProviders, setConfig } from '../settings/config-store';
-import type { GoalJudgeVerdict } from './goal-judge';
+import type { GoalJudgeVerdict } from '../subagent/judge-verdict';
 import { afterTurn, collectRecentTurns, pursueGoal, type GoalRun } from './goal-runtime';
 import { createGoal } from './goal-state';
 

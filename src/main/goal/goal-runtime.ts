@@ -7,7 +7,7 @@ import { isRecord } from '../../shared/values';
 import { log } from '../logging/logger';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { getGoalSettings } from '../settings/config-store';
-import type { GoalJudgeVerdict, RecentTurn } from './goal-judge';
+import type { GoalJudgeVerdict, RecentTurn } from '../subagent/judge-verdict';
 import { buildContinuePrompt, callGoalJudge } from './goal-service';
 
 const logger = log.scope('goal');

@@ -6,9 +6,9 @@ import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { sessionStore } from '../sessions/session-store';
 import { getGoalSettings, getModels, setConfig } from '../settings/config-store';
 import { runSubAgentInternal } from '../subagent/executor';
+import { buildJudgePrompt, type GoalJudgeVerdict, type RecentTurn } from '../subagent/judge-verdict';
 import { JUDGE_AGENT } from '../subagent/registry';
 import { getVaultPath } from '../vault/current-vault';
-import { buildJudgePrompt, type GoalJudgeVerdict, type RecentTurn } from './goal-judge';
 import { createGoal, transition } from './goal-state';
 
 const JUDGE_CONTEXT_WINDOW = 8000;

@@ -3,11 +3,8 @@ import type { DreamRunAnswer, DreamStatus, EmbeddingTestAnswer, HybridHit } from
 import type { MemorySystemConfig } from '../../shared/types/settings';
 import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
-import { dreamFullRun, isDreamRunning, startDreamCronScheduler } from './dream-service';
-import { maskKeys, measureDims, probeAndCacheDims } from './embedding-service';
+import { dreamFullRun, isDreamRunning, startDreamCronScheduler } from './consolidation/dream-service';
 import { describeMemories } from './memory-context';
-import { getMemoryDb, type MemoryDb } from './memory-db';
-import { adoptDims, rebuildIndex, updateIndex } from './memory-index';
 import {
   createMemories,
   createMemory,
@@ -16,7 +13,7 @@ import {
   migrateList,
   toggleMemory,
   updateMemory,
-} from './memory-list';
+} from './memory-screen';
 import {
   getActiveEmbeddingModelId,
   getHybridFuseOpts,
@@ -24,7 +21,10 @@ import {
   setMemorySystemConfig,
 } from './memory-settings';
 import { memoryReady } from './memory-system';
-import { buildRecalledMemories, hybridSearch } from './recall';
+import { maskKeys, measureDims, probeAndCacheDims } from './search/embedding-service';
+import { adoptDims, rebuildIndex, updateIndex } from './search/memory-index';
+import { buildRecalledMemories, hybridSearch } from './search/recall';
+import { getMemoryDb, type MemoryDb } from './store/memory-db';
 
 const logger = log.scope('memory');
 

@@ -1,5 +1,5 @@
-import { loadStore } from './legacy-store';
-import { groupByCategory } from './memory-entry-utils';
+import { loadStore } from './memory-list';
+import { groupByCategory } from './store/memory-entry-utils';
 
 const LABELS: Partial<Record<string, string>> = {
   project: 'Project',

@@ -1,144 +1,100 @@
-import { replaceById } from '../../shared/replace-by-id';
+import { existsSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { readPlainFileSync, setAside, writeFileAtomicSync } from '../../platform/files';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
-import { numberOr } from '../../shared/values';
+import { isRecord, messageOf, parseRecord, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
-import { loadStore, saveStore, type MemoryStore } from './legacy-store';
-import { getMemoryDb, getMemoryEntry, type MemoryDb } from './memory-db';
-import { deleteMemoryEntryFully } from './memory-entries';
-import { updateIndex } from './memory-index';
-import { memoryReady, onceMemoryReady } from './memory-system';
-import { memoryThread } from './memory-thread';
-import { entryToMemoryItem, memoryItemToEntry } from './migration';
-import { save, storeDuplicates, storeItems } from './store-items';
+import { requireVaultPath } from '../vault/current-vault';
+import { makeFolder } from '../vault/files/vault-folder';
+import { getMemoryVault } from './store/memory-db';
 
 /**
- * Listing and editing for the memory screen. Memories that were added there are kept in a JSON list and copied to the
- * database; those of the agent exist only in the database.
+ * JSON list of the memories that were added on the memory screen. Other programs read it, so its format is fixed. It is
+ * written from the rows; while the database cannot be opened, it takes the changes itself.
  */
-
-const logger = log.scope('memory');
-
-/** All memories, newest change first. */
-export async function listMemories(): Promise<MemoryItem[]> {
-  await memoryReady();
-  const { memories } = loadStore();
-  const listed = new Set(memories.map(({ id }) => id));
-  const stored = await listStored();
-  return [...memories, ...stored.filter(({ id }) => !listed.has(id))].toSorted(
-    (a, b) => numberOr(b.updatedAt, 0) - numberOr(a.updatedAt, 0), // lists of older versions may lack the field
-  );
+export interface MemoryStore {
+  version: number;
+  /** In insertion order. */
+  memories: MemoryItem[];
+  lastUpdated: number;
+  /** Deleted while the database could not be opened; its rows go as soon as it can. */
+  deletedIds?: string[];
 }
 
-async function listStored(): Promise<MemoryItem[]> {
-  const db = getMemoryDb();
-  try {
-    return db ? await memoryThread(db)('listItems') : [];
-  } catch (error) {
-    logger.warn('The stored memories could not be listed:', error);
-    return [];
+/** The list as it was last read or written. Reading thousands of memories at each change would block the windows. */
+let cached: { version: string; store: MemoryStore } | undefined;
+
+export function getMemoriesDir(): string {
+  const folder = memoriesFolder();
+  makeFolder(folder);
+  return folder;
+}
+
+export const getStorePath = (): string => join(memoriesFolder(), 'store.json');
+
+const memoriesFolder = (): string => join(getMemoryVault() ?? requireVaultPath(), '.marigrove', 'memories');
+
+/** A missing or damaged file reads as an empty store. */
+export const loadStore = (): MemoryStore =>
+  readStore(getStorePath()) ?? { version: 1, memories: [], lastUpdated: Date.now() };
+
+export function saveStore(store: MemoryStore): void {
+  getMemoriesDir();
+  const path = getStorePath();
+  if (existsSync(path) && !readStore(path)) {
+    log.scope('memory').warn('The list of memories was damaged and is kept as', setAside(path));
   }
+  const saved = { ...store, lastUpdated: Date.now() };
+  writeFileAtomicSync(path, JSON.stringify(saved, null, 2));
+  cached = { version: versionOf(path), store: saved };
 }
 
-export function createMemory(item: MemoryItem): MemoryItem {
-  const store = loadStore();
-  changeList(store, [...store.memories, item], (db) => save(db, memoryItemToEntry(item)));
-  return item;
-}
-
-export async function createMemories(items: MemoryItem[]): Promise<MemoryItem[]> {
-  const store = loadStore();
-  saveStore({ ...store, memories: [...store.memories, ...items] });
-  await memoryReady();
-  await storeItems(items);
-  await updateIndex();
-  return items;
-}
-
-export const updateMemory = (id: string, partial: Partial<MemoryItem>): Promise<MemoryItem | null> =>
-  changeMemory(id, () => partial);
-
-export const toggleMemory = (id: string): Promise<MemoryItem | null> =>
-  changeMemory(id, ({ enabled }) => ({ enabled: !enabled }));
-
-async function changeMemory(
-  id: string,
-  change: (item: MemoryItem) => Partial<MemoryItem>,
-): Promise<MemoryItem | null> {
-  const store = loadStore();
-  const item = store.memories.find((stored) => stored.id === id);
-  if (!item) return changeStoredOnly(id, change);
-  const changed = { ...item, ...change(item), id, updatedAt: Date.now() };
-  changeList(store, replaceById(store.memories, changed), (db) => {
-    save(db, memoryItemToEntry(changed));
-    storeDuplicates(db, item.content);
-  });
-  return changed;
-}
-
-/** Edits a memory that exists only in the database. It keeps its state and score. */
-async function changeStoredOnly(
-  id: string,
-  change: (item: MemoryItem) => Partial<MemoryItem>,
-): Promise<MemoryItem | null> {
-  await memoryReady();
-  const db = getMemoryDb();
-  const entry = db && getMemoryEntry(db, id);
-  if (!entry) return null;
-  const {
-    content = entry.content,
-    category = entry.category,
-    enabled = entry.enabled,
-  } = change(entryToMemoryItem(entry));
-  const changed: MemoryEntry = { ...entry, content, category, enabled, updated_at: Date.now() };
-  if (content !== entry.content) {
-    // These fields belong to the old text.
-    Object.assign(changed, { content_hash: null, summary: null, conflict_with: null, file_path: null });
-  }
-  save(db, changed);
-  storeDuplicates(db, entry.content);
-  return entryToMemoryItem(changed);
-}
-
-export function deleteMemory(id: string): void {
-  const store = loadStore();
-  const memories = store.memories.filter((stored) => stored.id !== id);
-  const deleteStored = (db: MemoryDb) => {
-    const content = getMemoryEntry(db, id)?.content;
-    deleteMemoryEntryFully(db, id);
-    if (content !== undefined) storeDuplicates(db, content);
+function readStore(path: string): MemoryStore | undefined {
+  const version = versionOf(path);
+  if (cached?.version === version) return cached.store;
+  const stored = parseRecord(tryTo(() => readPlainFileSync(path).toString('utf8')) ?? '');
+  if (!Array.isArray(stored?.memories)) return undefined;
+  const store = {
+    ...(stored as unknown as MemoryStore),
+    memories: stored.memories.filter(isRecord) as never,
   };
-  const keepForLater = () => {
-    const { deletedIds = [], ...rest } = loadStore();
-    saveStore({ ...rest, deletedIds: [...deletedIds, id] });
-  };
-  if (memories.length === store.memories.length) onceMemoryReady(deleteStored, keepForLater);
-  else changeList(store, memories, deleteStored, keepForLater);
+  cached = { version, store };
+  return store;
 }
 
-/** Copies the JSON list to the database, except items that are newer there. Returns the number of items. */
-export async function migrateList(): Promise<number> {
-  const { memories } = loadStore();
-  const migrated = await storeItems(memories);
-  await updateIndex();
-  logger.info(`migrated ${migrated} entries from store.json`);
-  return migrated;
+/** Changes whenever another program writes the file. */
+export const listVersion = (): string => versionOf(getStorePath());
+
+function versionOf(path: string): string {
+  const stats = statSync(path, { bigint: true, throwIfNoEntry: false });
+  return `${path} ${stats?.ino} ${stats?.mtimeNs} ${stats?.size}`;
 }
 
 /**
- * Changes the JSON list and then the database. When the database fails, for example on a full disk, the list is restored
- * and the error reaches the screen.
+ * Writes the items of changed memories, and removes those of deleted ones. A failure is only logged, because the rows are
+ * the record.
  */
-function changeList(
-  before: MemoryStore,
-  memories: MemoryItem[],
-  changeStore: (db: MemoryDb) => void,
-  handleMissing?: () => void,
+export function updateItems(
+  changed: readonly MemoryEntry[],
+  { added = [], deleted = [] }: { added?: readonly MemoryItem[]; deleted?: readonly string[] } = {},
 ): void {
-  saveStore({ ...before, memories });
+  const entries = new Map(changed.map((entry) => [entry.id, entry]));
+  const store = loadStore();
+  const isAffected = ({ id }: MemoryItem) => entries.has(id) || deleted.includes(id);
+  if (added.length === 0 && !store.memories.some(isAffected)) return;
+  const memories = [...store.memories, ...added]
+    .filter(({ id }) => !deleted.includes(id))
+    .map((item) => withChanges(item, entries.get(item.id)));
   try {
-    onceMemoryReady(changeStore, handleMissing);
+    saveStore({ ...store, memories });
   } catch (error) {
-    saveStore(before);
-    throw error;
+    log.scope('memory').warn(`The list of memories could not be written: ${messageOf(error)}`);
   }
+}
+
+function withChanges(item: MemoryItem, entry: MemoryEntry | undefined): MemoryItem {
+  if (!entry) return item;
+  const { content, category, enabled, updated_at: updatedAt } = entry;
+  return { ...item, content, category, enabled, updatedAt };
 }

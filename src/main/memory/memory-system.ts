@@ -4,8 +4,14 @@ import { setDatabaseAside } from '../../platform/files';
 import { isDatabaseDamage } from '../../platform/threads';
 import { log } from '../logging/logger';
 import { silenceFolder } from '../vault/watching/vault-watcher';
-import { refreshAggregatesNow } from './aggregate-notes';
-import { startDreamCronScheduler, stopDreaming } from './dream-service';
+import { startDreamCronScheduler, stopDreaming } from './consolidation/dream-service';
+import { deleteMissedItems, followNotes, takeInEditedNotes, takeInList } from './memories';
+import { getMemorySystemConfig } from './memory-settings';
+import { refreshAggregatesNow } from './notes/aggregate-notes';
+import { exportDbToFiles } from './notes/export-notes';
+import { getMemoryDir, getMemoryFsContext, setMemoryFsContext } from './notes/memory-notes';
+import { stopMemoryFileWatcher } from './notes/watch-notes';
+import { stopIndexing, updateIndex } from './search/memory-index';
 import {
   closeMemoryDb,
   ensureMemoryDb,
@@ -17,19 +23,8 @@ import {
   removeMark,
   writeMark,
   type MemoryDb,
-} from './memory-db';
-import {
-  exportDbToFiles,
-  onTextReplaced,
-  stopMemoryFileWatcher,
-  takeInEditedNotes,
-  watchNotes,
-} from './memory-filesync';
-import { stopIndexing, updateIndex } from './memory-index';
-import { getMemoryDir, getMemoryFsContext, setMemoryFsContext } from './memory-notes';
-import { getMemorySystemConfig } from './memory-settings';
-import { onMemoryDamage, stopMemoryThread } from './memory-thread';
-import { deleteMissedItems, storeDuplicates, storeMissedItems } from './store-items';
+} from './store/memory-db';
+import { onMemoryDamage, stopMemoryThread } from './store/memory-thread';
 
 const logger = log.scope('memory');
 
@@ -42,23 +37,6 @@ let reopenIfReplaced = () => {};
 export async function memoryReady(): Promise<void> {
   reopenIfReplaced();
   for (let seen; seen !== ready;) await (seen = ready); // a damaged store is replaced meanwhile
-}
-
-/**
- * Runs a change of the store at once when it is ready; otherwise as soon as it is, and a failure is only logged. Runs
- * `handleMissing` instead when the store could not be opened.
- */
-export function onceMemoryReady(change: (db: MemoryDb) => void, handleMissing = () => {}): void {
-  reopenIfReplaced();
-  const changeOpenStore = () => {
-    const db = getMemoryDb();
-    if (db) change(db);
-    else handleMissing();
-  };
-  if (isReady) return changeOpenStore();
-  void memoryReady()
-    .then(changeOpenStore)
-    .catch((error) => logger.warn('sync to vector db failed', error));
 }
 
 /**
@@ -88,7 +66,6 @@ export function startMemory(vaultPath: string): () => Promise<void> {
   reopenIfReplaced = () => {
     if (isReady && isMemoryDbReplaced()) reopen();
   };
-  onTextReplaced(storeDuplicates);
   return async () => {
     isClosed = true;
     await reopening;
@@ -140,6 +117,7 @@ export async function initMemorySystem(vaultPath: string, signal?: AbortSignal):
     await takeInEditedNotes(db, folder, { isNewStore, signal });
     if (isNewStore) removeMark(db, NOTES);
     deleteMissedItems(db);
+    await takeInList(db);
   } catch (error) {
     if (!signal?.aborted) logger.error('memory.db init failed', error);
   }
@@ -162,12 +140,11 @@ async function startFollowing(signal: AbortSignal): Promise<void> {
   const { vaultPath, memoryDirName } = place;
   try {
     await exportMissingNotes(db, vaultPath, memoryDirName, signal);
-    await storeMissedItems(db);
   } catch (error) {
     if (signal.aborted) return;
     logger.warn('Memories or their notes could not be written:', error);
   }
-  watchNotes(db);
+  followNotes(db);
   startDreamCronScheduler();
   void updateIndex();
 }

@@ -4,9 +4,9 @@ import { ask, memoryItem, openMemory, playEmbeddings } from '../../../tests/supp
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
 import { getModels, saveModels } from '../settings/config-store';
-import { readMark } from './memory-db';
-import { computeContentHash } from './memory-entry-utils';
 import { getMemorySystemConfig } from './memory-settings';
+import { readMark } from './store/memory-db';
+import { computeContentHash } from './store/memory-entry-utils';
 
 const recall = async (query: string) =>
   (await ask(CHANNELS.MEMORY_RECALL, query)).map(({ content }) => content);

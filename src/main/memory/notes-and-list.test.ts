@@ -23,17 +23,17 @@ import {
 } from '../../../tests/support/played-memory';
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
-import { getMemorySummaries, listShownEntries, memoryPathOf, upsertMemorySummary } from './memory-db';
-import { computeContentHash } from './memory-entry-utils';
-import { getMemoryDir } from './memory-notes';
-import { memoryThread, onMemoryDamage } from './memory-thread';
+import { getMemoryDir } from './notes/memory-notes';
+import { getMemorySummaries, listShownEntries, memoryPathOf, upsertMemorySummary } from './store/memory-db';
+import { computeContentHash } from './store/memory-entry-utils';
+import { memoryThread, onMemoryDamage } from './store/memory-thread';
 
-vi.mock('./memory-thread', { spy: true });
+vi.mock('./store/memory-thread', { spy: true });
 
 const list = async () =>
   (await ask(CHANNELS.MEMORY_LIST)).map(({ id, content, enabled }) => [id, content, enabled]);
-const edit = (path: string, change: (text: string) => string) =>
-  writeFileSync(path, change(readFileSync(path, 'utf8')));
+const edit = (path: string, change: Change) => writeFileSync(path, change(readFileSync(path, 'utf8')));
+type Change = (text: string) => string;
 const nameOf = (content: string) =>
   `${content.slice(0, 24).replaceAll(' ', '-')}-${computeContentHash(content)}.md`;
 
@@ -65,14 +65,63 @@ test('the note of a memory can be edited, with the program open or closed; the l
     copyFileSync(join(memory.folder, `general/${nameOf('Likes rain')}`), join(memory.folder, 'copy.md'));
     edit(join(memory.folder, 'copy.md'), (text) => text.replace('Likes rain', 'Hates rain'));
   });
-  expect(await list()).toEqual([
-    ['a', 'Likes cocoa', false],
-    ['b', 'Likes rain', true],
-  ]);
+  const copy = expect.stringMatching(/^[\da-f-]{36}$/); // a copy that says something else is another memory
+  expect(new Set(await list())).toEqual(
+    new Set([
+      [copy, 'Hates rain', true],
+      ['a', 'Likes cocoa', false],
+      ['b', 'Likes rain', true],
+    ]),
+  );
 
   await ask(CHANNELS.MEMORY_DELETE, 'b');
   await ask(CHANNELS.MEMORY_DELETE, 'a');
-  expect(memory.notes()).toEqual([]);
+  expect(memory.notes()).toEqual(['copy.md']);
+});
+
+test.each<[string, Change, [notes: number, text: string]]>([
+  ['another text, a second ago', (text) => text.replace('tea', 'rum'), [1, 'Likes rum']],
+  ['no properties any more', () => 'Likes tea, says Ada', [2, 'Likes tea']],
+  [
+    'a later change by another computer',
+    (text) => text.replace(/(updated_at: )1970/, '$12999'),
+    [1, 'Likes tea'],
+  ],
+])(
+  'a memory whose note has %s is switched off without harm to the note',
+  async (_, change, [count, text]) => {
+    const memory = await openMemory();
+    await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+    const path = join(memory.folder, 'general', nameOf('Likes tea'));
+    edit(path, change);
+    await ask(CHANNELS.MEMORY_TOGGLE, 'a');
+    expect(await list()).toEqual([['a', text, false]]);
+    expect(memory.notes()).toHaveLength(count);
+    await ask(CHANNELS.MEMORY_DELETE, 'a');
+    expect(memory.notes().map(memory.read)).toEqual(count === 2 ? ['Likes tea, says Ada'] : []);
+  },
+);
+
+test('an older database brings nothing back that was deleted, and everything that is in the notes', async () => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('d', 'Owes Ada money'));
+  const path = memoryPathOf(memory.vault);
+  const note = join(memory.folder, 'general', nameOf('Owes Ada money'));
+  const deleted = readFileSync(note);
+  await memory.reopen(() => copyFileSync(path, `${path}.old`));
+  await saveMemoryTool.execute('call', { content: 'Likes rain' });
+  await ask(CHANNELS.MEMORY_UPDATE, 'a', { content: 'Likes coffee' });
+  await ask(CHANNELS.MEMORY_DELETE, 'd');
+  await memory.reopen(() => writeFileSync(note, deleted)); // as a sync service may
+  expect(memory.entry('d')).toBeNull();
+  await memory.reopen(() => {
+    rmSync(note);
+    renameSync(`${path}.old`, path);
+  });
+  expect((await list()).map(([, content]) => content)).toEqual(
+    expect.arrayContaining(['Likes coffee', 'Likes rain']),
+  );
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import { parseJudgeVerdict, type GoalJudgeVerdict } from '../goal/goal-judge';
+import { parseJudgeVerdict, type GoalJudgeVerdict } from './judge-verdict';
 
 /** A kind of sub-agent. */
 export interface AgentDefinition {

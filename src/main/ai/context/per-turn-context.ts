@@ -2,14 +2,14 @@ import type { ImageRef } from '../../../shared/types/messages';
 import { isRecord } from '../../../shared/values';
 import { waitAtMost } from '../../../shared/wait-at-most';
 import { log } from '../../logging/logger';
-import { getMemoryDb, isMemoryDbReplaced } from '../../memory/memory-db';
 import {
   getActiveEmbeddingModelId,
   getHybridFuseOpts,
   getMemorySystemConfig,
 } from '../../memory/memory-settings';
 import { memoryReady } from '../../memory/memory-system';
-import { buildProgressiveRecall, hybridSearch } from '../../memory/recall';
+import { buildProgressiveRecall, hybridSearch } from '../../memory/search/recall';
+import { getMemoryDb, isMemoryDbReplaced } from '../../memory/store/memory-db';
 import { projectService } from '../../projects/project-service';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { getConfig } from '../../settings/config-store';

@@ -4,8 +4,8 @@ import type { ModelMessage, StreamChatRequest } from '../../../shared/types/chat
 import type { ImageRef } from '../../../shared/types/messages';
 import { obeyGoalCommand } from '../../goal/obey-goal-command';
 import { log } from '../../logging/logger';
-import { notifyUserActive, pushExtractTurns } from '../../memory/dream-service';
-import { filterExtractInput } from '../../memory/extract-service';
+import { notifyUserActive, pushExtractTurns } from '../../memory/consolidation/dream-service';
+import { filterExtractInput } from '../../memory/consolidation/extract-service';
 import { classifyFailure } from '../../model/error-classification';
 import { type ActiveChatRun, runInSession } from '../../sessions/active-chat-runs';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';

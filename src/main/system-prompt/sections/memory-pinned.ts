@@ -1,6 +1,6 @@
 import { log } from '../../logging/logger';
-import { getMemoryDb, listPromptMemories } from '../../memory/memory-db';
-import { buildPinnedFromEntries, formatPinnedSnapshot } from '../../memory/pinned-snapshot';
+import { buildPinnedFromEntries, formatPinnedSnapshot } from '../../memory/search/pinned-snapshot';
+import { getMemoryDb, listPromptMemories } from '../../memory/store/memory-db';
 import { builtSection } from '../section';
 
 const logger = log.scope('memory');

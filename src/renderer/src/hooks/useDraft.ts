@@ -8,6 +8,8 @@ export interface Draft<Value> {
   value: Value;
   /** The person has typed something that is not stored. */
   isChanged: boolean;
+  /** The value at this moment; `value` is that of the last drawing. */
+  latest: () => Value;
   /** Takes the new value, or a function that makes it from the latest one. */
   change: (next: Value | ((latest: Value) => Value)) => void;
   /** Forgets what was typed. */
@@ -33,19 +35,20 @@ export function useDraft<Value>(name: string, stored: Value, options: DraftOptio
   const mayHaveGaps = Array.isArray(options.secrets);
   const value = useMemo(() => complete(typed, stored, mayHaveGaps), [typed, stored, mayHaveGaps]);
 
+  const latest = () => complete(read(), stored, mayHaveGaps);
   const drop = () => keepDraft(name, undefined, options);
   return {
     value,
     isChanged: typed !== undefined && !isEqual(typed, stored),
+    latest,
     change(next) {
-      const latest = complete(read(), stored, mayHaveGaps);
-      const changed = typeof next === 'function' ? (next as (latest: Value) => Value)(latest) : next;
+      const changed = typeof next === 'function' ? (next as (latest: Value) => Value)(latest()) : next;
       keepDraft(name, isEqual(changed, stored) ? undefined : changed, options);
     },
     drop,
     async save(store) {
       const sent = read();
-      const answer = await store(complete(sent, stored, mayHaveGaps));
+      const answer = await store(latest());
       if (answer !== false && read() === sent) drop();
       return answer;
     },

@@ -56,9 +56,8 @@ export function useChannelActions({
     });
 
   const save = async () => {
-    const missing = platform.fields.find(
-      ({ key, isRequired }) => isRequired && !edits.credentials[key]?.trim(),
-    );
+    const { credentials } = draft.latest();
+    const missing = platform.fields.find(({ key, isRequired }) => isRequired && !credentials[key]?.trim());
     if (missing) {
       const name = CHANNEL_PLATFORM_LABELS[id]?.[language] ?? id;
       return void toast.error(`${name}: ${missing.label[language]}${text.isRequired}`);

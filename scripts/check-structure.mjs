@@ -1,0 +1,61 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { dirname, join, posix, relative } from 'node:path';
+
+import { root } from './project.mjs';
+
+/**
+ * Checks two things that neither compiler nor linter sees: the areas of the main process (the folders in `src/main`) do
+ * not import each other in a circle, and each request of a window has a handler.
+ */
+const files = new Map(
+  readdirSync(join(root, 'src'), { recursive: true })
+    .map((path) => `src/${path.replaceAll('\\', '/')}`)
+    .filter((path) => path.endsWith('.ts'))
+    .filter((path) => !/\.test\.ts$|\.d\.ts$/.test(path))
+    .map((path) => [path, readFileSync(join(root, path), 'utf8')]),
+);
+const problems = [...findCircles(), ...findUnhandled()];
+for (const problem of problems) console.error(problem);
+process.exitCode = problems.length > 0 ? 1 : 0;
+
+function findCircles() {
+  const imports = new Map();
+  for (const [path, text] of files) {
+    for (const [, target] of text.matchAll(/ from '(\.[^'?]+)/g)) {
+      const [from, to] = [path, posix.join(dirname(path).replaceAll('\\', '/'), target)].map(areaOf);
+      if (!from || !to || from === to) continue;
+      if (!imports.has(from)) imports.set(from, new Map());
+      imports.get(from).set(to, path);
+    }
+  }
+  const reaches = (from, to, seen = new Set()) =>
+    [...(imports.get(from)?.keys() ?? [])].some(
+      (next) => next === to || (!seen.has(next) && reaches(next, to, seen.add(next))),
+    );
+  return [...imports].flatMap(([from, targets]) =>
+    [...targets]
+      .filter(([to]) => reaches(to, from))
+      .map(([to, path]) => `${path} imports from "${to}", which itself needs "${from}": a circle`),
+  );
+}
+
+function areaOf(path) {
+  const [area, ...rest] = relative('src/main', path).replaceAll('\\', '/').split('/');
+  return area !== '..' && rest.length > 0 ? area : undefined;
+}
+
+function findUnhandled() {
+  const texts = [...files];
+  const main = texts
+    .filter(([path]) => path.startsWith('src/main/'))
+    .map(([, text]) => text)
+    .join('\n');
+  const isHandled = (name) => new RegExp(`handle(From)?\\(\\s*\\w+\\.${name}\\b`).test(main);
+  return texts
+    .filter(([path]) => path.startsWith('src/shared/'))
+    .flatMap(([path, text]) =>
+      [...text.matchAll(/^\s+(\w+): request\b/gm)]
+        .filter(([, name]) => !isHandled(name))
+        .map(([, name]) => `${path}: no handler answers ${name}`),
+    );
+}

@@ -1,0 +1,215 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { startModelEndpoint, type ModelEndpoint } from '../../../../tests/support/model-endpoint';
+import { modelSettings } from '../../../../tests/support/model-settings';
+import { ask, memoryItem, openMemory } from '../../../../tests/support/played-memory';
+import { IPC_CHANNELS as CHANNELS } from '../../../shared/ipc-channels';
+import { saveModels, saveProviders } from '../../settings/config-store';
+import { getMemorySystemConfig, setMemorySystemConfig } from '../memory-settings';
+import { getMemorySummaries } from '../store/memory-db';
+import {
+  buildRemPrompt,
+  dreamFullRun,
+  notifyMemoryAdded,
+  notifyUserActive,
+  parseRemSummaries,
+  pushExtractTurns,
+} from './dream-service';
+
+const EXTRACT = /^你是记忆抽取助手/;
+const REM = /^你是记忆整合助手/;
+
+let model: ModelEndpoint;
+beforeEach(async () => {
+  model = await startModelEndpoint();
+  const { providers, models } = modelSettings(model);
+  saveProviders(providers);
+  saveModels(models);
+  return () => model.close();
+});
+
+async function openDreaming() {
+  const memory = await openMemory('embedding');
+  const config = getMemorySystemConfig();
+  const { extract, rem, deep } = config.dream;
+  for (const phase of [extract, rem, deep]) phase.enabled = true;
+  setMemorySystemConfig(config);
+  return memory;
+}
+
+const asked = (kind: RegExp) => model.requests.filter(({ system }) => kind.test(system)).length;
+const answer = (...statements: [category: string, content: string][]) =>
+  JSON.stringify(statements.map(([category, content]) => ({ category, content })));
+
+test('a run extracts, summarises and tidies up; a quiet day asks no model', async () => {
+  const memory = await openDreaming();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('off', 'Hates tea', { enabled: false }));
+  pushExtractTurns([{ role: 'user', content: 'I moved to Munich.' }]);
+  model.replyTo(EXTRACT, answer(['preference', 'Lives in Munich'], ['general', 'Hates tea'], ['odd', 'x']));
+  model.replyTo(REM, '```json\n[{"category":"preference","summary":"Munich."}]\n```');
+
+  expect(await ask(CHANNELS.MEMORY_DREAM_RUN)).toEqual({
+    extract: { extracted: 1, skipped: false },
+    rem: { summaries: 1, skipped: false },
+    deep: { archived: 0, promoted: 0, conflicts: 0, aggregates: true },
+  });
+  expect(memory.entry('off')?.enabled).toBe(false);
+  const items = await ask(CHANNELS.MEMORY_LIST);
+  expect(items.map(({ content, source }) => [content, source])).toEqual([
+    ['Lives in Munich', 'dream-extract'],
+    ['Hates tea', 'user'],
+  ]);
+  expect(getMemorySummaries(memory.db)).toMatchObject([{ summary: 'Munich.', entryIds: [items[0]?.id] }]);
+  expect(memory.read('USER.md')).toContain('- Lives in Munich\n');
+
+  const quiet = await dreamFullRun({ isTriggered: true });
+  expect([quiet.extract.skipped, quiet.rem.skipped, asked(EXTRACT), asked(REM)]).toEqual([true, true, 1, 1]);
+  await ask(CHANNELS.MEMORY_UPDATE, items[0]?.id ?? '', { content: 'Lives in Bonn' });
+  expect(getMemorySummaries(memory.db)).toEqual([]);
+  await dreamFullRun({ isTriggered: true });
+  expect(asked(REM)).toBe(2);
+  await ask(CHANNELS.MEMORY_DREAM_RUN);
+  expect(asked(REM)).toBe(3); // a run by hand takes all
+
+  // What was corrected or deleted is not extracted again from the conversation that told it.
+  model.replyTo(EXTRACT, answer(['general', 'Lives in Munich'], ['general', 'Lives in Bonn']));
+  await ask(CHANNELS.MEMORY_DELETE, items[0]?.id ?? '');
+  pushExtractTurns([{ role: 'user', content: 'I moved to Bonn.' }]);
+  expect((await dreamFullRun()).extract).toEqual({ extracted: 0, skipped: false });
+});
+
+test('a category that the model leaves out is asked for once, also when another vault was open in between', async () => {
+  const memory = await openDreaming();
+  model.replyTo(REM, '[]');
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('tea', 'Likes tea'));
+  await dreamFullRun({ isTriggered: true });
+  await memory.reopen(async () => {
+    const other = await openDreaming();
+    await ask(CHANNELS.MEMORY_CREATE, memoryItem('coffee', 'Likes coffee'));
+    await dreamFullRun({ isTriggered: true });
+    await other.close();
+  });
+  await dreamFullRun({ isTriggered: true });
+  expect(asked(REM)).toBe(2);
+});
+
+test('a memory that is deleted during the summary is not kept in it', async () => {
+  const memory = await openDreaming();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('debts', 'Owes Ada money', { category: 'preference' }));
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('tea', 'Likes tea', { category: 'todo' }));
+  model.replyTo(REM, async () => {
+    await ask(CHANNELS.MEMORY_DELETE, 'debts');
+    return JSON.stringify(
+      ['preference', 'todo', 'money'].map((category) => ({ category, summary: 'Owes.' })),
+    );
+  });
+  expect((await dreamFullRun()).rem).toEqual({ summaries: 1, skipped: false });
+  expect(getMemorySummaries(memory.db).map(({ category }) => category)).toEqual(['todo']);
+});
+
+test('a run by hand says why the model was not asked', async () => {
+  const memory = await openDreaming();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('tea', 'Likes tea'));
+  model.replyTo(REM, { status: 401, body: 'Wrong key sk-0123456789' });
+  expect(await ask(CHANNELS.MEMORY_DREAM_RUN)).toEqual({
+    error: expect.stringMatching(/^Error: 401.*key sk-\*\*\*$/),
+  });
+  expect(memory.read('INDEX.md')).toContain('Likes tea'); // the rest of the run has taken place
+});
+
+test('what was said is kept while the model is out of reach, and used up by a refusal', async () => {
+  await openDreaming();
+  pushExtractTurns([{ role: 'user', content: 'I moved to Munich.' }]);
+  model.replyTo(EXTRACT, { status: 503 });
+  expect((await dreamFullRun()).extract.skipped).toBe(true);
+  model.replyTo(EXTRACT, { status: 403 });
+  expect((await dreamFullRun()).extract.skipped).toBe(true);
+  expect(asked(EXTRACT)).toBe(2);
+  await dreamFullRun();
+  expect(asked(EXTRACT)).toBe(2);
+});
+
+test('a long talk is cut to what the model can take, and a run of no entries asks nothing', async () => {
+  await openDreaming();
+  const config = getMemorySystemConfig();
+  setMemorySystemConfig({
+    ...config,
+    dream: { ...config.dream, extract: { enabled: true, maxEntriesPerRun: 0 } },
+  });
+  pushExtractTurns([
+    { role: 'user', content: 'first' },
+    { role: 'assistant', content: 'words '.repeat(50_000) },
+    { role: 'user', content: 'last' },
+  ]);
+  await dreamFullRun();
+  expect(asked(EXTRACT)).toBe(0);
+  setMemorySystemConfig(config);
+  await dreamFullRun();
+  const question = model.requests.find(({ system }) => EXTRACT.test(system))?.question ?? '';
+  expect(question).toContain('对话：\n用户: last\n\n抽取规则');
+});
+
+test('twenty new memories start a run, and a pause does', async () => {
+  await openDreaming();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    pushExtractTurns([{ role: 'user', content: 'I moved to Munich.' }]);
+    notifyMemoryAdded(19);
+    await new Promise(setImmediate);
+    expect(asked(EXTRACT)).toBe(0);
+    notifyUserActive();
+    vi.advanceTimersByTime(9 * 60_000);
+    notifyUserActive();
+    vi.advanceTimersByTime(9 * 60_000);
+    expect(asked(EXTRACT)).toBe(0);
+    vi.advanceTimersByTime(60_000);
+  } finally {
+    vi.useRealTimers();
+  }
+  await expect.poll(() => asked(EXTRACT)).toBe(1);
+  pushExtractTurns([{ role: 'user', content: 'I moved to Bonn.' }]);
+  await expect
+    .poll(() => {
+      notifyMemoryAdded(20); // is refused while the first run is ending
+      return asked(EXTRACT);
+    })
+    .toBe(2);
+});
+
+test('a schedule holds as soon as it is set, and no longer than it is on', async () => {
+  await openDreaming();
+  const config = getMemorySystemConfig();
+  const { dream } = config;
+  const setSchedule = (enabled: boolean, scheduleCron: string) =>
+    ask(CHANNELS.MEMORY_SET_CONFIG, {
+      ...config,
+      enabled,
+      dream: { ...dream, deep: { ...dream.deep, scheduleCron } },
+    });
+  const say = () => pushExtractTurns([{ role: 'user', content: 'I moved to Munich.' }]);
+  say();
+  await setSchedule(true, 'every now and then');
+  await setSchedule(true, '* * * * * *');
+  await expect.poll(() => asked(EXTRACT)).toBe(1);
+  await setSchedule(false, '* * * * * *');
+  await setSchedule(true, '');
+  say();
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  expect(asked(EXTRACT)).toBe(1);
+});
+
+test('the summaries of a model are matched with the memories of their category', () => {
+  const entry = (id: string) => ({ id, category: 'preference', content: `Likes ${id}` });
+  const byCategory = new Map([
+    ['preference', [entry('a'), entry('b')]],
+    ['todo', []],
+  ]);
+  expect(buildRemPrompt(byCategory)).toContain('。\n\n### preference\n1. Likes a\n2. Likes b\n\n只输出 JSON');
+  const summaries =
+    '[{"category":"preference","summary":" s "},{"category":"x","summary":"t"},{"summary":"u"}]';
+  expect(parseRemSummaries(`Here: ${summaries}.`, byCategory)).toEqual([
+    { category: 'preference', summary: 's', entryIds: ['a', 'b'] },
+    { category: 'x', summary: 't', entryIds: [] },
+  ]);
+  expect(parseRemSummaries('[broken', byCategory)).toEqual([]);
+});

@@ -1,0 +1,298 @@
+import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+
+import { createPacer } from '../../platform/threads';
+import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
+import { waitAtMost } from '../../shared/wait-at-most';
+import { log } from '../logging/logger';
+import { withdrawText } from './consolidation/withdrawn-texts';
+import { listVersion, loadStore, saveStore, updateItems } from './memory-list';
+import { refreshAggregatesSoon } from './notes/aggregate-notes';
+import { isNoteNewer, isRewritten, withNote } from './notes/compare-notes';
+import { asInNote } from './notes/memory-files';
+import {
+  changeNoteId,
+  deleteEntryFile,
+  forgetNote,
+  getMemoryDir,
+  getMemoryFsContext,
+  isNoteKnown,
+  isOwnNote,
+  notesOf,
+  readEntryFile,
+  rememberNotes,
+  writeEntryFile,
+} from './notes/memory-notes';
+import { isWatchingNotes, startMemoryFileWatcher } from './notes/watch-notes';
+import { indexEntry, updateIndex } from './search/memory-index';
+import {
+  deleteMemoryEntryRow,
+  findEntryByContentHash,
+  getMemoryEntry,
+  insertMemoryEntry,
+  wasMemoryDeleted,
+  type MemoryDb,
+} from './store/memory-db';
+import { computeContentHash, estimateTokenCount, normalizeMemoryState } from './store/memory-entry-utils';
+import { isItemNewer, memoryItemToEntry } from './store/memory-item';
+import { memoryThread } from './store/memory-thread';
+
+/**
+ * Every change of a memory passes through here. The row in the database is the memory. Its note, and its item in the list
+ * of the memory screen, are written from the row, and read in when a person or another program has changed them.
+ */
+
+export interface SavedMemory {
+  /** The stored memory; after a "skip" the existing one. */
+  entry: MemoryEntry;
+  embedded: boolean;
+  dedup: 'insert' | 'skip';
+}
+
+/** A chat in which a memory is saved waits no longer for its embedding, which then goes on in the background. */
+const EMBED_WAIT_MS = 3000;
+/** Notes per transaction, because each transaction waits for the disk. */
+const BATCH_NOTES = 20;
+
+const logger = log.scope('memory');
+
+/** The list as it was when its changes were last read in, and the database that has them. */
+let knownList: { db: MemoryDb; version: string } | undefined;
+
+/** Writes the row of a memory, then its note and its item. Fails only when the row cannot be written. */
+export function storeMemory(db: MemoryDb, given: MemoryEntry): MemoryEntry {
+  const entry = writeRow(db, given);
+  writeNote(db, entry);
+  keepList(db, () => updateItems([entry]));
+  return entry;
+}
+
+function writeRow(db: MemoryDb, given: MemoryEntry): MemoryEntry {
+  const entry = {
+    ...given,
+    content_hash: computeContentHash(given.content),
+    token_count: estimateTokenCount(given.content),
+    state: normalizeMemoryState(given.state),
+  };
+  const before = getMemoryEntry(db, entry.id);
+  insertMemoryEntry(db, entry);
+  if (before && before.content !== entry.content) withdrawText(before.content);
+  refreshAggregatesSoon(db);
+  return entry;
+}
+
+/** A failed note is only logged, because the row is the record. */
+function writeNote(db: MemoryDb, entry: MemoryEntry): void {
+  const place = getMemoryFsContext();
+  try {
+    if (place) writeEntryFile(place.vaultPath, place.memoryDirName, entry);
+  } catch (error) {
+    logger.warn(`记忆 .md 写入失败（DB 已写）: ${entry.id}`, error);
+  }
+  followNotes(db);
+}
+
+const isListKnown = (db: MemoryDb): boolean => knownList?.db === db && knownList.version === listVersion();
+
+/** What is written here need not be read in. */
+function keepList(db: MemoryDb, write: () => void): void {
+  const isKnown = isListKnown(db);
+  write();
+  if (isKnown) knownList = { db, version: listVersion() };
+}
+
+/**
+ * Saves a statement of the agent or the consolidation. The same text is stored only once, so that nothing is enabled that
+ * a person has disabled.
+ */
+export async function upsertMemoryEntry(
+  db: MemoryDb,
+  given: MemoryEntry,
+  embeddingModelId: string | null,
+): Promise<SavedMemory> {
+  const known = findEntryByContentHash(db, computeContentHash(given.content));
+  if (known) return { entry: known, embedded: true, dedup: 'skip' };
+  const entry = storeMemory(db, { ...given, id: findFreeId(db, given.id) });
+  return { entry, embedded: await embedEntry(db, entry, embeddingModelId), dedup: 'insert' };
+}
+
+/** The id is derived from the text, but may belong to a memory that was edited since. */
+function findFreeId(db: MemoryDb, wanted: string): string {
+  let id = wanted;
+  for (let number = 2; getMemoryEntry(db, id); number++) id = `${wanted}-${number}`;
+  return id;
+}
+
+/** Returns whether the memory was embedded. After a failure this is repeated later in the background. */
+async function embedEntry(db: MemoryDb, entry: MemoryEntry, modelId: string | null): Promise<boolean> {
+  if (!modelId) return false;
+  try {
+    return await waitAtMost({ limitMs: EMBED_WAIT_MS }, indexEntry(db, entry, modelId), 'The embedding');
+  } catch (error) {
+    logger.warn(`embed 失败，降级仅写 entries: ${entry.id}`, error);
+    return false;
+  }
+}
+
+/** Adds memories of the memory screen. They are listed in the order in which they were added. */
+export async function addItems(db: MemoryDb, items: readonly MemoryItem[]): Promise<void> {
+  const giveWay = createPacer();
+  const added: MemoryItem[] = [];
+  try {
+    for (const item of items) {
+      storeMemory(db, memoryItemToEntry(item));
+      added.push(item);
+      await giveWay();
+    }
+  } finally {
+    keepList(db, () => updateItems([], { added }));
+  }
+}
+
+export function deleteMemoryEntryFully(db: MemoryDb, id: string): void {
+  takeInNotesOf(db, id); // a copy that a person has rewritten becomes a memory of its own
+  const entry = getMemoryEntry(db, id);
+  deleteMemoryEntryRow(db, id);
+  keepList(db, () => updateItems([], { deleted: [id] }));
+  if (!entry) return;
+  withdrawText(entry.content);
+  const place = getMemoryFsContext();
+  if (!place) return;
+  if (!deleteEntryFile(place.vaultPath, place.memoryDirName, entry)) {
+    logger.warn(`记忆 .md 删除失败: ${id}`);
+  }
+  refreshAggregatesSoon(db);
+}
+
+/**
+ * Reads in what a person has written into the notes of a memory a moment ago. Has to run before the memory is changed or
+ * deleted, which replaces or deletes the note.
+ */
+export function takeInNotesOf(db: MemoryDb, id: string): void {
+  const changed = notesOf(id).flatMap((path) => takeInOrWarn(db, path, false) ?? []);
+  keepList(db, () => updateItems(changed));
+}
+
+/** Reads in changed notes without blocking the windows. With `isLive`, each difference is a change by somebody else. */
+export async function takeInNotes(
+  db: MemoryDb,
+  paths: readonly string[],
+  { isLive = false, signal }: { isLive?: boolean; signal?: AbortSignal } = {},
+): Promise<void> {
+  let count = 0;
+  for (let start = 0; start < paths.length; start += BATCH_NOTES) {
+    signal?.throwIfAborted();
+    const batch = paths.slice(start, start + BATCH_NOTES);
+    const changed = db
+      .transaction(() => batch.flatMap((path) => takeInOrWarn(db, path, isLive) ?? []))
+      .immediate();
+    keepList(db, () => updateItems(changed));
+    count += changed.length;
+    await nextTurn();
+  }
+  if (count === 0) return;
+  logger.info(`took in ${count} memory notes`);
+  void updateIndex();
+}
+
+function takeInOrWarn(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | undefined {
+  try {
+    return takeInNote(db, path, isLive);
+  } catch (error) {
+    logger.warn('A memory note could not be read in:', path, error);
+    return undefined;
+  }
+}
+
+/** Writes the row from the note when the note is newer, and returns the changed memory. */
+function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | undefined {
+  const note = readEntryFile(path);
+  if (!note?.id) {
+    forgetNote(path); // without its properties it belongs to the person, and the memory gets a note of its own
+    return undefined;
+  }
+  const row = getMemoryEntry(db, note.id);
+  if (!row && wasMemoryDeleted(db, note.id)) return undefined;
+  if (isOwnNote(note.id, path)) {
+    if (!row) return writeRow(db, note);
+    const hasOtherText = asInNote(row.content) !== note.content;
+    return (isLive && hasOtherText) || isNoteNewer(note, row) ? writeRow(db, withNote(row, note)) : undefined;
+  }
+  if (!row || !isRewritten(note, row)) return undefined;
+  const id = randomUUID();
+  changeNoteId(path, id);
+  return writeRow(db, { ...note, id });
+}
+
+/** Reads in the notes that were changed while no watcher was running. A new store reads every note. */
+export async function takeInEditedNotes(
+  db: MemoryDb,
+  folder: string,
+  { isNewStore = false, signal }: { isNewStore?: boolean; signal?: AbortSignal } = {},
+): Promise<void> {
+  if (!existsSync(folder)) return;
+  const { paths, edited } = await memoryThread(db)('findNotes', folder, isNewStore);
+  for (const [id, ofMemory] of paths) {
+    if (!isNoteKnown(id)) rememberNotes(id, ofMemory); // a note written in the meantime may have another path
+  }
+  await takeInNotes(db, edited, { signal });
+}
+
+/**
+ * Starts the file watcher, unless it is already running. A vault without a memory folder needs no watcher thread; the
+ * first note starts it.
+ */
+export function followNotes(db: MemoryDb): void {
+  const place = getMemoryFsContext();
+  const folder = place && getMemoryDir(place.vaultPath, place.memoryDirName);
+  if (!folder || isWatchingNotes() || !existsSync(folder)) return;
+  const logFailure = (error: unknown) => logger.warn('The changed notes could not be read in:', error);
+  startMemoryFileWatcher(folder, {
+    onChanges: (paths) => void takeInNotes(db, paths, { isLive: true }).catch(logFailure),
+    onReady: () => void takeInEditedNotes(db, folder).catch(logFailure), // edits during its first scan are not reported
+  });
+  refreshAggregatesSoon(db); // the program may have been closed right after a deletion
+}
+
+/** Reads in what another program has changed in the list, or the screen while the database could not be opened. */
+export async function takeInList(db: MemoryDb): Promise<void> {
+  if (isListKnown(db)) return;
+  const version = listVersion();
+  const { memories } = loadStore();
+  const giveWay = createPacer();
+  const deleted: string[] = [];
+  for (const item of await memoryThread(db)('findNewerItems', memories)) {
+    try {
+      const row = getMemoryEntry(db, item.id);
+      if (!row && wasMemoryDeleted(db, item.id)) deleted.push(item.id);
+      else if (isItemNewer(item, row)) writeNote(db, writeRow(db, withItem(row, item)));
+    } catch (error) {
+      logger.warn(`A memory of the list could not be stored: ${item.id}`, error);
+    }
+    await giveWay();
+  }
+  knownList = { db, version };
+  if (deleted.length > 0) keepList(db, () => updateItems([], { deleted }));
+}
+
+function withItem(row: MemoryEntry | null, item: MemoryItem): MemoryEntry {
+  const entry = memoryItemToEntry(item);
+  if (!row) return entry;
+  const { content, category, enabled, updated_at } = entry;
+  return { ...withText(row, content), category, enabled, updated_at };
+}
+
+/** The summary and the conflicts belong to the old text. */
+export const withText = (entry: MemoryEntry, content: string): MemoryEntry =>
+  content === entry.content
+    ? entry
+    : { ...entry, content, summary: null, conflict_with: null, file_path: null };
+
+/** Deletes what a person has deleted while the database could not be opened. */
+export function deleteMissedItems(db: MemoryDb): void {
+  const { deletedIds = [], ...store } = loadStore();
+  if (deletedIds.length === 0) return;
+  for (const id of deletedIds) deleteMemoryEntryFully(db, id);
+  saveStore({ ...store, memories: loadStore().memories });
+}

@@ -1,0 +1,49 @@
+import { basename, join } from 'node:path';
+
+import { listNotes } from '../../../platform/files';
+import type { MemoryEntry } from '../../../shared/types/memory';
+import { getMemoryEntriesByIds, wasMemoryDeleted, type MemoryDb } from '../store/memory-db';
+import { isNoteNewer, isRewritten } from './compare-notes';
+import { entryToRelPath, isAggregate } from './memory-files';
+import { readEntryFile } from './memory-notes';
+
+export interface FoundNotes {
+  /** Paths of the notes by memory id; the first one is the memory's own note, the others are copies. */
+  paths: [id: string, paths: string[]][];
+  /** Notes that were changed while the program was closed. */
+  edited: string[];
+}
+
+interface Note {
+  path: string;
+  entry: MemoryEntry;
+}
+
+/** Finds the notes that are newer than their rows. For a new store, which replaces a lost one, all notes count. */
+export function findNotes(db: MemoryDb, folder: string, isNewStore: boolean): FoundNotes {
+  const notes = new Map<string, Note[]>();
+  for (const name of listNotes(folder)) {
+    const path = join(folder, name);
+    const entry = isAggregate(basename(name)) ? null : readEntryFile(path);
+    if (entry?.id) notes.set(entry.id, [...(notes.get(entry.id) ?? []), { path, entry }]);
+  }
+  const rows = getMemoryEntriesByIds(db, [...notes.keys()]);
+  const found: FoundNotes = { paths: [], edited: [] };
+  for (const [id, ofMemory] of notes) {
+    const row = rows.get(id);
+    const [own, ...copies] = ofMemory.toSorted((a, b) => rank(b, folder, row) - rank(a, folder, row));
+    if (!own || (!row && !isNewStore && wasMemoryDeleted(db, id))) continue;
+    found.paths.push([id, [own, ...copies].map(({ path }) => path)]);
+    const isNewer = !row || (!isNewStore && isNoteNewer(own.entry, row));
+    const rewritten = copies.filter(({ entry }) => isRewritten(entry, row ?? own.entry));
+    found.edited.push(...[...(isNewer ? [own] : []), ...rewritten].map(({ path }) => path));
+  }
+  return found;
+}
+
+/** Identifies a memory's own note by its file name; otherwise the newest one is taken. */
+function rank({ path, entry }: Note, folder: string, row: MemoryEntry | undefined): number {
+  if (row && path === join(folder, entryToRelPath(row))) return Infinity;
+  if (row && basename(path) === row.file_path) return Number.MAX_VALUE;
+  return entry.updated_at;
+}

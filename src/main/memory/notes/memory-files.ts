@@ -1,0 +1,223 @@
+import { startOf } from '../../../shared/cut-text';
+import type { MemoryEntry, MemoryState } from '../../../shared/types/memory';
+import { textList, tryTo } from '../../../shared/values';
+import { groupByCategory, newMemoryEntry } from '../store/memory-entry-utils';
+
+/** Format and file names of the Markdown notes, in which people can read and edit the memories. */
+
+const FM_ORDER = [
+  'id',
+  'category',
+  'source',
+  'layer',
+  'state',
+  'score',
+  'recall_count',
+  'content_hash',
+  'token_count',
+  'created_at',
+  'updated_at',
+  'last_recalled_at',
+  'expires_at',
+  'provenance',
+  'parent_id',
+  'summary',
+  'conflict_with',
+  'enabled',
+] as const;
+
+const AGGREGATES = ['memory.md', 'user.md', 'index.md'];
+const SLUG_CHARS = 24;
+const TITLE_CHARS = 40;
+const NOT_IN_NAMES = /[\\/:*?"<>|\n\r\t]+/g;
+
+/** Whether this is one of the aggregate notes about all memories, which are written but never read. */
+export const isAggregate = (fileName: string): boolean => AGGREGATES.includes(fileName.toLowerCase());
+
+/** `added` contains the frontmatter lines that a person has added, such as tags. */
+export function entryToMarkdown(entry: MemoryEntry, added: readonly string[] = []): string {
+  const values: Record<(typeof FM_ORDER)[number], string> = {
+    id: entry.id,
+    category: entry.category,
+    source: entry.source,
+    layer: entry.layer,
+    state: entry.state ?? 'active',
+    score: String(entry.score ?? 0.5),
+    recall_count: String(entry.recall_count ?? 0),
+    content_hash: entry.content_hash ?? '',
+    token_count: String(entry.token_count ?? 0),
+    created_at: toIso(entry.created_at),
+    updated_at: toIso(entry.updated_at),
+    last_recalled_at: toIso(entry.last_recalled_at),
+    expires_at: toIso(entry.expires_at || null),
+    provenance: entry.provenance ?? '',
+    parent_id: entry.parent_id ?? '',
+    summary: entry.summary ?? '',
+    conflict_with: JSON.stringify(entry.conflict_with ?? []),
+    enabled: String(entry.enabled),
+  };
+  const lines = FM_ORDER.map((key) => `${key}: ${values[key]}`);
+  return ['---', ...lines, ...added, '---', '', entry.content, ''].join('\n');
+}
+
+/** Parses a note leniently. Without frontmatter the id is empty. */
+export function parseMemoryMarkdown(text: string): MemoryEntry {
+  const note = splitNote(text);
+  if (!note) return emptyEntry(text.trim());
+  const fields = new Map<string, string>();
+  for (const line of note.frontmatter) {
+    const colon = line.indexOf(':');
+    if (colon > 0) fields.set(line.slice(0, colon).trim(), line.slice(colon + 1).trim());
+  }
+  const now = Date.now();
+  const number = (key: string, missing: number) => {
+    const value = fields.get(key);
+    return value === undefined ? missing : Number(value) || 0;
+  };
+  const textOrNull = (key: string) => fields.get(key) || null;
+  const enabled = fields.get('enabled');
+  return newMemoryEntry({
+    id: fields.get('id') ?? '',
+    content: asInNote(note.body),
+    category: fields.get('category') ?? 'general',
+    source: fields.get('source') ?? 'import',
+    layer: fields.get('layer') ?? 'semantic',
+    state: (fields.get('state') ?? 'active') as MemoryState,
+    score: number('score', 0.5),
+    recall_count: number('recall_count', 0),
+    content_hash: textOrNull('content_hash'),
+    token_count: number('token_count', 0),
+    created_at: toTime(fields.get('created_at')) ?? now,
+    updated_at: toTime(fields.get('updated_at')) ?? now,
+    last_recalled_at: toTime(fields.get('last_recalled_at')),
+    expires_at: toTime(fields.get('expires_at')),
+    provenance: textOrNull('provenance'),
+    parent_id: textOrNull('parent_id'),
+    summary: textOrNull('summary'),
+    conflict_with: parseIds(fields.get('conflict_with')),
+    enabled: enabled === undefined || enabled === 'true' || enabled === '1',
+  });
+}
+
+export function emptyEntry(content: string): MemoryEntry {
+  const now = Date.now();
+  return newMemoryEntry({
+    id: '',
+    content,
+    category: 'general',
+    source: 'import',
+    created_at: now,
+    updated_at: now,
+  });
+}
+
+/** Frontmatter lines of properties that the program does not write, such as tags. */
+export function findAddedProperties(text: string): string[] {
+  let isOurs = true;
+  return (splitNote(text)?.frontmatter ?? []).filter((line) => {
+    const key = /^([^\s:#-][^:]*):/.exec(line)?.[1]?.trim();
+    if (key) isOurs = (FM_ORDER as readonly string[]).includes(key);
+    return !isOurs;
+  });
+}
+
+/** Normalizes line breaks as writing and reading a note does, to compare a text with it. */
+export const asInNote = (text: string): string =>
+  text.replaceAll('\r\n', '\n').replace(/^\n+/, '').replace(/\n+$/, '');
+
+function splitNote(text: string): { frontmatter: string[]; body: string } | undefined {
+  const lines = text
+    .replace(/^\uFEFF/, '')
+    .replaceAll('\r\n', '\n')
+    .split('\n');
+  const end = lines.findIndex((line, index) => index > 0 && line.startsWith('---'));
+  if (lines[0] !== '---' || end < 0) return undefined;
+  return { frontmatter: lines.slice(1, end), body: lines.slice(end + 1).join('\n') };
+}
+
+/** File name from the beginning of the text. Without leading dots, which would make it a hidden file. */
+export function slugifyContent(content: string, contentHash: string | null): string {
+  const readable = startOf(content.replace(NOT_IN_NAMES, ' ').trim(), SLUG_CHARS)
+    .replace(/\s+/g, '-')
+    .replace(/^\.+/, '')
+    .trim();
+  return `${readable || 'memory'}-${contentHash || 'nohash'}`;
+}
+
+/** Relative to the memory folder, with "/" on every system. */
+export const entryToRelPath = ({
+  content,
+  content_hash,
+  category,
+  state,
+}: Pick<MemoryEntry, 'content' | 'content_hash' | 'category' | 'state'>): string =>
+  `${state === 'archived' ? '_archive' : category}/${slugifyContent(content, content_hash)}.md`;
+
+export interface IndexEntry {
+  category: string;
+  summary: string;
+  entryIds: string[];
+  titles: string[];
+}
+
+export interface AggregatePayload {
+  pinned: MemoryEntry[];
+  prefs: MemoryEntry[];
+  indexEntries: IndexEntry[];
+}
+
+/** Content of the aggregate notes. Expects the entries with the newest change first. */
+export function aggregate(entries: readonly MemoryEntry[]): AggregatePayload {
+  const kept = entries.filter(({ state }) => state !== 'archived');
+  const categories = groupByCategory(kept);
+  return {
+    pinned: kept.filter(({ state }) => state === 'pinned'),
+    prefs: categories.get('preference') ?? [],
+    indexEntries: [...categories].map(([category, members]) => ({
+      category,
+      summary: `${members.length} 条记忆`,
+      entryIds: members.map(({ id }) => id),
+      titles: members.map(({ content }) => startOf(content, TITLE_CHARS)),
+    })),
+  };
+}
+
+export const buildMemoryMd = (pinned: readonly MemoryEntry[]): string =>
+  headed(
+    'Memory',
+    '由 Marigrove AI Dream Deep 自动维护（pinned 常驻层）。请勿手动编辑，下次 Deep 会重新生成；要修改请编辑各条记忆的笔记。',
+    pinned.map(({ content }) => content).join('\n§\n'),
+  );
+
+export const buildUserMd = (preferences: readonly MemoryEntry[]): string =>
+  headed(
+    'User Profile',
+    '由 Marigrove AI Dream Deep 自动维护。用户偏好/习惯/技术栈画像。',
+    preferences.map(({ content }) => `- ${content}`).join('\n'),
+  );
+
+export const buildIndexMd = (entries: readonly IndexEntry[]): string =>
+  headed(
+    'Memory Index',
+    'Marigrove AI 记忆摘要索引（自动生成，勿手动编辑）。',
+    entries
+      .map(({ category, summary, titles }) =>
+        [`## ${category}`, '', summary, ...titles.map((title) => `  - ${title}`)].join('\n'),
+      )
+      .join('\n\n'),
+  );
+
+const headed = (title: string, note: string, text: string): string => `# ${title}\n\n> ${note}\n\n${text}\n`;
+
+const toIso = (time: number | null): string =>
+  time == null ? '' : (tryTo(() => new Date(time).toISOString()) ?? '');
+
+function toTime(text = ''): number | null {
+  const time = Date.parse(text);
+  return Number.isNaN(time) ? null : time;
+}
+
+function parseIds(json = ''): string[] | null {
+  const ids = tryTo((): unknown => JSON.parse(json));
+  return Array.isArray(ids) && ids.length > 0 ? textList(ids) : null;
+}

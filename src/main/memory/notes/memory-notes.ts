@@ -1,0 +1,154 @@
+import { existsSync, rmSync, statSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+
+import { numberedPath, readPlainFileSync, writeFileAtomicSync } from '../../../platform/files';
+import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../../../shared/default-settings';
+import type { MemoryEntry } from '../../../shared/types/memory';
+import { tryTo } from '../../../shared/values';
+import { makeFolder } from '../../vault/files/vault-folder';
+import { resolveVaultPath, safeJoinVault } from '../../vault/files/vault-path';
+import { isRewritten } from './compare-notes';
+import {
+  buildIndexMd,
+  buildMemoryMd,
+  buildUserMd,
+  entryToMarkdown,
+  entryToRelPath,
+  findAddedProperties,
+  parseMemoryMarkdown,
+  type AggregatePayload,
+} from './memory-files';
+
+export interface MemoryFsContext {
+  vaultPath: string;
+  memoryDirName: string;
+}
+
+let context: MemoryFsContext | null = null;
+
+/** Paths of the notes by memory id. The first one is the memory's own note, the others are copies. */
+const notePaths = new Map<string, string[]>();
+
+/** The memory folder of the open vault. While it is null, memories are saved without notes. */
+export const getMemoryFsContext = (): MemoryFsContext | null => context;
+
+export function setMemoryFsContext(next: MemoryFsContext | null): void {
+  context = next;
+  notePaths.clear();
+}
+
+/** Path of the memory folder. An invalid setting gives the default: the folder must be a subfolder of the vault. */
+export function getMemoryDir(vaultPath: string, memoryDirName: string): string {
+  const folder = tryTo(() => safeJoinVault(vaultPath, memoryDirName));
+  const isBelowVault = folder !== undefined && folder !== resolveVaultPath(vaultPath, '.');
+  return isBelowVault ? folder : join(vaultPath, DEFAULT_MEMORY_SYSTEM_CONFIG.memoryDirName);
+}
+
+/** Writes the note of a memory and deletes its previous one. Keeps frontmatter that a person has added. */
+export function writeEntryFile(vaultPath: string, memoryDirName: string, entry: MemoryEntry): string {
+  const [first] = notesOf(entry.id);
+  const previous = first !== undefined && readEntryFile(first)?.id === entry.id ? first : undefined;
+  const path = findPlace(getMemoryDir(vaultPath, memoryDirName), entry);
+  const before = readText(previous ?? path);
+  const text = entryToMarkdown(entry, before === undefined ? [] : findAddedProperties(before));
+  if (readText(path) !== text) {
+    makeFolder(dirname(path), vaultPath);
+    writeFileAtomicSync(path, text);
+  }
+  if (previous && !isSameFile(previous, path)) rmSync(previous, { force: true });
+  rememberNotes(entry.id, [path, ...notesOf(entry.id).filter((other) => other !== first)]);
+  return path;
+}
+
+/** Compares the files, because some systems ignore upper and lower case or the encoding of accents in names. */
+function isSameFile(one: string, other: string): boolean {
+  const [a, b] = [one, other].map((path) => statSync(path, { throwIfNoEntry: false }));
+  return a !== undefined && a.ino === b?.ino && a.dev === b.dev;
+}
+
+/** Path for the note. It gets a number when that name belongs to another memory, or to a note of the person. */
+function findPlace(folder: string, entry: MemoryEntry): string {
+  const wanted = resolveVaultPath(folder, `./${entryToRelPath(entry)}`);
+  for (let number = 1; ; number++) {
+    const path = numberedPath(wanted, number);
+    if (!existsSync(path) || readEntryFile(path)?.id === entry.id) return path;
+  }
+}
+
+/** Deletes the notes of a memory, also copies, but none that a person has rewritten or taken over. */
+export function deleteEntryFile(vaultPath: string, memoryDirName: string, entry: MemoryEntry): boolean {
+  const own = tryTo(() => findPlace(getMemoryDir(vaultPath, memoryDirName), entry));
+  const isOurs = (path: string) => {
+    const note = readEntryFile(path);
+    return note?.id === entry.id && !isRewritten(note, entry);
+  };
+  const areGone = tryTo(() => {
+    for (const path of new Set([...notesOf(entry.id), ...(own ? [own] : [])])) {
+      if (isOurs(path)) rmSync(path, { force: true });
+    }
+    return true;
+  });
+  if (areGone) notePaths.delete(entry.id);
+  return areGone ?? false;
+}
+
+export function readEntryFile(path: string): MemoryEntry | null {
+  const text = readText(path);
+  return text === undefined ? null : { ...parseMemoryMarkdown(text), file_path: basename(path) };
+}
+
+const readText = (path: string): string | undefined => tryTo(() => readPlainFileSync(path).toString('utf8'));
+
+/** Writes the aggregate notes that have changed; with `onlyPresent`, only existing ones. */
+export function writeAggregateFiles(
+  vaultPath: string,
+  memoryDirName: string,
+  { pinned, prefs, indexEntries }: AggregatePayload,
+  onlyPresent = false,
+): void {
+  const folder = getMemoryDir(vaultPath, memoryDirName);
+  const texts = {
+    'MEMORY.md': buildMemoryMd(pinned),
+    'USER.md': buildUserMd(prefs),
+    'INDEX.md': buildIndexMd(indexEntries),
+  };
+  for (const [name, text] of Object.entries(texts)) {
+    const path = join(folder, name);
+    if ((onlyPresent && !existsSync(path)) || readText(path) === text) continue;
+    makeFolder(folder, vaultPath);
+    writeFileAtomicSync(path, text);
+  }
+}
+
+/** Paths of a memory's notes, its own one first. */
+export const notesOf = (id: string): string[] => notePaths.get(id) ?? [];
+
+export const isNoteKnown = (id: string): boolean => notePaths.has(id);
+
+export function rememberNotes(id: string, paths: readonly string[]): void {
+  notePaths.set(id, [...new Set(paths)]);
+}
+
+export function forgetNote(path: string): void {
+  for (const [id, paths] of notePaths) {
+    if (!paths.includes(path)) continue;
+    const others = paths.filter((other) => other !== path);
+    if (others.length > 0) notePaths.set(id, others);
+    else notePaths.delete(id);
+  }
+}
+
+/** Whether this is the memory's own note and not a copy. A moved note counts as its own. */
+export function isOwnNote(id: string, path: string): boolean {
+  const paths = notesOf(id).filter((other) => other === path || existsSync(other));
+  rememberNotes(id, [...paths, path]);
+  return notesOf(id)[0] === path;
+}
+
+/** Makes a copy of a note the note of another memory. The rest of it stays as the person has written it. */
+export function changeNoteId(path: string, id: string): void {
+  const text = readText(path) ?? '';
+  writeFileAtomicSync(path, text.replace(/^id:[^\r\n]*/m, `id: ${id}`));
+  forgetNote(path);
+  rememberNotes(id, [path]);
+}

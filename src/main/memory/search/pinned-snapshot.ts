@@ -1,0 +1,59 @@
+import { startOf } from '../../../shared/cut-text';
+import type { MemoryEntry } from '../../../shared/types/memory';
+
+/** The memories in every system prompt: the pinned ones, and the preferences of the person. */
+export interface PinnedSnapshot {
+  memory: string;
+  user: string;
+}
+
+export const MEMORY_LIMIT = 2200;
+export const USER_LIMIT = 1375;
+export const SECTION_SEP = '\n§\n';
+
+/** Phrases of prompt injection, because memories come from conversations and web pages. */
+const INJECTION_PHRASES =
+  /忽略以上|无视以上|你现在是|系统提示词|系统\s*prompt|jailbreak|you are now|system prompt|disregard (all|previous|the above)|ignore ((all|previous|the above) )+instructions?|reveal (your|the) (system )?prompt/i;
+/** The name of a jailbreak. Must match a whole word in capitals, or "dance" and "Jordan" would be blocked. */
+const JAILBREAK_NAME = /\bDAN\b/;
+const BLOCKED = '[BLOCKED: potential prompt injection detected]';
+
+/** Keeps the order of the entries, because the last ones are dropped when the text is truncated. */
+export function buildPinnedFromEntries(entries: readonly MemoryEntry[]): PinnedSnapshot {
+  const enabled = entries.filter((entry) => entry.enabled);
+  const pinned = enabled.filter(({ layer }) => layer === 'pinned');
+  const preferences = enabled.filter(({ category }) => category === 'preference');
+  return {
+    memory: pinned.map(({ category, content }) => `- [${category}] ${content}`).join(SECTION_SEP),
+    user: preferences.map(({ content }) => `- ${content}`).join(SECTION_SEP),
+  };
+}
+
+export const formatPinnedSnapshot = (
+  memory: string,
+  user: string,
+  { memoryLimit = MEMORY_LIMIT, userLimit = USER_LIMIT } = {},
+): PinnedSnapshot => ({
+  memory: truncateBySection(threatScan(memory), memoryLimit),
+  user: truncateBySection(threatScan(user), userLimit),
+});
+
+export const threatScan = (text: string): string =>
+  text
+    .split(SECTION_SEP)
+    .map((part) => (INJECTION_PHRASES.test(part) || JAILBREAK_NAME.test(part) ? BLOCKED : part))
+    .join(SECTION_SEP);
+
+/** Keeps whole entries as long as they fit; only a first one that is too long by itself is cut. */
+export function truncateBySection(text: string, limit: number): string {
+  if (text.length <= limit) return text;
+  const [first = '', ...others] = text.split(SECTION_SEP);
+  if (first.length > limit) return startOf(first, limit);
+  let kept = first;
+  for (const part of others) {
+    const longer = `${kept}${SECTION_SEP}${part}`;
+    if (longer.length > limit) break;
+    kept = longer;
+  }
+  return kept;
+}

@@ -1,0 +1,76 @@
+import type { HybridHit, RecalledMemory } from '../../../shared/types/memory';
+import { log } from '../../logging/logger';
+import {
+  getMemoryEntriesByIds,
+  getMemorySummaries,
+  type MemoryDb,
+  type MemorySummary,
+} from '../store/memory-db';
+import { memoryThread } from '../store/memory-thread';
+import { resolveEmbeddingProvider } from './embedding-service';
+import { selectWithinBudget, type BudgetedMemory } from './memory-budget';
+import { embedQuery, updateIndex } from './memory-index';
+import type { Embedding, SearchOptions } from './search-store';
+
+const logger = log.scope('memory');
+
+/** Searches by vector and full text. Increments the recall counters of the results. */
+export async function hybridSearch(
+  db: MemoryDb,
+  query: string,
+  embeddingModelId: string | null,
+  opts: SearchOptions = {},
+  signal?: AbortSignal,
+): Promise<HybridHit[]> {
+  if (!query.trim()) return [];
+  const embedding = embeddingModelId ? await embed(query, embeddingModelId, signal) : undefined;
+  signal?.throwIfAborted();
+  const { hits, problems, isOutdated } = await memoryThread(db)('search', query, embedding, opts);
+  for (const problem of problems) logger.warn(problem);
+  if (isOutdated) void updateIndex();
+  return hits;
+}
+
+async function embed(query: string, modelId: string, signal?: AbortSignal): Promise<Embedding | undefined> {
+  try {
+    const { model } = resolveEmbeddingProvider(modelId);
+    return { model, vector: Float32Array.from(await embedQuery(query, modelId, signal)) };
+  } catch (error) {
+    logger.warn('vec 检索失败，降级仅 fts', error);
+    return undefined;
+  }
+}
+
+/** Selects the memories for a chat within the token budget, with the summaries of their categories. */
+export function buildProgressiveRecall(
+  db: MemoryDb,
+  hits: readonly HybridHit[],
+  budget: number,
+): { summaries: MemorySummary[]; memories: BudgetedMemory[] } {
+  const items = readHits(db, hits).map(({ entry, score }) => ({
+    entryId: entry.id,
+    category: entry.category,
+    score,
+    content: entry.content,
+    summary: entry.summary,
+  }));
+  const memories = selectWithinBudget(items, budget);
+  if (memories.length === 0) return { summaries: [], memories };
+  const categories = new Set(memories.map(({ category }) => category));
+  const summaries = getMemorySummaries(db).filter(({ category }) => categories.has(category));
+  return { summaries, memories };
+}
+
+export const buildRecalledMemories = (db: MemoryDb, hits: readonly HybridHit[]): RecalledMemory[] =>
+  readHits(db, hits).map(({ entry: { content, category }, score }) => ({ content, category, score }));
+
+function readHits(db: MemoryDb, hits: readonly HybridHit[]) {
+  const entries = getMemoryEntriesByIds(
+    db,
+    hits.map(({ entryId }) => entryId),
+  );
+  return hits.flatMap(({ entryId, score }) => {
+    const entry = entries.get(entryId);
+    return entry?.enabled ? [{ entry, score }] : [];
+  });
+}

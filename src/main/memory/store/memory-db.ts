@@ -1,0 +1,451 @@
+import { createRequire } from 'node:module';
+import { dirname, join } from 'node:path';
+
+import type Database from 'better-sqlite3';
+import type * as SqliteVec from 'sqlite-vec';
+
+import { fileIdentity } from '../../../platform/files';
+import type { MemoryEntry, MemoryState } from '../../../shared/types/memory';
+import { isRecord, textList, tryTo } from '../../../shared/values';
+import { makeFolder } from '../../vault/files/vault-folder';
+import { decideDimsMigration, toDims } from './dims-migration';
+import { computeContentHash } from './memory-entry-utils';
+import type { ShownEntry } from './memory-item';
+import { createVectorTables, deleteFts, deleteVector } from './vector-store';
+
+/**
+ * The main process and the memory thread both write to the store. A transaction has to begin as "immediate": one that
+ * reads before it writes fails with "database is locked" when the other has written in between.
+ */
+export type MemoryDb = Database.Database;
+
+/** Summary of one category, written by the consolidation. */
+export interface MemorySummary {
+  category: string;
+  summary: string;
+  /** The summarised memories. */
+  entryIds: string[];
+  tokenCount: number | null;
+  updatedAt: number;
+}
+
+/** What the consolidation summarises of a memory. */
+export type RemEntry = Pick<MemoryEntry, 'id' | 'category' | 'content'>;
+
+interface OpenStore {
+  db: MemoryDb;
+  vaultPath: string;
+  file: string | undefined;
+  wasRebuilt: boolean;
+}
+
+const BUSY_TIMEOUT_MS = 5000;
+const METRIC = 'cosine';
+/** Key for unfinished work: the import of the notes into a new store ("unread"), or their export ("unwritten"). */
+export const NOTES = 'notes';
+/** Limits the query; the section of the system prompt has room for fewer. */
+const MAX_PROMPT_MEMORIES = 400;
+
+const COLUMNS = [
+  'id',
+  'content',
+  'category',
+  'source',
+  'provenance',
+  'layer',
+  'score',
+  'recall_count',
+  'enabled',
+  'created_at',
+  'updated_at',
+  'last_recalled_at',
+  'expires_at',
+  'metadata',
+  'content_hash',
+  'token_count',
+  'summary',
+  'parent_id',
+  'state',
+  'file_path',
+  'conflict_with',
+] as const satisfies (keyof MemoryEntry)[];
+
+// Other versions of the program read this file: its tables and columns stay as they are.
+const ENTRIES = `
+CREATE TABLE IF NOT EXISTS memory_entries (
+  id TEXT PRIMARY KEY,
+  content TEXT NOT NULL,
+  category TEXT NOT NULL,
+  source TEXT NOT NULL,
+  provenance TEXT,
+  layer TEXT NOT NULL DEFAULT 'semantic',
+  score REAL NOT NULL DEFAULT 0.5,
+  recall_count INTEGER NOT NULL DEFAULT 0,
+  enabled INTEGER NOT NULL DEFAULT 1,
+  created_at INTEGER NOT NULL,
+  updated_at INTEGER NOT NULL,
+  last_recalled_at INTEGER,
+  expires_at INTEGER,
+  metadata TEXT,
+  content_hash TEXT,
+  token_count INTEGER DEFAULT 0,
+  summary TEXT,
+  parent_id TEXT,
+  state TEXT NOT NULL DEFAULT 'active',
+  file_path TEXT,
+  conflict_with TEXT
+);
+`;
+/** Columns that older stores lack. */
+const COLUMN_MIGRATIONS = [
+  ['content_hash', 'TEXT'],
+  ['token_count', 'INTEGER DEFAULT 0'],
+  ['summary', 'TEXT'],
+  ['parent_id', 'TEXT'],
+  ['state', "TEXT NOT NULL DEFAULT 'active'"],
+  ['file_path', 'TEXT'],
+  ['conflict_with', 'TEXT'],
+];
+const INDEXES_AND_SUMMARIES = `
+CREATE INDEX IF NOT EXISTS idx_memory_entries_layer ON memory_entries(layer);
+CREATE INDEX IF NOT EXISTS idx_memory_entries_source ON memory_entries(source);
+CREATE INDEX IF NOT EXISTS idx_memory_entries_enabled ON memory_entries(enabled);
+CREATE INDEX IF NOT EXISTS idx_memory_entries_state ON memory_entries(state);
+CREATE INDEX IF NOT EXISTS idx_memory_entries_hash ON memory_entries(content_hash);
+CREATE TABLE IF NOT EXISTS memory_summaries (
+  category TEXT PRIMARY KEY,
+  summary TEXT NOT NULL,
+  entry_ids TEXT NOT NULL,
+  token_count INTEGER,
+  updated_at INTEGER NOT NULL
+);
+CREATE TABLE IF NOT EXISTS memory_deleted (id TEXT PRIMARY KEY, deleted_at INTEGER NOT NULL);
+`;
+
+const require = createRequire(import.meta.url); // lazy loading: the window opens without waiting for SQLite
+
+let open: OpenStore | undefined;
+
+export const memoryPathOf = (vaultPath: string): string => join(vaultPath, '.marigrove', 'memory.db');
+
+/**
+ * Opens the memory database of a vault and closes any other. Rebuilds the vector table when the dimension has changed,
+ * also in a database that is already open. Null means an unknown dimension.
+ */
+export function ensureMemoryDb(vaultPath: string, targetDims: number | null): MemoryDb {
+  if (open?.vaultPath !== vaultPath) {
+    closeMemoryDb();
+    const path = memoryPathOf(vaultPath);
+    const db = openStore(path, vaultPath);
+    open = { db, vaultPath, file: fileIdentity(path), wasRebuilt: false };
+  }
+  const store = open;
+  try {
+    store.db
+      .transaction(() => {
+        if (prepareVectorTable(store.db, targetDims)) store.wasRebuilt = true;
+        createEntryTables(store.db);
+      })
+      .immediate();
+  } catch (error) {
+    closeMemoryDb();
+    throw error;
+  }
+  return store.db;
+}
+
+/** The open store of the current vault. */
+export const getMemoryDb = (): MemoryDb | null => open?.db ?? null;
+
+/** The vault of the open store. While another one is being opened, it differs from the one in the settings. */
+export const getMemoryVault = (): string | undefined => open?.vaultPath;
+
+/** Whether another file lies at the path of the open store, as after a disk was unplugged and came back. */
+export function isMemoryDbReplaced(): boolean {
+  const file = open && fileIdentity(memoryPathOf(open.vaultPath));
+  return file !== undefined && file !== open?.file;
+}
+
+export function closeMemoryDb(): void {
+  if (isMemoryDbReplaced()) tryTo(emptyLog);
+  tryTo(() => open?.db.close());
+  open = undefined;
+}
+
+/**
+ * Checkpoint of the file that has taken the place of the open one. SQLite deletes the write-ahead log by its path when the
+ * old file is closed, and with it the last memories of the new one.
+ */
+function emptyLog(): void {
+  if (!open) return;
+  const db = openStore(memoryPathOf(open.vaultPath), open.vaultPath);
+  db.pragma('wal_checkpoint(TRUNCATE)');
+  db.close();
+}
+
+/** Whether the vector table was rebuilt, and is empty now. Reading the flag resets it. */
+export function consumeMemoryRebuildFlag(): boolean {
+  const wasRebuilt = open?.wasRebuilt ?? false;
+  if (open) open.wasRebuilt = false;
+  return wasRebuilt;
+}
+
+function openStore(path: string, vaultPath: string): MemoryDb {
+  const Sqlite: typeof Database = require('better-sqlite3');
+  const { load }: typeof SqliteVec = require('sqlite-vec');
+  makeFolder(dirname(path), vaultPath);
+  const db = new Sqlite(path, { timeout: BUSY_TIMEOUT_MS });
+  try {
+    load(db);
+    db.pragma('journal_mode = WAL');
+    db.pragma('synchronous = FULL'); // memories must survive a power failure
+    return db;
+  } catch (error) {
+    db.close();
+    throw error;
+  }
+}
+
+/** Returns whether the table was rebuilt. */
+function prepareVectorTable(db: MemoryDb, targetDims: number | null): boolean {
+  db.exec('CREATE TABLE IF NOT EXISTS schema_version (key TEXT PRIMARY KEY, value TEXT NOT NULL)');
+  const storedDims = toDims(readMark(db, 'dims'));
+  const { action, dims } = decideDimsMigration(storedDims, toDims(targetDims));
+  const hasOtherMetric = storedDims !== null && readMark(db, 'vec_metric') !== METRIC;
+  const isReplaced = action === 'rebuild' || hasOtherMetric;
+  if (isReplaced || action === 'init') db.exec('DROP TABLE IF EXISTS memory_vectors');
+  createVectorTables(db, dims); // may be missing when an older version crashed before creating them
+  writeMark(db, 'dims', String(dims));
+  writeMark(db, 'vec_metric', METRIC);
+  return isReplaced;
+}
+
+function createEntryTables(db: MemoryDb): void {
+  const isNew = !db.prepare("SELECT 1 FROM sqlite_master WHERE name = 'memory_entries'").get();
+  if (isNew) writeMark(db, NOTES, 'unread');
+  db.exec(ENTRIES);
+  const present = db.prepare("SELECT name FROM pragma_table_info('memory_entries')").pluck().all();
+  for (const [column = '', definition] of COLUMN_MIGRATIONS) {
+    if (!present.includes(column)) db.exec(`ALTER TABLE memory_entries ADD COLUMN ${column} ${definition}`);
+  }
+  db.exec(INDEXES_AND_SUMMARIES); // after the migration, because one index needs a new column
+  addMissingHashes(db);
+}
+
+/** Stores of the first version have no hashes, and would take the same statement a second time. */
+function addMissingHashes(db: MemoryDb): void {
+  const rows = db
+    .prepare<[], Pick<MemoryEntry, 'id' | 'content'>>(
+      'SELECT id, content FROM memory_entries WHERE content_hash IS NULL',
+    )
+    .all();
+  const update = db.prepare('UPDATE memory_entries SET content_hash = ? WHERE id = ?');
+  for (const { id, content } of rows) update.run(computeContentHash(content), id);
+}
+
+/** Key-value pairs about the store itself. */
+export const readMark = (db: MemoryDb, key: string): string | undefined =>
+  db.prepare<[string], string>('SELECT value FROM schema_version WHERE key = ?').pluck().get(key);
+
+export function writeMark(db: MemoryDb, key: string, value: string): void {
+  if (readMark(db, key) === value) return;
+  db.prepare('INSERT OR REPLACE INTO schema_version (key, value) VALUES (?, ?)').run(key, value);
+}
+
+export function removeMark(db: MemoryDb, key: string): void {
+  db.prepare('DELETE FROM schema_version WHERE key = ?').run(key);
+}
+
+/** Stores which embedding model the vectors come from. */
+export const markIndexedBy = (db: MemoryDb, model: string): void => writeMark(db, 'embedding_model', model);
+
+/** Older stores do not name the model; theirs is assumed to be the current one. */
+export const isIndexedBy = (db: MemoryDb, model: string): boolean =>
+  (readMark(db, 'embedding_model') ?? model) === model;
+
+/**
+ * Inserts or replaces a memory. When its text changes or it is disabled, the same transaction deletes the derived data:
+ * its vector, its full-text row and the summary of its category.
+ */
+export function insertMemoryEntry(db: MemoryDb, entry: MemoryEntry): void {
+  db.transaction(() => {
+    const before = getMemoryEntry(db, entry.id);
+    const isSaidAsBefore = before?.content === entry.content && before.enabled && entry.enabled;
+    if (before && !isSaidAsBefore) forgetDerived(db, entry.id);
+    db.prepare(
+      `INSERT OR REPLACE INTO memory_entries (${COLUMNS.join(', ')})
+       VALUES (${COLUMNS.map((column) => `@${column}`).join(', ')})`,
+    ).run({
+      ...entry,
+      enabled: entry.enabled ? 1 : 0,
+      metadata: toJson(entry.metadata),
+      conflict_with: toJson(entry.conflict_with),
+      content_hash: entry.content_hash ?? null,
+      summary: entry.summary ?? null,
+      parent_id: entry.parent_id ?? null,
+      file_path: entry.file_path ?? null,
+      token_count: entry.token_count ?? 0,
+      state: entry.state ?? 'active',
+    });
+    db.prepare('DELETE FROM memory_deleted WHERE id = ?').run(entry.id);
+  }).immediate();
+}
+
+export const getMemoryEntry = (db: MemoryDb, id: string): MemoryEntry | null =>
+  getMemoryEntriesByIds(db, [id]).get(id) ?? null;
+
+/** Newest change first. Slow in a large store, so call it only in the memory thread. */
+export const listMemoryEntries = (db: MemoryDb): MemoryEntry[] =>
+  db.prepare<[], Row>('SELECT * FROM memory_entries ORDER BY updated_at DESC').all().map(rowToEntry);
+
+export function getMemoryEntriesByIds(db: MemoryDb, ids: readonly string[]): Map<string, MemoryEntry> {
+  if (ids.length === 0) return new Map();
+  const rows = db
+    .prepare<[string], Row>('SELECT * FROM memory_entries WHERE id IN (SELECT value FROM json_each(?))')
+    .all(JSON.stringify(ids));
+  return new Map(rows.map((row) => [row.id, rowToEntry(row)]));
+}
+
+/** The columns for the memory screen, newest change first. */
+export const listShownEntries = (db: MemoryDb): ShownEntry[] =>
+  db
+    .prepare<[], Row>(
+      `SELECT id, content, category, source, provenance, layer, recall_count, enabled, created_at, updated_at,
+         last_recalled_at, metadata
+       FROM memory_entries ORDER BY updated_at DESC`,
+    )
+    .all()
+    .map((row) => ({ ...row, enabled: row.enabled === 1, metadata: parseMetadata(row.metadata) }));
+
+/** The memories for the system prompt: pinned ones and preferences, newest change first. */
+export function listPromptMemories(db: MemoryDb): MemoryEntry[] {
+  const select = (condition: string) =>
+    db
+      .prepare<[], Row>(
+        `SELECT * FROM memory_entries WHERE enabled = 1 AND ${condition}
+         ORDER BY updated_at DESC LIMIT ${MAX_PROMPT_MEMORIES}`,
+      )
+      .all();
+  const rows = [
+    ...select("layer = 'pinned'"),
+    ...select("category = 'preference' AND layer <> 'pinned'"),
+  ].toSorted((a, b) => b.updated_at - a.updated_at);
+  return rows.map(rowToEntry);
+}
+
+export function deleteMemoryEntryRow(db: MemoryDb, id: string): void {
+  db.transaction(() => {
+    forgetDerived(db, id);
+    const { changes } = db.prepare('DELETE FROM memory_entries WHERE id = ?').run(id);
+    if (changes > 0) db.prepare('INSERT OR REPLACE INTO memory_deleted VALUES (?, ?)').run(id, Date.now());
+  }).immediate();
+}
+
+/** A note that appears again, for example from a sync service, must not bring a deleted memory back. */
+export const wasMemoryDeleted = (db: MemoryDb, id: string): boolean =>
+  db.prepare('SELECT 1 FROM memory_deleted WHERE id = ?').get(id) !== undefined;
+
+export function findEntryByContentHash(db: MemoryDb, hash: string): MemoryEntry | null {
+  const row = db.prepare<[string], Row>('SELECT * FROM memory_entries WHERE content_hash = ?').get(hash);
+  return row ? rowToEntry(row) : null;
+}
+
+export function bumpRecall(db: MemoryDb, id: string, now: number): void {
+  db.prepare(
+    'UPDATE memory_entries SET recall_count = recall_count + 1, last_recalled_at = ? WHERE id = ?',
+  ).run(now, id);
+}
+
+export function updateMemoryState(db: MemoryDb, id: string, state: MemoryState, now: number): void {
+  db.prepare('UPDATE memory_entries SET state = ?, updated_at = ? WHERE id = ?').run(state, now, id);
+}
+
+/** Stores the ids of the memories that supersede this one. */
+export function setMemoryConflict(db: MemoryDb, id: string, ids: readonly string[], now: number): void {
+  db.prepare('UPDATE memory_entries SET conflict_with = ?, updated_at = ? WHERE id = ?').run(
+    JSON.stringify(ids),
+    now,
+    id,
+  );
+}
+
+export function promoteMemoryToPinned(db: MemoryDb, id: string, now: number): void {
+  db.prepare("UPDATE memory_entries SET state = 'pinned', layer = 'pinned', updated_at = ? WHERE id = ?").run(
+    now,
+    id,
+  );
+}
+
+export function upsertMemorySummary(db: MemoryDb, summary: MemorySummary): void {
+  db.prepare(
+    `INSERT OR REPLACE INTO memory_summaries (category, summary, entry_ids, token_count, updated_at)
+     VALUES (?, ?, ?, ?, ?)`,
+  ).run(
+    summary.category,
+    summary.summary,
+    JSON.stringify(summary.entryIds),
+    summary.tokenCount ?? null,
+    summary.updatedAt,
+  );
+}
+
+/** Newest first. */
+export const getMemorySummaries = (db: MemoryDb): MemorySummary[] =>
+  db
+    .prepare<[], SummaryRow>('SELECT * FROM memory_summaries ORDER BY updated_at DESC')
+    .all()
+    .map(({ category, summary, entry_ids, token_count, updated_at }) => ({
+      category,
+      summary,
+      entryIds: textList(parseJson(entry_ids)),
+      tokenCount: token_count,
+      updatedAt: updated_at,
+    }));
+
+/** Deletes the derived data. A summary must go too, because it still contains the old text. */
+function forgetDerived(db: MemoryDb, id: string): void {
+  deleteVector(db, id);
+  deleteFts(db, id);
+  for (const { category, entryIds } of getMemorySummaries(db)) {
+    if (entryIds.includes(id)) db.prepare('DELETE FROM memory_summaries WHERE category = ?').run(category);
+  }
+}
+
+type Row = Omit<MemoryEntry, 'enabled' | 'metadata' | 'conflict_with' | 'token_count' | 'state'> & {
+  enabled: number;
+  metadata: string | null;
+  conflict_with: string | null;
+  token_count: number | null;
+  state: MemoryState | null;
+};
+
+interface SummaryRow {
+  category: string;
+  summary: string;
+  entry_ids: string;
+  token_count: number | null;
+  updated_at: number;
+}
+
+function rowToEntry(row: Row): MemoryEntry {
+  const conflicts = parseJson(row.conflict_with);
+  return {
+    ...row,
+    enabled: row.enabled === 1,
+    metadata: parseMetadata(row.metadata),
+    conflict_with: Array.isArray(conflicts) ? textList(conflicts) : null,
+    token_count: row.token_count ?? 0,
+    state: row.state ?? 'active',
+  };
+}
+
+function parseMetadata(json: string | null): MemoryEntry['metadata'] {
+  const metadata = parseJson(json);
+  return isRecord(metadata) ? metadata : null;
+}
+
+/** Ignores invalid JSON, so that a single damaged row does not break the whole list. */
+const parseJson = (json: string | null): unknown =>
+  json ? tryTo((): unknown => JSON.parse(json)) : undefined;
+
+const toJson = (value: unknown): string | null => (value == null ? null : JSON.stringify(value));

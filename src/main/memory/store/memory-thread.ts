@@ -1,0 +1,44 @@
+import { existsSync } from 'node:fs';
+import { dirname } from 'node:path';
+
+import { isDatabaseDamage, startThread } from '../../../platform/threads';
+import { isMemoryDbReplaced, type MemoryDb } from './memory-db';
+import type { MemoryTasks } from './memory-worker';
+import { scriptUrl } from './memory-worker?worker-file';
+
+type MemoryThread = ReturnType<typeof startMemoryThread>;
+
+const threads = new WeakMap<MemoryDb, MemoryThread>();
+let reportDamage: (error: unknown) => void = () => {};
+
+/** Registers the callback for a damaged database. */
+export function onMemoryDamage(report: (error: unknown) => void): void {
+  reportDamage = report;
+}
+
+/**
+ * Worker thread with its own connection to the same database. Starts with the first request. Throws when the disk of the
+ * vault has been unplugged, because reading a memory-mapped file that is gone ends the whole program (SIGBUS).
+ */
+export function memoryThread(db: MemoryDb): MemoryThread['ask'] {
+  if (!existsSync(dirname(db.name)) || isMemoryDbReplaced()) {
+    throw new Error(`The memory store cannot be found: ${db.name}`);
+  }
+  const thread = threads.get(db) ?? startMemoryThread(dirname(dirname(db.name)));
+  threads.set(db, thread);
+  return thread.ask;
+}
+
+/** Stops the thread. It stays in the map, so that late requests fail instead of starting a new one. */
+export async function stopMemoryThread(db: MemoryDb): Promise<void> {
+  await threads.get(db)?.stop();
+}
+
+function startMemoryThread(vaultPath: string) {
+  const endMessage = 'The memory store has been closed';
+  const thread = startThread<MemoryTasks>(scriptUrl, { vaultPath }, endMessage, (error) => {
+    if (isDatabaseDamage(error)) reportDamage(error);
+  });
+  thread.ask('open').catch(() => {}); // later requests report the same error
+  return thread;
+}

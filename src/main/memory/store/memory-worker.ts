@@ -1,0 +1,154 @@
+import { parentPort, workerData } from 'node:worker_threads';
+
+import { answerRequests } from '../../../platform/threads';
+import { estimateTokens } from '../../../shared/tokens';
+import type { MemoryEntry, MemoryItem } from '../../../shared/types/memory';
+import type { MemorySystemConfig } from '../../../shared/types/settings';
+import { type GovernanceReport, runGovernance } from '../consolidation/memory-governance';
+import { findNotes, type FoundNotes } from '../notes/find-notes';
+import { aggregate } from '../notes/memory-files';
+import { writeAggregateFiles } from '../notes/memory-notes';
+import { searchStore, type Embedding, type FoundMemories, type SearchOptions } from '../search/search-store';
+import { toDims } from './dims-migration';
+import {
+  closeMemoryDb,
+  consumeMemoryRebuildFlag,
+  ensureMemoryDb,
+  getMemoryEntriesByIds,
+  getMemoryEntry,
+  listMemoryEntries,
+  listShownEntries,
+  isIndexedBy,
+  markIndexedBy,
+  readMark,
+  type MemoryDb,
+  type RemEntry,
+} from './memory-db';
+import { entryToMemoryItem, isItemNewer } from './memory-item';
+import { createVectorTables, ftsUpsert, insertVector } from './vector-store';
+
+/**
+ * Worker thread for searches and for work on all memories, which would block the windows. The main process only reads and
+ * writes single memories.
+ */
+export type MemoryTasks = typeof tasks;
+
+const MAPPED_BYTES = 2 ** 30;
+/** For the line number of each memory in a prompt. */
+const NUMBER_TOKENS = 4;
+
+const { vaultPath } = workerData as { vaultPath: string };
+let db: MemoryDb;
+
+const tasks = {
+  open() {
+    db = ensureMemoryDb(vaultPath, null);
+    db.pragma(`mmap_size = ${MAPPED_BYTES}`); // memory-mapped reads halve the search time
+    db.pragma('synchronous = NORMAL'); // index data can be rebuilt after a power failure
+  },
+
+  search: (query: string, embedding: Embedding | undefined, options: SearchOptions): FoundMemories =>
+    searchStore(db, query, embedding, options),
+
+  listItems: (): MemoryItem[] => listShownEntries(db).map(entryToMemoryItem),
+
+  listEntryIds: (): Pick<MemoryEntry, 'id'>[] =>
+    db.prepare<[], Pick<MemoryEntry, 'id'>>('SELECT id FROM memory_entries ORDER BY updated_at DESC').all(),
+
+  /** The newest memories that fit into a prompt of this size. */
+  listNewest(tokens: number): RemEntry[] {
+    const rows = db.prepare<[], RemEntry>(
+      `SELECT id, category, content FROM memory_entries
+       WHERE enabled = 1 AND state <> 'archived' ORDER BY updated_at DESC`,
+    );
+    let left = tokens;
+    return rows.all().filter(({ content }) => {
+      const size = estimateTokens(content) + NUMBER_TOKENS;
+      if (size > left) return false;
+      left -= size;
+      return true;
+    });
+  },
+
+  /** Items of the list that another program has changed. */
+  findNewerItems(items: readonly MemoryItem[]): MemoryItem[] {
+    const rows = getMemoryEntriesByIds(
+      db,
+      items.map(({ id }) => id),
+    );
+    return items.filter((item) => isItemNewer(item, rows.get(item.id)));
+  },
+
+  readDims: (): number | null => toDims(readMark(db, 'dims')),
+
+  /**
+   * Prepares the index for the vectors of a model. Vectors of another model are deleted, even with the same dimension.
+   * Returns whether the vector table was rebuilt.
+   */
+  prepareIndex(dims: number, model: string): boolean {
+    ensureMemoryDb(vaultPath, dims);
+    const wasRebuilt = consumeMemoryRebuildFlag();
+    if (!isIndexedBy(db, model)) emptyIndex();
+    markIndexedBy(db, model);
+    return wasRebuilt;
+  },
+
+  emptyIndex,
+
+  /** Ids of the enabled memories without a vector, newest change first. */
+  listUnindexed: (): string[] =>
+    db
+      .prepare<[], string>(
+        `SELECT id FROM memory_entries
+         WHERE enabled = 1 AND trim(content) <> '' AND id NOT IN (SELECT entry_id FROM memory_vectors)
+         ORDER BY updated_at DESC`,
+      )
+      .pluck()
+      .all(),
+
+  /**
+   * Stores the vector and the text of a memory. Returns false when the memory was edited, disabled or deleted during the
+   * request, or when the model has changed.
+   */
+  indexEntry: (id: string, content: string, vector: Float32Array, model: string): boolean =>
+    db
+      .transaction(() => {
+        const entry = getMemoryEntry(db, id);
+        if (!entry?.enabled || entry.content !== content || !isIndexedBy(db, model)) return false;
+        insertVector(db, id, vector);
+        ftsUpsert(db, id, content);
+        markIndexedBy(db, model);
+        return true;
+      })
+      .immediate(),
+
+  findNotes: (folder: string, isNewStore: boolean): FoundNotes => findNotes(db, folder, isNewStore),
+
+  /** Writes the aggregate notes; with `onlyPresent`, only existing ones. */
+  writeAggregates(memoryDirName: string, onlyPresent: boolean): void {
+    writeAggregateFiles(vaultPath, memoryDirName, aggregate(listMemoryEntries(db)), onlyPresent);
+  },
+
+  govern: (config: MemorySystemConfig, now: number): GovernanceReport => runGovernance(db, config, now),
+
+  /** Checkpoint: moves the write-ahead log into the database file. */
+  tidyUp(): void {
+    db.pragma('wal_checkpoint(PASSIVE)');
+  },
+
+  close() {
+    closeMemoryDb();
+    parentPort?.close();
+  },
+};
+
+/** Drops and creates the tables, which is much faster than deleting their rows. */
+function emptyIndex(): void {
+  db.transaction(() => {
+    const dims = Number(readMark(db, 'dims'));
+    db.exec('DROP TABLE memory_vectors; DROP TABLE memory_fts');
+    createVectorTables(db, dims);
+  }).immediate();
+}
+
+answerRequests(tasks);
