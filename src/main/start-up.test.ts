@@ -13,7 +13,7 @@ import { mcpManager } from './mcp/mcp-manager';
 import { createConversation } from './sessions/session-system';
 import { saveModels, saveProviders, setBashYoloMode, setConfig } from './settings/config-store';
 import { VAULT_SERVICES } from './start-up';
-import { getIndexer } from './vault/note-index';
+import { getIndexer } from './vault/open-index';
 import { createVaultServices } from './vault/vault-services';
 
 const MCP_SERVER = fileURLToPath(new URL('../../tests/support/mcp-server.mjs', import.meta.url));

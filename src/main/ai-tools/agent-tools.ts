@@ -21,7 +21,7 @@ import {
   getSubagentEnabled,
 } from '../settings/config-store';
 import { getVaultPath } from '../vault/current-vault';
-import { getIndexer } from '../vault/note-index';
+import { getIndexer } from '../vault/open-index';
 import { isSearchReady } from '../web-search/web-search-service';
 import { createAskUserTool } from './ask-user-tool';
 import { createBashTool } from './bash-tool';
@@ -124,7 +124,9 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
     ready.inbox ? captureUrlTool : undefined,
     renderChartTool,
     createAskUserTool(window, pendingHilResponses),
-    pendingProjectConfirms && createSetProjectTool(window, pendingProjectConfirms, getSession),
+    pendingProjectConfirms === undefined
+      ? undefined
+      : createSetProjectTool(window, pendingProjectConfirms, getSession),
     getSession && createSessionTitleTool(getSession),
     getSession && createGoalTool(getSession),
   ];

@@ -2,7 +2,7 @@ import { afterAll, expect, test } from 'vitest';
 
 import { makeVault } from '../../../tests/support/make-vault';
 import { setVaultPath } from '../vault/current-vault';
-import { closeVaultIndexer, initVaultIndexer } from '../vault/note-index';
+import { closeVaultIndexer, initVaultIndexer } from '../vault/open-index';
 import { queryVaultDbTool } from './query-vault-db-tool';
 
 afterAll(closeVaultIndexer);

@@ -1,8 +1,7 @@
 import { Type } from 'typebox';
 
-import { openIndexIfNeeded } from '../vault/follow-vault';
-import { getIndexer } from '../vault/note-index';
 import { limitedSelect } from '../vault/note-index/limited-select';
+import { getIndexer, openIndexIfNeeded } from '../vault/open-index';
 import { defineTool } from './define-tool';
 
 const DEFAULT_ROWS = 50;

@@ -64,20 +64,10 @@ test('neither the run nor its sub-agents get a tool that was not selected, and n
   await expect(async () => answer({ tools: [] })).rejects.toThrow('No tool is available');
 });
 
-test('it ends at its time limit, by its signal or by the person, and never asks the window anything', async () => {
-  const { model, session, sent, answer } = await prepare();
-  const question = { toolCalls: [{ name: 'ask_user', args: { type: 'text_input', title: 'Which one?' } }] };
-  model.reply(question);
+test('it ends at its time limit, by its signal or by the person', async () => {
+  const { model, session, answer } = await prepare();
+  model.reply({ text: 'Half', ending: 'silence' });
   expect(await answer({ timeLimitMs: 300 })).toBe('timed-out');
-  expect(sent.join('\n')).toMatch(/"hil":false,[^}]*Which one/); // shown, but not as a question to answer
-  sent.length = 0;
-  setConfig('subagentEnabled', true);
-  onTestFinished(() => setConfig('subagentEnabled', false));
-  const task = { prompt: 'Look', description: 'Look' };
-  model.reply({ toolCalls: [{ name: 'spawn_subagent', args: task }] }, question);
-  expect(await answer({ timeLimitMs: 1000 })).toBe('timed-out');
-  expect(model.requests).toHaveLength(3);
-  expect(sent.join('\n')).not.toContain('Which one');
 
   const stop = new AbortController();
   model.reply({ text: 'Half', ending: 'silence' }, { text: 'Half', ending: 'silence' });
@@ -90,7 +80,28 @@ test('it ends at its time limit, by its signal or by the person, and never asks 
   await expect.poll(() => model.openRequests).toBe(1);
   activeChatRuns.abort(session.getSessionId());
   expect(await byPerson).toBe('stopped');
+});
+
+test('neither it nor a sub-agent asks anybody or waits for consent: the model hears at once that nobody is there', async () => {
+  const { model, sent, answer } = await prepare();
+  const asking = {
+    toolCalls: [
+      { name: 'ask_user', args: { type: 'text_input', title: 'Which one?' } },
+      { name: 'bash', args: { command: 'rm -rf /' } },
+    ],
+  };
+  setConfig('subagentEnabled', true);
+  onTestFinished(() => setConfig('subagentEnabled', false));
+  const task = { prompt: 'Look', description: 'Look' };
+  model.reply(asking, { toolCalls: [{ name: 'spawn_subagent', args: task }] }, asking, 'Looked.', 'Done.');
+  expect(await answer({ timeLimitMs: 5000 })).toBe('answered');
+  expect(sent.join('\n')).toMatch(/"hil":false,[^}]*Which one/); // shown, but not as a question to answer
   expect(sent.filter((event) => /^\S*request /.test(event))).toEqual([]);
+  for (const request of [1, 3]) {
+    const results = JSON.stringify(model.requests[request]?.messages);
+    expect(results).toContain('用户未响应');
+    expect(results).toContain('rm -rf /');
+  }
 });
 
 test('an empty answer is a failure', async () => {

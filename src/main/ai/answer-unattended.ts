@@ -1,9 +1,6 @@
 import type { EventSink } from '../../platform/desktop/types';
-import { IPC_CHANNELS } from '../../shared/ipc-channels';
-import { isRecord } from '../../shared/values';
 import { obeyGoalCommand } from '../goal/obey-goal-command';
 import { getMainWindow } from '../ipc/main-window';
-import { withSend } from '../ipc/with-send';
 import type { ModelSetting } from '../model/model-access';
 import { runInSession, type ActiveChatRun } from '../sessions/active-chat-runs';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
@@ -12,7 +9,7 @@ import { buildRunPrompt } from './context/run-prompt';
 import { runAgentChat } from './run/agent-chat';
 import type { TextDeltaListener } from './run/follow-agent';
 import { keepQuestion } from './run/keep-question';
-import { createPendingReplies } from './run/pending-replies';
+import { NOBODY } from './run/pending-replies';
 
 export interface UnattendedRequest {
   /** The conversation gets the text, the work and the answer. */
@@ -39,7 +36,7 @@ export type UnattendedOutcome = 'answered' | 'stopped' | 'timed-out';
 
 /**
  * The one way to run an agent unattended, for scheduled jobs and chat apps. Runs of one conversation are queued. The
- * main window shows the run like any other, but gets no questions or confirmations. Rejects when the model request
+ * main window shows the run like any other. Nobody is asked anything. Rejects when the model request
  * fails or the answer is empty.
  */
 export function answerUnattended(request: UnattendedRequest): Promise<UnattendedOutcome> {
@@ -59,7 +56,7 @@ export function answerUnattended(request: UnattendedRequest): Promise<Unattended
     signal?.addEventListener('abort', stop);
     if (signal?.aborted) stop();
     try {
-      await keepQuestion(session, request.text, () => work(request, run, withoutQuestions(window)));
+      await keepQuestion(session, request.text, () => work(request, run, window));
     } finally {
       clearTimeout(timer);
       signal?.removeEventListener('abort', stop);
@@ -90,30 +87,9 @@ async function work(request: UnattendedRequest, run: ActiveChatRun, sender: Even
     config,
     systemPrompt: await buildRunPrompt(vaultPath, { goal, isOffered: isSkillOffered }),
     perTurnContext: [context?.type === 'text' && context.text, extraContext].filter(Boolean).join('\n\n'),
-    replies: createPendingReplies(),
+    replies: NOBODY,
     isUnattended: true,
     selectedTools: request.tools,
     onTextDelta: request.onTextDelta,
   });
-}
-
-const QUESTIONS: readonly string[] = [
-  IPC_CHANNELS.AI_HIL_REQUEST,
-  IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST,
-  IPC_CHANNELS.AI_PROJECT_CONFIRM_REQUEST,
-];
-
-/**
- * Drops the events that ask the person something: a reply could not reach an unattended run, whose waiting tool calls
- * time out instead.
- */
-function withoutQuestions(window: EventSink): EventSink {
-  const send: EventSink['send'] = (channel, ...payload) => {
-    // The window shows the questions of sub-agents by their tool calls.
-    const [call] = payload as unknown[];
-    const isQuestion =
-      channel === IPC_CHANNELS.AI_STREAM_TOOL_CALL && isRecord(call) && call.name === 'ask_user';
-    if (!isQuestion && !QUESTIONS.includes(channel)) window.send(channel, ...payload);
-  };
-  return withSend(window, send);
 }

@@ -1,4 +1,5 @@
 import { startOf } from '../../shared/cut-text';
+import { findJson } from '../../shared/json-in-answer';
 import type { ModelConfig } from '../../shared/types/settings';
 import { isRecord, textOr } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -53,11 +54,10 @@ const askModel = (config: ModelConfig, text: string, existingTitle: string): Pro
     timeoutMs: TIMEOUT_MS, // somebody is waiting for the note
   });
 
-/** Finds the JSON object in the answer, because models like to wrap it in a sentence or a code fence. */
 function readDescription(answer: string, fallback: Description): Description {
-  const [record] = /\{[\s\S]*\}/.exec(answer) ?? [];
-  if (!record) return fallback;
-  const described: unknown = JSON.parse(record);
+  const json = findJson(answer, 'object');
+  if (!json) return fallback;
+  const described: unknown = JSON.parse(json);
   if (!isRecord(described)) return fallback;
   const { title, summary, tags } = described;
   return {

@@ -1,6 +1,6 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { ChannelPlatform, ChannelTestResult } from '../../shared/types/im-channels';
-import { messageOf } from '../../shared/values';
+import { answerOrElse } from '../ipc/answer-or-else';
 import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { deleteChannelConfig, getChannelConfigs, saveChannelConfig } from './channel-config-store';
@@ -60,18 +60,8 @@ export function registerChannelHandlers(): void {
   logger.info('[Channels] IPC handlers registered');
 }
 
-async function orElse<Answer>(
-  name: string,
-  work: () => Answer | Promise<Answer>,
-  fallback: () => Answer,
-): Promise<Answer> {
-  try {
-    return await work();
-  } catch (error) {
-    logger.error(`${name} failed:`, messageOf(error));
-    return fallback();
-  }
-}
+const orElse = <Answer>(name: string, answer: () => Answer | Promise<Answer>, fallback: () => Answer) =>
+  answerOrElse(answer, { logger, failure: `${name} failed:`, fallback });
 
 /** Checks the stored credentials with a bot that is never connected. */
 async function testChannel(platform: ChannelPlatform): Promise<ChannelTestResult> {

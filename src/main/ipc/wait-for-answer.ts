@@ -1,5 +1,8 @@
-/** Callbacks of the pending questions, by call id. Whoever receives the person's reply calls the callback with it. */
-export type PendingAnswers<Answer> = Map<string, (answer: Answer) => void>;
+/**
+ * Callbacks of the pending questions, by call id. Whoever receives the person's reply calls the callback with it. Null for
+ * an unattended run, which can ask nobody.
+ */
+export type PendingAnswers<Answer> = Map<string, (answer: Answer) => void> | null;
 
 interface WaitOptions {
   /**
@@ -23,12 +26,13 @@ export function repeatOpenQuestions(): void {
   for (const repeat of repeats) repeat();
 }
 
-/** Shows a question and waits for the person's answer. Returns undefined after a timeout or an abort. */
+/** Shows a question and waits for the person's answer. Returns undefined after a timeout or an abort, or without anybody to ask. */
 export async function waitForAnswer<Answer>(
   pending: PendingAnswers<Answer>,
   callId: string,
   { ask, timeoutMs, signal }: WaitOptions,
 ): Promise<Answer | undefined> {
+  if (!pending) return undefined;
   // Queue for equal ids: some endpoints number the calls of each conversation anew, and an answer is for one of them.
   for (let other = pending.get(callId); other; other = pending.get(callId)) await endings.get(other);
   if (signal?.aborted) return undefined;

@@ -1,6 +1,7 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { DreamRunAnswer, DreamStatus, EmbeddingTestAnswer, HybridHit } from '../../shared/types/memory';
 import type { MemorySystemConfig } from '../../shared/types/settings';
+import { answerOrElse } from '../ipc/answer-or-else';
 import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { dreamFullRun, isDreamRunning, startDreamCronScheduler } from './consolidation/dream-service';
@@ -130,15 +131,5 @@ async function runDream(): Promise<DreamRunAnswer> {
 
 const describeFailure = (error: unknown): string => maskKeys(String(error));
 
-async function attempt<Answer>(
-  failure: string,
-  fallback: Answer,
-  run: () => Answer | Promise<Answer>,
-): Promise<Answer> {
-  try {
-    return await run();
-  } catch (error) {
-    logger.warn(failure, error);
-    return fallback;
-  }
-}
+const attempt = <Answer>(failure: string, fallback: Answer, run: () => Answer | Promise<Answer>) =>
+  answerOrElse(run, { logger, failure, fallback: () => fallback });

@@ -7,7 +7,7 @@ import { whenMcpServersStarted } from '../mcp/mcp-system';
 import { memoryReady } from '../memory/memory-system';
 import { chooseChatModel } from '../model/choose-model';
 import { createConversation } from '../sessions/session-system';
-import { whenNotesIndexed } from '../vault/follow-vault';
+import { whenNotesIndexed } from '../vault/open-index';
 
 const logger = log.scope('schedule');
 

@@ -1,4 +1,5 @@
 import { startOf } from '../../shared/cut-text';
+import { findJson } from '../../shared/json-in-answer';
 import { messageOf, parseRecord } from '../../shared/values';
 import { log } from '../logging/logger';
 import { askOnce } from '../model/ask-once';
@@ -61,9 +62,8 @@ async function ask(prompt: string): Promise<string> {
   }
 }
 
-/** Finds the JSON object in the answer, because models like to wrap it in a code block and a sentence. */
 function readObject(answer: string): Record<string, unknown> {
-  const [json] = /\{[^]*\}/.exec(answer) ?? [];
+  const json = findJson(answer, 'object');
   if (!json) throw unusable('LLM 响应无法解析为 JSON', answer);
   const record = parseRecord(json);
   if (!record) throw unusable('JSON 解析失败', answer);

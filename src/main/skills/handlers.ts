@@ -4,6 +4,7 @@ import {
   SKILL_MIGRATE,
   SKILL_MIGRATE_CHECK,
 } from '../../shared/ipc-channels';
+import { answerOrElse } from '../ipc/answer-or-else';
 import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { getVaultPath, requireVaultPath } from '../vault/current-vault';
@@ -75,17 +76,10 @@ function withVault<Answer>(
   return vaultPath ? answer(vaultPath) : without;
 }
 
-/** Logs an error and returns the fallback, for requests where the window itself shows the failure. */
-async function attempt<Answer>(
-  failure: string,
-  fallback: Answer,
-  answer: () => Answer | Promise<Answer>,
-): Promise<Answer> {
-  try {
-    return await answer();
-  } catch (error) {
-    if (error instanceof SkillNameError) throw error; // the person can choose another name
-    logger.warn(failure, error);
-    return fallback;
-  }
-}
+const attempt = <Answer>(failure: string, fallback: Answer, answer: () => Answer | Promise<Answer>) =>
+  answerOrElse(answer, {
+    logger,
+    failure,
+    fallback: () => fallback,
+    isForPerson: (error) => error instanceof SkillNameError, // another name can be chosen
+  });

@@ -1,4 +1,5 @@
-import { isRecord, numberOr, textOr } from '../../shared/values';
+import { findJson } from '../../shared/json-in-answer';
+import { numberOr, parseRecord, textOr } from '../../shared/values';
 
 export interface GoalJudgeVerdict {
   verdict: 'done' | 'continue';
@@ -31,22 +32,14 @@ export function buildJudgePrompt({
   ].join('\n');
 }
 
-/** Models like to wrap their JSON in words or a code block, so the outermost braces count. */
 export function parseJudgeVerdict(text: string): GoalJudgeVerdict {
-  const [json] = /\{.*\}/s.exec(text) ?? [];
+  const json = findJson(text, 'object');
   if (!json) throw new Error('judge verdict: no JSON found');
-  const { verdict, reason, confidence } = parseRecord(json);
+  const record = parseRecord(json);
+  if (!record) throw new Error('judge verdict: invalid JSON');
+  const { verdict, reason, confidence } = record;
   if (verdict !== 'done' && verdict !== 'continue') {
     throw new Error(`judge verdict: unknown verdict ${String(verdict)}`);
   }
   return { verdict, reason: textOr(reason, ''), confidence: numberOr(confidence, 0.5) };
-}
-
-function parseRecord(json: string): Record<string, unknown> {
-  try {
-    const parsed: unknown = JSON.parse(json);
-    return isRecord(parsed) ? parsed : {};
-  } catch (cause) {
-    throw new Error('judge verdict: invalid JSON', { cause });
-  }
 }

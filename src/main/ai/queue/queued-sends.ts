@@ -10,11 +10,9 @@ import {
   SEND_QUEUED_NOW,
   SEND_QUEUES_CHANGED,
 } from '../../../shared/internal-channels';
-import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import type { StreamChatRequest } from '../../../shared/types/chat';
 import { handle } from '../../ipc/handle';
 import { getMainWindow, sendToMainWindow } from '../../ipc/main-window';
-import { withSend } from '../../ipc/with-send';
 import { activeChatRuns } from '../../sessions/active-chat-runs';
 import { beforeConversationDeleted } from '../../sessions/delete-conversation';
 import { saveConversation } from '../../sessions/save-conversation';
@@ -139,13 +137,5 @@ export function answerMessage(window: EventSink, request: StreamChatRequest): Pr
   return answerKept(id, window, request);
 }
 
-/** The first message of a run that its window gets is the question, which is stored then. */
-function answerKept(id: string, window: EventSink, request: StreamChatRequest): Promise<void> {
-  const send: EventSink['send'] = (channel, ...payload) => {
-    if (isSnapshot(channel)) markStored(id);
-    window.send(channel, ...payload);
-  };
-  return answerChatRequest(withSend(window, send), request).finally(() => markStored(id));
-}
-
-const isSnapshot = (channel: string): boolean => channel === IPC_CHANNELS.CONVERSATION_SNAPSHOT_UPDATE;
+const answerKept = (id: string, window: EventSink, request: StreamChatRequest): Promise<void> =>
+  answerChatRequest(window, request, () => markStored(id)).finally(() => markStored(id));

@@ -56,6 +56,8 @@ export interface AgentChat {
   /** Only for models with vision. The session stores the text alone. */
   images?: readonly Pick<ProcessedImage, 'base64' | 'mimeType'>[];
   replies: PendingReplies;
+  /** Called when the conversation holds the question. */
+  onQuestionStored?: () => void;
   /** Nobody can answer the questions of the agent. */
   isUnattended?: boolean;
   /** Absent or empty means every tool. */
@@ -185,6 +187,7 @@ function storeQuestion(chat: AgentChat): void {
   if (!question) return;
   const text = question.content || chat.typedText || '';
   chat.session?.appendUserMessage(text);
+  chat.onQuestionStored?.();
   const { sessionId } = chat.run;
   if (!text || !sessionId) return;
   chat.sender.send(IPC_CHANNELS.CONVERSATION_SNAPSHOT_UPDATE, {

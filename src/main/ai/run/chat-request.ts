@@ -19,11 +19,15 @@ import { keepQuestion } from './keep-question';
 import { windowReplies } from './pending-replies';
 
 /** Answers a message that a person sent in a window. Its stream always ends with one final event. */
-export function answerChatRequest(window: EventSink, request: StreamChatRequest): Promise<void> {
+export function answerChatRequest(
+  window: EventSink,
+  request: StreamChatRequest,
+  onQuestionStored?: () => void,
+): Promise<void> {
   const { sessionId, assistantMessageId } = request;
   return runInSession(sessionId, async (run) => {
     try {
-      await answer(window, request, run);
+      await answer(window, request, run, onQuestionStored);
       window.send(IPC_CHANNELS.AI_STREAM_DONE, { sessionId, assistantMessageId });
     } catch (error) {
       run.hasFailed = true;
@@ -35,11 +39,18 @@ export function answerChatRequest(window: EventSink, request: StreamChatRequest)
   });
 }
 
-async function answer(sender: EventSink, request: StreamChatRequest, run: ActiveChatRun): Promise<void> {
+async function answer(
+  sender: EventSink,
+  request: StreamChatRequest,
+  run: ActiveChatRun,
+  onQuestionStored?: () => void,
+): Promise<void> {
   const { sessionId } = request;
   const vaultPath = getVaultPath();
   const session = sessionId && vaultPath ? await sessionStore.getOrOpen(sessionId, vaultPath) : undefined;
-  await keepQuestion(session, lastQuestion(request.messages), () => askAgent(sender, request, run, session));
+  await keepQuestion(session, lastQuestion(request.messages), () =>
+    askAgent(sender, request, run, session, onQuestionStored),
+  );
 }
 
 async function askAgent(
@@ -47,6 +58,7 @@ async function askAgent(
   request: StreamChatRequest,
   run: ActiveChatRun,
   session: MarigroveSessionManager | undefined,
+  onQuestionStored?: () => void,
 ): Promise<void> {
   const { config, context = {}, assistantMessageId } = request;
   const { docRefs, imageRefs = [], selectedTools } = context;
@@ -80,6 +92,7 @@ async function askAgent(
     perTurnContext,
     images: supportsVision ? await prepareImages(imageRefs) : [],
     replies: windowReplies,
+    onQuestionStored,
     selectedTools,
     assistantMessageId,
   });

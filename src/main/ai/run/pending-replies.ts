@@ -14,15 +14,19 @@ export interface PendingReplies {
   pendingProjectConfirms: PendingAnswers<ProjectAnswer>;
 }
 
-/** An unattended run needs maps of its own: no reply ever reaches it, and its waiting calls time out. */
-export const createPendingReplies = (): PendingReplies => ({
-  pendingHilResponses: new Map(),
-  pendingBashConfirms: new Map(),
-  pendingProjectConfirms: new Map(),
-});
-
 /** The pending replies of all runs that a window started. */
-export const windowReplies = createPendingReplies();
+export const windowReplies = {
+  pendingHilResponses: new Map<string, (answer: HilAnswer | null) => void>(),
+  pendingBashConfirms: new Map<string, (isApproved: boolean) => void>(),
+  pendingProjectConfirms: new Map<string, (answer: ProjectAnswer) => void>(),
+} satisfies PendingReplies;
+
+/** An unattended run: its questions get no answer, and what needs consent is refused. */
+export const NOBODY: PendingReplies = {
+  pendingHilResponses: null,
+  pendingBashConfirms: null,
+  pendingProjectConfirms: null,
+};
 
 export function answerQuestion({ callId, answer }: HilResponse): boolean {
   const take = windowReplies.pendingHilResponses.get(callId);

@@ -1,4 +1,5 @@
 import { startOf } from '../../../shared/cut-text';
+import { findJson } from '../../../shared/json-in-answer';
 import { isRecord, textOr, tryTo } from '../../../shared/values';
 import { MEMORY_CATEGORIES } from '../store/memory-entry-utils';
 
@@ -71,8 +72,7 @@ export function parseExtractEntries(
   answer: string,
   { maxEntries = DEFAULT_MAX_ENTRIES } = {},
 ): ExtractedMemory[] {
-  const fenced = /```(?:json)?\s*([\s\S]*?)```/i.exec(answer)?.[1];
-  return parseJsonArray(fenced ?? answer)
+  return parseJsonArray(answer)
     .filter(isRecord)
     .map(({ category, content }) => ({
       category: textOr(category, ''),
@@ -82,9 +82,8 @@ export function parseExtractEntries(
     .slice(0, Math.max(0, maxEntries));
 }
 
-/** The first JSON array in a text; empty when there is none. */
-export function parseJsonArray(text: string): unknown[] {
-  const [start, end] = [text.indexOf('['), text.lastIndexOf(']')];
-  const value = start >= 0 && end > start ? tryTo((): unknown => JSON.parse(text.slice(start, end + 1))) : [];
+/** The JSON list in a model's answer; empty when there is none. */
+export function parseJsonArray(answer: string): unknown[] {
+  const value = tryTo((): unknown => JSON.parse(findJson(answer, 'list') ?? '[]'));
   return Array.isArray(value) ? value : [];
 }

@@ -2,13 +2,13 @@ import { join } from 'node:path';
 
 import { afterAll, expect, test } from 'vitest';
 
-import { closeVaultIndexer } from '.';
 import { makeVault } from '../../../../tests/support/make-vault';
 import type { DesktopWindow } from '../../../platform/desktop/types';
 import type { RequestChannel } from '../../../shared/channel';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import { answerRequest } from '../../ipc/handle';
 import { setVaultPath } from '../current-vault';
+import { closeVaultIndexer } from '../open-index';
 import { registerDbHandlers } from './db-handlers';
 import { registerQuickOpenHandlers } from './quick-open';
 

@@ -1,10 +1,10 @@
-import { getIndexer, getIndexError, indexPathOf } from '.';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import type { DbQueryResult, IndexStatusAnswer } from '../../../shared/types/notes';
 import { handle } from '../../ipc/handle';
 import { log } from '../../logging/logger';
 import { getVaultPath } from '../current-vault';
-import { openIndexIfNeeded, refreshIndex } from '../follow-vault';
+import { getIndexer, getIndexError, openIndexIfNeeded, refreshIndex } from '../open-index';
+import { indexPathOf } from './vault-indexer';
 
 const logger = log.scope('VaultIndexer');
 

@@ -1,9 +1,9 @@
 import { posix } from 'node:path';
 
-import { getIndexer } from '.';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import type { NoteSearchResult } from '../../../shared/types/notes';
 import { handle } from '../../ipc/handle';
+import { getIndexer } from '../open-index';
 
 const NEG_INF = Number.NEGATIVE_INFINITY;
 /** Only this many recently changed notes are searched. */

@@ -30,7 +30,7 @@ export class VaultIndexer implements NoteLookup {
   #lookups: NoteLookups | undefined;
   #file: string | undefined;
   #rebuilding: Promise<void> | undefined;
-  #isClosed = false;
+  isClosed = false;
 
   constructor(vaultPath: string) {
     this.vaultPath = vaultPath;
@@ -124,7 +124,7 @@ export class VaultIndexer implements NoteLookup {
 
   /** Can be called at any time. A running sync stops after its current batch. */
   async close(): Promise<void> {
-    this.#isClosed = true;
+    this.isClosed = true;
     await Promise.all([this.#closeReaders(), this.#thread.stop()]);
   }
 
@@ -146,7 +146,7 @@ export class VaultIndexer implements NoteLookup {
   }
 
   #handleReadError(error: unknown): void {
-    if (!this.#isClosed) logger.error('Reading the note index failed:', error);
+    if (!this.isClosed) logger.error('Reading the note index failed:', error);
     this.#checkForDamage(error);
   }
 
@@ -164,12 +164,12 @@ export class VaultIndexer implements NoteLookup {
    * damaged file.
    */
   #checkForDamage(error: unknown): void {
-    if (this.#isClosed || !isDatabaseDamage(error)) return;
+    if (this.isClosed || !isDatabaseDamage(error)) return;
     this.#thread
       .ask('isSound')
       .then((isSound) => (isSound ? undefined : this.#rebuild(error)))
       .catch((failure) => {
-        if (!this.#isClosed) logger.error('Rebuilding the note index failed:', failure);
+        if (!this.isClosed) logger.error('Rebuilding the note index failed:', failure);
       });
   }
 
@@ -189,7 +189,7 @@ export class VaultIndexer implements NoteLookup {
   }
 
   #openLookups(): void {
-    if (this.#isClosed) return;
+    if (this.isClosed) return;
     this.#lookups = openNoteLookups(this.dbPath);
     this.#file = fileIdentity(this.dbPath);
   }

@@ -10,7 +10,7 @@ import { changeFile } from '../files/change-file';
 import { makeFolder } from '../files/vault-folder';
 import { withSlashes } from '../files/vault-path';
 import { readEach } from '../files/vault-walk';
-import { getIndexer } from '../note-index';
+import { getIndexer } from '../open-index';
 import { readNoteText } from './note-text';
 
 /** The notes directly in the inbox, without those that cannot be read or have just been moved away. */

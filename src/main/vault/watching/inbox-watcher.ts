@@ -7,6 +7,11 @@ import { watchFolder } from './watch-folder';
 const logger = log.scope('VaultWatcher');
 
 let stopWatch = () => {};
+/** Starts the watcher anew, if there is one. */
+let restart = () => {};
+
+/** For a vault whose disk was away: the watcher would go on with the old files. */
+export const watchInboxAgain = (): void => restart();
 
 /** File watcher for the inbox: notifies the window when one of its direct entries changes. */
 export function startWatching(window: EventSink, inboxPath: string): void {
@@ -20,11 +25,17 @@ export function startWatching(window: EventSink, inboxPath: string): void {
       tell(); // also when it is ready: it misses the notes that come while it is starting
       if ('isReady' in event || event.change.path !== folder) return;
       // The watcher sees a folder that was made or deleted later, but nothing in it.
-      stopWatch();
-      start();
+      restart();
     });
+  };
+  restart = () => {
+    stopWatch();
+    start();
   };
   start();
 }
 
-export const stopInboxWatching = (): void => stopWatch();
+export function stopInboxWatching(): void {
+  stopWatch();
+  restart = () => {};
+}

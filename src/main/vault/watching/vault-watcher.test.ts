@@ -12,9 +12,8 @@ import { answerRequest } from '../../ipc/handle';
 import { setMainWindow } from '../../ipc/main-window';
 import { setVaultPath } from '../current-vault';
 import { registerFileHandlers } from '../file-handlers';
-import { followVault, refreshIndex } from '../follow-vault';
-import { getIndexer, getIndexError } from '../note-index';
 import { registerDbHandlers } from '../note-index/db-handlers';
+import { followVault, getIndexer, getIndexError, refreshIndex } from '../open-index';
 import { createVaultServices } from '../vault-services';
 import { startWatching } from './inbox-watcher';
 import { stopWatching } from './vault-watcher';
@@ -151,11 +150,15 @@ test('a vault whose disk was away is followed again', async () => {
   const vault = makeVault({ 'a.md': '' });
   await openVault(vault);
   await expect.poll(() => reportsChange(vault, 'seen.md'), { interval: 1000 }).toBe(true);
+  startWatching(window, 'Inbox');
   renameSync(vault, `${vault}-unplugged`);
   putFiles(vault, { '.marigrove/analytics.db': '', 'b.md': '' }); // as the disk is when it comes back: other inodes
   await refreshIndex();
   expect(await indexed()).toEqual(['b.md']);
   await expect.poll(() => reportsChange(vault, 'c.md'), { interval: 1000 }).toBe(true);
+  sent.length = 0;
+  putFiles(vault, { 'Inbox/new.md': '' });
+  await expect.poll(() => sent).toContain('fs:inbox-changed');
 });
 
 test('a vault whose disk comes later than the program is followed as soon as the window asks for it', async () => {

@@ -4,11 +4,10 @@ import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import type { VaultFileEvent } from '../../../shared/types/notes';
 import { sendToMainWindow } from '../../ipc/main-window';
 import { log } from '../../logging/logger';
-import { getVaultPath } from '../current-vault';
 import { safeJoinVault, withSlashes } from '../files/vault-path';
-import { getIndexer, type VaultIndexer } from '../note-index';
+import type { VaultIndexer } from '../note-index/vault-indexer';
 import type { FileChange } from './folder-watch-worker';
-import { stopInboxWatching } from './inbox-watcher';
+import { stopInboxWatching, watchInboxAgain } from './inbox-watcher';
 import { createVaultEvents } from './vault-events';
 import { watchFolder } from './watch-folder';
 
@@ -23,11 +22,10 @@ export function silenceFolder(folder: string): void {
 }
 
 /** Reports file changes of the open vault to the note index and the main window. */
-export function startVaultWatching(): void {
+export function startVaultWatching(indexer: VaultIndexer): void {
   stopVaultWatch();
-  const vaultPath = getVaultPath();
-  if (!vaultPath) return;
-
+  watchInboxAgain();
+  const { vaultPath } = indexer;
   const isSilent = (path: string) =>
     silentFolder !== undefined && safeJoinVault(silentFolder, join(vaultPath, path)) !== undefined;
   const events = createVaultEvents((event) =>
@@ -35,10 +33,9 @@ export function startVaultWatching(): void {
   );
   const stopFolderWatch = watchFolder({ folder: vaultPath, isShallow: false }, (event) => {
     if ('failure' in event) return logger.warn('Watching the vault failed:', event.failure);
-    const indexer = getIndexer();
     if ('isReady' in event) return syncAfterFirstScan(indexer);
     const change = { ...event.change, path: withSlashes(relative(vaultPath, event.change.path)) };
-    if (indexer && change.path.endsWith('.md')) updateIndex(indexer, change);
+    if (change.path.endsWith('.md')) updateIndex(indexer, change);
     events.handle(change);
   });
   stopVaultWatch = () => {
@@ -59,13 +56,13 @@ export const broadcastVaultEvent = (event: VaultFileEvent): void =>
 /**
  * Syncs the index once the watcher is ready: its first scan of a large vault takes seconds, in which it misses changes.
  */
-function syncAfterFirstScan(indexer: VaultIndexer | undefined): void {
-  indexer?.fullSync().catch((error) => logger.error('fullSync failed:', error));
+function syncAfterFirstScan(indexer: VaultIndexer): void {
+  indexer.fullSync().catch((error) => logger.error('fullSync failed:', error));
 }
 
 function updateIndex(indexer: VaultIndexer, { type, path }: FileChange): void {
   const report = (what: string) => (error: unknown) => {
-    if (getIndexer() === indexer) logger.error(what, path, error); // errors of a closed index do not matter
+    if (!indexer.isClosed) logger.error(what, path, error);
   };
   if (type === 'add' || type === 'change') indexer.upsertNote(path).catch(report('upsertNote failed:'));
   else if (type === 'unlink') indexer.deleteNote(path).catch(report('deleteNote failed:'));

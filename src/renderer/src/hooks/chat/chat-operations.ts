@@ -9,7 +9,6 @@ import { answerQuestion } from './answer-question';
 import { type ActiveCanvas, changeConversation, getShownId } from './open-conversations';
 import { type Attached, sendMessage, type SendingOptions } from './send-message';
 import { newConversation, openLastConversation, switchConversation } from './switch-conversation';
-import * as list from './useConversationList';
 import * as preview from './useFilePreviewState';
 import * as subagents from './useSubagentStream';
 
@@ -75,23 +74,6 @@ export function createChatOperations(aiService: AIService, onSkillChange: (id: s
     newConversation,
     switchConversation,
     openLastConversation,
-
-    loadConversations: list.loadConversations,
-    renameConversation: list.renameConversation,
-    deleteConversation: list.deleteConversation,
-    pinConversation: list.pinConversation,
-    unpinConversation: list.unpinConversation,
-    reorderPinnedConversations: list.reorderPinnedConversations,
-    moveToFolder: list.moveToFolder,
-    moveToProject: list.moveToProject,
-    batchDelete: list.batchDelete,
-    batchArchive: list.batchArchive,
-    batchMoveToFolder: list.batchMoveToFolder,
-    batchAddTags: list.batchAddTags,
-    loadFolders: list.loadFolders,
-    createFolder: list.createFolder,
-    renameFolder: list.renameFolder,
-    deleteFolder: list.deleteFolder,
 
     openFilePreview: preview.openFilePreview,
     openWebPreview: preview.openWebPreview,

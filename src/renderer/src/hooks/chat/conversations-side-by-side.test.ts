@@ -8,7 +8,7 @@ import { closeConversation, getConversation, getMessages, getShownId } from './o
 import { followQueuedSend } from './send-message';
 import { followSessionEvents } from './session-events';
 import { leaveConversation } from './switch-conversation';
-import { useConversationList } from './useConversationList';
+import { deleteConversation, renameConversation, useConversationList } from './useConversationList';
 
 let bridge: ReturnType<typeof playBridge>;
 let chat: ReturnType<typeof createChatOperations>;
@@ -196,11 +196,11 @@ test('renaming and deleting in mid-answer store no half answers and bring nothin
   await chat.switchConversation('a');
   void chat.sendMessage('Ask');
   bridge.runOf('a').say('Half');
-  await chat.renameConversation('a', 'Mine');
+  await renameConversation('a', 'Mine');
   expect(bridge.textsOf('a')).toEqual(['One', 'Two', 'Ask']);
   expect(getConversation('a')?.title).toBe('Mine');
 
-  await chat.deleteConversation('a');
+  await deleteConversation('a');
   expect(getShownId()).toBeNull();
   bridge.runOf('a').say(' of it');
   bridge.runOf('a').end();

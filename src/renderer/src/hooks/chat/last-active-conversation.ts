@@ -1,21 +1,15 @@
+import { tryTo } from '../../../../shared/values';
+
 export const LAST_ACTIVE_CONVERSATION_STORAGE_KEY = 'marigrove:last-active-conversation-id';
 
 /** The conversation that the chat opens with; without storage it opens with a new one. */
 export const readLastActiveConversationId = (): string | null =>
-  attempt(() => localStorage.getItem(LAST_ACTIVE_CONVERSATION_STORAGE_KEY)) || null;
+  tryTo(() => localStorage.getItem(LAST_ACTIVE_CONVERSATION_STORAGE_KEY)) || null;
 
 export function writeLastActiveConversationId(id: string): void {
-  attempt(() => localStorage.setItem(LAST_ACTIVE_CONVERSATION_STORAGE_KEY, id));
+  tryTo(() => localStorage.setItem(LAST_ACTIVE_CONVERSATION_STORAGE_KEY, id));
 }
 
 export function clearLastActiveConversationId(): void {
-  attempt(() => localStorage.removeItem(LAST_ACTIVE_CONVERSATION_STORAGE_KEY));
-}
-
-function attempt<Value>(step: () => Value): Value | undefined {
-  try {
-    return step();
-  } catch {
-    return undefined;
-  }
+  tryTo(() => localStorage.removeItem(LAST_ACTIVE_CONVERSATION_STORAGE_KEY));
 }

@@ -12,7 +12,14 @@ import {
   selectSecondaryTitleModel,
 } from './conversation-title-generation';
 import { closeConversation, getConversation, getMessages, getShownId } from './open-conversations';
-import { getRow, useConversationList } from './useConversationList';
+import {
+  deleteFolder,
+  getRow,
+  loadConversations,
+  pinConversation,
+  renameConversation,
+  useConversationList,
+} from './useConversationList';
 
 const NEW = 'session-1';
 const LONG = 'Plan a balcony garden for the spring';
@@ -63,7 +70,7 @@ test('a conversation without a model for titles is named after its first message
 });
 
 test.each<[who: string, rename: () => Promise<unknown>, name: string]>([
-  ['the person', () => chat.renameConversation(NEW, 'Mine'), 'Mine'],
+  ['the person', () => renameConversation(NEW, 'Mine'), 'Mine'],
   [
     'the agent',
     async () => {
@@ -98,8 +105,8 @@ test('whoever leaves before the first answer has ended finds the conversation na
   void chat.sendMessage(LONG);
   await settled();
   chat.newConversation();
-  await chat.pinConversation(NEW);
-  await chat.loadConversations();
+  await pinConversation(NEW);
+  await loadConversations();
   expect(getRow(NEW)).toMatchObject({ title: '阳台种菜', isPinned: true });
   bridge.runOf(NEW).say('Gladly');
   bridge.runOf(NEW).end();
@@ -119,7 +126,7 @@ test('a conversation begun in a folder lies there from its first message on', as
 
 test('a folder that is deleted before the first message takes the conversation along nowhere', async () => {
   chat.newConversation('recipes');
-  await chat.deleteFolder('recipes');
+  await deleteFolder('recipes');
   void chat.sendMessage('Soup');
   await settled();
   expect(getRow(NEW)?.folderId).toBeNull();

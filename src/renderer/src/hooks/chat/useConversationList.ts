@@ -164,6 +164,16 @@ export async function batchAddTags(ids: string[], tags: string[]): Promise<void>
   changeRows(ids, (row) => ({ tags: [...new Set([...(row.tags ?? []), ...tags])] }));
 }
 
+export async function removeTag(id: string, tag: string): Promise<void> {
+  await window.api.conversationRemoveTag(id, tag);
+  changeRows([id], (row) => ({ tags: row.tags?.filter((other) => other !== tag) }));
+}
+
+export async function unarchiveConversation(id: string): Promise<void> {
+  await window.api.conversationUnarchive(id);
+  await loadConversations();
+}
+
 export async function createFolder(name: string): Promise<void> {
   await window.api.folderCreate(name);
   await loadFolders();

@@ -4,6 +4,7 @@ import type { ConversationSummary } from '../../../../../shared/types/conversati
 import type { HilAnswer } from '../../../../../shared/types/messages';
 import type { Language } from '../../../../../shared/types/settings';
 import { useChatSession } from '../../../hooks/chat/useChatSession';
+import { loadConversations } from '../../../hooks/chat/useConversationList';
 import { useSubagentStream } from '../../../hooks/chat/useSubagentStream';
 import type { AIService } from '../../../services/AIService';
 import { PendingConfirmations } from '../cards/confirmation/PendingConfirmations';
@@ -49,7 +50,7 @@ export function ChatPanel({
 }: ChatPanelProps) {
   const session = useChatSession(aiService);
   const { conversationId, status, isEmpty, isRestoring, isBeginning } = session;
-  const { newConversation, switchConversation, loadConversations, onHilSubmit } = session;
+  const { newConversation, switchConversation, onHilSubmit } = session;
   const { density, yoloMode, toggleYolo, scheduleJobs } = useChatSettings();
   const { isCompacting, compactedMessageIds, handleCompactStart } = useConversationCompact({
     conversationId,
@@ -70,10 +71,7 @@ export function ChatPanel({
     quietly(switchConversation)(pendingSwitchConversationId);
     onSwitchConversationConsumed();
   }, [pendingSwitchConversationId, onSwitchConversationConsumed, switchConversation]);
-  useEffect(
-    () => window.internal?.onScheduledJobsChanged(() => void loadConversations()),
-    [loadConversations],
-  );
+  useEffect(() => window.internal?.onScheduledJobsChanged(() => void loadConversations()), []);
 
   const input = useRef<ChatInputHandle>(null);
   const focusComposer = useCallback(() => input.current?.focus(), []);

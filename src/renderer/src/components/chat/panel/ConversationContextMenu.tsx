@@ -3,12 +3,24 @@ import { useState } from 'react';
 
 import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
 import type { Language } from '../../../../../shared/types/settings';
+import {
+  batchAddTags,
+  batchArchive,
+  deleteConversation,
+  moveToFolder,
+  pinConversation,
+  removeTag,
+  renameConversation,
+  unpinConversation,
+} from '../../../hooks/chat/useConversationList';
 import { returnFocus } from '../../../lib/return-focus';
 import { toStylePixels } from '../../../lib/style-pixels';
 import { askText } from '../../ui/ask';
 import { DropdownMenu, MenuItem, MenuSeparator, MenuSub } from '../../ui/Menu';
 import { confirmDeletion } from '../sidebar/confirm-deletion';
 import { splitTags } from '../sidebar/split-tags';
+import { exportConversation } from './export-conversation';
+import { quietly } from './quietly';
 
 const TEXT = {
   en: {
@@ -50,15 +62,6 @@ interface ConversationContextMenuProps {
   conversation: ConversationSummary;
   folders: ConversationFolder[];
   language: Language;
-  onPin: (id: string) => void;
-  onUnpin: (id: string) => void;
-  onMoveToFolder: (id: string, folderId: string | null) => void;
-  onAddTag: (id: string, tags: string[]) => void;
-  onRemoveTag: (id: string, tag: string) => void;
-  onRename: (id: string) => void;
-  onExport: (id: string) => void;
-  onArchive: (id: string) => void;
-  onDelete: (id: string) => void;
   onClose: () => void;
 }
 
@@ -66,11 +69,10 @@ interface ConversationContextMenuProps {
 export function ConversationContextMenu({
   x,
   y,
-  conversation: { id, isPinned, tags = [] },
+  conversation: { id, title, isPinned, tags = [] },
   folders,
   language,
   onClose,
-  ...on
 }: ConversationContextMenuProps) {
   const text = TEXT[language];
   const [opener] = useState(() => document.activeElement);
@@ -81,12 +83,14 @@ export function ConversationContextMenu({
       value: tags.join(', '),
     });
     const wanted = splitTags(answer ?? '');
-    if (wanted.length > 0) on.onAddTag(id, wanted);
+    if (wanted.length > 0) await batchAddTags([id], wanted);
+  };
+  const rename = async () => {
+    const answer = await askText({ title: 'Rename conversation:', value: title });
+    if (answer?.trim()) await renameConversation(id, answer.trim());
   };
   const askBeforeDeleting = async () => {
-    if (!(await confirmDeletion())) return; // the menu stays open
-    on.onDelete(id);
-    onClose();
+    if (await confirmDeletion()) await deleteConversation(id);
   };
 
   const place = {
@@ -106,49 +110,42 @@ export function ConversationContextMenu({
     >
       <MenuItem
         icon={isPinned ? <PinOff /> : <Pin />}
-        onSelect={() => (isPinned ? on.onUnpin(id) : on.onPin(id))}
+        onSelect={() => quietly(isPinned ? unpinConversation : pinConversation)(id)}
       >
         {isPinned ? text.unpin : text.pin}
       </MenuItem>
       <MenuSub icon={<Folder />} label={text.moveToFolder}>
-        <MenuItem onSelect={() => on.onMoveToFolder(id, null)}>{text.noFolder}</MenuItem>
+        <MenuItem onSelect={() => quietly(moveToFolder)(id, null)}>{text.noFolder}</MenuItem>
         {folders.map((folder) => (
-          <MenuItem key={folder.id} onSelect={() => on.onMoveToFolder(id, folder.id)}>
+          <MenuItem key={folder.id} onSelect={() => quietly(moveToFolder)(id, folder.id)}>
             {folder.name}
           </MenuItem>
         ))}
       </MenuSub>
       <MenuSeparator />
-      <MenuItem icon={<Tag />} onSelect={() => void askForTags()}>
+      <MenuItem icon={<Tag />} onSelect={quietly(askForTags)}>
         {text.addTag}
       </MenuItem>
       {tags.length > 0 && (
         <MenuSub icon={<Tag />} label={text.removeTag}>
           {tags.map((tag) => (
-            <MenuItem key={tag} onSelect={() => on.onRemoveTag(id, tag)}>
+            <MenuItem key={tag} onSelect={() => quietly(removeTag)(id, tag)}>
               {tag}
             </MenuItem>
           ))}
         </MenuSub>
       )}
-      <MenuItem icon={<Pencil />} onSelect={() => on.onRename(id)}>
+      <MenuItem icon={<Pencil />} onSelect={quietly(rename)}>
         {text.rename}
       </MenuItem>
-      <MenuItem icon={<Download />} onSelect={() => on.onExport(id)}>
+      <MenuItem icon={<Download />} onSelect={() => quietly(exportConversation)(id)}>
         {text.export}
       </MenuItem>
-      <MenuItem icon={<Archive />} onSelect={() => on.onArchive(id)}>
+      <MenuItem icon={<Archive />} onSelect={() => quietly(batchArchive)([id])}>
         {text.archive}
       </MenuItem>
       <MenuSeparator />
-      <MenuItem
-        icon={<Trash2 />}
-        destructive
-        onSelect={(event) => {
-          event.preventDefault();
-          void askBeforeDeleting();
-        }}
-      >
+      <MenuItem icon={<Trash2 />} destructive onSelect={quietly(askBeforeDeleting)}>
         {text.delete}
       </MenuItem>
     </DropdownMenu>

@@ -27,20 +27,13 @@ interface PanelSidebarProps extends Pick<
  * it.
  */
 export function PanelSidebar({ session, onNew, onFocusComposer, ...rest }: PanelSidebarProps) {
-  const { switchConversation, loadConversations } = session;
+  const { switchConversation } = session;
   const select = useCallback(
     (id: string) => {
       quietly(switchConversation)(id);
       onFocusComposer();
     },
     [switchConversation, onFocusComposer],
-  );
-  const unarchive = useCallback(
-    async (id: string) => {
-      await window.api.conversationUnarchive(id);
-      await loadConversations();
-    },
-    [loadConversations],
   );
   return (
     <ConversationSidebar
@@ -50,20 +43,6 @@ export function PanelSidebar({ session, onNew, onFocusComposer, ...rest }: Panel
       onNew={onNew}
       onNewInFolder={onNew}
       onSelect={select}
-      onDelete={session.deleteConversation}
-      onRename={session.renameConversation}
-      onPin={session.pinConversation}
-      onUnpin={session.unpinConversation}
-      onUnarchive={unarchive}
-      onMoveToFolder={session.moveToFolder}
-      onReorderPinned={session.reorderPinnedConversations}
-      onCreateFolder={session.createFolder}
-      onRenameFolder={session.renameFolder}
-      onDeleteFolder={session.deleteFolder}
-      onBatchDelete={session.batchDelete}
-      onBatchArchive={session.batchArchive}
-      onBatchMoveToFolder={session.batchMoveToFolder}
-      onBatchAddTags={session.batchAddTags}
       {...rest}
     />
   );

@@ -1,5 +1,6 @@
 import type { Language } from '../../../../../shared/types/settings';
 import type { ChatSession } from '../../../hooks/chat/useChatSession';
+import { moveToProject } from '../../../hooks/chat/useConversationList';
 import { useDeliverables } from '../../../hooks/chat/useDeliverables';
 import { DeliverableZone } from '../cards/deliverables/DeliverableZone';
 import { ChatTopBar } from './ChatTopBar';
@@ -18,7 +19,7 @@ interface PanelTopBarProps {
 
 /** Top bar of a conversation: its project, its deliverables and its goal. */
 export function PanelTopBar({ session, language, onFocusComposer }: PanelTopBarProps) {
-  const { conversationId, conversations, currentSteer, moveToProject, openFilePreview } = session;
+  const { conversationId, conversations, currentSteer, openFilePreview } = session;
   const { goal, setGoalAction, controlGoal } = useGoal(conversationId);
   const deliverables = useDeliverables();
   const row = conversations.find(({ id }) => id === conversationId);

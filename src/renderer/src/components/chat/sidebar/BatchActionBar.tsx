@@ -1,13 +1,18 @@
 import type { ConversationFolder } from '../../../../../shared/types/conversations';
+import {
+  batchAddTags,
+  batchArchive,
+  batchDelete,
+  batchMoveToFolder,
+} from '../../../hooks/chat/useConversationList';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { askConfirm, askText } from '../../ui/ask';
 import { Button, type ButtonProps } from '../../ui/Button';
 import { DropdownMenu, MenuItem } from '../../ui/Menu';
-import type { BatchActions } from './sidebar-props';
 import type { SidebarText } from './sidebar-texts';
 import { splitTags } from './split-tags';
 
-interface BatchActionBarProps extends BatchActions {
+interface BatchActionBarProps {
   text: SidebarText;
   selectedIds: ReadonlySet<string>;
   folders: ConversationFolder[];
@@ -22,10 +27,6 @@ export function BatchActionBar({
   folders,
   onSelectAllVisible,
   onClearSelection,
-  onBatchDelete,
-  onBatchArchive,
-  onBatchMoveToFolder,
-  onBatchAddTags,
 }: BatchActionBarProps) {
   if (selectedIds.size === 0) return null;
   const ids = [...selectedIds];
@@ -33,17 +34,17 @@ export function BatchActionBar({
   /** After a failure they stay selected, so that it can be tried again. */
   const finish = (work: Promise<void>) => void work.then(onClearSelection, reportUnsaved);
 
-  const addTags = async (add: NonNullable<typeof onBatchAddTags>) => {
+  const addTags = async () => {
     const tags = splitTags((await askText({ title: text.batchTag, description: text.tagQuestion })) ?? '');
-    if (tags.length > 0) finish(add(ids, tags));
+    if (tags.length > 0) finish(batchAddTags(ids, tags));
   };
-  const deleteAll = async (remove: NonNullable<typeof onBatchDelete>) => {
+  const deleteAll = async () => {
     const isSure = await askConfirm({
       title: withCount(text.batchConfirmDelete),
       confirmLabel: text.batchDelete,
       variant: 'destructive',
     });
-    if (isSure) finish(remove(ids));
+    if (isSure) finish(batchDelete(ids));
   };
 
   return (
@@ -54,27 +55,21 @@ export function BatchActionBar({
     >
       <span className="mr-auto px-1.5 font-medium whitespace-nowrap">{withCount(text.selectedCount)}</span>
       <BatchButton onClick={onSelectAllVisible}>{text.batchSelectAll}</BatchButton>
-      {onBatchArchive && (
-        <BatchButton onClick={() => finish(onBatchArchive(ids))}>{text.batchArchive}</BatchButton>
-      )}
-      {onBatchMoveToFolder && folders.length > 0 && (
+      <BatchButton onClick={() => finish(batchArchive(ids))}>{text.batchArchive}</BatchButton>
+      {folders.length > 0 && (
         <DropdownMenu trigger={<BatchButton>{text.batchMove}</BatchButton>}>
-          <MenuItem onSelect={() => finish(onBatchMoveToFolder(ids, null))}>{text.root}</MenuItem>
+          <MenuItem onSelect={() => finish(batchMoveToFolder(ids, null))}>{text.root}</MenuItem>
           {folders.map(({ id, name }) => (
-            <MenuItem key={id} onSelect={() => finish(onBatchMoveToFolder(ids, id))}>
+            <MenuItem key={id} onSelect={() => finish(batchMoveToFolder(ids, id))}>
               {name}
             </MenuItem>
           ))}
         </DropdownMenu>
       )}
-      {onBatchAddTags && (
-        <BatchButton onClick={() => void addTags(onBatchAddTags)}>{text.batchTag}</BatchButton>
-      )}
-      {onBatchDelete && (
-        <BatchButton className="text-destructive" onClick={() => void deleteAll(onBatchDelete)}>
-          {text.batchDelete}
-        </BatchButton>
-      )}
+      <BatchButton onClick={() => void addTags()}>{text.batchTag}</BatchButton>
+      <BatchButton className="text-destructive" onClick={() => void deleteAll()}>
+        {text.batchDelete}
+      </BatchButton>
       <BatchButton onClick={onClearSelection}>{text.batchCancel}</BatchButton>
     </div>
   );

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { playBridge } from '../../../../../../tests/support/window/played-bridge';
 import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
+import * as list from '../../../hooks/chat/useConversationList';
 import { ConversationSidebar } from './ConversationSidebar';
 import type { ConversationSidebarProps } from './sidebar-props';
 
@@ -20,30 +21,39 @@ const row = (id: string, more: Partial<ConversationSummary> = {}): ConversationS
 const folder = (id: string, name: string, sortOrder: number) =>
   ({ id, name, sortOrder }) as ConversationFolder;
 
-const done = () => vi.fn(() => Promise.resolve());
+vi.mock('../../../hooks/chat/useConversationList', { spy: true });
+
+const done = (action: (...args: never[]) => Promise<void>) =>
+  vi
+    .mocked(action as () => Promise<void>)
+    .mockReset()
+    .mockResolvedValue();
 const actions = () => ({
   onToggleCollapse: vi.fn(),
   onNew: vi.fn(),
   onNewInFolder: vi.fn(),
   onSelect: vi.fn(),
   onContextMenu: vi.fn(),
-  onDelete: done(),
-  onRename: done(),
-  onPin: done(),
-  onUnpin: done(),
-  onUnarchive: done(),
-  onMoveToFolder: done(),
-  onReorderPinned: done(),
-  onCreateFolder: done(),
-  onRenameFolder: done(),
-  onDeleteFolder: done(),
-  onBatchDelete: done(),
-  onBatchArchive: done(),
-  onBatchMoveToFolder: done(),
-  onBatchAddTags: done(),
+});
+/** What the rows do themselves. */
+const ownActions = () => ({
+  onDelete: done(list.deleteConversation),
+  onRename: done(list.renameConversation),
+  onPin: done(list.pinConversation),
+  onUnpin: done(list.unpinConversation),
+  onUnarchive: done(list.unarchiveConversation),
+  onMoveToFolder: done(list.moveToFolder),
+  onReorderPinned: done(list.reorderPinnedConversations),
+  onCreateFolder: done(list.createFolder),
+  onRenameFolder: done(list.renameFolder),
+  onDeleteFolder: done(list.deleteFolder),
+  onBatchDelete: done(list.batchDelete),
+  onBatchArchive: done(list.batchArchive),
+  onBatchMoveToFolder: done(list.batchMoveToFolder),
+  onBatchAddTags: done(list.batchAddTags),
 });
 
-let on: ReturnType<typeof actions>;
+let on: ReturnType<typeof actions> & ReturnType<typeof ownActions>;
 const show = (...args: Parameters<typeof sidebar>) => render(sidebar(...args));
 function sidebar(conversations: ConversationSummary[], more: Partial<ConversationSidebarProps> = {}) {
   const props: ConversationSidebarProps = {
@@ -63,7 +73,7 @@ function sidebar(conversations: ConversationSummary[], more: Partial<Conversatio
 }
 
 beforeEach(() => {
-  on = actions();
+  on = { ...actions(), ...ownActions() };
   playBridge({ incubatingGet: async (project) => (project === 'Garden' ? ['sow', 'reap'] : []) });
   vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(2000); // the test DOM has no layout
 });

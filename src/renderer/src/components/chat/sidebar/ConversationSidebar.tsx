@@ -1,5 +1,6 @@
 import { memo, type RefObject, startTransition, useEffect, useOptimistic, useRef, useState } from 'react';
 
+import { moveToFolder, reorderPinnedConversations } from '../../../hooks/chat/useConversationList';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { ProjectSettingsSheet } from '../project-settings/ProjectSettingsSheet';
 import { BatchActionBar } from './BatchActionBar';
@@ -72,7 +73,7 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
     startTransition(async () => {
       showDrop({ drop, id });
       const work =
-        'folderId' in drop ? props.onMoveToFolder(id, drop.folderId) : props.onReorderPinned(drop.pinnedIds);
+        'folderId' in drop ? moveToFolder(id, drop.folderId) : reorderPinnedConversations(drop.pinnedIds);
       await work.catch(reportUnsaved);
     });
   /** Keyboard alternative to dragging for the pinned conversations; for folders there is the context menu. */
@@ -113,8 +114,7 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
           filter={`${searchQuery} ${activeTagFilter}`}
           batchBar={
             <BatchActionBar
-              {...props}
-              {...{ text, selectedIds }}
+              {...{ text, selectedIds, folders }}
               onSelectAllVisible={() =>
                 setSelected(
                   new Set(data.filteredConversations.filter((row) => !row.isArchived).map(({ id }) => id)),

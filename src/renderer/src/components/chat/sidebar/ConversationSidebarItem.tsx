@@ -3,6 +3,12 @@ import { Pencil, Pin, Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 
 import type { ConversationSummary } from '../../../../../shared/types/conversations';
+import {
+  deleteConversation,
+  pinConversation,
+  renameConversation,
+  unpinConversation,
+} from '../../../hooks/chat/useConversationList';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Checkbox } from '../../ui/Checkbox';
 import { AgentCard } from './AgentCard';
@@ -50,12 +56,12 @@ export function ConversationSidebarItem({
 
   const endEditing = (name: string | null) => {
     setEditingKey(null);
-    if (name) sidebar.onRename(id, name).catch(reportUnsaved);
+    if (name) renameConversation(id, name).catch(reportUnsaved);
   };
   /** The button appears under the pointer in place of the date, so a click may not be meant for it. */
   const deleteAfterQuestion = async (button: Element) => {
     focusRowOf(button);
-    if (await confirmDeletion()) await sidebar.onDelete(id).catch(reportUnsaved);
+    if (await confirmDeletion()) await deleteConversation(id).catch(reportUnsaved);
   };
 
   return (
@@ -84,7 +90,9 @@ export function ConversationSidebarItem({
                 {firstAction ?? (
                   <RowAction
                     label={isPinned ? text.unpinTooltip : text.pinTooltip}
-                    onClick={() => void (isPinned ? sidebar.onUnpin : sidebar.onPin)(id).catch(reportUnsaved)}
+                    onClick={() =>
+                      void (isPinned ? unpinConversation : pinConversation)(id).catch(reportUnsaved)
+                    }
                   >
                     <Pin className={isPinned ? 'fill-current' : undefined} />
                   </RowAction>

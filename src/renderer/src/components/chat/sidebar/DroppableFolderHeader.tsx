@@ -2,6 +2,7 @@ import { useDroppable } from '@dnd-kit/core';
 import { Folder, FolderOpen, Pencil, Plus, Trash2 } from 'lucide-react';
 
 import type { ConversationFolder } from '../../../../../shared/types/conversations';
+import { deleteFolder, renameFolder } from '../../../hooks/chat/useConversationList';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { FOLDER_DROP } from './decide-drop';
 import { GroupHeader } from './GroupHeader';
@@ -23,7 +24,7 @@ export function DroppableFolderHeader({ folder: { id, name }, sidebar }: Droppab
 
   const endEditing = (newName: string | null) => {
     setEditingKey(null);
-    if (newName && newName !== name) sidebar.onRenameFolder(id, newName).catch(reportUnsaved);
+    if (newName && newName !== name) renameFolder(id, newName).catch(reportUnsaved);
   };
   return (
     <GroupHeader
@@ -50,7 +51,7 @@ export function DroppableFolderHeader({ folder: { id, name }, sidebar }: Droppab
                 </RowAction>
                 <RowAction
                   label={text.deleteFolder}
-                  onClick={() => void sidebar.onDeleteFolder(id).catch(reportUnsaved)}
+                  onClick={() => void deleteFolder(id).catch(reportUnsaved)}
                 >
                   <Trash2 className="text-destructive" />
                 </RowAction>

@@ -1,5 +1,6 @@
 import { Plus } from 'lucide-react';
 
+import { createFolder } from '../../../hooks/chat/useConversationList';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { NameField } from './NameField';
 import type { SidebarState } from './sidebar-state';
@@ -8,10 +9,10 @@ import { SidebarRow } from './SidebarRow';
 export const NEW_FOLDER = 'new-folder';
 
 export function NewFolderControl({ sidebar }: { sidebar: SidebarState }) {
-  const { text, editingKey, setEditingKey, onCreateFolder } = sidebar;
+  const { text, editingKey, setEditingKey } = sidebar;
   const endEditing = (name: string | null) => {
     setEditingKey(null);
-    if (name) onCreateFolder(name).catch(reportUnsaved);
+    if (name) createFolder(name).catch(reportUnsaved);
   };
   return (
     <SidebarRow rowKey={NEW_FOLDER} label={text.newFolder} onClick={() => setEditingKey(NEW_FOLDER)}>

@@ -4,34 +4,16 @@ import type { ConversationFolder, ConversationSummary } from '../../../../../sha
 import type { ScheduleJob } from '../../../../../shared/types/schedule';
 import type { Language, ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
 
-/** Actions of the conversation list. The sidebar reports to the person when one of them fails. */
+/** What the screen around the sidebar does; everything else the rows do themselves. */
 export interface ConversationActions {
   onNew: () => void;
   onNewInFolder: (folderId: string) => void;
   onSelect: (id: string) => void;
-  onDelete: (id: string) => Promise<void>;
-  onRename: (id: string, title: string) => Promise<void>;
-  onPin: (id: string) => Promise<void>;
-  onUnpin: (id: string) => Promise<void>;
-  onUnarchive: (id: string) => Promise<void>;
-  onMoveToFolder: (id: string, folderId: string) => Promise<void>;
-  onReorderPinned: (orderedIds: string[]) => Promise<void>;
-  onCreateFolder: (name: string) => Promise<void>;
-  onRenameFolder: (folderId: string, name: string) => Promise<void>;
-  onDeleteFolder: (folderId: string) => Promise<void>;
   /** Also fired by the keyboard; the event then has the position of the row. */
   onContextMenu?: (event: MouseEvent, conversation: ConversationSummary) => void;
 }
 
-export interface BatchActions {
-  onBatchDelete?: (ids: string[]) => Promise<void>;
-  onBatchArchive?: (ids: string[]) => Promise<void>;
-  /** Null takes the conversations out of their folders. */
-  onBatchMoveToFolder?: (ids: string[], folderId: string | null) => Promise<void>;
-  onBatchAddTags?: (ids: string[], tags: string[]) => Promise<void>;
-}
-
-export interface ConversationSidebarProps extends ConversationActions, BatchActions {
+export interface ConversationSidebarProps extends ConversationActions {
   /** The newest first. */
   conversations: ConversationSummary[];
   folders: ConversationFolder[];

@@ -4,6 +4,7 @@ import type { ReactNode } from 'react';
 import { CHANNEL_PLATFORM_LABELS } from '../../../../../shared/im-platform-labels';
 import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
 import type { ChannelGroup, ScheduleGroup } from '../../../hooks/chat/conversation-grouping';
+import { unarchiveConversation } from '../../../hooks/chat/useConversationList';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Badge } from '../../ui/Badge';
 import { getDetailsHeight } from './AgentCard';
@@ -193,7 +194,7 @@ const ARCHIVED = 'archived';
 
 function archivedSection(sidebar: SidebarState, archived: ConversationSummary[]): ListRow[] {
   if (archived.length === 0) return [];
-  const { text, expandedGroups, toggleGroup, onUnarchive } = sidebar;
+  const { text, expandedGroups, toggleGroup } = sidebar;
   const isOpen = expandedGroups.has(ARCHIVED);
   const header = (
     <GroupHeader
@@ -212,7 +213,7 @@ function archivedSection(sidebar: SidebarState, archived: ConversationSummary[])
       firstAction: (
         <RowAction
           label={text.unarchive}
-          onClick={() => void onUnarchive(conversation.id).catch(reportUnsaved)}
+          onClick={() => void unarchiveConversation(conversation.id).catch(reportUnsaved)}
         >
           <ArchiveRestore />
         </RowAction>

@@ -3,9 +3,9 @@ import { join } from 'node:path';
 
 import { afterEach, expect, test } from 'vitest';
 
-import { closeVaultIndexer, getIndexer, getIndexError, initVaultIndexer } from '.';
-import { makeVault } from '../../../../tests/support/make-vault';
-import { setVaultPath } from '../current-vault';
+import { makeVault } from '../../../tests/support/make-vault';
+import { setVaultPath } from './current-vault';
+import { closeVaultIndexer, getIndexer, getIndexError, initVaultIndexer } from './open-index';
 
 afterEach(closeVaultIndexer);
 
