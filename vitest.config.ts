@@ -4,8 +4,14 @@ import { defineConfig } from 'vitest/config';
 import { workerFiles } from './scripts/worker-files.ts';
 
 const freshHome = './tests/support/fresh-home.ts';
+/** Named tests, as in `npm test -- sessions`, run on a quiet machine: they fail soon and are not repeated. */
+const isNarrowed = process.argv.slice(3).some((argument) => !argument.startsWith('-'));
 // Long timeouts, because a busy or small machine may be slow; a test that hangs is still found.
-const timeouts = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 20_000 } } };
+const timeouts = {
+  testTimeout: 60_000,
+  hookTimeout: 60_000,
+  expect: { poll: { timeout: isNarrowed ? 8000 : 20_000 } },
+};
 
 const NO_STORAGE = '--no-experimental-webstorage';
 
@@ -47,7 +53,7 @@ export default defineConfig({
           include: ['tests/**/*.test.ts'],
           sequence: { groupOrder: 1 }, // after the unit tests, which would slow the windows down
           maxWorkers: 4, // each drives a browser of its own
-          retry: 1, // a busy browser now and then misses a click; a real fault fails again
+          retry: isNarrowed ? 0 : 1, // a busy browser now and then misses a click; a real fault fails again
         },
       },
     ],

@@ -21,13 +21,35 @@ if (values.shot) {
   const [width, height] = (values.size ?? '1280x800').split('x').map(Number);
   await shootDemo(settings, { file: resolve(values.shot), view: values.view, width, height });
 } else {
+  if (values.watch) await watchSources();
   await openDemo(settings);
 }
 process.exit();
 
+/** Builds the page anew after each change of its sources; F5 in the window shows it. */
+async function watchSources() {
+  const { build } = await import('vite');
+  const watcher = await build({
+    configFile: `${root}vite.config.ts`,
+    build: { watch: {}, emptyOutDir: false },
+  });
+  watcher.on('event', ({ code, error }) => {
+    if (code === 'END') console.log('The page is built. Press F5 in the window to see it.');
+    if (error) console.error(error.message);
+  });
+}
+
 function readOptions() {
   const text = { type: 'string' };
-  const options = { shot: text, view: text, size: text, theme: text, 'color-theme': text, language: text };
+  const options = {
+    watch: { type: 'boolean' },
+    shot: text,
+    view: text,
+    size: text,
+    theme: text,
+    'color-theme': text,
+    language: text,
+  };
   try {
     return parseArgs({ options }).values;
   } catch (error) {

@@ -14,11 +14,13 @@ const SCRIPT = `
   import { createChatOperations } from ${source('hooks/chat/chat-operations.ts')};
   import { getConversation, getMessages, getShownId } from ${source('hooks/chat/open-conversations.ts')};
   import { followSessionEvents } from ${source('hooks/chat/session-events.ts')};
+  import * as list from ${source('hooks/chat/useConversationList.ts')};
 
   const service = new AIService({ providerId: 'played', modelId: 'played-large', contextWindow: 128000 });
   followSessionEvents(() => {});
   const textOf = (part) => part.text ?? part.name;
   window.chat = {
+    ...list,
     ...createChatOperations(service, () => {}),
     look: () => ({
       id: getShownId(),
@@ -42,7 +44,7 @@ export interface Look {
  *
  *   const chat = await openChatInPage(app);
  *   await chat.send('Hello');
- *   await chat.call('stopGeneration'); // any operation of the chat session
+ *   await chat.call('stopGeneration'); // any operation of the chat session or of the conversation list
  *   await chat.look(); // what would be on screen
  */
 export async function openChatInPage({ page }: App) {

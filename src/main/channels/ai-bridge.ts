@@ -146,6 +146,7 @@ export class AIBridge {
     return body.trim() !== '' || choices.length > 0;
   }
 
+  /** Unused: every chat app gets its answer whole, in one message. */
   private async streamReply(m: InboundMessage, respond: Respond, stopTyping: () => void): Promise<boolean> {
     const { send, editMessage } = this.options;
     const inOrder = createTaskQueue();

@@ -28,7 +28,7 @@ export function appendToLogFile(line: string, path = logFilePath()): void {
   else if (size + Buffer.byteLength(line) + 1 > MAX_BYTES)
     renameSync(path, path.replace(/\.log$/, '.old.log'));
   appendFileSync(path, `${line}\n`, { mode: 0o600 });
-  if (path !== privatePath) tryTo(() => chmodSync((privatePath = path), 0o600)); // earlier versions let others read it
+  if (path !== privatePath) tryTo(() => chmodSync((privatePath = path), 0o600)); // a file made by another program may be readable for others
 }
 
 /** Adds a byte order mark (BOM), without which editors on Windows may open the log in the system's legacy encoding. */

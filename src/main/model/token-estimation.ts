@@ -14,7 +14,7 @@ export const JSON_CHARS_PER_TOKEN = 2;
 export const SAFETY_MARGIN = 1.1;
 export const CONTEXT_WINDOW_USAGE_CAP = 0.85;
 
-/** A message of the agent or of a session file, where older versions may have stored any content. */
+/** A message of the agent or of a session file, where other programs may have stored any content. */
 export interface MeasuredMessage {
   content?: unknown;
   /** Replaces the content in the summary message of a compaction. */

@@ -7,10 +7,10 @@ import { getVaultPath } from '../vault/current-vault';
 
 const logger = log.scope('migration');
 
-/** The storage of earlier versions. Nothing reads it any more, but it may contain the only copy of a conversation. */
+/** Storage that other programs have used in the same vault. Nothing reads it here, but it may contain the only copy of a conversation. */
 const OLDER_STORES = ['sessions.db', 'sessions.db-wal', 'sessions.db-shm', 'conversations'];
 
-/** Migration: moves the storage of earlier versions to the backups, so that only the session files remain. */
+/** Migration: moves that storage to the backups, so that only the session files remain. */
 export function migrateToJSonlOnly(): void {
   const vaultPath = getVaultPath();
   if (!vaultPath) return;

@@ -13,7 +13,7 @@ import {
 } from '../../shared/types/settings';
 import { booleanOr, isRecord, optionalText, textList, textOr, withoutAbsent } from '../../shared/values';
 
-// Each function normalizes a stored section, which may be damaged or from an older version, and never throws.
+// Each function normalizes a stored section, which may be damaged or written by another program, and never throws.
 
 export function normalizeLangfuseConfig(stored: unknown): LangfuseConfig {
   const defaults = DEFAULT_LANGFUSE_CONFIG;

@@ -14,7 +14,7 @@ import { writeNewSkill } from './skill-service';
 
 const logger = log.scope('skill-migration');
 
-/** Older versions kept a skill as one Markdown file, lying directly in the vault's skills folder. */
+/** Other programs keep a skill as one Markdown file, lying directly in the vault's skills folder. */
 export function listLegacySkills(vaultPath: string): string[] {
   const folder = getMarigroveSkillsDir(vaultPath);
   if (!existsSync(folder)) return [];

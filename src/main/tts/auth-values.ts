@@ -37,7 +37,7 @@ async function mayReceive(known: string, address: string): Promise<boolean> {
   return mayShareSecrets(new URL(known), new URL(address));
 }
 
-/** Older versions stored the values alone; those of a preset belong to its own site. */
+/** Some files hold the values alone; those of a preset belong to its own site. */
 function readStored(providerId: string): { address: string; values: Values } {
   const stored = valuesOfVault()[providerId];
   if (isRecord(stored) && isRecord(stored.values)) {

@@ -57,7 +57,7 @@ export type StoredRole = (typeof STORED_ROLES)[number];
 
 export interface StoredMessage {
   role: StoredRole;
-  /** A text or a list of blocks. What older versions wrote may be anything. */
+  /** A text or a list of blocks. In files of other programs it may be anything. */
   content?: unknown;
   /** Milliseconds since the epoch. */
   timestamp?: number;

@@ -45,7 +45,10 @@ export function createDingtalkTransport(config: ChannelConfig): DingtalkTranspor
   };
 }
 
-/** Checks its credentials; it receives nothing, so it has nothing to answer. */
+/**
+ * Only checks its credentials. Receiving, parsing and answering never run, because the transport connects to nothing;
+ * they are what a transport that does would use.
+ */
 export class DingtalkChannel extends BaseChannel {
   readonly platform = 'dingtalk';
   readonly inboundSupported = false;

@@ -41,7 +41,10 @@ export function createDiscordTransport(config: ChannelConfig): DiscordTransport 
   };
 }
 
-/** Checks its credentials; it receives nothing, so it has nothing to answer. */
+/**
+ * Only checks its credentials. Receiving, parsing and answering never run, because the transport connects to nothing;
+ * they are what a transport that does would use.
+ */
 export class DiscordChannel extends BaseChannel {
   readonly platform = 'discord';
   readonly inboundSupported = false;

@@ -41,7 +41,10 @@ export function createSlackTransport(config: ChannelConfig): SlackTransport {
   };
 }
 
-/** Checks its credentials; it receives nothing, so it has nothing to answer. */
+/**
+ * Only checks its credentials. Receiving, parsing and answering never run, because the transport connects to nothing;
+ * they are what a transport that does would use.
+ */
 export class SlackChannel extends BaseChannel {
   readonly platform = 'slack';
   readonly inboundSupported = false;

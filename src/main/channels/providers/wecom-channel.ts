@@ -51,7 +51,10 @@ export function createWecomTransport(config: ChannelConfig): WecomTransport {
   };
 }
 
-/** Checks its credentials; it receives nothing, so it has nothing to answer. */
+/**
+ * Only checks its credentials. Receiving, parsing and answering never run, because the transport connects to nothing;
+ * they are what a transport that does would use.
+ */
 export class WecomChannel extends BaseChannel {
   readonly platform = 'wecom';
   readonly inboundSupported = false;

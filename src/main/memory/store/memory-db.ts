@@ -70,7 +70,7 @@ const COLUMNS = [
   'conflict_with',
 ] as const satisfies (keyof MemoryEntry)[];
 
-// Other versions of the program read this file: its tables and columns stay as they are.
+// Other programs read this file: its tables and columns stay as they are.
 const ENTRIES = `
 CREATE TABLE IF NOT EXISTS memory_entries (
   id TEXT PRIMARY KEY,
@@ -96,7 +96,7 @@ CREATE TABLE IF NOT EXISTS memory_entries (
   conflict_with TEXT
 );
 `;
-/** Columns that older stores lack. */
+/** Columns that stores of other programs may lack. */
 const COLUMN_MIGRATIONS = [
   ['content_hash', 'TEXT'],
   ['token_count', 'INTEGER DEFAULT 0'],
@@ -214,7 +214,7 @@ function prepareVectorTable(db: MemoryDb, targetDims: number | null): boolean {
   const hasOtherMetric = storedDims !== null && readMark(db, 'vec_metric') !== METRIC;
   const isReplaced = action === 'rebuild' || hasOtherMetric;
   if (isReplaced || action === 'init') db.exec('DROP TABLE IF EXISTS memory_vectors');
-  createVectorTables(db, dims); // may be missing when an older version crashed before creating them
+  createVectorTables(db, dims); // may be missing after a crash
   writeMark(db, 'dims', String(dims));
   writeMark(db, 'vec_metric', METRIC);
   return isReplaced;
@@ -232,7 +232,7 @@ function createEntryTables(db: MemoryDb): void {
   addMissingHashes(db);
 }
 
-/** Stores of the first version have no hashes, and would take the same statement a second time. */
+/** Without hashes, a store would take the same statement a second time. */
 function addMissingHashes(db: MemoryDb): void {
   const rows = db
     .prepare<[], Pick<MemoryEntry, 'id' | 'content'>>(
@@ -259,7 +259,7 @@ export function removeMark(db: MemoryDb, key: string): void {
 /** Stores which embedding model the vectors come from. */
 export const markIndexedBy = (db: MemoryDb, model: string): void => writeMark(db, 'embedding_model', model);
 
-/** Older stores do not name the model; theirs is assumed to be the current one. */
+/** Some stores do not name the model; theirs is assumed to be the current one. */
 export const isIndexedBy = (db: MemoryDb, model: string): boolean =>
   (readMark(db, 'embedding_model') ?? model) === model;
 

@@ -154,7 +154,7 @@ function tellOwner(
         connection.once('close', () => resolve(undefined));
         const line = `${JSON.stringify(message)}\n`;
         if (process.platform === 'win32') connection.write(line);
-        else connection.end(line); // older versions wait for the end
+        else connection.end(line); // ends the line for a running program that waits for that
       }),
   );
 }

@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 
+import { describeFailure } from '../../../shared/describe-failure';
 import { getLanguage } from './language';
 import { createLogger } from './logger';
 
@@ -8,5 +9,6 @@ const TEXT = { en: 'This could not be saved', zh: '未能保存' };
 /** Shows an error for a failed optimistic update: `window.api.setTheme(theme).catch(reportUnsaved)`. */
 export function reportUnsaved(error: unknown): void {
   createLogger('settings').error('A change could not be saved:', error);
-  toast.error(TEXT[getLanguage()], { description: error instanceof Error ? error.message : undefined });
+  const language = getLanguage();
+  toast.error(TEXT[language], { description: describeFailure(error, language) });
 }

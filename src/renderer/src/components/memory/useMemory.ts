@@ -64,7 +64,7 @@ async function readMemories(): Promise<MemoryItem[] | undefined> {
   }
 }
 
-/** Lists of older versions may lack a field. */
+/** A list that another program has written may lack a field. */
 const complete = (item: MemoryItem): MemoryItem => ({
   ...item,
   content: textOr(item.content, ''),

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+
+import { describeFailure } from './describe-failure';
+
+test.each([
+  ["ENOTDIR: not a directory, mkdir '/vault/a.md/b'", 'Something else already has this name.'],
+  ['The page could not be loaded: net::ERR_NAME_NOT_RESOLVED', 'There is no connection.'],
+  ['fetch failed', 'There is no connection.'],
+  ['ENOSPC: no space left on device, write', 'The disk is full.'],
+  ['This memory does not exist any more.', 'This memory does not exist any more.'],
+  ['The name ENOENTRY is taken', 'The name ENOENTRY is taken'],
+])('%j is told in words', (message, sentence) => {
+  expect(describeFailure(new Error(message), 'en')).toContain(sentence);
+});
+
+test('an error may have its code beside its message', () => {
+  const error = Object.assign(new Error('connect 127.0.0.1:1'), { code: 'ECONNREFUSED' });
+  expect(describeFailure(error, 'zh')).toBe('无法连接。请检查地址和网络。');
+});

@@ -1,0 +1,75 @@
+import type { Language } from './types/settings';
+import { messageOf } from './values';
+
+type Sentence = Record<Language, string>;
+
+const OFFLINE: Sentence = {
+  en: 'There is no connection. Check the address and the network.',
+  zh: '无法连接。请检查地址和网络。',
+};
+
+/** What happened, and what to do next, for the codes in the errors of Node.js and the browser. */
+const SENTENCES: [codes: RegExp, Sentence][] = [
+  [/ENOENT/, { en: 'This file or folder no longer exists.', zh: '此文件或文件夹已不存在。' }],
+  [
+    /ENOTDIR|EISDIR|EEXIST|ENOTEMPTY/,
+    {
+      en: 'Something else already has this name. Choose another one.',
+      zh: '已有同名的文件或文件夹，请换一个名称。',
+    },
+  ],
+  [
+    /EACCES|EPERM|EROFS/,
+    {
+      en: 'Marigrove may not write here. Check the rights of the folder.',
+      zh: '没有写入权限。请检查文件夹的权限。',
+    },
+  ],
+  [
+    /ENOSPC|EDQUOT|SQLITE_FULL|database or disk is full/,
+    { en: 'The disk is full. Make room and try again.', zh: '磁盘已满。请清理空间后重试。' },
+  ],
+  [
+    /EBUSY|ETXTBSY|SQLITE_BUSY|database is locked/,
+    {
+      en: 'Another program is using this file. Close it and try again.',
+      zh: '此文件正被其他程序使用。请关闭后重试。',
+    },
+  ],
+  [
+    /ENAMETOOLONG/,
+    { en: 'This name is too long. Choose a shorter one.', zh: '名称过长，请换一个较短的名称。' },
+  ],
+  [
+    /ERR_CERT_\w+|CERT_\w+|SELF_SIGNED_\w+|UNABLE_TO_VERIFY_\w+/,
+    {
+      en: 'The certificate of this address is not valid. Check the address and the clock of this computer.',
+      zh: '此地址的证书无效。请检查地址和本机时间。',
+    },
+  ],
+  [
+    /ETIMEDOUT|ERR_(?:CONNECTION_)?TIMED_OUT|UND_ERR_\w*TIMEOUT/,
+    { en: 'There was no answer in time. Try again later.', zh: '等待响应超时，请稍后重试。' },
+  ],
+  [
+    /ENOTFOUND|EAI_AGAIN|ECONN\w+|EHOST\w+|ENET\w+|ERR_(?:NAME_|INTERNET_|CONNECTION_|ADDRESS_|NETWORK_|PROXY_)\w+|UND_ERR_SOCKET|fetch failed|Failed to fetch/,
+    OFFLINE,
+  ],
+];
+
+/**
+ * An error as a sentence for the person, in the language of the window. Use it wherever an error reaches somebody; the log
+ * gets the error itself. An error without a known code is one of ours, and says what happened.
+ */
+export function describeFailure(error: unknown, language: Language): string {
+  const message = messageOf(error);
+  const texts = [codeOf(error), message];
+  const known = SENTENCES.find(([codes]) => texts.some((text) => isNamed(codes, text)));
+  return known ? known[1][language] : message;
+}
+
+/** As a word of its own: a name may contain the same letters. */
+const isNamed = (codes: RegExp, text: string): boolean => new RegExp(`\\b(?:${codes.source})\\b`).test(text);
+
+const codeOf = (error: unknown): string =>
+  error instanceof Error && 'code' in error && typeof error.code === 'string' ? error.code : '';
