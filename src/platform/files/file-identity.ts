@@ -8,3 +8,9 @@ export function fileIdentity(path: string): string | undefined {
   const stats = statSync(path, { throwIfNoEntry: false, bigint: true });
   return stats && `${stats.dev}:${stats.ino}`;
 }
+
+/** Tells whether a file was written or replaced since this was asked before: inode, size and time of the last change. */
+export function fileState(path: string): string | undefined {
+  const stats = statSync(path, { throwIfNoEntry: false, bigint: true });
+  return stats && `${stats.ino}:${stats.size}:${stats.mtimeNs}`;
+}

@@ -1,4 +1,4 @@
-export { fileIdentity } from './file-identity';
+export { fileIdentity, fileState } from './file-identity';
 export { isFileStem } from './is-file-stem';
 export { listFolder, listNotes } from './list-folder';
 export { withLockFile } from './lock-file';
@@ -6,4 +6,10 @@ export { createNumbered, numberedPath } from './numbered-path';
 export { readPlainFile, readPlainFileSync, readPlainText, withPlainFile } from './read-plain-file';
 export { readUtf8, readUtf8Sync } from './read-utf8';
 export { setAside, setDatabaseAside } from './set-aside';
-export { isTemporaryFile, removeLeftovers, writeFileAtomic, writeFileAtomicSync } from './write-file-atomic';
+export {
+  FileChangedError,
+  isTemporaryFile,
+  removeLeftovers,
+  writeFileAtomic,
+  writeFileAtomicSync,
+} from './write-file-atomic';

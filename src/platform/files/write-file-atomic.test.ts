@@ -1,5 +1,5 @@
 import { renameSync } from 'node:fs';
-import { chmod, mkdtemp, readFile, readdir, rename, stat, symlink, writeFile } from 'node:fs/promises';
+import { chmod, mkdtemp, readFile, readdir, stat, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -8,7 +8,6 @@ import { expect, test, vi } from 'vitest';
 import { writeFileAtomic, writeFileAtomicSync } from './write-file-atomic';
 
 vi.mock('node:fs', { spy: true });
-vi.mock('node:fs/promises', { spy: true });
 
 const forms: [string, typeof writeFileAtomic][] = [
   ['waiting', writeFileAtomic],
@@ -21,7 +20,6 @@ test.each(forms)(
     const note = join(await mkdtemp(join(tmpdir(), 'atomic-')), 'note.md');
     await writeFile(note, 'old');
     const inUse = Object.assign(new Error('in use'), { code: 'EBUSY' });
-    vi.mocked(rename).mockRejectedValueOnce(inUse);
     vi.mocked(renameSync).mockImplementationOnce(() => {
       throw inUse;
     });

@@ -15,17 +15,23 @@ import {
   type Stats,
   writeFileSync,
 } from 'node:fs';
-import { open, realpath, rename, rm, stat } from 'node:fs/promises';
+import { open, realpath, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
 import { startOf } from '../../shared/cut-text';
 import { isRecord, tryTo } from '../../shared/values';
+import { fileState } from './file-identity';
 
 interface Options {
   /** Permissions of the file, e.g. 0o600 for what only its owner may read; an existing file keeps its own. */
   mode?: number;
+  /** The `fileState` that the file must still have right before it is replaced, or a FileChangedError is thrown. */
+  ifStill?: string;
 }
+
+/** Another program has written the file since it was read. */
+export class FileChangedError extends Error {}
 
 // Beside the target, because a rename cannot cross disks.
 const temporaryFor = (path: string) => join(dirname(path), `${startOfName(path)}${randomUUID()}.tmp`);
@@ -53,10 +59,10 @@ export async function writeFileAtomic(
       await file.close();
     }
     for (const delayMs of retryDelays()) {
-      if (await rename(temporary, target).then(() => true, passIfInUse)) return;
+      if (replace(temporary, target, options)) return;
       await sleep(delayMs);
     }
-    await rename(temporary, target);
+    moveOver(temporary, target, options);
   } catch (error) {
     await rm(temporary, { force: true });
     throw error;
@@ -78,14 +84,10 @@ export function writeFileAtomicSync(path: string, data: string | Uint8Array, opt
       closeSync(file);
     }
     for (const delayMs of retryDelays()) {
-      try {
-        return renameSync(temporary, target);
-      } catch (error) {
-        passIfInUse(error);
-      }
+      if (replace(temporary, target, options)) return;
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, delayMs);
     }
-    renameSync(temporary, target);
+    moveOver(temporary, target, options);
   } catch (error) {
     rmSync(temporary, { force: true });
     throw error;
@@ -95,9 +97,22 @@ export function writeFileAtomicSync(path: string, data: string | Uint8Array, opt
 /** On Windows nobody can replace a file while a virus scanner or a sync program looks at it, for a moment. */
 const retryDelays = (): number[] => (process.platform === 'win32' ? [10, 20, 40, 80, 150, 300, 400] : []);
 
-function passIfInUse(error: unknown): false {
-  if (isRecord(error) && ['EPERM', 'EACCES', 'EBUSY'].includes(String(error.code))) return false;
-  throw error;
+function replace(temporary: string, target: string, options: Options): boolean {
+  try {
+    moveOver(temporary, target, options);
+    return true;
+  } catch (error) {
+    if (isRecord(error) && ['EPERM', 'EACCES', 'EBUSY'].includes(String(error.code))) return false;
+    throw error;
+  }
+}
+
+/** Synchronous, so that nothing comes between the last look and the rename: what is saved in between would be lost. */
+function moveOver(temporary: string, target: string, { ifStill }: Options): void {
+  if (ifStill !== undefined && fileState(target) !== ifStill) {
+    throw new FileChangedError(`Another program has changed ${basename(target)} at the same moment`);
+  }
+  renameSync(temporary, target);
 }
 
 /** Gives the new file the owner, group, permissions and creation date of the file that it replaces. */

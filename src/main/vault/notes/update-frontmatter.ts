@@ -1,18 +1,12 @@
-import { readUtf8, writeFileAtomic } from '../../../platform/files';
 import { bareTag } from '../../../shared/tags';
 import { resolve } from '../current-vault';
-import { changeFile } from '../files/change-file';
+import { changeText } from '../files/change-text';
 import { editFrontmatter, type FrontmatterValues, readTags } from './frontmatter';
 import { quoteForYaml } from './yaml-text';
 
 /** Sets properties of a note. Tags are added to those it has; null removes a property; undefined changes nothing. */
 export async function updateFrontmatter(path: string, values: FrontmatterValues): Promise<void> {
-  const file = resolve(path);
-  await changeFile(file, async () => {
-    const raw = await readUtf8(file);
-    const edited = editFrontmatter(raw, changesFor(raw, values));
-    if (edited !== raw) await writeFileAtomic(file, edited);
-  });
+  await changeText(resolve(path), (raw) => editFrontmatter(raw, changesFor(raw, values)));
 }
 
 function changesFor(raw: string, values: FrontmatterValues): FrontmatterValues {

@@ -1,0 +1,44 @@
+import { FileChangedError, fileState, readUtf8, writeFileAtomic } from '../../../platform/files';
+import { changeFile } from './change-file';
+
+const MAX_ATTEMPTS = 50;
+
+/**
+ * Reads a note or another text file, changes it and writes it back, without undoing what anybody else saves at the same
+ * moment: this program's own changes wait for each other, and when another program has written the file meanwhile,
+ * `change` is called again with the new text. Nothing is written when it returns the text as it was, throws, or when the
+ * signal is aborted.
+ */
+export const changeText = (
+  path: string,
+  change: (text: string) => string | Promise<string>,
+  signal?: AbortSignal,
+): Promise<void> =>
+  changeFile(
+    path,
+    async () => {
+      for (let attempt = 1; !(await tryToChange(path, change, signal)); attempt++) {
+        if (attempt === MAX_ATTEMPTS) throw new Error('Another program keeps changing this file. Try again later.');
+      }
+    },
+    signal,
+  );
+
+async function tryToChange(
+  path: string,
+  change: (text: string) => string | Promise<string>,
+  signal?: AbortSignal,
+): Promise<boolean> {
+  const ifStill = fileState(path); // before reading: what is written while it is read counts as a change
+  const text = await readUtf8(path);
+  const changed = await change(text);
+  if (changed === text) return true;
+  signal?.throwIfAborted(); // a slow disk may have held this up until after the queue went on
+  try {
+    await writeFileAtomic(path, changed, { ifStill });
+    return true;
+  } catch (error) {
+    if (error instanceof FileChangedError) return false;
+    throw error;
+  }
+}
