@@ -18,7 +18,8 @@ export const changeText = (
     path,
     async () => {
       for (let attempt = 1; !(await tryToChange(path, change, signal)); attempt++) {
-        if (attempt === MAX_ATTEMPTS) throw new Error('Another program keeps changing this file. Try again later.');
+        if (attempt === MAX_ATTEMPTS)
+          throw new Error('Another program keeps changing this file. Try again later.');
       }
     },
     signal,
