@@ -148,6 +148,15 @@ test('a mentioned note becomes a chip and goes along', async () => {
   expect(await calls()).toEqual([['onAttachFile', { path: 'Notes/Plan.md', name: 'Plan', snippet: '' }]]);
 });
 
+test('Enter sends a text with a slash or an at sign for which no entry is listed', async () => {
+  const { press, calls } = composer;
+  for (const text of ['他/她怎么说', '和/warm', '张三@李四', 'in ~/w']) {
+    await typeIn(text);
+    await press('Enter');
+    expect(await calls()).toEqual([['onSend', text, [], []]]);
+  }
+});
+
 test('a list opens just above the caret, in a magnified window too', async () => {
   const { page, press } = composer;
   const magnify = (zoom: number) => page.evaluate(`document.documentElement.style.zoom = ${zoom}`);

@@ -183,8 +183,8 @@ export function ChatInput({
     change(eraseEditor);
   };
   const handleKeyDown = (event: KeyboardEvent) => {
-    // An open popover handles the keys itself, and keys of an IME composition belong to the input method.
-    if (popover || isComposing(event) || event.key !== 'Enter' || event.shiftKey) return;
+    // A popover with entries has taken the key already, and keys of an IME composition belong to the input method.
+    if (event.defaultPrevented || isComposing(event) || event.key !== 'Enter' || event.shiftKey) return;
     event.preventDefault();
     const command = editorRef.current?.textContent.trim() ?? '';
     if (command !== '/compact' && !command.startsWith('/compact ')) return send();

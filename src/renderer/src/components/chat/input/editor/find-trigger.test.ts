@@ -14,7 +14,12 @@ test.each([
   ['https:/', 'skill', ''],
   ['see https://host/team /docs', 'skill', 'docs'],
 ])('%j triggers a %s with the query %j', (text, kind, query) => {
-  expect(findTrigger(text)).toEqual({ kind, query });
+  expect(findTrigger(text)).toMatchObject({ kind, query });
+});
+
+test('a trigger that follows other characters stands inside a word', () => {
+  expect(findTrigger('帮我 /写作')?.isInsideWord).toBe(false);
+  expect(findTrigger('和/或')?.isInsideWord).toBe(true);
 });
 
 test.each([
@@ -24,6 +29,9 @@ test.each([
   'café/',
   'cafe\u0301/', // the accent as a character of its own
   '12/30',
+  'save it to ~/Desktop',
+  './src',
+  'C++/Rust',
   'Ada@example',
   '/writing ',
   '/compact now',

@@ -4,6 +4,8 @@ export interface Trigger {
   kind: 'skill' | 'mention';
   /** What stands between the trigger character and the caret. */
   query: string;
+  /** True directly after other characters, as in "和/或": it is more likely part of the text than a command. */
+  isInsideWord: boolean;
 }
 
 const TRIGGER_CHARACTERS = { skill: '/', mention: '@' } as const;
@@ -13,20 +15,20 @@ const TRIGGER_CHARACTERS = { skill: '/', mention: '@' } as const;
  * one.
  */
 const UP_TO_LAST_BLANK = /^[^]*\s/;
-const SKILL = /(?<![\p{Script=Latin}\p{M}\d])\/([\w\u4e00-\u9fff\u00c0-\u024f-]*)$/u;
+const SKILL = /(?<![\p{Script=Latin}\p{M}\d~.+#*])\/([\w\u4e00-\u9fff\u00c0-\u024f-]*)$/u;
 const MENTION = /(?<![\p{Script=Latin}\p{M}\d])@([\w\u4e00-\u9fff]*)$/u;
 
 /**
  * Finds the trigger ("/" or "@") in the word before the caret, and the query after it. There is none inside a URL, nor
- * directly after a Latin letter or a digit, as in "yes/no", "12/30" or an e-mail address.
+ * directly after a Latin letter or a digit, as in "yes/no", "12/30" or an e-mail address, nor in "~/Desktop" or "C++/C".
  */
 export function findTrigger(textBeforeCursor: string): Trigger | null {
   const word = textBeforeCursor.replace(UP_TO_LAST_BLANK, '');
   if (word.includes('://')) return null;
-  const skill = SKILL.exec(word)?.[1];
-  if (skill !== undefined) return { kind: 'skill', query: skill };
-  const mention = MENTION.exec(word)?.[1];
-  return mention === undefined ? null : { kind: 'mention', query: mention };
+  const skill = SKILL.exec(word);
+  const match = skill ?? MENTION.exec(word);
+  if (!match) return null;
+  return { kind: skill ? 'skill' : 'mention', query: match[1] ?? '', isInsideWord: match.index > 0 };
 }
 
 /** Text before the caret, back to at least the start of its last word. */

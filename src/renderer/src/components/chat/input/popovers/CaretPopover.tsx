@@ -5,7 +5,7 @@ import type { PopoverPosition } from './popover-position';
 interface CaretPopoverProps {
   position: PopoverPosition;
   label: string;
-  /** Id of the highlighted entry. */
+  /** Id of the highlighted entry; absent when there are no entries. */
   activeId?: string;
   /** As wide as its content when absent. */
   width?: string;
@@ -49,8 +49,9 @@ export function CaretPopover({
   return (
     <div
       ref={panel}
-      role="listbox"
-      aria-label={label}
+      // A listbox must hold options; the text that nothing was found is a message.
+      role={activeId ? 'listbox' : 'status'}
+      aria-label={activeId && label}
       onMouseDown={(event) => event.preventDefault()}
       className="absolute z-sticky max-w-full animate-pop-in overflow-y-auto rounded-lg border bg-popover p-1 text-sm text-popover-foreground shadow-popover"
       style={{

@@ -1,10 +1,11 @@
 import { FileText, Wrench } from 'lucide-react';
-import { type ReactNode, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 
 import type { ToolCatalogEntry } from '../../../../../../shared/types/chat';
 import type { NoteSearchResult } from '../../../../../../shared/types/notes';
 import { CaretPopover, NothingFound } from './CaretPopover';
-import { filterTools, matchesFuzzily } from './filter-entries';
+import { filterTools, matchesFuzzily, matchesQuery } from './filter-entries';
+import { ListGroup } from './ListGroup';
 import type { PopoverPosition } from './popover-position';
 import { useHighlight } from './useHighlight';
 
@@ -13,6 +14,7 @@ const MAX_NOTES = 8;
 interface MentionPopoverProps {
   /** What was typed after the "@". */
   query: string;
+  isInsideWord: boolean;
   position: PopoverPosition;
   tools: ToolCatalogEntry[];
   onSelect: (note: NoteSearchResult) => void;
@@ -23,20 +25,25 @@ interface MentionPopoverProps {
 /** Suggestions for "@": tools, then notes. */
 export function MentionPopover({
   query,
+  isInsideWord,
   position,
   tools: catalog,
   onSelect,
   onToolSelect,
   onClose,
 }: MentionPopoverProps) {
-  const tools = filterTools(catalog, query);
-  const notes = useNoteSearch(query);
+  const tools = filterTools(catalog, query, isInsideWord);
+  const { notes: found, isLoading } = useNoteSearch(query);
+  const notes = isInsideWord ? found.filter(({ name }) => matchesQuery([name], query)) : found;
   const choose = (index: number) => {
     const [tool, note] = [tools[index], notes[index - tools.length]];
     if (tool) onToolSelect(tool);
     else if (note) onSelect(note);
   };
-  const { entryProps, activeId } = useHighlight(tools.length + notes.length, choose, onClose);
+  const { entryProps, activeId } = useHighlight(tools.length + notes.length, choose, {
+    onClose,
+    isLoading: isLoading && !isInsideWord,
+  });
 
   return (
     <CaretPopover
@@ -48,44 +55,42 @@ export function MentionPopover({
       onClose={onClose}
     >
       {tools.length + notes.length === 0 && <NothingFound>未找到匹配的文件或工具</NothingFound>}
-      {tools.length > 0 && <Heading icon={<Wrench className="size-3" />}>工具</Heading>}
-      {tools.map((tool, index) => (
-        <div key={tool.name} className="ui-menu-item data-highlighted:bg-purple/12" {...entryProps(index)}>
-          <Wrench aria-hidden />
-          <span className="shrink-0">{tool.label}</span>
-          <span className="min-w-0 flex-1 truncate text-right text-xs text-faint">{tool.description}</span>
-        </div>
-      ))}
-      {tools.length > 0 && notes.length > 0 && <hr className="my-1" />}
-      {notes.length > 0 && <Heading icon={<FileText className="size-3" />}>文件</Heading>}
-      {notes.map(({ path, name }, index) => (
-        <div
-          key={path}
-          className="ui-menu-item data-highlighted:bg-info/12"
-          {...entryProps(tools.length + index)}
-        >
-          <FileText aria-hidden />
-          <span className="max-w-2/3 shrink-0 truncate" data-tip={name}>
-            {name}
-          </span>
-          <span className="min-w-0 flex-1 truncate text-right font-mono text-2xs text-faint" data-tip={path}>
-            {path}
-          </span>
-        </div>
-      ))}
+      <ListGroup icon={<Wrench className="size-3" />} label="工具">
+        {tools.map((tool, index) => (
+          <div key={tool.name} className="ui-menu-item data-highlighted:bg-purple/12" {...entryProps(index)}>
+            <Wrench aria-hidden />
+            <span className="shrink-0">{tool.label}</span>
+            <span className="min-w-0 flex-1 truncate text-right text-xs text-faint">{tool.description}</span>
+          </div>
+        ))}
+      </ListGroup>
+      <ListGroup icon={<FileText className="size-3" />} label="文件">
+        {notes.map(({ path, name }, index) => (
+          <div
+            key={path}
+            className="ui-menu-item data-highlighted:bg-info/12"
+            {...entryProps(tools.length + index)}
+          >
+            <FileText aria-hidden />
+            <span className="max-w-2/3 shrink-0 truncate" data-tip={name}>
+              {name}
+            </span>
+            <span
+              className="min-w-0 flex-1 truncate text-right font-mono text-2xs text-faint"
+              data-tip={path}
+            >
+              {path}
+            </span>
+          </div>
+        ))}
+      </ListGroup>
     </CaretPopover>
   );
 }
 
-const Heading = ({ icon, children }: { icon: ReactNode; children: string }) => (
-  <div className="flex items-center gap-1.5 px-2 pt-1.5 pb-1 text-2xs font-medium text-faint">
-    {icon} {children}
-  </div>
-);
-
 /** Debounced note search. Until new results arrive, only the old ones that still match the query can be chosen. */
-function useNoteSearch(query: string): NoteSearchResult[] {
-  const [answer, setAnswer] = useState({ query, notes: [] as NoteSearchResult[] });
+function useNoteSearch(query: string): { notes: NoteSearchResult[]; isLoading: boolean } {
+  const [answer, setAnswer] = useState<{ query?: string; notes: NoteSearchResult[] }>({ notes: [] });
   useEffect(() => {
     let isCurrent = true; // a slow answer to an older query must not replace a newer one
     const show = (notes: NoteSearchResult[]) => isCurrent && setAnswer({ query, notes });
@@ -102,7 +107,8 @@ function useNoteSearch(query: string): NoteSearchResult[] {
       clearTimeout(timer);
     };
   }, [query]);
-  return answer.query === query
-    ? answer.notes
-    : answer.notes.filter(({ name, path }) => matchesFuzzily(name, query) || matchesFuzzily(path, query));
+  if (answer.query === query) return { notes: answer.notes, isLoading: false };
+  const fits = ({ name, path }: NoteSearchResult) =>
+    matchesFuzzily(name, query) || matchesFuzzily(path, query);
+  return { notes: answer.notes.filter(fits), isLoading: true };
 }

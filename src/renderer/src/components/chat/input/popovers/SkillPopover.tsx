@@ -11,6 +11,7 @@ import { useHighlight } from './useHighlight';
 interface SkillPopoverProps {
   /** What was typed after the "/". */
   query: string;
+  isInsideWord: boolean;
   position: PopoverPosition;
   /** The skills that have a chip in the text. */
   selectedIds: string[];
@@ -19,14 +20,21 @@ interface SkillPopoverProps {
 }
 
 /** Suggestions for "/". Without any skills it renders nothing, but still handles the keys. */
-export function SkillPopover({ query, position, selectedIds, onSelect, onClose }: SkillPopoverProps) {
+export function SkillPopover({
+  query,
+  isInsideWord,
+  position,
+  selectedIds,
+  onSelect,
+  onClose,
+}: SkillPopoverProps) {
   const skills = useSkillList();
-  const found = filterSkills(skills, query);
+  const found = filterSkills(skills, query, isInsideWord);
   const choose = (index: number) => {
     const skill = found[index];
     if (skill) onSelect(skill);
   };
-  const { entryProps, activeId } = useHighlight(found.length, choose, onClose);
+  const { entryProps, activeId } = useHighlight(found.length, choose, { onClose });
 
   if (skills.length === 0) return null;
   if (found.length === 0) {
@@ -45,7 +53,10 @@ export function SkillPopover({ query, position, selectedIds, onSelect, onClose }
       height="15rem"
       onClose={onClose}
     >
-      <div className="flex items-center justify-between px-2 pt-1 pb-1.5 text-xs font-medium text-muted-foreground">
+      <div
+        aria-hidden
+        className="flex items-center justify-between px-2 pt-1 pb-1.5 text-xs font-medium text-muted-foreground"
+      >
         选择技能 <Badge>/ 快捷指令</Badge>
       </div>
       {found.map((skill, index) => (

@@ -2,14 +2,18 @@ import type { ToolCatalogEntry } from '../../../../../../shared/types/chat';
 import type { SkillListItem } from '../../../../../../shared/types/skills';
 
 /** Available tools whose name, label or description contains the query, case-insensitive. */
-export const filterTools = (catalog: ToolCatalogEntry[], query: string): ToolCatalogEntry[] =>
+export const filterTools = (
+  catalog: ToolCatalogEntry[],
+  query: string,
+  byNameOnly = false,
+): ToolCatalogEntry[] =>
   catalog.filter(
     ({ isAvailable, name, label, description }) =>
-      isAvailable && matchesQuery([name, label, description], query),
+      isAvailable && matchesQuery(byNameOnly ? [name, label] : [name, label, description], query),
   );
 
-export const filterSkills = (skills: SkillListItem[], query: string): SkillListItem[] =>
-  skills.filter(({ name, description }) => matchesQuery([name, description], query));
+export const filterSkills = (skills: SkillListItem[], query: string, byNameOnly = false): SkillListItem[] =>
+  skills.filter(({ name, description }) => matchesQuery(byNameOnly ? [name] : [name, description], query));
 
 /** Case-insensitive search. A blank query matches everything; any other one is not trimmed. */
 export const matchesQuery = (texts: (string | undefined)[], query: string): boolean =>

@@ -1,11 +1,22 @@
 import { type PointerEvent, useEffect, useId, useState } from 'react';
 
+interface HighlightOptions {
+  onClose?: () => void;
+  /** More entries are on their way, so that Enter is taken even while the list is empty. */
+  isLoading?: boolean;
+}
+
 /**
  * Keyboard navigation (arrow keys, Enter, Escape) in a list while the focus stays in the editor or a search field:
- * hence the key listener on the window. Ignores keys during an IME composition. Returns the props of each entry and,
- * for aria-activedescendant, the id of the highlighted one.
+ * hence the key listener on the window, which comes before that of the field. A key that it takes is defaultPrevented.
+ * Ignores keys during an IME composition. Returns the props of each entry and, for aria-activedescendant, the id of
+ * the highlighted one.
  */
-export function useHighlight(count: number, onChoose: (index: number) => void, onClose?: () => void) {
+export function useHighlight(
+  count: number,
+  onChoose: (index: number) => void,
+  { onClose, isLoading = false }: HighlightOptions = {},
+) {
   const listId = useId();
   const [highlighted, setHighlighted] = useState(0);
   const [lastCount, setLastCount] = useState(count);
@@ -21,12 +32,12 @@ export function useHighlight(count: number, onChoose: (index: number) => void, o
       if (event.key === 'ArrowDown') setHighlighted((index) => Math.max(0, Math.min(index + 1, count - 1)));
       else if (event.key === 'ArrowUp') setHighlighted((index) => Math.max(0, index - 1));
       else if (event.key === 'Enter' && count > 0) onChoose(highlighted);
-      else return;
+      else if (event.key !== 'Enter' || !isLoading) return;
       event.preventDefault();
     };
-    window.addEventListener('keydown', takeKey);
-    return () => window.removeEventListener('keydown', takeKey);
-  }, [count, highlighted, onChoose, onClose]);
+    window.addEventListener('keydown', takeKey, true);
+    return () => window.removeEventListener('keydown', takeKey, true);
+  }, [count, highlighted, onChoose, onClose, isLoading]);
 
   /** Props of an entry: it scrolls into view when highlighted, and is highlighted on hover. */
   const entryProps = (index: number) => ({

@@ -1,9 +1,10 @@
 import { ChevronDown, Search } from 'lucide-react';
-import { Fragment, type ReactNode, useId, useState } from 'react';
+import { type ReactNode, useId, useState } from 'react';
 
 import { classNames } from '../../../../lib/class-names';
 import { Button } from '../../../ui/Button';
 import { Popover } from '../../../ui/Popover';
+import { ListGroup } from '../popovers/ListGroup';
 import { useHighlight } from '../popovers/useHighlight';
 
 interface ChoiceGroup<Item> {
@@ -93,7 +94,7 @@ function ChoiceList<Item>({
           placeholder={placeholder}
           role="combobox"
           aria-label={placeholder}
-          aria-expanded
+          aria-expanded={groups.length > 0}
           aria-controls={listId}
           aria-activedescendant={activeId}
           spellCheck={false}
@@ -101,12 +102,20 @@ function ChoiceList<Item>({
           className="min-w-0 flex-1 bg-transparent text-foreground outline-none"
         />
       </label>
-      <div id={listId} role="listbox" aria-label={placeholder} className="min-h-0 overflow-y-auto p-1">
-        {groups.length === 0 && <p className="px-2 py-4 text-center text-muted-foreground">{nothingFound}</p>}
-        {groups.map((group, place) => (
-          <Fragment key={group.label}>
-            {place > 0 && <hr className="my-1" />}
-            <div className="px-2 pt-1.5 pb-1 text-2xs font-medium text-faint">{group.label}</div>
+      {groups.length === 0 && (
+        <p role="status" className="px-3 py-5 text-center text-muted-foreground">
+          {nothingFound}
+        </p>
+      )}
+      <div
+        id={listId}
+        role="listbox"
+        aria-label={placeholder}
+        hidden={groups.length === 0}
+        className="min-h-0 overflow-y-auto p-1"
+      >
+        {groups.map((group) => (
+          <ListGroup key={group.label} label={group.label}>
             {group.items.map((item) => {
               const { name, description, isOff } = toChoice(item);
               return (
@@ -125,7 +134,7 @@ function ChoiceList<Item>({
                 </div>
               );
             })}
-          </Fragment>
+          </ListGroup>
         ))}
       </div>
     </>
