@@ -5,7 +5,6 @@ import { textOr } from '../../shared/values';
 import type { ShellSession } from '../bash/bash-session';
 import { DEFAULT_TIMEOUT, executeBashCommand, workingFolder } from '../bash/execute-bash-command';
 import { defineTool, type AgentTool } from './define-tool';
-import { limitToolResult } from './tool-result-limiter';
 
 const PLATFORMS: Partial<Record<NodeJS.Platform, string>> = {
   win32:
@@ -53,7 +52,7 @@ export const createBashTool = (window: EventSink, session: ShellSession): AgentT
         signal,
         session,
       });
-      const answer = {
+      return {
         exitCode: result.exitCode,
         timedOut: result.timedOut,
         stalled: result.stalled,
@@ -62,7 +61,6 @@ export const createBashTool = (window: EventSink, session: ShellSession): AgentT
         stdout: result.stdout || undefined,
         stderr: result.stderr || undefined,
       };
-      return limitToolResult(JSON.stringify(answer), 'bash', toolCallId);
     },
   }),
 });

@@ -5,7 +5,6 @@ import { validateVaultPath } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
 import { findLines } from './search-threads';
 import { searchPlaceOf, tryExpression, vaultGlobToRegex } from './search-walk';
-import { limitToolResult } from './tool-result-limiter';
 
 const DEFAULT_MAX_RESULTS = 100;
 const MAX_RESULTS = 500;
@@ -48,7 +47,6 @@ export const grepTool = defineTool({
   async run(
     { pattern, path: sentPath = '.', glob, caseInsensitive, maxResults = DEFAULT_MAX_RESULTS },
     signal,
-    toolCallId,
   ) {
     if (!pattern) return { error: 'pattern is empty' };
     const expression = tryExpression(() => new RegExp(pattern, caseInsensitive ? 'i' : ''));
@@ -75,7 +73,7 @@ export const grepTool = defineTool({
       filesWithMatches: allowed.size,
       matchCount: shown.length,
       truncated: found.length === limit,
-      result: limitToolResult(lines.join('\n'), 'grep', toolCallId),
+      result: lines.join('\n'),
     };
   },
 });

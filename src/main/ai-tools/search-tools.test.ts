@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -120,8 +120,7 @@ test('grep keeps the order and the count over many files and long ones', async (
   });
   const drawing = await call(grepTool, { pattern: 'end$', glob: 'long.txt' });
   expect(drawing.matchCount).toBe(1);
-  const [, stored = ''] = /文件: (.*)\]/.exec(drawing.result) ?? [];
-  expect(readFileSync(join(vault, stored), 'utf8')).toMatch(/^long\.txt:400001: x{100000}$/);
+  expect(drawing.result).toMatch(/^long\.txt:400001: x{100000}$/);
 });
 
 test.each([

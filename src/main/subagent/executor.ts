@@ -10,6 +10,7 @@ import type { LangfuseTrace } from '../langfuse/tracer';
 import { askOnce } from '../model/ask-once';
 import { buildCustomModel, resolveProviderConfig, type ModelSetting } from '../model/model-access';
 import { requestHeaders } from '../model/request-headers';
+import { limitResultsFor } from '../tool-results/limit-tool-result';
 import { callIdOf, followSubagent } from './follow-subagent';
 import { keepEvents } from './keep-events';
 import { mapWithConcurrency } from './map-with-concurrency';
@@ -141,6 +142,7 @@ function createAgent(
       trace.startGeneration({ input: { messages, systemPromptLength: context.systemPrompt?.length } });
       return streamChat(model, context, { ...options, ...callOptions });
     },
+    limitResult: limitResultsFor(model.contextWindow),
     beforeToolCall: (call) => beforeToolCall({ ...call, id: callIdOf(subagentId, call.id) }),
   });
 }

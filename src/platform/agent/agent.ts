@@ -32,6 +32,8 @@ export interface AgentOptions extends Omit<AgentState, 'errorMessage'> {
     options: { signal: AbortSignal },
   ) => AsyncIterable<AnswerEvent>;
   beforeToolCall?: BeforeToolCall;
+  /** Shortens what a tool returns or throws, before the model and the listeners get it. */
+  limitResult?: LimitResult;
   /** Timeout of each tool call: its abort signal fires, the agent itself goes on. */
   toolTimeLimitMs?: number;
 }
@@ -43,6 +45,12 @@ export type BeforeToolCall = (call: {
   args: Record<string, unknown>;
   tool: AgentTool;
 }) => Promise<{ block: true; reason: string } | undefined>;
+
+/** `callCount` is the number of tool calls in the same answer of the model. */
+export type LimitResult = (
+  result: AgentToolResult,
+  call: { toolCallId: string; toolName: string; callCount: number },
+) => AgentToolResult;
 
 export type AgentEvent =
   | { type: 'turn_start' }
@@ -138,10 +146,12 @@ export class Agent {
   /** Returns a result even for a tool call that was not run, because endpoints reject a history that lacks one. */
   async #runCalls(message: AssistantMessage, stopped: AbortSignal): Promise<ToolResultMessage[]> {
     const results: Promise<ToolResultMessage>[] = [];
-    for (const call of message.content.filter((block) => block.type === 'toolCall')) {
+    const calls = message.content.filter((block) => block.type === 'toolCall');
+    const isWanted = message.stopReason === 'toolUse';
+    for (const call of calls) {
       const tool = this.state.tools.find(({ name }) => name === call.name);
       if (!tool?.parallel) await Promise.all(results);
-      const result = this.#runCall(call, tool, message.stopReason === 'toolUse', stopped);
+      const result = this.#runCall(call, tool, { isWanted, callCount: calls.length, stopped });
       results.push(result);
       if (!tool?.parallel) await result;
     }
@@ -152,15 +162,14 @@ export class Agent {
   async #runCall(
     call: ToolCallBlock,
     tool: AgentTool | undefined,
-    wanted: boolean,
-    stopped: AbortSignal,
+    { isWanted, callCount, stopped }: { isWanted: boolean; callCount: number; stopped: AbortSignal },
   ): Promise<ToolResultMessage> {
     const { id: toolCallId, name: toolName } = call;
     this.#emit({ type: 'tool_execution_start', toolCallId, toolName, args: call.arguments });
     let result: AgentToolResult;
     let isError = false;
     try {
-      if (!wanted || stopped.aborted) throw new Error(NOT_RUN);
+      if (!isWanted || stopped.aborted) throw new Error(NOT_RUN);
       if (!tool) throw new Error(`There is no tool named ${toolName}.`);
       result = await withGracePeriod(stopped, this.#execute(call, tool, stopped));
     } catch (error) {
@@ -168,6 +177,7 @@ export class Agent {
       const text = messageOf(error);
       result = { content: [{ type: 'text', text }], details: {} };
     }
+    result = this.#options.limitResult?.(result, { toolCallId, toolName, callCount }) ?? result;
     this.#emit({ type: 'tool_execution_end', toolCallId, toolName, result, isError });
     const { content, details } = result;
     return { role: 'toolResult', toolCallId, toolName, content, details, isError, timestamp: Date.now() };

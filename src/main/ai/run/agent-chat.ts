@@ -20,6 +20,7 @@ import {
 import { activeChatRuns, type ActiveChatRun } from '../../sessions/active-chat-runs';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { getAutoCompactTokenThreshold } from '../../settings/config-store';
+import { limitResultsFor } from '../../tool-results/limit-tool-result';
 import { RunCompaction } from '../compaction/run-compaction';
 import { buildContextFromSession, type PlainMessage } from '../context/context-messages';
 import type { ProcessedImage } from '../context/images';
@@ -90,13 +91,15 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   if (signal.aborted) return live.end('done');
 
   const trace = openChatTrace(chat);
+  const model = buildCustomModel(config);
   const agent = new Agent({
-    model: buildCustomModel(config),
+    model,
     systemPrompt,
     tools,
     messages: context,
     stream: modelCallOf(chat, trace),
     beforeToolCall,
+    limitResult: limitResultsFor(model.contextWindow),
     toolTimeLimitMs: TOOL_TIME_LIMIT_MS,
   });
   if (sessionId) activeChatRuns.start(sessionId, agent);

@@ -1,0 +1,36 @@
+import { writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { basename, join } from 'node:path';
+
+import { numberedPath } from '../../platform/files';
+import { fileTimeToSecond } from '../../shared/file-time';
+import { isRecord } from '../../shared/values';
+import { getVaultPath } from '../vault/current-vault';
+import { makeFolder } from '../vault/files/vault-folder';
+
+/** Identifies the tool call whose result is stored. */
+export interface ResultSource {
+  toolName: string;
+  toolCallId: string;
+}
+
+/** Writes a result to a new file in the vault, where the agent can read it in parts. Returns the path in the vault. */
+export function keepResult(content: string, { toolName, toolCallId }: ResultSource): string {
+  const folder = join(getVaultPath() || homedir(), '.marigrove', 'tool-results');
+  makeFolder(folder);
+
+  // Sanitized against path traversal: the id comes from the model's endpoint and may hold anything, even "../".
+  const shortId = sanitized(toolCallId.replace(/^call_/, '').slice(0, 12));
+  const name = `${sanitized(toolName)}-${fileTimeToSecond()}-${shortId}.txt`;
+  for (let number = 1; ; number++) {
+    const path = numberedPath(join(folder, name), number);
+    try {
+      writeFileSync(path, content, { flag: 'wx' });
+      return `.marigrove/tool-results/${basename(path)}`;
+    } catch (error) {
+      if (!isRecord(error) || error.code !== 'EEXIST') throw error;
+    }
+  }
+}
+
+const sanitized = (text: string) => text.replace(/[^A-Za-z0-9_-]/g, '_');

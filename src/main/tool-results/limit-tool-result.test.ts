@@ -1,0 +1,62 @@
+import { mkdtempSync, readdirSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { estimateTokens } from '../../shared/tokens';
+import { setVaultPath } from '../vault/current-vault';
+import { limitToolResult, maxResultTokens } from './limit-tool-result';
+
+let vault = '';
+beforeEach(() => {
+  vault = mkdtempSync(join(tmpdir(), 'vault-'));
+  setVaultPath(vault);
+  vi.useFakeTimers({ now: new Date('2026-05-30T08:15:42.123Z'), toFake: ['Date'] });
+  return () => vi.useRealTimers();
+});
+const kept = (name: string) => readFileSync(join(vault, '.marigrove/tool-results', name), 'utf8');
+
+test('of a long output the model gets beginning and end, and a file that holds it as it was printed', () => {
+  const stdout = Array.from({ length: 9000 }, (_, index) => `line ${index + 1}`).join('\n');
+  const result = JSON.stringify({ exitCode: 2, stdout, stderr: 'No such file' });
+  const limited = limitToolResult(result, 1000, { toolName: 'bash', toolCallId: 'call_7Qm2' });
+  const { fullResult, ...answer } = JSON.parse(limited) as Record<string, string>;
+  expect(answer).toEqual({
+    exitCode: 2,
+    stdout: expect.stringMatching(/^line 1\nline 2\n[^]*\n\.\.\. \(共 9000 行, \d+KB[^]*\nline 9000$/),
+    stderr: 'No such file',
+  });
+  expect(fullResult).toMatch(
+    /^\[输出过大已持久化: \d+KB, 9000 行\]\n\[文件: \.marigrove\/tool-results\/bash-2026-05-30T08-15-42-7Qm2\.txt\]/,
+  );
+  expect(kept('bash-2026-05-30T08-15-42-7Qm2.txt')).toBe(stdout);
+});
+
+test.each<[what: string, result: string]>([
+  ['a web page', JSON.stringify({ title: 'Long', content: '<p>word</p>\n'.repeat(60_000) })],
+  [
+    'many notes',
+    JSON.stringify({
+      rows: Array.from({ length: 20 }, (_, path) => ({ path, content: `${path}笔记`.repeat(4000) })),
+    }),
+  ],
+  ['many small rows', JSON.stringify({ rows: Array(9000).fill({ path: 'a.md' }) })],
+  ['a text without JSON', 'x😀'.repeat(90_000)],
+  ['the same text twice', JSON.stringify({ truncated: 'x'.repeat(200_000), output: 'x'.repeat(200_000) })],
+])('%s fits the limit and can be read whole', (_, result) => {
+  const limited = limitToolResult(result, 4000, { toolName: 'any', toolCallId: 'a/../../b' });
+  expect(estimateTokens(limited)).toBeLessThan(4400);
+  expect(estimateTokens(limited)).toBeGreaterThan(3000);
+  const [name = ''] = readdirSync(join(vault, '.marigrove/tool-results'));
+  expect(limited).toContain(name);
+  expect(kept(name).length).toBeGreaterThan(result.length * 0.45);
+  expect(limitToolResult('x'.repeat(16_000), 4000, { toolName: 'any', toolCallId: '' })).toHaveLength(16_000);
+});
+
+test('the results of one answer together leave room in the context window', () => {
+  expect([maxResultTokens(128_000), maxResultTokens(1_000_000), maxResultTokens(32_000)]).toEqual([
+    16_000, 20_000, 4000,
+  ]);
+  expect(maxResultTokens(128_000, 20) * 20).toBeLessThan(128_000 / 2);
+});

@@ -1,0 +1,137 @@
+import type { AgentOptions } from '../../platform/agent';
+import { endOf, startOf } from '../../shared/cut-text';
+import { estimateTokens, lengthOfTokens } from '../../shared/tokens';
+import { isRecord, messageOf, parseRecord } from '../../shared/values';
+import { log } from '../logging/logger';
+import { keepResult, type ResultSource } from './keep-result';
+
+/** Shares of the context window: for one tool result, and for all results of one answer together. */
+const RESULT_SHARE = 1 / 8;
+const ANSWER_SHARE = 1 / 3;
+/** For models with a huge context window, where every further request pays for the result again. */
+const MAX_TOKENS = 20_000;
+const MIN_TOKENS = 500;
+
+/** Reserved for the notice and the marks of the cuts. */
+const NOTICE_TOKENS = 120;
+const MARK_TOKENS = 30;
+/** A shorter beginning and end of a text would say nothing. */
+const MIN_EXCERPT_TOKENS = 60;
+
+/**
+ * The one limit for what a tool adds to the context of a model. It applies to every tool of an agent, those of MCP
+ * servers included, so a tool returns all that it has found.
+ */
+export const limitResultsFor =
+  (contextWindow: number): NonNullable<AgentOptions['limitResult']> =>
+  (result, { toolCallId, toolName, callCount }) => {
+    const maxTokens = maxResultTokens(contextWindow, callCount);
+    const limit = (text: string) => limitToolResult(text, maxTokens, { toolCallId, toolName });
+    const content = result.content.map((block) =>
+      block.type === 'text' ? { ...block, text: limit(block.text) } : block,
+    );
+    return { ...result, content };
+  };
+
+/** The longest result in tokens, for an answer that calls `callCount` tools. */
+export const maxResultTokens = (contextWindow: number, callCount = 1): number =>
+  Math.max(
+    MIN_TOKENS,
+    Math.floor(
+      Math.min(MAX_TOKENS, contextWindow * RESULT_SHARE, (contextWindow * ANSWER_SHARE) / callCount),
+    ),
+  );
+
+/**
+ * Cuts a result that is too long for the context of a model. The model gets the beginning and the end of each long text,
+ * and the name of a file that holds the whole. A JSON result stays JSON.
+ */
+export function limitToolResult(result: string, maxTokens: number, source: ResultSource): string {
+  if (estimateTokens(result) <= maxTokens) return result;
+  const record = parseRecord(result);
+  const shortened = record && shortenTexts(record, maxTokens, source);
+  if (shortened) return shortened;
+
+  const text = record ? JSON.stringify(record, null, 2) : result;
+  const excerpt = excerptOf(text, maxTokens - NOTICE_TOKENS);
+  return `${noticeFor(text, source)}\n\n--- 预览 ---\n${excerpt}\n--- 预览结束 ---`;
+}
+
+/** Cuts only the long texts of a JSON result. Undefined when its length has another reason, such as many rows. */
+function shortenTexts(
+  record: Record<string, unknown>,
+  maxTokens: number,
+  source: ResultSource,
+): string | undefined {
+  const sizes: number[] = [];
+  const frame = mapTexts(record, (text) => {
+    sizes.push(estimateTokens(text));
+    return '';
+  });
+  const room = maxTokens - estimateTokens(JSON.stringify(frame)) - NOTICE_TOKENS;
+  const longest = shareOut(room, sizes);
+  if (longest < MIN_EXCERPT_TOKENS) return undefined;
+
+  const whole = new Map<string, string>(); // by text, because some results contain the same one twice
+  const shortened = mapTexts(record, (text, path) => {
+    if (estimateTokens(text) <= longest) return text;
+    if (!whole.has(text)) whole.set(text, path);
+    return excerptOf(text, longest);
+  });
+  const [only = ''] = whole.keys();
+  const headed = [...whole].map(([text, path]) => `==> ${path} <==\n${text}`);
+  const fullResult = noticeFor(whole.size === 1 ? only : headed.join('\n\n'), source);
+  return JSON.stringify({ ...(shortened as object), fullResult });
+}
+
+/** The maximum for each text, so that all of them fit the room and short ones stay whole. */
+function shareOut(room: number, sizes: readonly number[]): number {
+  let left = room;
+  const ascending = sizes.toSorted((one, other) => one - other);
+  for (const [index, size] of ascending.entries()) {
+    const share = left / (ascending.length - index);
+    if (size > share) return Math.floor(share);
+    left -= size;
+  }
+  return left;
+}
+
+function mapTexts(value: unknown, change: (text: string, path: string) => string, path = ''): unknown {
+  if (typeof value === 'string') return change(value, path);
+  if (Array.isArray(value)) return value.map((item, index) => mapTexts(item, change, `${path}[${index}]`));
+  if (!isRecord(value)) return value;
+  const changed = Object.entries(value).map(([name, item]) => [
+    name,
+    mapTexts(item, change, path ? `${path}.${name}` : name),
+  ]);
+  return Object.fromEntries(changed);
+}
+
+const inKB = (text: string) => `${Math.round(text.length / 1024)}KB`;
+
+const countLines = (text: string) => text.split('\n').length;
+
+/** The beginning and the end: errors usually stand at the end of an output. */
+function excerptOf(text: string, maxTokens: number): string {
+  const half = (maxTokens - MARK_TOKENS) / 2;
+  const start = startOf(text, lengthOfTokens(text, half));
+  const end = endOf(text, lengthOfTokens(text, half, { fromEnd: true }));
+  return `${start}\n... (共 ${countLines(text)} 行, ${inKB(text)}, 中间部分已省略) ...\n${end}`;
+}
+
+/** Stores the whole text and tells the model how to read it. */
+function noticeFor(text: string, source: ResultSource): string {
+  const size = `${inKB(text)}, ${countLines(text)} 行`;
+  try {
+    const path = keepResult(text, source);
+    return [
+      `[输出过大已持久化: ${size}]`,
+      `[文件: ${path}]`,
+      '[使用 read_note_content 工具读取完整内容]',
+      `[内容较长时请分段读取或搜索，例如 sed -n '1,300p' 或 grep]`,
+    ].join('\n');
+  } catch (error) {
+    log.scope('tool-results').warn('A long result could not be stored:', error);
+    return `[输出已截断: ${size}, 未能保存完整内容: ${messageOf(error)}]\n[提示: 使用更精确的命令缩小输出范围]`;
+  }
+}
