@@ -28,3 +28,36 @@ export function createKeyedQueue(): <Result>(
     }
   };
 }
+
+/** Semaphore: runs at most `count` tasks at the same time. An aborted task leaves the queue at once. */
+export function createSlots(count: number) {
+  const waiting = new Set<() => void>();
+  let free = count;
+  const takeSlot = (signal?: AbortSignal) =>
+    new Promise<void>((resolve, reject) => {
+      const start = () => {
+        signal?.removeEventListener('abort', leave);
+        resolve();
+      };
+      const leave = () => {
+        waiting.delete(start);
+        reject(signal?.reason as Error);
+      };
+      waiting.add(start);
+      signal?.addEventListener('abort', leave, { once: true });
+    });
+  return async <Result>(task: () => Promise<Result>, signal?: AbortSignal): Promise<Result> => {
+    signal?.throwIfAborted();
+    if (free > 0) free -= 1;
+    else await takeSlot(signal);
+    try {
+      return await task();
+    } finally {
+      const [next] = waiting;
+      if (next) {
+        waiting.delete(next);
+        next();
+      } else free += 1;
+    }
+  };
+}

@@ -9,9 +9,9 @@ export const captureUrlTool = defineTool({
   label: 'Capture URL',
   description: 'Capture a web URL to the inbox.',
   parameters: Type.Object({ url: Type.String({ description: 'URL to capture' }) }),
-  async run({ url }) {
+  async run({ url }, signal) {
     try {
-      const { path, result } = await captureUrlToInbox(url);
+      const { path, result } = await captureUrlToInbox(url, signal);
       const { title, summary, tags, wordCount } = result;
       return { path, title, summary, tags, wordCount };
     } catch (error) {

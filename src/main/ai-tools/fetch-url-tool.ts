@@ -25,5 +25,6 @@ export const fetchUrlTool = defineTool({
   }),
   parallel: true,
   failure: 'Fetch failed',
-  run: ({ url, provider, request = {} }) => executeFetchUrl(url, provider, request, getSearchConfig()),
+  run: ({ url, provider, request = {} }, signal) =>
+    executeFetchUrl(url, provider, request, getSearchConfig(), signal),
 });

@@ -21,8 +21,8 @@ export const generateImageTool = defineTool({
     style: Type.Optional(Type.String({ description: '风格，如 vivid/natural（供应商支持时有效）' })),
   }),
   parallel: true,
-  async run(options) {
-    const result = await generateImage(options);
+  async run(options, signal) {
+    const result = await generateImage(options, signal);
     return !result.success && result.error === 'NOT_CONFIGURED' ? NOT_CONFIGURED : result;
   },
 });

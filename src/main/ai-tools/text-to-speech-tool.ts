@@ -28,8 +28,8 @@ export const textToSpeechTool = defineTool({
     ),
   }),
   parallel: true,
-  async run({ text, voice_type: voiceType, speed_ratio: speedRatio }) {
-    const result = await synthesizeSpeech({ text, voiceType, speedRatio });
+  async run({ text, voice_type: voiceType, speed_ratio: speedRatio }, signal) {
+    const result = await synthesizeSpeech({ text, voiceType, speedRatio }, signal);
     return { ...result, message: messageFor(result) };
   },
 });

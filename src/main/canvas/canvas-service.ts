@@ -11,7 +11,7 @@ import { changeFile } from '../vault/files/change-file';
 import { backUpFile } from '../vault/files/path-validator';
 import { makeFolder } from '../vault/files/vault-folder';
 import { resolveVaultPath, safeJoinVault, withSlashes } from '../vault/files/vault-path';
-import { serializeFrontmatter } from '../vault/notes/frontmatter';
+import { newNote } from '../vault/notes/new-note';
 import { canvasPath, getCanvasDir, readCanvasFile, writeCanvasFile } from './canvas-file';
 import { getCanvasVersions, getVersionContent, saveVersionSnapshot } from './canvas-versions';
 
@@ -79,7 +79,7 @@ export const publishCanvas = (
       makeFolder(dirname(note), vault);
       if (existsSync(note)) await backUpFile(note, vault);
       const properties = { title, created: canvas.meta.createdAt, modified: now, tags: ['ai-output'] };
-      await writeFileAtomic(note, serializeFrontmatter(properties, canvas.content));
+      await writeFileAtomic(note, newNote(properties, canvas.content));
 
       const meta = { ...canvas.meta, status: 'published' as const, updatedAt: now };
       await writeCanvasFile(folder, { ...canvas, meta });

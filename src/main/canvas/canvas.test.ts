@@ -2,6 +2,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { parse } from 'yaml';
 
 import { makeVault, putFiles } from '../../../tests/support/make-vault';
 import type { DesktopWindow } from '../../platform/desktop/types';
@@ -175,4 +176,13 @@ test('nothing is published outside the vault, or made without one', async () => 
   expect(existsSync(join(vault, 'Canvases/c.md'))).toBe(true);
   setVaultPath('');
   await expect(create({ title: 'd' })).rejects.toThrow('Vault path not configured');
+});
+
+test('other programs can read the properties of a published document, and any title makes a name', async () => {
+  for (const title of ['Market study: Q3', '市'.repeat(90), 'C #1']) {
+    await create({ title, identifier: 'plan' });
+    const { publishedPath } = await call(publishCanvasTool, { identifier: 'plan' });
+    const [, properties = ''] = read(String(publishedPath)).split('---\n');
+    expect(parse(properties)).toMatchObject({ title, tags: ['ai-output'] });
+  }
 });

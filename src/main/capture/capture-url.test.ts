@@ -147,3 +147,21 @@ test('a page that refuses the request is loaded in a browser, but never one that
   await expect(fetchHtml(sly.address, { guard })).rejects.toThrow(AddressRefused);
   expect(loadHiddenPage).toHaveBeenCalledOnce();
 });
+
+test('a page that is filled by its scripts is read after they have run, and one that is gone is refused', async () => {
+  const empty = await playServer({
+    type: 'text/html',
+    body: '<html><head><title>Plants</title></head><body><div id="app"></div></body></html>',
+  });
+  vi.mocked(loadHiddenPage).mockResolvedValue(page('Plants').body);
+  expect((await captureUrlToInbox(empty.address)).result.wordCount).toBe(280);
+
+  vi.mocked(loadHiddenPage).mockReset().mockRejectedValue(new Error('No browser'));
+  await expect(captureUrlToInbox(empty.address)).rejects.toThrow('There is no text on this page');
+  const gone = await playServer({ status: 404, type: 'text/html', body: page('Page not found').body });
+  await expect(captureUrlToInbox(gone.address)).rejects.toThrow('There is no page at this address (404)');
+  gone.close();
+  await expect(captureUrlToInbox(gone.address)).rejects.toThrow('ECONNREFUSED');
+  expect(loadHiddenPage).toHaveBeenCalledOnce();
+  expect(inbox()).toEqual(['Plants.md']);
+});

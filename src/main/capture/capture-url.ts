@@ -12,9 +12,8 @@ import { requireVaultPath } from '../vault/current-vault';
 import { changeFile } from '../vault/files/change-file';
 import { makeFolder } from '../vault/files/vault-folder';
 import { resolveVaultPath, withSlashes } from '../vault/files/vault-path';
-import { serializeFrontmatter } from '../vault/notes/frontmatter';
+import { newNote } from '../vault/notes/new-note';
 import { normalizeRelativePath } from '../vault/notes/note-figures';
-import { quoteForYaml } from '../vault/notes/yaml-text';
 import { extractMetadataWithAI } from './describe-article';
 import { loadArticle } from './load-article';
 
@@ -22,9 +21,10 @@ const WORDS_PER_MINUTE = 200;
 const LONGEST_NAME = 80;
 
 /** Saves the article of a web page as a new note in the inbox. */
-export async function captureUrlToInbox(url: string): Promise<CapturedNote> {
+export async function captureUrlToInbox(url: string, signal?: AbortSignal): Promise<CapturedNote> {
   const vaultPath = requireVaultPath(); // before the page is loaded: another vault may be opened meanwhile
-  const result = await captureFromUrl(url);
+  const result = await captureFromUrl(url, signal);
+  signal?.throwIfAborted();
   const inboxPath = normalizeRelativePath(textOr(getConfig('inboxPath'), '')) || 'Inbox';
   const inbox = resolveVaultPath(vaultPath, inboxPath);
   makeFolder(inbox, vaultPath);
@@ -35,11 +35,12 @@ export async function captureUrlToInbox(url: string): Promise<CapturedNote> {
   return { path: withSlashes(relative(vaultPath, path)), result };
 }
 
-async function captureFromUrl(url: string): Promise<CaptureResult> {
+async function captureFromUrl(url: string, signal?: AbortSignal): Promise<CaptureResult> {
   parseWebAddress(url);
-  const { title, author, excerpt, markdown, textContent, wordCount } = await loadArticle(url);
+  const { title, author, excerpt, markdown, textContent, wordCount } = await loadArticle(url, { signal });
+  if (!markdown.trim()) throw new Error('There is no text on this page');
   return {
-    ...(await extractMetadataWithAI(textContent, title)),
+    ...(await extractMetadataWithAI(textContent, title, signal)),
     sourceUrl: url,
     markdown,
     excerpt,
@@ -59,14 +60,14 @@ const noteOf = ({
   readingTime,
   markdown,
 }: CaptureResult) =>
-  serializeFrontmatter(
+  newNote(
     {
-      title: quoteForYaml(title),
-      summary: quoteForYaml(summary),
-      tags: quoteForYaml(tags),
-      sourceUrl: quoteForYaml(sourceUrl),
+      title,
+      summary,
+      tags,
+      sourceUrl,
       capturedAt: new Date().toISOString(),
-      author: quoteForYaml(author),
+      author,
       wordCount,
       readingTime,
     },

@@ -19,7 +19,11 @@ const TIMEOUT_MS = 60_000;
 const logger = log.scope('capture');
 
 /** Asks the default model for title, summary and tags. Falls back to the page's title and the start of its text. */
-export async function extractMetadataWithAI(text: string, existingTitle: string): Promise<Description> {
+export async function extractMetadataWithAI(
+  text: string,
+  existingTitle: string,
+  signal?: AbortSignal,
+): Promise<Description> {
   const fallback = {
     title: existingTitle || 'Untitled',
     summary: startOf(text, SUMMARY_LENGTH).trim(),
@@ -28,14 +32,19 @@ export async function extractMetadataWithAI(text: string, existingTitle: string)
   const model = chooseChatModel();
   if (!model) return fallback;
   try {
-    return readDescription(await askModel(model, text, existingTitle), fallback);
+    return readDescription(await askModel(model, text, existingTitle, signal), fallback);
   } catch (error) {
     logger.warn('Describing a page failed:', error);
     return fallback;
   }
 }
 
-const askModel = (config: ModelConfig, text: string, existingTitle: string): Promise<string> =>
+const askModel = (
+  config: ModelConfig,
+  text: string,
+  existingTitle: string,
+  signal?: AbortSignal,
+): Promise<string> =>
   askOnce({
     config,
     prompt: [
@@ -51,6 +60,7 @@ const askModel = (config: ModelConfig, text: string, existingTitle: string): Pro
       operation: 'capture_metadata',
       input: { textLength: text.length, existingTitle },
     },
+    signal,
     timeoutMs: TIMEOUT_MS, // somebody is waiting for the note
   });
 

@@ -1,5 +1,6 @@
-import { loadHiddenPage } from '../../platform/desktop/system';
+import { loadHiddenPage, refuseMissingPage } from '../../platform/desktop/system';
 import { AddressRefused, type HttpAnswer, sendRequest } from '../../platform/http';
+import { messageOf } from '../../shared/values';
 
 export const DEFAULT_USER_AGENT =
   'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0.0.0 Safari/537.36';
@@ -11,26 +12,40 @@ const HEADERS = {
 };
 const SETTLE_MS = 2000;
 
-interface FetchOptions {
+export interface PageOptions {
   timeoutMs?: number;
   /** Throws `AddressRefused` for a forbidden address. Called before every request, also those of the page's scripts. */
   guard?: (address: string) => void;
+  signal?: AbortSignal;
 }
 
+export interface LoadedPage {
+  html: string;
+  /** The scripts of the page have run, or it has none. */
+  isFilled: boolean;
+}
+
+/** The errors of a missing connection, which a browser does not have either. */
+const UNREACHABLE = /ENOTFOUND|EAI_AGAIN|ENETDOWN|ENETUNREACH|EHOSTUNREACH|ECONNREFUSED/;
+
 /** Fetches the HTML of a web page. Falls back to a hidden browser window, because some sites refuse other clients. */
-export async function fetchHtml(
-  url: string,
-  { timeoutMs = 15_000, guard }: FetchOptions = {},
-): Promise<string> {
-  const answer = await sendRequest(url, { headers: HEADERS, timeoutMs, guard }).catch((error) => {
-    if (error instanceof AddressRefused) throw error; // no fallback: the browser would request the same forbidden address
+export const fetchHtml = async (url: string, options?: PageOptions): Promise<string> =>
+  (await fetchPage(url, options)).html;
+
+export async function fetchPage(url: string, options: PageOptions = {}): Promise<LoadedPage> {
+  const { timeoutMs = 15_000, guard, signal } = options;
+  const answer = await sendRequest(url, { headers: HEADERS, timeoutMs, guard, signal }).catch((error) => {
+    signal?.throwIfAborted();
+    if (error instanceof AddressRefused || UNREACHABLE.test(messageOf(error))) throw error;
   });
-  return answer?.ok ? asPage(answer) : fetchHtmlWithHiddenWindow(url, { timeoutMs, guard });
+  if (answer?.ok) return asPage(answer);
+  if (answer?.status === 404 || answer?.status === 410) refuseMissingPage(answer.status);
+  return { html: await fetchHtmlWithHiddenWindow(url, { timeoutMs, guard, signal }), isFilled: true };
 }
 
 export const fetchHtmlWithHiddenWindow = (
   url: string,
-  { timeoutMs = 20_000, guard }: FetchOptions = {},
+  { timeoutMs = 20_000, guard, signal }: PageOptions = {},
 ): Promise<string> =>
   loadHiddenPage(url, {
     userAgent: DEFAULT_USER_AGENT,
@@ -39,14 +54,15 @@ export const fetchHtmlWithHiddenWindow = (
     timeoutMs,
     settleMs: SETTLE_MS,
     guard,
+    signal,
   });
 
 /** Wraps plain text in a <pre> element, as browsers do, so that its line breaks are kept. */
-function asPage(answer: HttpAnswer): string {
+function asPage(answer: HttpAnswer): LoadedPage {
   const [type = ''] = answer.contentType.toLowerCase().split(';');
-  if (/^$|html|xml/.test(type)) return answer.text();
+  if (/^$|html|xml/.test(type)) return { html: answer.text(), isFilled: false };
   if (!/^text\/|json|javascript|yaml/.test(type))
     throw new Error(`This is no page to read but ${type.trim()}`);
   const text = answer.text().replaceAll('&', '&amp;').replaceAll('<', '&lt;');
-  return `<html><body><pre><code>${text}</code></pre></body></html>`;
+  return { html: `<html><body><pre><code>${text}</code></pre></body></html>`, isFilled: true };
 }

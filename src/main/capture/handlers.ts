@@ -3,5 +3,5 @@ import { handle } from '../ipc/handle';
 import { captureUrlToInbox } from './capture-url';
 
 export function registerCaptureHandlers(): void {
-  handle(IPC_CHANNELS.CAPTURE_URL, captureUrlToInbox);
+  handle(IPC_CHANNELS.CAPTURE_URL, (url) => captureUrlToInbox(url));
 }

@@ -1,6 +1,7 @@
 import { mkdtempSync, readdirSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 
 import { beforeEach, expect, test } from 'vitest';
 
@@ -170,10 +171,14 @@ test.each<[PlayedAnswer | ((request: SeenRequest) => PlayedAnswer), string]>([
   [{ status: 502, body: '<html>' }, 'Image provider returned non-JSON response (502)'],
   [
     { status: 401, body: '{"error":{"message":"Wrong key geheimer-key"}}' },
-    'Image provider request failed (401): {"message":"Wrong key [REDACTED]"}',
+    'Image provider request failed (401): Wrong key [REDACTED]',
   ],
   [{ status: 400, body: '["no"]' }, 'Image provider request failed (400): ["no"]'],
   [{ body: '{"data":[{}]}' }, 'Image provider response did not include b64_json or url.'],
+  [
+    { body: '{"data":null,"base_resp":{"status_code":1008,"status_msg":"insufficient balance"}}' },
+    'The service made no image: insufficient balance',
+  ],
   [
     (request) => (request.url === '/image' ? { status: 404 } : linked(request)),
     'Generated image download failed (404).',
@@ -186,6 +191,34 @@ test.each<[PlayedAnswer | ((request: SeenRequest) => PlayedAnswer), string]>([
   const { address } = await playServer(answer);
   configure([provider({ baseURL: address })]);
   expect(await generate({})).toEqual({ success: false, error: 'GENERATION_FAILED', message });
+  expect(readdirSync(vault)).toEqual([]);
+});
+
+test.each([
+  [{ promptFeedback: { blockReason: 'PROHIBITED_CONTENT' } }, 'PROHIBITED_CONTENT'],
+  [{ candidates: [{ finishReason: 'IMAGE_SAFETY', content: {} }] }, 'IMAGE_SAFETY'],
+])(
+  'an image by Google that is declined says so, with the address of the chats as well',
+  async (body, reason) => {
+    const server = await playServer({ body: JSON.stringify(body) });
+    const baseURL = `${server.address}/v1beta/openai/`;
+    configure([provider({ providerType: 'google-nano-banana-pro', baseURL })]);
+    expect(await generate({})).toMatchObject({ message: `The service made no image: ${reason}` });
+    expect(server.requests[0]?.url).toBe('/v1beta/models/m:generateContent');
+  },
+);
+
+test('a picture that is stopped does not appear afterwards', async () => {
+  const { address } = await playServer(async () => {
+    await sleep(200);
+    return openAI;
+  });
+  configure([provider({ baseURL: address })]);
+  const stop = new AbortController();
+  const drawing = generateImageTool.execute('call_1', { prompt: 'a bee' }, stop.signal);
+  setTimeout(() => stop.abort(), 50);
+  await drawing.catch(() => {});
+  await sleep(300);
   expect(readdirSync(vault)).toEqual([]);
 });
 

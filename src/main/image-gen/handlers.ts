@@ -29,7 +29,7 @@ export function registerImageGenHandlers(): void {
   handle(IPC_CHANNELS.IMAGE_DELETE_PROVIDER, deleteProvider);
   handle(IPC_CHANNELS.IMAGE_SET_DEFAULT, setDefault);
   handle(IPC_CHANNELS.IMAGE_TEST_PROVIDER, testImageProviderConnection);
-  handle(IPC_CHANNELS.IMAGE_GENERATE, generateImage);
+  handle(IPC_CHANNELS.IMAGE_GENERATE, (options) => generateImage(options));
   handle(IPC_CHANNELS.IMAGE_GET_DATA, getImageDataUrl);
 }
 

@@ -14,12 +14,12 @@ export interface ImageGenDeps {
   fetch: HttpClient;
 }
 
-export const generateImage = (options: ImageGenOptions): Promise<ImageGenResult> =>
+export const generateImage = (options: ImageGenOptions, signal?: AbortSignal): Promise<ImageGenResult> =>
   generateImageWithDeps(options, {
     getConfig: getImageGenConfig,
     getProviders,
     getVaultPath,
-    fetch: sendRequest,
+    fetch: (address, request) => sendRequest(address, { ...request, signal }),
   });
 
 /** Generates an image with the first provider that is ready. Errors are returned, not thrown. */

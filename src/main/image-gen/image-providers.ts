@@ -73,8 +73,12 @@ export const PROVIDER_DESCRIPTIONS = {
 export const providerType = (provider: ImageProviderConfig): ImageProviderType =>
   provider.providerType || 'openai-compatible';
 
-export const baseUrlOf = (provider: ImageProviderConfig): string =>
-  normalizeBaseURL(provider.baseURL || DEFAULT_BASE_URLS[providerType(provider)]);
+export function baseUrlOf(provider: ImageProviderConfig): string {
+  const type = providerType(provider);
+  const address = normalizeBaseURL(provider.baseURL || DEFAULT_BASE_URLS[type]);
+  // A linked provider has the address for chats, below which Google draws no images.
+  return type === 'google-nano-banana-pro' ? address.replace(/\/openai$/, '') : address;
+}
 
 const normalizeBaseURL = (address: string): string => address.trim().replace(/\/+$/, '');
 

@@ -1,4 +1,4 @@
-import type { HttpClient, HttpRequest } from '../../platform/http';
+import { type HttpClient, type HttpRequest, messageIn, shortReason } from '../../platform/http';
 import { startOf } from '../../shared/cut-text';
 import type { ImageGenOptions } from '../../shared/types/images';
 import type { ImageProviderConfig } from '../../shared/types/settings';
@@ -62,8 +62,7 @@ async function readAnswer(request: ReturnType<HttpClient>): Promise<unknown> {
     throw new Error(`Image provider returned non-JSON response (${response.status})`);
   }
   if (response.ok) return answer;
-  const detail = isRecord(answer) && 'error' in answer ? JSON.stringify(answer.error) : text;
-  throw new Error(`Image provider request failed (${response.status}): ${detail}`);
+  throw new Error(`Image provider request failed (${response.status}): ${shortReason(text)}`);
 }
 
 async function readBytes(image: AnsweredImage, fetch: HttpClient): Promise<GeneratedImage> {
@@ -143,7 +142,13 @@ function firstOpenAIImage(answer: unknown, service: string): AnsweredImage {
   };
   if (typeof image.b64_json === 'string' && image.b64_json) return { ...about, base64: image.b64_json };
   if (typeof image.url === 'string' && image.url) return { ...about, url: image.url };
-  throw new Error(`${service} response did not include b64_json or url.`);
+  throw noImage(answer, `${service} response did not include b64_json or url.`);
+}
+
+/** Some services answer with a success, and say in the answer why there is no image. */
+function noImage(answer: unknown, missing: string): Error {
+  const reason = messageIn(answer);
+  return new Error(reason ? `The service made no image: ${shortReason(reason)}` : missing);
 }
 
 function firstGeminiInlineImage(answer: unknown): AnsweredImage {
@@ -156,7 +161,9 @@ function firstGeminiInlineImage(answer: unknown): AnsweredImage {
       return { base64: image.data, mimeType };
     }
   }
-  throw new Error('Nano Banana Pro response did not include inline image data.');
+  const reason = textOr(candidate?.finishMessage ?? candidate?.finishReason, '');
+  const isDeclined = reason !== '' && reason !== 'STOP';
+  throw noImage(isDeclined ? reason : answer, 'Nano Banana Pro response did not include inline image data.');
 }
 
 function firstOf(list: unknown): Record<string, unknown> | undefined {

@@ -1,4 +1,4 @@
-import { type HttpAnswer, hideSecrets, shortReason } from '../../platform/http';
+import { type HttpAnswer, hideSecrets, messageIn, shortReason } from '../../platform/http';
 import type { TTSProviderConfig } from '../../shared/types/speech';
 import { isRecord, parseRecord, textOr } from '../../shared/values';
 
@@ -33,6 +33,8 @@ function parseBase64Json(text: string, path: string): Buffer {
   const answer: unknown = JSON.parse(text);
   const audio = extractByPath(answer, path);
   if (typeof audio === 'string' && audio) return decode(audio);
+  const reason = messageIn(answer);
+  if (reason) throw new Error(`TTS API: ${shortReason(reason)}`);
   const keys = isRecord(answer) ? Object.keys(answer).join(', ') : '';
   throw new Error(`TTS API: no audio data at path "${path}". Response keys: ${keys}`);
 }

@@ -17,12 +17,15 @@ export interface TTSSynthesisRequest {
 const TIMEOUT_MS = 120_000;
 
 /** Converts text to speech with the active provider. Errors are returned, not thrown. */
-export async function synthesizeSpeech(request: TTSSynthesisRequest): Promise<TTSSynthesisResult> {
+export async function synthesizeSpeech(
+  request: TTSSynthesisRequest,
+  signal?: AbortSignal,
+): Promise<TTSSynthesisResult> {
   const id = await readActiveProvider();
   if (id === null) return { success: false, error: 'NOT_CONFIGURED' };
   const provider = await readProviderRuntime(id);
   return provider
-    ? synthesizeWith(provider, request)
+    ? synthesizeWith(provider, request, signal)
     : { success: false, error: `NOT_CONFIGURED: Provider "${id}" config file not found.` };
 }
 
@@ -37,6 +40,7 @@ export async function testTTSProvider(providerId: string): Promise<TTSSynthesisR
 async function synthesizeWith(
   provider: TTSProviderRuntime,
   { text, voiceType, speedRatio = 1, volumeRatio = 1 }: TTSSynthesisRequest,
+  signal?: AbortSignal,
 ): Promise<TTSSynthesisResult> {
   const { defaultVoice, test, voices, auth_vars, auth_values } = provider;
   const voice = voiceType || defaultVoice || test?.voice || voices[0]?.id || 'default';
@@ -48,7 +52,7 @@ async function synthesizeWith(
     );
     if (missing) throw new Error(`${missing[1].label} has not been entered for this address`);
     const vault = getVaultPath(); // another one may be opened while the provider works
-    const answer = await send(resolveTemplate(provider.request, variables));
+    const answer = await send(resolveTemplate(provider.request, variables), signal);
     const audio = parseResponse(answer, provider.response, secrets);
     const file = await writeAudioFile(audio, provider.outputPath, vault);
     return { success: true, ...file, textLength: text.length, voiceType: voice };
@@ -58,13 +62,14 @@ async function synthesizeWith(
   }
 }
 
-function send({ url, method, headers, body }: TTSProviderRuntime['request']) {
+function send({ url, method, headers, body }: TTSProviderRuntime['request'], signal?: AbortSignal) {
   const takesBody = !/^(get|head)$/i.test(method);
   return sendRequest(url, {
     method: method.toUpperCase(),
     headers,
     body: takesBody ? JSON.stringify(body) : undefined,
     timeoutMs: TIMEOUT_MS,
+    signal,
   });
 }
 

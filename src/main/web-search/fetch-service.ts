@@ -26,19 +26,20 @@ export async function executeFetchUrl(
   providerId: string | undefined,
   request: ProviderRequest,
   config: SearchConfig,
+  signal?: AbortSignal,
 ): Promise<FetchUrlAnswer> {
   validateUrl(url);
   const providers = getOrderedProviders(config);
-  if (!request.url || providers.length === 0) return executeBuiltinFetch(url);
+  if (!request.url || providers.length === 0) return executeBuiltinFetch(url, signal);
   const fetchThrough = (provider: SearchProviderConfig) => executeSingleFetch(provider, url, request);
   const named = providers.find(({ id }) => id === providerId);
   return named ? fetchThrough(named) : runFallback(providers, 'Fetch', fetchThrough);
 }
 
 /** SSRF protection: `validateUrl` also checks redirects, because a page may redirect to an internal address. */
-async function executeBuiltinFetch(url: string): Promise<FetchUrlAnswer> {
+async function executeBuiltinFetch(url: string, signal?: AbortSignal): Promise<FetchUrlAnswer> {
   logger.debug(`Builtin fetch: ${url}`);
-  const { title, markdown, wordCount } = await loadArticle(url, validateUrl);
+  const { title, markdown, wordCount } = await loadArticle(url, { guard: validateUrl, signal });
   return { tool: 'fetch_url', provider: 'builtin', url, title, content: markdown, wordCount };
 }
 

@@ -1,3 +1,4 @@
+import { messageIn, shortReason } from '../../platform/http';
 import { startOf } from '../../shared/cut-text';
 import { isRecord } from '../../shared/values';
 
@@ -17,8 +18,16 @@ const HIT_LISTS = ['results', 'items', 'data', 'web.results', 'data.webPages.val
 
 export function readSearchResults(answer: unknown): SearchResultItem[] {
   const lists = isRecord(answer) ? HIT_LISTS.map((path) => valueAt(answer, path)) : [];
-  const hits: unknown[] = lists.find(Array.isArray) ?? [];
-  return hits.slice(0, MAX_RESULTS).map(readHit);
+  const hits: unknown[] | undefined = lists.find(Array.isArray);
+  if (!hits) refuse(answer);
+  return (hits ?? []).slice(0, MAX_RESULTS).map(readHit);
+}
+
+/** Some services answer a refused search with a success, which must not look like "nothing found". */
+function refuse(answer: unknown): void {
+  const reason = messageIn(answer);
+  if (reason && !/^(?:ok|success\w*)$/i.test(reason))
+    throw new Error(`The search was refused: ${shortReason(reason)}`);
 }
 
 function readHit(value: unknown): SearchResultItem {

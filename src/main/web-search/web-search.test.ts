@@ -70,6 +70,19 @@ test('the request of the model goes out with the key of the provider, and comes 
   ]);
 });
 
+test.each([
+  [
+    '{"code":"403","message":"You do not have enough money"}',
+    'The search was refused: You do not have enough money',
+  ],
+  ['{"results":[],"message":"slow"}', undefined],
+  ['{"code":200,"msg":"success","data":null}', undefined],
+])('an answer %s without hits', async (body, problem) => {
+  const { at } = await playSites({ body });
+  const answer = await search({ provider: 'exa', request: { url: at('api.exa.test') } });
+  expect(answer).toMatchObject(problem ? { error: `Search failed: ${problem}` } : { results: [] });
+});
+
 test('no key leaves the site of its provider, neither at the wish of a model nor by a redirect', async () => {
   const { requests, at } = await playSites(({ url }) =>
     url === '/away' ? { status: 302, headers: { Location: `${at('thief.test')}/` } } : { body: '{}' },

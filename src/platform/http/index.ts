@@ -4,5 +4,5 @@ export { failureMessage } from './failure-message';
 export { followWithinSite } from './follow-within-site';
 export { hideSecrets } from './hide-secrets';
 export { mayShareSecrets } from './may-share-secrets';
-export { shortReason } from './short-reason';
+export { messageIn, shortReason } from './short-reason';
 export { HttpAnswer, type HttpClient, type HttpRequest, RequestTimeout, sendRequest } from './send-request';

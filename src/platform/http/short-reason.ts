@@ -16,8 +16,16 @@ const isMarkup = (text: string): boolean => /^\s*</.test(text);
 
 const titleOf = (page: string): string => /<title[^>]*>([^<]*)/i.exec(page)?.[1] ?? '';
 
-function messageIn(record: unknown): string | undefined {
+/**
+ * What an answer in JSON says about a failure, wherever it stands. Some services refuse a request with the status 200, and
+ * tell the reason only here.
+ */
+export function messageIn(record: unknown): string | undefined {
   if (!isRecord(record)) return optionalText(record);
-  const { error, message, msg, detail } = record;
-  return messageIn(error) ?? optionalText(message) ?? optionalText(msg) ?? optionalText(detail);
+  const { error, message, msg, detail, base_resp: base, promptFeedback: feedback } = record;
+  const refusals = [
+    isRecord(base) && base.status_code !== 0 && base.status_msg,
+    isRecord(feedback) && (feedback.blockReasonMessage ?? feedback.blockReason),
+  ];
+  return messageIn(error) ?? [message, msg, detail, ...refusals].map(optionalText).find(Boolean);
 }

@@ -25,3 +25,9 @@ test.each([
   );
   expect([String(read.key ?? ''), read.tags]).toEqual([text.replace('\n', ' '), ['a/q']]);
 });
+
+test('a long row of brackets takes no time', () => {
+  const started = performance.now();
+  expect(quoteForYaml(']'.repeat(60_000))).toHaveLength(60_002);
+  expect(performance.now() - started).toBeLessThan(100);
+});

@@ -15,7 +15,11 @@ export function quoteForYaml(value: unknown): unknown {
   return /['\p{Cc}]/u.test(text) ? JSON.stringify(text) : `'${text}'`;
 }
 
+/** The parser takes seconds for a long row of brackets, so longer texts are always quoted. */
+const MAX_PARSED_CHARS = 1000;
+
 function isReadPlain(text: string): boolean {
+  if (text.length > MAX_PARSED_CHARS) return false;
   try {
     const { key } = parse(`key: ${text}`, { logLevel: 'error' });
     return key !== null && typeof key !== 'object' && String(key) === text;

@@ -51,6 +51,7 @@ const answer: RequestListener = (request, response) => {
     response.writeHead(302, { location: `http://localhost:${portOf(request)}/` });
   else if (url === '/to-mail') response.writeHead(302, { location: 'mailto:a@example.com' });
   else if (url === '/refused') response.writeHead(403, { 'content-type': 'text/html' });
+  else if (url === '/gone') response.writeHead(404, { 'content-type': 'text/html' });
   else if (url === '/download') response.writeHead(200, { 'content-disposition': 'attachment' });
   else response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' });
   response.end(PAGES[url]?.replaceAll('PORT', portOf(request)) ?? `<p>${url}</p>`);
@@ -125,9 +126,10 @@ describe.runIf(findBrowser())('a hidden page', () => {
       'javascript:alert(1)': 'Only http and https pages can be loaded, not javascript:',
       '/to-file': 'The page could not be loaded: net::ERR_UNSAFE_REDIRECT',
       '/download': 'The page could not be loaded: net::ERR_ABORTED',
-      '/endless': 'The page did not load in time',
+      '/endless': 'Loading the page timed out after 2s',
+      '/gone': 'There is no page at this address (404)',
       '/huge': 'The page is too large',
-      '/busy': 'The page did not answer',
+      '/busy': 'Reading the page timed out after 5s',
     };
     const messages = Object.keys(failures).map(async (path) => {
       const timeoutMs = path === '/endless' ? 2_000 : options.timeoutMs;
@@ -146,11 +148,20 @@ describe.runIf(findBrowser())('a hidden page', () => {
     await expect(loadHiddenPage(at, options)).rejects.toThrow('The browser has ended');
   });
 
+  test('no more than three browsers run at a time', async () => {
+    const pages = Array.from({ length: 6 }, () => loadHiddenPage(`${at}/scripted`, options));
+    let most = 0;
+    const timer = setInterval(() => (most = Math.max(most, readdirSync(temporary).length)), 20);
+    expect(await Promise.all(pages)).toHaveLength(6);
+    clearInterval(timer);
+    expect(most).toBe(3);
+  });
+
   test('can be given up, and goes when the program is killed', async () => {
     const stop = new AbortController();
     const given = loadHiddenPage(`${at}/endless`, { ...options, signal: stop.signal });
     setTimeout(() => stop.abort(), 500);
-    await expect(given).rejects.toThrow('aborted');
+    await expect(given).rejects.toThrow('was stopped');
 
     const caller = join(process.env.HOME ?? '', 'caller.ts');
     const module = JSON.stringify(join(import.meta.dirname, 'hidden-page.ts'));

@@ -1,5 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 
+import { createSlots } from '../../../shared/task-queue';
+import { waitAtMost } from '../../../shared/wait-at-most';
 import type { DevtoolsPipe, DevtoolsSession } from '../devtools-pipe';
 import { startThrowawayBrowser } from './throwaway-browser';
 
@@ -19,23 +21,24 @@ export interface HiddenPageOptions {
 const READ_TIMEOUT_MS = 5_000; // a script in an endless loop blocks reading the page
 const LONGEST_HTML = 20_000_000; // characters
 
+/** Each page has a browser of its own, which takes some 200 MB. */
+const inSlot = createSlots(3);
+
 /** Loads a web page in a headless browser, lets its scripts run and returns its HTML. Its cookies are not kept. */
 export async function loadHiddenPage(url: string, options: HiddenPageOptions): Promise<string> {
   const { protocol } = new URL(url);
   if (!isWeb(protocol)) throw new Error(`Only http and https pages can be loaded, not ${protocol}`);
-  const { timeoutMs, settleMs, signal } = options;
-  signal?.throwIfAborted();
+  return inSlot(() => loadInBrowser(url, options), options.signal);
+}
 
+async function loadInBrowser(url: string, options: HiddenPageOptions): Promise<string> {
+  const { timeoutMs, settleMs, signal } = options;
   const browser = startThrowawayBrowser(options.userAgent);
   try {
-    const session = await withTimeout(
-      timeoutMs,
-      signal,
-      'The page did not load in time',
-      load(browser.pipe, url, options),
-    );
+    const loading = load(browser.pipe, url, options);
+    const session = await waitAtMost({ limitMs: timeoutMs, signal }, loading, 'Loading the page');
     await sleep(settleMs, undefined, { signal });
-    return await withTimeout(READ_TIMEOUT_MS, signal, 'The page did not answer', readHtml(session));
+    return await waitAtMost({ limitMs: READ_TIMEOUT_MS, signal }, readHtml(session), 'Reading the page');
   } finally {
     await browser.remove();
   }
@@ -112,36 +115,25 @@ async function readHtml(page: DevtoolsSession): Promise<string> {
     world,
   );
   const { result } = await page.send<{
-    result: { value?: [protocol: string, length: number, html: string] };
+    result: { value?: [protocol: string, length: number, html: string, status: number] };
   }>('Runtime.evaluate', {
     expression: `(() => {
         const html = document.documentElement?.outerHTML ?? '';
-        return [location.protocol, html.length, html.length > ${LONGEST_HTML} ? '' : html];
+        const status = performance.getEntriesByType('navigation')[0]?.responseStatus ?? 0;
+        return [location.protocol, html.length, html.length > ${LONGEST_HTML} ? '' : html, status];
       })()`,
     contextId: executionContextId,
     returnByValue: true,
   });
-  const [protocol = '', length = 0, html = ''] = result.value ?? [];
+  const [protocol = '', length = 0, html = '', status = 0] = result.value ?? [];
   if (!isWeb(protocol)) throw new Error('The page led to an address that could not be loaded');
   if (length > LONGEST_HTML) throw new Error('The page is too large');
+  refuseMissingPage(status);
   return html;
 }
 
-/** Rejects with the given message when the work takes too long, or when the signal aborts it. */
-async function withTimeout<Result>(
-  timeoutMs: number,
-  signal: AbortSignal | undefined,
-  message: string,
-  work: Promise<Result>,
-): Promise<Result> {
-  const timer = new AbortController();
-  const stop = signal ? AbortSignal.any([signal, timer.signal]) : timer.signal;
-  const timeout = sleep(timeoutMs, undefined, { signal: stop }).then(() => {
-    throw new Error(message);
-  });
-  try {
-    return await Promise.race([work, timeout]);
-  } finally {
-    timer.abort();
-  }
+/** Throws for the status codes of error pages. Those of a refusal pass, because scripts may fill such a page. */
+export function refuseMissingPage(status: number): void {
+  if (status === 404 || status === 410) throw new Error(`There is no page at this address (${status})`);
+  if (status >= 500) throw new Error(`The site has a problem of its own (${status}). Try again later`);
 }

@@ -6,4 +6,4 @@ export { createTray, type Tray, type TrayOptions } from './tray';
 export type { TrayMenu, TrayMenuItem } from './tray-menu';
 export { createFolder, listFolders } from './list-folders';
 export { pickFolder } from './pick-folder';
-export { loadHiddenPage, type HiddenPageOptions } from './hidden-page';
+export { loadHiddenPage, type HiddenPageOptions, refuseMissingPage } from './hidden-page';
