@@ -38,7 +38,7 @@ export default defineConfig({
           environment: 'happy-dom',
           globals: true, // lets the testing library unmount after each test
           include: ['src/renderer/**/*.test.{ts,tsx}'],
-          setupFiles: ['./tests/support/window/no-drafts.ts'],
+          setupFiles: ['./tests/support/window/no-drafts.ts', './tests/support/window/window-rules.ts'],
           // Pages may link style sheets and scripts; the tests need none of them.
           environmentOptions: { happyDOM: { settings: { handleDisabledFileLoadingAsSuccess: true } } },
           css: { include: [/palettes/] }, // other style sheets arrive empty

@@ -2,7 +2,7 @@ import './styles/index.css';
 import { createRoot } from 'react-dom/client';
 
 import { App, screenFetched } from './App';
-import { keepDoubleClicksFromSelecting } from './lib/first-click';
+import { ignoreSecondClicks } from './lib/first-click';
 import { startGlow } from './lib/glow';
 import { keepEscapeInLists } from './lib/list-escape';
 import { startResting } from './lib/resting';
@@ -17,7 +17,7 @@ if (!root) throw new Error('The page has no root element');
 // Not `await`: at the top of a module it keeps the bundler from merging small files.
 void Promise.all([initTheme(), loadDrafts().catch(() => {}), screenFetched]).then(() => {
   keepEscapeInLists();
-  keepDoubleClicksFromSelecting();
+  ignoreSecondClicks();
   if (!isPetWindow()) startGlow();
   startTooltips();
   startResting();

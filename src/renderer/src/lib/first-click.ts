@@ -1,24 +1,37 @@
 import type { MouseEvent } from 'react';
 
-/**
- * Ignores the second click of a double click. For buttons that appear where another one has just been clicked, such as
- * "Delete" in a list whose next row moves up; key presses always count.
- */
+/** Ignores the second click of a double click. The whole window does so by itself: see `ignoreSecondClicks`. */
 export const onFirstClick =
   (act: (event: MouseEvent) => void) =>
   (event: MouseEvent): void => {
     if (event.detail <= 1) act(event);
   };
 
+const CONTROLS =
+  'button, a, summary, label, [type="checkbox"], [type="radio"], [role="button"], [role="option"]';
+
+const controlAt = (target: EventTarget | null) =>
+  target instanceof Element ? target.closest(CONTROLS) : null;
+
 /**
- * The second click of a double click selects a word. When the first one pressed a button that is gone since, the word
- * is one that happens to stand in its place.
+ * Double click protection for the whole window: the second click presses nothing. By then another button often stands
+ * in the place of the first one, or the same button asks something else. Key presses always count. A button that one
+ * presses many times in a row, such as "Next page", has the attribute `data-repeats`.
  */
-export function keepDoubleClicksFromSelecting(): void {
+export function ignoreSecondClicks(): void {
   let pressed: Element | null = null;
   const handleMouseDown = (event: globalThis.MouseEvent) => {
-    if (event.detail > 1 && pressed && !pressed.isConnected) return event.preventDefault();
-    pressed = event.target instanceof Element ? event.target.closest('button') : null;
+    // A second click also selects a word: one that happens to stand in the place of a button that is gone.
+    if (event.detail > 1 && pressed && !pressed.isConnected) event.preventDefault();
+    else if (event.detail <= 1) pressed = controlAt(event.target);
+  };
+  const handleClick = (event: globalThis.MouseEvent) => {
+    const control = controlAt(event.target);
+    const isRepeated = control === pressed && control?.hasAttribute('data-repeats');
+    if (event.detail <= 1 || isRepeated || !(control || pressed)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
   };
   addEventListener('mousedown', handleMouseDown, { capture: true });
+  addEventListener('click', handleClick, { capture: true });
 }

@@ -4,7 +4,6 @@ import { useId } from 'react';
 import { createPortal } from 'react-dom';
 
 import { classNames } from '../../lib/class-names';
-import { onFirstClick } from '../../lib/first-click';
 import { Button } from './Button';
 
 export interface ConfirmDialogProps {
@@ -40,8 +39,8 @@ function Question({
       <div className="fixed inset-0 z-overlay grid place-items-center p-4">
         <div
           className="ui-backdrop animate-fade-in"
-          onClick={onFirstClick(onCancel)} // a double click on "Delete" must not close its question,
-          onMouseDown={(event) => event.preventDefault()} // nor take the focus out of it
+          onClick={onCancel}
+          onMouseDown={(event) => event.preventDefault()} // keeps the focus in the question
           aria-hidden
         />
         <FocusScope.Root asChild trapped loop>

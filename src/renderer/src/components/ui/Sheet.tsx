@@ -3,7 +3,6 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 
 import { classNames } from '../../lib/class-names';
-import { onFirstClick } from '../../lib/first-click';
 
 const SLIDE_MS = 300;
 
@@ -46,11 +45,11 @@ export function Sheet({ open, onOpenChange, children, className, width = 480, la
           !visible && 'opacity-0',
           letsClicksThrough,
         )}
-        onClick={onFirstClick(() => {
+        onClick={() => {
           setIsBackdropPressed(true);
           onOpenChange(false);
-        })} // a double click on what opened the sheet must not close it,
-        onMouseDown={(event) => event.preventDefault()} // nor take the focus out of its first field
+        }}
+        onMouseDown={(event) => event.preventDefault()} // keeps the focus in the sheet
         aria-hidden
       />
       <FocusScope.Root asChild trapped={open} loop>

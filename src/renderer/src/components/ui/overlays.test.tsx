@@ -66,10 +66,13 @@ test('Escape reaches a question and the sheet under it, but not a sheet under a 
 
 test('the second click of a double click does not answer the question that the first one opened', () => {
   const onCancel = vi.fn();
-  render(<ConfirmDialog open title="Delete?" onConfirm={() => {}} onCancel={onCancel} />);
+  const { rerender } = render(<button>Delete</button>);
+  fireEvent.mouseDown(screen.getByRole('button'), { detail: 1 });
+  rerender(<ConfirmDialog open title="Delete?" onConfirm={() => {}} onCancel={onCancel} />);
   const backdrop = screen.getByRole('alertdialog').previousElementSibling!;
   fireEvent.click(backdrop, { detail: 2 });
   expect(onCancel).not.toHaveBeenCalled();
+  fireEvent.mouseDown(backdrop, { detail: 1 });
   fireEvent.click(backdrop, { detail: 1 });
   expect(onCancel).toHaveBeenCalledOnce();
 });

@@ -3,7 +3,6 @@ import type { ReactNode } from 'react';
 
 import type { TestOutcome } from '../../../../../shared/types/outcome';
 import type { ImageProviderConfig, Language, ProviderConfig } from '../../../../../shared/types/settings';
-import { onFirstClick } from '../../../lib/first-click';
 import { Badge } from '../../ui/Badge';
 import { Button, IconButton } from '../../ui/Button';
 import { Input, Select } from '../../ui/Input';
@@ -72,7 +71,7 @@ export function ImageProviderCard({
             <IconButton
               label={text.imageDelete}
               className="text-destructive"
-              onClick={onFirstClick(() => actions.remove(id))}
+              onClick={() => actions.remove(id)}
             >
               <Trash2 />
             </IconButton>

@@ -2,7 +2,6 @@ import { ChevronRight, Pencil, RotateCw, Trash2 } from 'lucide-react';
 import { Collapsible } from 'radix-ui';
 
 import type { McpServerInfo } from '../../../../../shared/types/mcp';
-import { onFirstClick } from '../../../lib/first-click';
 import { IconButton } from '../../ui/Button';
 import { StatusBadge } from './StatusBadge';
 import { ToolItem } from './ToolItem';
@@ -45,7 +44,7 @@ export function ServerCard({ server, onRestart, onEdit, onRemove, onToggleTool }
         <IconButton label="编辑" onClick={() => onEdit(name)}>
           <Pencil />
         </IconButton>
-        <IconButton label="移除" className="text-destructive" onClick={onFirstClick(() => onRemove(name))}>
+        <IconButton label="移除" className="text-destructive" onClick={() => onRemove(name)}>
           <Trash2 />
         </IconButton>
       </div>

@@ -2,7 +2,6 @@ import { Copy, Eye, Pencil, Star, Trash2, Zap } from 'lucide-react';
 
 import type { Language, ModelConfig } from '../../../../../shared/types/settings';
 import { classNames } from '../../../lib/class-names';
-import { onFirstClick } from '../../../lib/first-click';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 import { Select } from '../../ui/Input';
@@ -110,7 +109,7 @@ export function ModelSettingsCard({
           <IconButton label={text.edit} onClick={onEdit}>
             <Pencil />
           </IconButton>
-          <IconButton label={text.delete} className="text-destructive" onClick={onFirstClick(onDelete)}>
+          <IconButton label={text.delete} className="text-destructive" onClick={onDelete}>
             <Trash2 />
           </IconButton>
         </div>

@@ -3,7 +3,6 @@ import { Pencil, RefreshCw, Trash2 } from 'lucide-react';
 import { matchProviderPreset } from '../../../../../shared/model-presets';
 import type { Language, ProviderConfig } from '../../../../../shared/types/settings';
 import { classNames } from '../../../lib/class-names';
-import { onFirstClick } from '../../../lib/first-click';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 import { ProviderIcon } from '../../ui/ProviderIcon';
@@ -86,7 +85,7 @@ export function ProviderCard({
         <IconButton label={text.edit} onClick={onEdit}>
           <Pencil />
         </IconButton>
-        <IconButton label={text.delete} className="text-destructive" onClick={onFirstClick(onDelete)}>
+        <IconButton label={text.delete} className="text-destructive" onClick={onDelete}>
           <Trash2 />
         </IconButton>
       </div>

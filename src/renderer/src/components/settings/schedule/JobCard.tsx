@@ -2,7 +2,6 @@ import { Clock, Pause, Pencil, Play, Trash2 } from 'lucide-react';
 
 import type { JobSchedule, ScheduleJob } from '../../../../../shared/types/schedule';
 import type { Language } from '../../../../../shared/types/settings';
-import { onFirstClick } from '../../../lib/first-click';
 import { localeOf } from '../../../lib/language';
 import { STATUS_TONE } from '../../schedules/format-schedule';
 import { Badge } from '../../ui/Badge';
@@ -66,11 +65,7 @@ export function JobCard({ job, language, onPause, onResume, onEdit, onDelete }: 
             <Pencil />
           </IconButton>
         )}
-        <IconButton
-          label={text.delete}
-          className="text-destructive"
-          onClick={onFirstClick(() => onDelete(id))}
-        >
+        <IconButton label={text.delete} className="text-destructive" onClick={() => onDelete(id)}>
           <Trash2 />
         </IconButton>
       </div>

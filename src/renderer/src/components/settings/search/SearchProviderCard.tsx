@@ -2,7 +2,6 @@ import { Trash2 } from 'lucide-react';
 
 import type { TestOutcome } from '../../../../../shared/types/outcome';
 import type { Language, SearchProviderConfig } from '../../../../../shared/types/settings';
-import { onFirstClick } from '../../../lib/first-click';
 import { Button, IconButton } from '../../ui/Button';
 import { Input } from '../../ui/Input';
 import { TestNote } from '../../ui/TestNote';
@@ -64,7 +63,7 @@ export function SearchProviderCard({
             >
               {text.edit}
             </Button>
-            <IconButton label={text.delete} className="text-destructive" onClick={onFirstClick(onDelete)}>
+            <IconButton label={text.delete} className="text-destructive" onClick={onDelete}>
               <Trash2 />
             </IconButton>
           </>

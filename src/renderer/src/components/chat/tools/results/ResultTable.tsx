@@ -45,11 +45,21 @@ export const ResultTable = memo(function ResultTable({ rows }: { rows: Row[] }) 
         <span className="mr-auto">{`共 ${rows.length} 行`}</span>
         {pages > 1 && (
           <>
-            <IconButton label="上一页" disabled={current === 0} onClick={() => goTo(current - 1)}>
+            <IconButton
+              data-repeats
+              label="上一页"
+              disabled={current === 0}
+              onClick={() => goTo(current - 1)}
+            >
               <ChevronLeft />
             </IconButton>
             {`${current + 1} / ${pages}`}
-            <IconButton label="下一页" disabled={current === pages - 1} onClick={() => goTo(current + 1)}>
+            <IconButton
+              data-repeats
+              label="下一页"
+              disabled={current === pages - 1}
+              onClick={() => goTo(current + 1)}
+            >
               <ChevronRight />
             </IconButton>
           </>

@@ -47,10 +47,10 @@ export function DiagramViewer({ svg, onClose }: { svg: string; onClose: () => vo
             <X />
           </IconButton>
           <div className="absolute top-3 right-3 z-sticky flex gap-0.5 rounded-lg border bg-popover p-0.5 shadow-popover">
-            <IconButton label="缩小" onClick={() => setScale(zoomBy(scale, -SCALE_STEP))}>
+            <IconButton data-repeats label="缩小" onClick={() => setScale(zoomBy(scale, -SCALE_STEP))}>
               <ZoomOut />
             </IconButton>
-            <IconButton label="放大" onClick={() => setScale(zoomBy(scale, SCALE_STEP))}>
+            <IconButton data-repeats label="放大" onClick={() => setScale(zoomBy(scale, SCALE_STEP))}>
               <ZoomIn />
             </IconButton>
             <IconButton label="重置缩放与位置" onClick={reset}>
