@@ -1,7 +1,6 @@
 import { Type } from 'typebox';
 import { expect, test } from 'vitest';
 
-import { fitArguments } from '../../platform/agent';
 import { defineTool, textEnum } from './define-tool';
 
 const echo = defineTool({
@@ -23,10 +22,11 @@ test.each([
     { path: 'a', limit: 5, folder: '.' },
   ],
   [
-    { path: null, limit: null },
+    { path: '', limit: null },
     { path: '', folder: '.' },
   ],
-  [{ tags: ['x'] }, { path: '', folder: '.', tags: ['x'] }],
+  [{ path: null }, { error: 'Invalid arguments for echo: path must be string' }],
+  [{ paht: 'a' }, { error: 'Invalid arguments for echo: must have required properties path' }],
   [{ path: { a: 1 } }, { error: 'Invalid arguments for echo: path must be string' }],
 ])('the arguments %j are converted to the declared parameters', async (sent, answer) => {
   const { content, details } = await echo.execute('call_1', sent);
@@ -35,9 +35,7 @@ test.each([
   expect(details).toEqual({});
 });
 
-test('a missing string defaults to an empty one, which models are not told, and an enum has a type', () => {
-  expect(fitArguments(echo, {})).toEqual({ path: '', folder: '.' });
-  expect(JSON.stringify(echo.parameters)).not.toContain('"default":""');
+test('an enum has a type', () => {
   // Some endpoints refuse all tools of a request when one has an enum without a type.
   expect(textEnum(['a', 'b'])).toEqual({ type: 'string', enum: ['a', 'b'] });
 });

@@ -1,4 +1,4 @@
-import { type Static, type TObject, type TProperties, IsString, Type } from 'typebox';
+import { type Static, type TObject, type TProperties, Type } from 'typebox';
 
 import { type AgentTool, type AgentToolResult, fitArguments } from '../../platform/agent';
 import { messageOf } from '../../shared/values';
@@ -25,16 +25,13 @@ export function defineTool<Properties extends TProperties>({
   failsCall = false,
   failure,
   run,
-  accepts: accepted,
   ...declaration
 }: ToolDefinition<Properties>): AgentTool {
-  const accepts = withEmptyTexts(accepted ?? declaration.parameters);
   return {
     ...declaration,
-    accepts,
     async execute(toolCallId, sent, signal = new AbortController().signal) {
       try {
-        const params = fitArguments({ ...declaration, accepts }, sent);
+        const params = fitArguments(declaration, sent);
         const answer = await run(params as never, signal, toolCallId);
         return typeof answer === 'string' ? textContent(answer) : textResult(answer);
       } catch (error) {
@@ -49,15 +46,6 @@ export function defineTool<Properties extends TProperties>({
 export const textResult = (data: object): AgentToolResult => textContent(JSON.stringify(data));
 
 const textContent = (text: string): AgentToolResult => ({ content: [{ type: 'text', text }], details: {} });
-
-/** Makes "" the default of strings: tools handle an empty one themselves, or refuse it with `minLength`. */
-function withEmptyTexts({ properties, ...schema }: TObject): object {
-  const accepted = Object.entries(properties).map(([name, property]) => [
-    name,
-    IsString(property) ? { default: '', ...property } : property,
-  ]);
-  return { ...schema, properties: Object.fromEntries(accepted) };
-}
 
 /** A string enum. The explicit type is needed: some endpoints refuse all tools when one has an enum without it. */
 export const textEnum = <const Texts extends string[]>(texts: readonly [...Texts], description?: string) =>

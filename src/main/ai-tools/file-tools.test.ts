@@ -185,7 +185,9 @@ test('read_note_content shows the beginning of a long note, and fails for a miss
     content: `${'字'.repeat(10_000)}\n...(truncated)`,
   });
   expect(await call(readNoteContentTool, { path: 'short.md' })).toEqual({ content: '😀'.repeat(5000) });
-  await expect(call(readNoteContentTool, { path: 'none.md' })).rejects.toThrow('ENOENT');
+  await expect(call(readNoteContentTool, { path: 'none.md' })).rejects.toThrow(
+    'There is no note at none.md. Use glob to find it.',
+  );
 });
 
 test.runIf(process.platform !== 'win32')(

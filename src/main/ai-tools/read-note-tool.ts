@@ -2,6 +2,7 @@ import { Type } from 'typebox';
 
 import { withPlainFile } from '../../platform/files';
 import { startOf } from '../../shared/cut-text';
+import { isRecord } from '../../shared/values';
 import { validateVaultPath } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
 
@@ -20,7 +21,10 @@ export const readNoteContentTool = defineTool({
   async run({ path }) {
     const { fullPath, error } = await validateVaultPath(path);
     if (error) return { error };
-    const text = await readStart(fullPath);
+    const text = await readStart(fullPath).catch((error) => {
+      if (!isRecord(error) || error.code !== 'ENOENT') throw error;
+      throw new Error(`There is no note at ${path.trim()}. Use glob to find it.`, { cause: error });
+    });
     return { content: text.length > MAX_CHARS ? `${startOf(text, MAX_CHARS)}\n...(truncated)` : text };
   },
 });

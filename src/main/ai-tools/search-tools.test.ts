@@ -127,7 +127,7 @@ test.each([
   [globTool, { pattern: ' ' }, 'pattern is empty'],
   [globTool, { pattern: '{*}' }, /^invalid glob pattern: Invalid regular expression/],
   [globTool, { pattern: '*', path: '../' }, 'Path outside vault'],
-  [grepTool, {}, 'pattern is empty'],
+  [grepTool, { pattern: '' }, 'pattern is empty'],
   [grepTool, { pattern: '(' }, /^invalid regex: Invalid regular expression/],
   [grepTool, { pattern: 'x', path: ' ' }, 'Path is empty'],
   [grepTool, { pattern: 'x', path: '/etc' }, 'Path outside vault'],

@@ -37,7 +37,7 @@ export const createSessionTitleTool = (getSession: () => MarigroveSessionManager
         description:
           'The conversation title (Chinese ≤10 chars, English 3-7 words). Plain text only, no quotes.',
       }),
-      reason: Type.String({ description: 'Brief explanation of why this title was chosen' }),
+      reason: Type.String({ default: '', description: 'Brief explanation of why this title was chosen' }),
     }),
     run({ title: asked, reason }) {
       const title = asked.trim();

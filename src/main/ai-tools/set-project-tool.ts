@@ -25,7 +25,7 @@ When NOT to use:
 - General questions that are tied to no project
 - Quick one-off tasks
 
-Call with null to move the conversation back to the inbox.`;
+Call with "inbox" (or null) to move the conversation back to the inbox.`;
 
 export type ProjectAnswer = Pick<ProjectConfirmResponse, 'confirmed' | 'projectId'>;
 
@@ -48,7 +48,7 @@ export const createSetProjectTool = (
         default: INBOX, // replaces a null, which means the inbox
         description: 'Project folder name under "1. Project/", or "inbox" to remove the project association',
       }),
-      reason: Type.String({ description: 'Brief explanation of why this project is being set or changed' }),
+      reason: Type.String({ default: '', description: 'Brief explanation of why this project is being set or changed' }),
     }),
     async run({ project: wanted, reason }, signal, callId) {
       const vault = getVaultPath();

@@ -8,9 +8,9 @@ const DESCRIPTION = `将文本转换为语音，生成 MP3 文件。
 调用前先检查 .marigrove/tts-providers/_active.json 是否存在。
 如果返回的错误包含 NOT_CONFIGURED，说明语音功能尚未配置：
 1. 询问用户使用哪个供应商：MiniMax（推荐）、火山引擎/豆包（旧配置会自动迁移）、Fish Audio、百度（免费额度大）或其他
-2. 向用户索取 API Key 和其他凭证
-3. 在 .marigrove/tts-providers/ 写入 JSON 模板 <id>.json，并写入 _active.json：{"provider":"<id>"}
-模板示例：{"id":"fish-audio","name":"Fish Audio","request":{"url":"https://api.fish.audio/v1/tts","method":"POST","headers":{"Content-Type":"application/json","Authorization":"Bearer {{api_key}}"},"body":{"text":"{{text}}","reference_id":"{{voice}}","format":"mp3"}},"response":{"type":"binary_stream"},"voices":[{"id":"default","name":"默认音色"}],"auth_vars":{"api_key":{"label":"API Key","required":true}},"auth_values":{"api_key":"..."}}
+2. 请用户到「设置 → 语音」选择供应商并填写 API Key，不要让用户把密钥发到对话里。
+3. 如果那里没有这个供应商，先在 .marigrove/tts-providers/ 写入 JSON 模板 <id>.json（auth_values 留空），并写入 _active.json：{"provider":"<id>"}
+模板示例：{"id":"fish-audio","name":"Fish Audio","request":{"url":"https://api.fish.audio/v1/tts","method":"POST","headers":{"Content-Type":"application/json","Authorization":"Bearer {{api_key}}"},"body":{"text":"{{text}}","reference_id":"{{voice}}","format":"mp3"}},"response":{"type":"binary_stream"},"voices":[{"id":"default","name":"默认音色"}],"auth_vars":{"api_key":{"label":"API Key","required":true}},"auth_values":{}}
 response.type 可为 binary_stream、base64_json（用 audio_path 指明音频所在路径）或 sse_json；可用变量：text、voice、speed、volume 以及 auth_values 中的各项。
 
 已配置时：voice_type 为音色 ID，不填使用供应商默认音色；speed_ratio 为语速倍率。
