@@ -17,7 +17,7 @@ const DESCRIPTION = `Run a shell command in the vault directory: file operations
 - The shell session is persistent: \`cd\` and \`export\` carry over to later calls in the same chat. Use \`cwd\` only for a one-off working folder, relative to the vault root.
 - On a non-zero exit code, read the error output, find the cause and retry with a focused fix; never run the same failing command again. Usual causes: wrong path, command not found, permission denied, missing dependency.
 - Only non-interactive commands (no vim, no top, no password prompts).
-- Large outputs are truncated: prefer narrower commands. Read a stored output in parts, e.g. `sed -n '1,300p' FILE`.
+- Large outputs are truncated: prefer narrower commands. Read a stored output in parts, e.g. \`sed -n '1,300p' FILE\`.
 - Commands that take longer than 120s go to the background; fetch their results with check_task.
 
 ${PLATFORMS[process.platform] ?? 'Platform: Linux (bash).'}`;

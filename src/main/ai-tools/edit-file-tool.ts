@@ -1,7 +1,6 @@
 import { Type } from 'typebox';
 
-import { readUtf8, writeFileAtomic } from '../../platform/files';
-import { changeFile } from '../vault/files/change-file';
+import { changeText } from '../vault/files/change-text';
 import { backUpFile, resolveToolPath } from '../vault/files/path-validator';
 import { expandHome } from '../vault/files/vault-path';
 import { allowPreview } from '../vault/notes/note-files';
@@ -37,16 +36,29 @@ export const editFileTool = defineTool({
   async run(edit, signal) {
     if (!edit.old_string) return { error: 'old_string is empty' };
     const { fullPath, error } = await resolveToolPath(edit.path);
-    return error ? { error } : changeFile(fullPath, () => editFile(fullPath, edit, signal), signal);
+    return error ? { error } : editFile(fullPath, edit, signal);
   },
 });
 
-async function editFile(
-  fullPath: string,
-  { path, old_string: wanted, new_string: replacement, replace_all: all }: Edit,
-  signal?: AbortSignal,
-) {
-  const text = await readUtf8(fullPath);
+async function editFile(fullPath: string, edit: Edit, signal: AbortSignal): Promise<object> {
+  let answer = {};
+  const change = async (text: string) => {
+    const edited = replaceText(text, edit);
+    if ('error' in edited) {
+      answer = edited;
+      return text;
+    }
+    await backUpFile(fullPath);
+    answer = { path: expandHome(edit.path.trim()), replacements: edited.replacements, backedUp: true };
+    return edited.text;
+  };
+  await changeText(fullPath, change, signal);
+  if (!('error' in answer)) allowPreview(fullPath);
+  return answer;
+}
+
+function replaceText(text: string, edit: Edit) {
+  const { old_string: wanted, new_string: replacement } = withLineEndsOf(text, edit);
   const pieces = text.split(wanted);
   const found = pieces.length - 1;
   if (found === 0) {
@@ -57,16 +69,20 @@ async function editFile(
   }
   const first = text.indexOf(wanted);
   // Overlapping matches are ambiguous as well: "aaa" holds "aa" at two positions, although split() finds only one.
-  if (!all && text.includes(wanted, first + 1)) {
+  if (!edit.replace_all && text.includes(wanted, first + 1)) {
     return {
       error: `old_string is not unique (${found} occurrences)`,
       hint: 'Provide more surrounding context to make it unique, or set replace_all to true',
     };
   }
+  return { text: pieces.join(replacement), replacements: found };
+}
 
-  await backUpFile(fullPath);
-  signal?.throwIfAborted(); // a slow disk may have held this up until after the queue went on
-  await writeFileAtomic(fullPath, pieces.join(replacement));
-  allowPreview(fullPath);
-  return { path: expandHome(path.trim()), replacements: found, backedUp: true };
+/** Line endings: models write "\n" whatever the file has, and a file must not end up with both kinds. */
+function withLineEndsOf(text: string, edit: Edit): Edit {
+  const lineEnd = text.includes('\r\n') ? '\r\n' : '\n';
+  const isMixed = lineEnd === '\r\n' && /(?<!\r)\n/.test(text);
+  if (text.includes(edit.old_string) && (isMixed || lineEnd === '\n')) return edit;
+  const fit = (part: string) => part.replace(/\r?\n/g, lineEnd);
+  return { ...edit, old_string: fit(edit.old_string), new_string: fit(edit.new_string) };
 }

@@ -115,6 +115,10 @@ test.each([
     { error: /^old_string not found in file$/, hint: /Whitespace/i },
   ],
   ['a', { old_string: '', new_string: 'b' }, 'a', { error: /^old_string is empty$/ }],
+  ['a\r\nb\r\n', { old_string: 'a\nb', new_string: 'c\nd' }, 'c\r\nd\r\n', { replacements: 1 }],
+  ['a\r\nb\r\n', { old_string: 'a', new_string: 'c\nd' }, 'c\r\nd\r\nb\r\n', { replacements: 1 }],
+  ['a\r\nb\nc\n', { old_string: 'b\nc', new_string: 'd\ne' }, 'a\r\nd\ne\n', { replacements: 1 }],
+  ['a\nb', { old_string: 'a\r\nb', new_string: 'c\r\nd' }, 'c\nd', { replacements: 1 }],
   ['\uFEFFa', { old_string: 'a', new_string: 'b' }, '\uFEFFb', { replacements: 1 }],
 ])('edit_file on %j with %j leaves %j', async (before, edit, after, answer) => {
   write('a.md', before);
@@ -140,6 +144,20 @@ test('edit_file leaves a file in another encoding alone, and loses none of sever
   await Promise.all(edits.map((edit) => call(editFileTool, edit)));
   expect(read('tasks.md')).toBe('x x x x x x x x');
   expect(backups()).toHaveLength(8);
+});
+
+test('a call without its text changes nothing, but an empty text is a text', async () => {
+  write('a.md', 'one two');
+  const missing = { error: expect.stringContaining('content') };
+  expect(await call(writeFileTool, { path: 'a.md', text: 'x' })).toEqual(missing);
+  expect(await call(writeFileTool, { path: 'a.md', content: null })).toEqual(missing);
+  const unclear = { error: expect.stringContaining('new_string') };
+  expect(await call(editFileTool, { path: 'a.md', old_string: 'one', replacement: 'x' })).toEqual(unclear);
+  expect(read('a.md')).toBe('one two');
+  await call(editFileTool, { path: 'a.md', old_string: 'one ', new_string: '' });
+  expect(read('a.md')).toBe('two');
+  await call(writeFileTool, { path: 'a.md', content: '' });
+  expect(read('a.md')).toBe('');
 });
 
 test('list_files skips hidden entries, does not follow a cycle of links, and counts all entries', async () => {
