@@ -48,7 +48,10 @@ export const createSetProjectTool = (
         default: INBOX, // replaces a null, which means the inbox
         description: 'Project folder name under "1. Project/", or "inbox" to remove the project association',
       }),
-      reason: Type.String({ default: '', description: 'Brief explanation of why this project is being set or changed' }),
+      reason: Type.String({
+        default: '',
+        description: 'Brief explanation of why this project is being set or changed',
+      }),
     }),
     async run({ project: wanted, reason }, signal, callId) {
       const vault = getVaultPath();
