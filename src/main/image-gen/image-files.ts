@@ -5,6 +5,7 @@ import { extname, join, posix, resolve, win32 } from 'node:path';
 import { readPlainFile, writeFileAtomic } from '../../platform/files';
 import { DEFAULT_IMAGE_GEN_CONFIG } from '../../shared/default-settings';
 import { fileTime } from '../../shared/file-time';
+import { findMovedFile } from '../vault/current-vault';
 import { makeFolder } from '../vault/files/vault-folder';
 
 const SLUG_LENGTH = 48;
@@ -55,7 +56,7 @@ const MIME_TYPES = new Map([
  * outside the vault.
  */
 export async function getImageDataUrl(filePath: string, side?: number): Promise<string> {
-  const path = resolve(filePath);
+  const path = resolve(findMovedFile(filePath));
   if (!(await stat(path)).isFile()) throw new Error('This is no file'); // reading a device such as /dev/zero would never end
   const bytes = await readPlainFile(path);
   if (side) return makeThumbnail(bytes, side);

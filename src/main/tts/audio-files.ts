@@ -3,7 +3,7 @@ import { extname, isAbsolute, join, resolve, sep } from 'node:path';
 
 import { readPlainFile, writeFileAtomic } from '../../platform/files';
 import { fileTimeToSecond } from '../../shared/file-time';
-import { getVaultPath } from '../vault/current-vault';
+import { findMovedFile, getVaultPath } from '../vault/current-vault';
 import { makeFolder } from '../vault/files/vault-folder';
 import { listProviderRuntimes } from './provider-config';
 
@@ -28,7 +28,8 @@ export async function writeAudioFile(audio: Buffer, outputPath: string | undefin
 }
 
 /** Returns an audio file as a data URL; null for every file outside the output folders of the speech providers. */
-export async function getAudioDataUrl(filePath: string): Promise<string | null> {
+export async function getAudioDataUrl(asked: string): Promise<string | null> {
+  const filePath = findMovedFile(asked);
   const cached = audioCache.get(filePath);
   if (cached) return cached;
   if (!(await isAllowedAudioPath(filePath))) return null;

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { resolve } from 'node:path';
 
 import { mayShareSecrets } from '../../platform/http';
@@ -50,8 +51,13 @@ function readStored(providerId: string): { address: string; values: Values } {
 
 const vaultKey = () => resolve(getVaultPath());
 
+/** A vault at a new path takes the values of one whose folder is gone: it has probably been moved. */
 function valuesOfVault(): Record<string, unknown> {
   const stored = getConfig('ttsAuthValues');
-  const values = isRecord(stored) && Object.hasOwn(stored, vaultKey()) ? stored[vaultKey()] : undefined;
+  if (!isRecord(stored)) return {};
+  const path = Object.hasOwn(stored, vaultKey())
+    ? vaultKey()
+    : Object.keys(stored).findLast((other) => !existsSync(other));
+  const values = path === undefined ? undefined : stored[path];
   return isRecord(values) ? values : {};
 }

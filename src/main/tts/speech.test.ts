@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 
@@ -8,6 +8,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { playServer, type PlayedAnswer } from '../../../tests/support/played-server';
 import type { TTSProviderRuntime } from '../../shared/types/speech';
 import { textToSpeechTool } from '../ai-tools/text-to-speech-tool';
+import { getImageDataUrl } from '../image-gen/image-files';
 import { getTTSConfig, setConfig, setTTSConfig, store } from '../settings/config-store';
 import { setVaultPath } from '../vault/current-vault';
 import { getAudioDataUrl } from './audio-files';
@@ -136,6 +137,17 @@ test('audio is saved in the vault for which it was made, also when another one i
   });
   await saveProviderRuntime(provider({ auth_values: { api_key: 'key', base_url: address } }));
   expect((await speak()).filePath).toContain(join(vault, '.marigrove/tts/'));
+});
+
+test('a vault that is moved keeps its recordings, its pictures and its key', async () => {
+  const { address } = await playServer({ type: 'audio/mpeg', body: 'bytes' });
+  await saveProviderRuntime(provider({ auth_values: { api_key: 'geheimer-key', base_url: address } }));
+  const { filePath } = await speak();
+  renameSync(vault, `${vault}-moved`);
+  setVaultPath(`${vault}-moved`);
+  expect(await getAudioDataUrl(String(filePath))).toContain(base64('bytes'));
+  expect(await getImageDataUrl(String(filePath))).toContain(base64('bytes'));
+  expect((await readProviderRuntime('mine'))?.auth_values.api_key).toBe('geheimer-key');
 });
 
 test('without a provider the model is told how to get one', async () => {

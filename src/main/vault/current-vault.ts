@@ -1,4 +1,7 @@
-import { resolveVaultPath } from './files/vault-path';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { resolveVaultPath, safeJoinVault } from './files/vault-path';
 
 let currentVault = '';
 
@@ -15,4 +18,14 @@ export function requireVaultPath(otherwise = 'Vault path not configured'): strin
 }
 
 /** The absolute path of something in the current vault; throws when there is no vault or the path leaves it. */
-export const resolve = (path: string): string => resolveVaultPath(currentVault, path);
+export const resolve = (path: string): string => resolveVaultPath(currentVault, findMovedFile(path));
+
+/**
+ * Finds a picture or recording that the program has made, after the vault was moved or synced to another computer: the
+ * messages hold its full path.
+ */
+export function findMovedFile(path: string): string {
+  const [, rest = ''] = /[\\/]\.marigrove[\\/](.+)$/.exec(path) ?? [];
+  if (!rest || !currentVault || existsSync(path)) return path;
+  return safeJoinVault(currentVault, join('.marigrove', rest.replaceAll('\\', '/'))) ?? path;
+}
