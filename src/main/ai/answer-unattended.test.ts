@@ -104,6 +104,20 @@ test('neither it nor a sub-agent asks anybody or waits for consent: the model he
   }
 });
 
+test('a conversation that is too long for its model is compacted, and the question answered and stored once', async () => {
+  const { model, session, answer } = await prepare();
+  session.appendUserMessage('A story. '.repeat(2000));
+  session.appendAssistantMessage([{ type: 'text', text: 'And so on. '.repeat(2000) }]);
+  const refusal = { status: 400, body: 'This model has a maximum context length of 100 tokens' };
+  model.reply(refusal, refusal, 'The end.'); // the retry without a limit for the answer is rejected, too
+  expect(await answer({ text: 'Go on' })).toBe('answered');
+  expect(model.requests.at(-1)?.question).toMatch(/^【续跑】[^]*Go on$/);
+  expect(session.getMessages().filter(({ content }) => content === 'Go on')).toHaveLength(1);
+
+  model.reply(refusal, refusal, refusal, refusal);
+  await expect(answer()).rejects.toThrow('maximum context length');
+});
+
 test('an empty answer is a failure', async () => {
   const { model, answer } = await prepare();
   model.reply({ text: '' });

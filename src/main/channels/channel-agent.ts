@@ -7,7 +7,6 @@ import { answerUnattended } from '../ai/answer-unattended';
 import { log } from '../logging/logger';
 import { redactText } from '../logging/redact';
 import { chooseChatModel } from '../model/choose-model';
-import { isContextOverflowError } from '../model/context-overflow';
 import { sessionStore } from '../sessions/session-store';
 import { getDefaultModelId, getProviders } from '../settings/config-store';
 import { getVaultPath } from '../vault/current-vault';
@@ -50,30 +49,19 @@ export async function runAgentChatForChannel(
   const vaultPath = getVaultPath();
   if (!vaultPath) throw new Error('[channels] vaultPath not set');
   const session = await sessionStore.getOrOpen(sessionId, vaultPath);
-  const appendTurns = separateTurns(onTextDelta);
-
-  const run = async () => {
-    logger.info(`[channel-chat] runAgentChat sessionId=${sessionId}`);
-    const outcome = await answerUnattended({
-      session,
-      text: prompt,
-      config: buildChannelConfig(modelId),
-      extraContext: buildChannelOutputGuide(platform),
-      tools: buildChannelToolWhitelist(),
-      onTextDelta: appendTurns(),
-      timeLimitMs: TIME_LIMIT_HOURS * 60 * 60 * 1000,
-      signal,
-    });
-    if (outcome === 'timed-out') throw new Error(`运行超过 ${TIME_LIMIT_HOURS} 小时，已停止`);
-    return outcome;
-  };
-  try {
-    return await run();
-  } catch (error) {
-    if (!isContextOverflowError(error)) throw error;
-    logger.warn('[channel-chat] context overflow, retrying once after compact');
-    return run(); // the failed run has compacted the conversation
-  }
+  logger.info(`[channel-chat] runAgentChat sessionId=${sessionId}`);
+  const outcome = await answerUnattended({
+    session,
+    text: prompt,
+    config: buildChannelConfig(modelId),
+    extraContext: buildChannelOutputGuide(platform),
+    tools: buildChannelToolWhitelist(),
+    onTextDelta: separateTurns(onTextDelta),
+    timeLimitMs: TIME_LIMIT_HOURS * 60 * 60 * 1000,
+    signal,
+  });
+  if (outcome === 'timed-out') throw new Error(`运行超过 ${TIME_LIMIT_HOURS} 小时，已停止`);
+  return outcome;
 }
 
 /** Puts a blank line between the texts of two turns; otherwise a code block that opens the second is not seen as one. */
@@ -83,14 +71,12 @@ function separateTurns(onTextDelta: (delta: string) => void) {
     lineBreaks = /^\n*$/.test(text) ? lineBreaks + text.length : (/\n*$/.exec(text)?.[0].length ?? 0);
     onTextDelta(text);
   };
-  return () => {
-    let current = 0;
-    return (delta: string, turn: number) => {
-      if (!delta) return;
-      if (turn !== current && lineBreaks < 2) append('\n'.repeat(2 - lineBreaks));
-      current = turn;
-      append(delta);
-    };
+  let current = 0;
+  return (delta: string, turn: number) => {
+    if (!delta) return;
+    if (turn !== current && lineBreaks < 2) append('\n'.repeat(2 - lineBreaks));
+    current = turn;
+    append(delta);
   };
 }
 

@@ -20,8 +20,11 @@ interface CompactingRun {
  */
 export class RunCompaction {
   private isDue = false;
-  /** No summary can be had in this run. The conversation goes on as it is while it fits the context window. */
+  /** No compaction helps in this run. The conversation goes on as it is while it fits the context window. */
   private hasFailed = false;
+  /** No request was counted since the last compaction. */
+  private isFresh = false;
+  private hasRecovered = false;
   private tokens = 0;
   private readonly service: CompactService;
 
@@ -32,11 +35,18 @@ export class RunCompaction {
     );
   }
 
-  /** Checks a token count. Returns true when the agent has to pause for a compaction. */
-  checkTokenCount(tokens: number): boolean {
+  /**
+   * Checks the token count of the next request. `lastRequest` is that of the last one. Returns true when the agent has to
+   * pause for a compaction.
+   */
+  checkTokenCount(tokens: number, lastRequest = 0): boolean {
     this.tokens = tokens;
-    const isLong =
-      tokens > 0 && !this.hasFailed && this.service.shouldAutoCompact(tokens, this.run.model.modelId);
+    const isTooLong = (count: number) =>
+      count > 0 && !this.hasFailed && this.service.shouldAutoCompact(count, this.run.model.modelId);
+    // A compaction that made no room is not repeated: the system prompt and the tools may take up all of it.
+    if (this.isFresh && isTooLong(lastRequest)) this.hasFailed = true;
+    this.isFresh &&= lastRequest === 0;
+    const isLong = isTooLong(tokens);
     this.isDue ||= isLong;
     return isLong;
   }
@@ -52,6 +62,7 @@ export class RunCompaction {
       logger.info('Auto-compacting...');
       await this.service.compact(undefined, { signal: this.run.signal, chatModel: this.run.model });
       logger.info('Auto-compact succeeded');
+      this.isFresh = true;
       return true;
     } catch (error) {
       if (this.run.signal.aborted) return false;
@@ -62,12 +73,22 @@ export class RunCompaction {
     }
   }
 
-  /** Compacts after a context overflow error. The request has already failed, but the next one should fit. */
-  async recover(): Promise<void> {
-    if (!this.run.session) return;
+  /**
+   * Compacts after a context overflow error. The request has already failed, but the next one should fit. Returns whether
+   * that succeeded; it is tried only once.
+   */
+  async recover(): Promise<boolean> {
+    if (!this.run.session || this.hasRecovered) return false;
+    this.hasRecovered = true;
     logger.warn('Context overflow detected, force-compacting session for recovery');
-    await this.service
-      .compact(undefined, { afterOverflow: true, signal: this.run.signal, chatModel: this.run.model })
-      .catch((error: unknown) => logger.warn('Force-compact on overflow failed:', error));
+    const { signal, model: chatModel } = this.run;
+    const compacting = this.service.compact(undefined, { afterOverflow: true, signal, chatModel });
+    return compacting.then(
+      () => !signal.aborted,
+      (error: unknown) => {
+        logger.warn('Force-compact on overflow failed:', error);
+        return false;
+      },
+    );
   }
 }

@@ -2,7 +2,13 @@ import { randomUUID } from 'node:crypto';
 
 import { Agent, type AgentOptions, type AgentTool, type BeforeToolCall } from '../../../platform/agent';
 import type { EventSink } from '../../../platform/desktop/types';
-import { streamChat, type Message, type Usage, type UserMessage } from '../../../platform/llm';
+import {
+  streamChat,
+  type Message,
+  type ToolResultMessage,
+  type Usage,
+  type UserMessage,
+} from '../../../platform/llm';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import { getFilteredAgentTools } from '../../ai-tools/agent-tools';
 import { createBashSecurityHook } from '../../bash/bash-security';
@@ -105,32 +111,44 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   if (sessionId) activeChatRuns.start(sessionId, agent);
 
   let usage: Usage | undefined;
-  const onUsage = (counted: Usage) => {
+  const onUsage = (counted: Usage, toolResults: readonly ToolResultMessage[]) => {
     usage = counted;
     const used = counted.totalTokens || counted.input;
     const total = config.contextWindow || getAutoCompactTokenThreshold();
     if (used > 0) sender.send(IPC_CHANNELS.AI_TOKEN_USAGE, { sessionId, used, total });
-    if (!compaction.checkTokenCount(used)) return;
-    logger.warn('Mid-loop context overflow detected, aborting agent. Tokens:', used);
+    const next = used && used + estimateMessagesTokens(toolResults);
+    if (!compaction.checkTokenCount(next, counted.input)) return;
+    logger.info('The context has to be compacted before the next model call. Tokens:', next);
     agent.abort();
   };
   const work = followAgent(agent, { live, trace, session, onTextDelta: chat.onTextDelta, onUsage });
+  const compactIfDue = async () => {
+    if (await compaction.compactIfDue()) {
+      agent.state.messages = buildContext(chat);
+      usage = undefined; // it counted messages that are now compacted
+    }
+    return !signal.aborted;
+  };
+  /** Prompts the agent, and again with the same question whenever it had to pause for a compaction. */
+  const ask = async (question: UserMessage['content']) => {
+    await agent.prompt(question);
+    while (hasPaused(agent) && (await compactIfDue())) await agent.prompt(continuationOf(question));
+    // In a window, the person sees the error and decides how to go on.
+    const isTooLong = isContextOverflowError(failureOf(agent.state.messages));
+    if (!chat.isUnattended || !isTooLong || !(await compaction.recover())) return;
+    agent.state.messages = buildContext(chat);
+    await agent.prompt(continuationOf(question));
+  };
 
   try {
     if (!config.modelId) throw new Error('No model is set up. Add a provider and a model in the settings.');
-    await agent.prompt(prompt);
+    await ask(prompt);
     const failure = failureOf(agent.state.messages);
     if (failure) throw new Error(failure);
     if (session) {
-      const compactIfDue = async () => {
-        if (await compaction.compactIfDue()) {
-          agent.state.messages = buildContext(chat);
-          usage = undefined; // it counted messages that are now compacted
-        }
-        return !signal.aborted;
-      };
       const { providerId, modelId: modelName } = config;
-      await pursueGoal({ agent, session, sender, providerId, modelName, signal, compactIfDue });
+      const goalAgent = { state: agent.state, prompt: ask };
+      await pursueGoal({ agent: goalAgent, session, sender, providerId, modelName, signal, compactIfDue });
     }
     if (usage) reportUsage(chat, usage);
     // The answer is complete: a compaction that fails now is a notice in the window, not an error of the answer.
@@ -171,6 +189,20 @@ function promptOf(chat: AgentChat): UserMessage['content'] {
   if (images.length === 0) return text;
   const pictures = images.map(({ base64: data, mimeType }) => ({ type: 'image' as const, data, mimeType }));
   return [{ type: 'text', text }, ...pictures];
+}
+
+/** An agent that was aborted after a turn, while its tools had new results for the model. */
+const hasPaused = ({ state }: Agent): boolean => {
+  const last = state.messages.findLast(({ role }) => role === 'assistant');
+  return last?.role === 'assistant' && last.stopReason === 'aborted';
+};
+
+const CONTINUE = '【续跑】较早的对话已压缩。请从中断处继续完成下面的请求，不要重复已完成的工作。';
+
+/** The question again, because a compaction keeps neither its context nor its images. */
+function continuationOf(question: UserMessage['content']): UserMessage['content'] {
+  if (typeof question === 'string') return `${CONTINUE}\n\n${question}`;
+  return [{ type: 'text', text: CONTINUE }, ...question];
 }
 
 /** Prefers the token count that the endpoint reported last time, because it is more exact than an estimate. */

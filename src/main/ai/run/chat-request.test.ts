@@ -90,7 +90,7 @@ test('images are sent to a model with vision, and only the text is stored', asyn
   expect(kept().slice(0, 3)).toEqual(['user: What is this?', 'assistant: Three boxes.', 'user: ']);
 });
 
-test('a goal is pursued through a compaction, and the typed command is kept', async () => {
+test('a task and its goal go on through a compaction, and the typed command is kept', async () => {
   const { model, session, say } = await openConversation();
   setAutoCompactTokenThreshold(10_000);
   onTestFinished(() => setAutoCompactTokenThreshold(100_000));
@@ -109,9 +109,10 @@ test('a goal is pursued through a compaction, and the typed command is kept', as
 
   expect(session.getFirstMessage()).toBe('/goal Write a book');
   expect(session.getLastSessionMeta()?.goal).toMatchObject({ status: 'done', turnsUsed: 2 });
-  const goesOn = model.requests.find(({ question }) => question.startsWith('【目标续跑】'));
+  const goesOn = model.requests.find(({ question }) => question.startsWith('【续跑】'));
   expect(goesOn?.messages.map(({ role }) => role)).toEqual(['system', 'user', 'assistant', 'tool', 'user']);
   expect(goesOn?.messages[1]?.text).toContain('[Previous conversation summary');
+  expect(model.requests.some(({ question }) => question.startsWith('【目标续跑】'))).toBe(true);
 });
 
 test('a run continues and is stored after its window was closed', async () => {

@@ -1,5 +1,5 @@
 import type { Agent } from '../../../platform/agent';
-import { type AnswerDelta, type Usage, textOfMessage } from '../../../platform/llm';
+import { type AnswerDelta, type ToolResultMessage, type Usage, textOfMessage } from '../../../platform/llm';
 import { parseRecord } from '../../../shared/values';
 import type { LangfuseTrace } from '../../langfuse/tracer';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
@@ -15,8 +15,8 @@ interface Following {
   /** Stores every turn as soon as it ends, also when no window is open. */
   session?: MarigroveSessionManager;
   onTextDelta?: TextDeltaListener;
-  /** Called with the token usage of each turn, after the turn is stored. */
-  onUsage: (usage: Usage) => void;
+  /** Called with the token usage of each turn, which does not count its tool results, after the turn is stored. */
+  onUsage: (usage: Usage, toolResults: readonly ToolResultMessage[]) => void;
 }
 
 export interface AgentWork {
@@ -76,7 +76,7 @@ export function followAgent(
         trace.endReasoningTurn(event.toolResults.length);
         if (session) persistAgentTurn(session, event.message, event.toolResults);
         live.endTurn();
-        if (event.message.usage) onUsage(event.message.usage);
+        if (event.message.usage) onUsage(event.message.usage, event.toolResults);
     }
   });
   return work;
