@@ -10,6 +10,23 @@ export function createTaskQueue(): TaskQueue {
   };
 }
 
+/** A concurrency limit: runs this many tasks side by side, and the others when one of them has ended. */
+export function createLimitedQueue(limit: number): TaskQueue {
+  const waiting: (() => void)[] = [];
+  let running = 0;
+  return async (task) => {
+    if (running < limit) running += 1;
+    else await new Promise<void>((resolve) => waiting.push(resolve));
+    try {
+      return await task();
+    } finally {
+      const startNext = waiting.shift();
+      if (startNext) startNext();
+      else running -= 1;
+    }
+  };
+}
+
 /** A queue for each key: tasks of different keys run side by side. A key without tasks takes no memory. */
 export function createKeyedQueue(): <Result>(
   key: string,

@@ -28,6 +28,8 @@ export interface UnattendedRequest {
   onTextDelta?: TextDeltaListener;
   /** Timeout of the run. The time in the queue behind earlier runs of the conversation does not count. */
   timeLimitMs: number;
+  /** With this, the run waits some minutes for a model that cannot be reached, and says when that begins and ends. */
+  onWaiting?: (isWaiting: boolean) => void;
   signal?: AbortSignal;
 }
 
@@ -90,6 +92,7 @@ async function work(request: UnattendedRequest, run: ActiveChatRun, sender: Even
     replies: NOBODY,
     isUnattended: true,
     selectedTools: request.tools,
+    onWaiting: request.onWaiting,
     onTextDelta: request.onTextDelta,
   });
 }

@@ -7,7 +7,7 @@ import { createChannelAgentResponder, INTERRUPTED } from './channel-agent';
 import { getChannelConfigs } from './channel-config-store';
 import { type ChannelFactory, ChannelManager } from './channel-manager';
 import { createChannel } from './create-channel';
-import { pause } from './pause';
+import { pause } from '../../shared/pause';
 import { StartRetries } from './retry-starts';
 import { UnansweredMessages } from './unanswered-messages';
 

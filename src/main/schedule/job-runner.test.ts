@@ -40,7 +40,7 @@ beforeEach(async () => {
   limit.ms = undefined;
 });
 
-function run(more: Partial<ScheduleJob> = {}) {
+function run(more: Partial<ScheduleJob> = {}, signal?: AbortSignal, onHold?: (isOnHold: boolean) => void) {
   const job: ScheduleJob = {
     id: 'morning',
     name: 'Morning',
@@ -52,7 +52,7 @@ function run(more: Partial<ScheduleJob> = {}) {
     updatedAt: 0,
     ...more,
   };
-  return runJob(job, new AbortController().signal);
+  return runJob(job, signal ?? new AbortController().signal, onHold);
 }
 
 test('a run is a conversation of its own, with the name, the model and the skills of its job', async () => {
@@ -85,4 +85,11 @@ test('a run that takes too long is stopped and counts as failed', async () => {
   const result = await run();
   expect(result).toMatchObject({ success: false, error: 'Job execution timed out after 7200s' });
   await expect.poll(() => model.openRequests).toBe(0);
+});
+
+test('a run that is cancelled before there was a network leaves no conversation', async () => {
+  await model.close();
+  const cancelling = new AbortController();
+  await run({}, cancelling.signal, (isOnHold) => isOnHold && cancelling.abort());
+  expect(await listSessionsFromJsonl()).toEqual([]);
 });

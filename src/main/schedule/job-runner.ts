@@ -6,6 +6,7 @@ import { log } from '../logging/logger';
 import { whenMcpServersStarted } from '../mcp/mcp-system';
 import { memoryReady } from '../memory/memory-system';
 import { chooseChatModel } from '../model/choose-model';
+import { deleteConversation } from '../sessions/delete-conversation';
 import { createConversation } from '../sessions/session-system';
 import { whenNotesIndexed } from '../vault/open-index';
 
@@ -14,15 +15,22 @@ const logger = log.scope('schedule');
 /** Resolves when everything that the tools of a run need has started or failed. */
 const whenToolsReady = () => Promise.allSettled([whenNotesIndexed(), memoryReady(), whenMcpServersStarted()]);
 
-/** Runs a job once, in a new conversation. Never rejects: a failure is part of the result. */
-export async function runJob(job: ScheduleJob, signal: AbortSignal): Promise<ExecutionResult> {
+/**
+ * Runs a job once, in a new conversation. Never rejects: a failure is part of the result. `onHold` is told when the run
+ * cannot begin yet, because the computer has no network, and when it can.
+ */
+export async function runJob(
+  job: ScheduleJob,
+  signal: AbortSignal,
+  onHold: (isOnHold: boolean) => void = () => {},
+): Promise<ExecutionResult> {
   const jobId = job.id;
   const startedAt = Date.now();
   logger.info('Executing job:', job.name, jobId);
   try {
     // A job that was missed overnight runs right after the start of the program.
     await waitAtMost({ limitMs: STUCK_RUN_MS, signal }, whenToolsReady(), 'The start of the tools');
-    if ((await answer(job, signal)) === 'timed-out') {
+    if ((await answer(job, signal, onHold)) === 'timed-out') {
       const now = Date.now();
       const error = `Job execution timed out after ${STUCK_RUN_MS / 1000}s`;
       return { jobId, startedAt: now, finishedAt: now, success: false, error };
@@ -36,18 +44,26 @@ export async function runJob(job: ScheduleJob, signal: AbortSignal): Promise<Exe
   }
 }
 
-async function answer({ id, name, prompt, modelId, skillIds = [] }: ScheduleJob, signal: AbortSignal) {
+async function answer(job: ScheduleJob, signal: AbortSignal, onHold: (isOnHold: boolean) => void) {
+  const { id, name, prompt, modelId, skillIds = [] } = job;
   const session = await createConversation(name);
   session.appendSessionMeta({ scheduledJobId: id });
   const config = chooseChatModel(modelId);
   if (!config) throw new Error('[schedule] no model configured for job chat');
-  return answerUnattended({
+  let isOnHold = false;
+  const outcome = await answerUnattended({
     session,
     text: prompt,
     config,
     isSkillOffered: (skill) => skillIds.length === 0 || skillIds.includes(skill),
     obeysGoalCommands: true,
     timeLimitMs: STUCK_RUN_MS,
+    onWaiting: (isWaiting) => {
+      isOnHold = isWaiting && session.getMessageCount() <= 1;
+      onHold(isOnHold);
+    },
     signal,
   });
+  if (isOnHold && signal.aborted) await deleteConversation(session.getSessionId()); // it holds the prompt alone
+  return outcome;
 }

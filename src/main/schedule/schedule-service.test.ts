@@ -56,12 +56,23 @@ function store(schedule: JobSchedule, more: Partial<ScheduleJob> = {}): void {
   setScheduleStore({ enabled: true, jobs: [{ ...job, ...times, ...more, ...nextRunAt }] });
 }
 
+interface Playing {
+  runMs?: number;
+  error?: string;
+  isOffline?: () => boolean;
+}
+
 /** Starts the service with runs that take some time and end early when they are aborted. */
-function start({ runMs = 0, error }: { runMs?: number; error?: string } = {}) {
+function start({ runMs = 0, error, isOffline = () => false }: Playing = {}) {
   const runs: number[] = [];
-  const service = new ScheduleService(async ({ id }, signal) => {
+  const service = new ScheduleService(async ({ id }, signal, onHold) => {
     const startedAt = Date.now();
-    runs.push(now());
+    while (isOffline() && !signal.aborted) {
+      onHold?.(true);
+      await new Promise((resolve) => setTimeout(resolve, 1000));
+    }
+    onHold?.(false);
+    if (!signal.aborted) runs.push(now());
     const isOver = (resolve: () => void) => {
       setTimeout(resolve, runMs);
       signal.addEventListener('abort', resolve);
@@ -238,6 +249,61 @@ test('a deletion that is taken back loses neither the place of the job nor its r
   await pass(0);
   expect(runs).toEqual([MIN + 1]);
   expect(service.listJobs().map(({ status }) => status)).toEqual(['done', 'active']);
+});
+
+test('a job that is deleted while it runs comes back with the result of that run', async () => {
+  const { runs, service, create } = start({ runMs: MIN });
+  const job = create(at(MIN));
+  const daily = create(dailyAt9);
+  await pass(9 * HOUR + 1);
+  service.deleteJob(daily.id);
+  await pass(MIN);
+  service.restoreJob(daily);
+  await pass(HOUR);
+  expect(runs).toEqual([MIN, 9 * HOUR]);
+  expect([service.getJob(job.id), service.getJob(daily.id)]).toMatchObject([
+    { status: 'done', runCount: 1 },
+    { status: 'active', runCount: 1, lastResult: { success: true }, nextRunAt: MIDNIGHT + 33 * HOUR },
+  ]);
+});
+
+test('jobs that were missed run four at a time, and those on time do not wait for them', async () => {
+  const jobs = Array.from({ length: 10 }, (_, index) => ({ id: `missed ${index}` }));
+  store(dailyAt9, { nextRunAt: -HOUR });
+  const [stored] = getScheduleStore().jobs;
+  setScheduleStore({ enabled: true, jobs: jobs.map((job) => ({ ...stored!, ...job })) });
+  const { runs, service, create } = start({ runMs: MIN });
+  create(at(10_000));
+  await pass(0);
+  service.deleteJob('missed 9');
+  await pass(HOUR);
+  expect(runs).toEqual([0, 0, 0, 0, 10_000, MIN, MIN, MIN, MIN, 2 * MIN]);
+});
+
+test('a job that waits for the network is still changed and deleted, and runs once there is one', async () => {
+  let isOffline = true;
+  const { runs, service, create } = start({ isOffline: () => isOffline });
+  const [renamed, moved, paused, deleted] = [1, 2, 3, 4].map(() => create({ ...dailyAt9 }));
+  await pass(9 * HOUR + 5000);
+  service.updateJob(renamed!.id, { prompt: 'Work harder', schedule: { ...dailyAt9 } });
+  service.updateJob(moved!.id, { schedule: { kind: 'cron', expr: '0 18 * * *', tz: 'UTC' } });
+  service.pauseJob(paused!.id);
+  service.deleteJob(deleted!.id);
+  isOffline = false;
+  await pass(MIN);
+  expect(runs).toEqual([9 * HOUR + 6000]);
+  expect(service.listJobs().map(({ runCount }) => runCount)).toEqual([1, 0, 0]);
+});
+
+test('a clock that is weeks ahead for a minute ends no one-time job', async () => {
+  const { runs, service, create } = start();
+  const job = create(at(DAY));
+  setClock(30 * DAY);
+  await pass(MIN);
+  expect(service.getJob(job.id)?.status).toBe('done');
+  setClock(HOUR);
+  await pass(DAY);
+  expect([runs, service.getJob(job.id)?.status]).toEqual([[DAY], 'done']);
 });
 
 test('while the service is disabled nothing waits; enabled again, jobs count from then', async () => {

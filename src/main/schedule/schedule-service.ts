@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto';
+import { isDeepStrictEqual } from 'node:util';
 
 import { SCHEDULED_JOBS_CHANGED } from '../../shared/internal-channels';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { replaceById } from '../../shared/replace-by-id';
+import { createLimitedQueue } from '../../shared/task-queue';
 import type {
   CreateJobPayload,
   ExecutionResult,
@@ -22,7 +24,20 @@ import { computeNextRunAt, formatDelay, isDue, reviseNextRunAt, validateSchedule
  */
 const CLOCK_CHECK_MS = 60_000;
 
+/** No timer is as late as this, so the computer was asleep or the program closed. */
+const MISSED_MS = 10_000;
+/** Of the jobs that were missed, because a provider refuses dozens of questions in the same second. */
+const MAX_CATCHING_UP = 4;
+
 const logger = log.scope('schedule');
+
+interface Run {
+  /** It has not asked anything yet, and waits for its turn or for the network. A change of its job cancels it. */
+  isOnHold: boolean;
+  /** Ends it without a result. */
+  cancel: () => void;
+  ended: Promise<void>;
+}
 
 /**
  * Owns the scheduled jobs and runs them when they are due. A job waits for its `nextRunAt` while it is active, not
@@ -36,7 +51,12 @@ export class ScheduleService {
   /** Aborts the runs; aborted itself while the service is stopped. */
   #signal = AbortSignal.abort();
   /** The runs in progress, by job id. */
-  #runs = new Map<string, Promise<void>>();
+  #runs = new Map<string, Run>();
+  readonly #catchUpInTurn = createLimitedQueue(MAX_CATCHING_UP);
+  /** One-time jobs that were too late by the clock. They come back if the clock was wrong. */
+  readonly #expired = new Set<string>();
+  /** Deleted jobs, which a person may want back, with what their last run has brought since. */
+  readonly #deleted = new Map<string, ScheduleJob>();
   #timer?: NodeJS.Timeout;
 
   /** Tests pass in a run of their own. */
@@ -62,7 +82,7 @@ export class ScheduleService {
     logger.info('Stopping service');
     clearTimeout(this.#timer);
     stopping.abort();
-    await Promise.all(this.#runs.values());
+    await Promise.all([...this.#runs.values()].map(({ ended }) => ended));
     this.#save();
   }
 
@@ -96,7 +116,8 @@ export class ScheduleService {
     if (!job) return undefined;
     if (fields.schedule) validateSchedule(fields.schedule);
     const updated = checked({ ...job, ...fields, id, updatedAt: Date.now() });
-    const isRetimed = 'schedule' in fields || 'status' in fields;
+    const isDueStill = this.#cancelHeldRun(id) && hasSameTimes(updated, job);
+    const isRetimed = ('schedule' in fields && !isDueStill) || 'status' in fields;
     const result = isRetimed ? this.#arm(updated) : updated;
     this.#change({ jobs: replaceById(this.#store.jobs, result) });
     logger.info('Updated job:', result.name, id);
@@ -107,7 +128,9 @@ export class ScheduleService {
   deleteJob(id: string): boolean {
     const job = this.getJob(id);
     if (!job) return false;
+    this.#cancelHeldRun(id);
     this.#change({ jobs: this.#store.jobs.filter((other) => other !== job) });
+    this.#deleted.set(id, job);
     logger.info('Deleted job:', job.name, id);
     return true;
   }
@@ -116,9 +139,10 @@ export class ScheduleService {
   restoreJob(deleted: ScheduleJob): ScheduleJob {
     const existing = this.getJob(deleted.id);
     if (existing) return existing;
-    const job = checked(deleted);
+    const job = checked(this.#deleted.get(deleted.id) ?? deleted);
     const jobs = [...this.#store.jobs, job];
     this.#change({ jobs: jobs.toSorted((one, other) => one.createdAt - other.createdAt) });
+    this.#deleted.delete(job.id);
     logger.info('Restored job:', job.name, job.id);
     return job;
   }
@@ -142,6 +166,7 @@ export class ScheduleService {
 
   /** Jobs count from now on when the service is enabled; nothing is caught up. Runs in progress go on. */
   toggleEnabled(enabled: boolean): void {
+    for (const id of this.#runs.keys()) this.#cancelHeldRun(id);
     const jobs = this.#store.jobs.map((job) => this.#arm(job, enabled));
     this.#change({ enabled, jobs });
     logger.debug('Enabled:', enabled);
@@ -202,10 +227,11 @@ export class ScheduleService {
     refreshTimeZone();
     const waiting = () => this.#waitingJobs();
     const now = Date.now();
+    this.#reviveJobs(now);
     for (const job of waiting()) this.#checkJob(job, now);
     this.#save();
     const dueTimes = waiting().flatMap(({ nextRunAt }) => nextRunAt ?? []);
-    if (dueTimes.length === 0) return;
+    if (dueTimes.length === 0 && this.#expired.size === 0) return;
     const wait = Math.min(CLOCK_CHECK_MS, ...dueTimes.map((due) => due - now));
     this.#timer = setTimeout(() => this.#checkClock(), wait).unref();
   }
@@ -217,31 +243,62 @@ export class ScheduleService {
   }
 
   #checkJob(job: ScheduleJob, now: number): void {
-    const { name, nextRunAt = Infinity } = job;
+    const { id, name, nextRunAt = Infinity } = job;
     if (isDue(now, job)) {
       logger.info('Due since', formatDelay(now - nextRunAt), 'and running now:', name);
-      return this.#startRun(job);
+      return this.#startRun(job, now - nextRunAt > MISSED_MS);
     }
     if (nextRunAt <= now) logger.debug('Missed beyond grace, waiting for the next time:', name);
-    return this.#replace(this.#armAt(reviseNextRunAt(now, job), job));
+    const checked = this.#armAt(reviseNextRunAt(now, job), job);
+    if (checked.status === 'done') this.#expired.add(id);
+    return this.#replace(checked);
   }
 
-  #startRun(job: ScheduleJob): void {
-    const signal = this.#signal;
-    const run = this.#runJob(job, signal).then((result) => {
+  /** A clock that shows a date far ahead, if only for a minute, makes one-time jobs look missed. */
+  #reviveJobs(now: number): void {
+    for (const id of this.#expired) {
+      const job = this.getJob(id);
+      if (job?.status !== 'done') this.#expired.delete(id);
+      else if (job.nextRunAt !== undefined && job.nextRunAt > now && job.nextRunAt === dueTimeOf(job, now)) {
+        this.#expired.delete(id);
+        this.#replace({ ...job, status: 'active' });
+      }
+    }
+  }
+
+  #startRun(job: ScheduleJob, isMissed: boolean): void {
+    const cancelling = new AbortController();
+    const signal = AbortSignal.any([this.#signal, cancelling.signal]);
+    const work = async () => {
+      if (signal.aborted) return;
+      run.isOnHold = false;
+      const result = await this.#runJob(job, signal, (isOnHold) => (run.isOnHold = isOnHold));
       if (signal.aborted) return;
       this.#runs.delete(job.id);
       this.#record(job, result);
-    });
+    };
+    const run: Run = { isOnHold: isMissed, cancel: () => cancelling.abort(), ended: Promise.resolve() };
     this.#runs.set(job.id, run);
+    run.ended = isMissed ? this.#catchUpInTurn(work) : work();
+  }
+
+  /** Its job has been changed by a person. If it is still due, it is started anew. Returns whether there was such a run. */
+  #cancelHeldRun(id: string): boolean {
+    const run = this.#runs.get(id);
+    if (!run?.isOnHold) return false;
+    run.cancel();
+    return this.#runs.delete(id);
   }
 
   /** The job may have been changed or deleted during its run. */
   #record(started: ScheduleJob, result: ExecutionResult): void {
-    const job = this.getJob(started.id);
+    const listed = this.getJob(started.id);
+    const job = listed ?? this.#deleted.get(started.id);
     if (job) {
       const lastRun = { lastRunAt: result.startedAt, lastResult: result, runCount: job.runCount + 1 };
-      this.#replace(this.#afterRun({ ...job, ...lastRun }, started));
+      const after = this.#afterRun({ ...job, ...lastRun }, started);
+      if (listed) this.#replace(after);
+      else this.#deleted.set(after.id, after);
       this.#checkClock();
     }
     const { id: jobId, name, notify } = job ?? started;
@@ -258,6 +315,12 @@ export class ScheduleService {
     return hasNewTime ? job : { ...job, status: 'done' };
   }
 }
+
+const dueTimeOf = ({ schedule, startAt }: ScheduleJob, now: number) =>
+  computeNextRunAt(now, schedule, startAt);
+
+const hasSameTimes = (one: ScheduleJob, other: ScheduleJob) =>
+  isDeepStrictEqual([one.schedule, one.startAt], [other.schedule, other.startAt]);
 
 /** Node reads the time zone of a travelling computer only at its start, and again when this variable changes. */
 function refreshTimeZone(): void {

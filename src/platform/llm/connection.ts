@@ -64,6 +64,13 @@ export async function post(
   }
 }
 
+/** No address in the DNS, no route, or nobody who accepts the connection. `fetch` itself gives some codes without a text. */
+const UNREACHABLE = /(getaddrinfo|connect) E[A-Z_]+|Connect Timeout Error|: E[A-Z_]+$/;
+
+/** Whether a call has failed before it reached the endpoint, by its error message: nothing was asked, and nothing paid. */
+export const isUnreachable = (problem = ''): boolean =>
+  problem.startsWith('Network request failed') && UNREACHABLE.test(problem);
+
 /** Reads a reply up to the given length. */
 export async function readWhole(response: Response, maxLength = MAX_ANSWER_LENGTH): Promise<string> {
   let whole = '';

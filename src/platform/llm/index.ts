@@ -12,6 +12,7 @@
  */
 export { emptyAnswer, type AnswerDelta } from './answer';
 export { checkedKey, completeChat, streamChat, type AnswerEvent, type CallOptions } from './chat';
+export { isUnreachable } from './connection';
 export {
   NO_USAGE,
   textOfMessage,

@@ -23,6 +23,7 @@ import {
   estimateMessageTokens,
   estimateSystemOverhead,
 } from '../../model/token-estimation';
+import { streamChatWhenReachable } from '../../model/wait-for-model';
 import { activeChatRuns, type ActiveChatRun } from '../../sessions/active-chat-runs';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { getAutoCompactTokenThreshold } from '../../settings/config-store';
@@ -67,6 +68,8 @@ export interface AgentChat {
   onQuestionStored?: () => void;
   /** Nobody can answer the questions of the agent. */
   isUnattended?: boolean;
+  /** With this, the run waits some minutes for a model that cannot be reached, and says when that begins and ends. */
+  onWaiting?: (isWaiting: boolean) => void;
   /** Absent or empty means every tool. */
   selectedTools?: readonly string[];
   /** Id of the message that the window already shows for the answer. */
@@ -247,7 +250,7 @@ function reportUsage({ run, sender, session, config }: AgentChat, usage: Usage):
   if (used > 0) sender.send(IPC_CHANNELS.AI_TOKEN_USAGE, { sessionId: run.sessionId, used, total });
 }
 
-function modelCallOf({ config }: AgentChat, trace: LangfuseTrace): AgentOptions['stream'] {
+function modelCallOf({ config, onWaiting }: AgentChat, trace: LangfuseTrace): AgentOptions['stream'] {
   const { apiKey, baseURL } = resolveProviderConfig(config);
   const headers = requestHeaders('Marigrove AI Lab');
   return (model, context, options) => {
@@ -257,6 +260,9 @@ function modelCallOf({ config }: AgentChat, trace: LangfuseTrace): AgentOptions[
       modelParameters: { temperature: 0.7 }, // only for comparing traces; the request does not set it
       metadata: { provider: baseURL },
     });
-    return streamChat(model, context, { ...options, apiKey, headers, takenIds: callIds });
+    const call = { ...options, apiKey, headers, takenIds: callIds };
+    return onWaiting
+      ? streamChatWhenReachable(model, context, call, onWaiting)
+      : streamChat(model, context, call);
   };
 }

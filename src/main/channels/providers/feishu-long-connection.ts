@@ -2,7 +2,7 @@ import type { WSClient } from '@larksuiteoapi/node-sdk';
 
 import { hideSecrets } from '../../../platform/http';
 import { messageOf } from '../../../shared/values';
-import { pause } from '../pause';
+import { pause } from '../../../shared/pause';
 import type { FeishuEvent } from './feishu-event';
 
 interface LongConnectionOptions {

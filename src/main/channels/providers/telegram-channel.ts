@@ -6,7 +6,7 @@ import { isOnAccessList, refusalHint } from '../access-list';
 import { BaseChannel, type OnInbound, timeCheck } from '../base-channel';
 import { closeChannelSession, findOrCreateChannelSession } from '../channel-conversation';
 import { takeChoiceOptions } from '../choice-registry';
-import { pause } from '../pause';
+import { pause } from '../../../shared/pause';
 import type { InboundAttachment, InboundMessage, MessageTarget, OutboundMessage, Reaction } from '../types';
 import {
   describeMedia,
