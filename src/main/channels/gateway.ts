@@ -1,4 +1,5 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { pause } from '../../shared/pause';
 import type { ChannelConfig, ChannelPlatform, ChannelStatus } from '../../shared/types/im-channels';
 import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/current-vault';
@@ -7,7 +8,6 @@ import { createChannelAgentResponder, INTERRUPTED } from './channel-agent';
 import { getChannelConfigs } from './channel-config-store';
 import { type ChannelFactory, ChannelManager } from './channel-manager';
 import { createChannel } from './create-channel';
-import { pause } from '../../shared/pause';
 import { StartRetries } from './retry-starts';
 import { UnansweredMessages } from './unanswered-messages';
 

@@ -1,5 +1,5 @@
-import { createTaskQueue } from '../../shared/task-queue';
 import { pause } from '../../shared/pause';
+import { createTaskQueue } from '../../shared/task-queue';
 
 /** Rate limit: runs tasks one after another, with a minimum time between the starts of two. */
 export class SendThrottler {

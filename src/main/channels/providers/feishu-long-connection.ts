@@ -1,8 +1,8 @@
 import type { WSClient } from '@larksuiteoapi/node-sdk';
 
 import { hideSecrets } from '../../../platform/http';
-import { messageOf } from '../../../shared/values';
 import { pause } from '../../../shared/pause';
+import { messageOf } from '../../../shared/values';
 import type { FeishuEvent } from './feishu-event';
 
 interface LongConnectionOptions {

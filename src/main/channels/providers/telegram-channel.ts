@@ -1,3 +1,4 @@
+import { pause } from '../../../shared/pause';
 import { createKeyedQueue } from '../../../shared/task-queue';
 import type { ChannelConfig, ChannelTestResult } from '../../../shared/types/im-channels';
 import { log } from '../../logging/logger';
@@ -6,7 +7,6 @@ import { isOnAccessList, refusalHint } from '../access-list';
 import { BaseChannel, type OnInbound, timeCheck } from '../base-channel';
 import { closeChannelSession, findOrCreateChannelSession } from '../channel-conversation';
 import { takeChoiceOptions } from '../choice-registry';
-import { pause } from '../../../shared/pause';
 import type { InboundAttachment, InboundMessage, MessageTarget, OutboundMessage, Reaction } from '../types';
 import {
   describeMedia,

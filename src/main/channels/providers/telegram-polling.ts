@@ -1,6 +1,6 @@
+import { pause } from '../../../shared/pause';
 import { messageOf } from '../../../shared/values';
 import { log } from '../../logging/logger';
-import { pause } from '../../../shared/pause';
 import { OFFSET_LIFETIME_MS, readTelegramOffset, saveTelegramOffset } from '../telegram-offset-store';
 import type { TelegramTransport } from './telegram-transport';
 import type { TelegramUpdate } from './telegram-types';

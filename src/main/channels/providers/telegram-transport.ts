@@ -1,8 +1,8 @@
 import { failureMessage, hideSecrets, type HttpRequest, sendRequest } from '../../../platform/http';
+import { pause } from '../../../shared/pause';
 import type { ChannelConfig } from '../../../shared/types/im-channels';
 import { parseRecord } from '../../../shared/values';
 import { credentialOf } from '../base-channel';
-import { pause } from '../../../shared/pause';
 import { serviceAddress } from '../service-address';
 import { SendThrottler } from '../throttler';
 import type { InlineKeyboard } from '../types';
