@@ -4,6 +4,7 @@ import { load } from 'sqlite-vec';
 import { ensureMemoryDb, insertMemoryEntry, type MemoryDb } from '../../src/main/memory/store/memory-db';
 import { newMemoryEntry } from '../../src/main/memory/store/memory-entry-utils';
 import { memoryThread } from '../../src/main/memory/store/memory-thread';
+import { runSearch } from '../../src/main/memory/search/search-runner';
 import { ftsUpsert, insertVector } from '../../src/main/memory/store/vector-store';
 
 const DIMENSIONS = 1536;
@@ -47,7 +48,7 @@ export function fillMemory(vault: string, count: number): { db: MemoryDb; questi
 }
 
 export const recall = (db: MemoryDb, { text, vector }: Question) =>
-  memoryThread(db)('search', text, { vector, model: MODEL }, {});
+  runSearch(db, { query: text, embedding: { vector, model: MODEL } });
 
 export const listMemories = (db: MemoryDb) => memoryThread(db)('listItems');
 

@@ -12,6 +12,7 @@ import { exportDbToFiles } from './notes/export-notes';
 import { getMemoryDir, getMemoryFsContext, setMemoryFsContext } from './notes/memory-notes';
 import { stopMemoryFileWatcher } from './notes/watch-notes';
 import { stopIndexing, updateIndex } from './search/memory-index';
+import { stopSearching } from './search/search-runner';
 import {
   closeMemoryDb,
   ensureMemoryDb,
@@ -95,7 +96,7 @@ function openMemory(vaultPath: string) {
       const db = getMemoryDb();
       if (db) {
         await refreshAggregatesNow();
-        await stopMemoryThread(db);
+        await Promise.all([stopMemoryThread(db), stopSearching()]);
       }
       setMemoryFsContext(null);
       closeMemoryDb();

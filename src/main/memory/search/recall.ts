@@ -6,10 +6,10 @@ import {
   type MemoryDb,
   type MemorySummary,
 } from '../store/memory-db';
-import { memoryThread } from '../store/memory-thread';
 import { resolveEmbeddingProvider } from './embedding-service';
 import { selectWithinBudget, type BudgetedMemory } from './memory-budget';
 import { embedQuery, updateIndex } from './memory-index';
+import { runSearch } from './search-runner';
 import type { Embedding, SearchOptions } from './search-store';
 
 const logger = log.scope('memory');
@@ -19,13 +19,13 @@ export async function hybridSearch(
   db: MemoryDb,
   query: string,
   embeddingModelId: string | null,
-  opts: SearchOptions = {},
+  options?: SearchOptions,
   signal?: AbortSignal,
 ): Promise<HybridHit[]> {
   if (!query.trim()) return [];
   const embedding = embeddingModelId ? await embed(query, embeddingModelId, signal) : undefined;
   signal?.throwIfAborted();
-  const { hits, problems, isOutdated } = await memoryThread(db)('search', query, embedding, opts);
+  const { hits, problems, isOutdated } = await runSearch(db, { query, embedding, options });
   for (const problem of problems) logger.warn(problem);
   if (isOutdated) void updateIndex();
   return hits;

@@ -13,6 +13,12 @@ export interface Embedding {
   model: string;
 }
 
+export interface SearchRequest {
+  query: string;
+  embedding?: Embedding;
+  options?: SearchOptions;
+}
+
 export interface FoundMemories {
   hits: HybridHit[];
   /** Errors of one of the two searches, for the log. */

@@ -18,7 +18,8 @@ export function onMemoryDamage(report: (error: unknown) => void): void {
 
 /**
  * Worker thread with its own connection to the same database. Starts with the first request. Throws when the disk of the
- * vault has been unplugged, because reading a memory-mapped file that is gone ends the whole program (SIGBUS).
+ * vault has been unplugged, because the shared index of the write-ahead log is mapped into memory, and reading a mapped
+ * file that is gone ends the whole program (SIGBUS).
  */
 export function memoryThread(db: MemoryDb): MemoryThread['ask'] {
   if (!existsSync(dirname(db.name)) || isMemoryDbReplaced()) {

@@ -8,7 +8,7 @@ import { type GovernanceReport, runGovernance } from '../consolidation/memory-go
 import { findNotes, type FoundNotes } from '../notes/find-notes';
 import { aggregate } from '../notes/memory-files';
 import { writeAggregateFiles } from '../notes/memory-notes';
-import { searchStore, type Embedding, type FoundMemories, type SearchOptions } from '../search/search-store';
+import { searchStore, type FoundMemories, type SearchRequest } from '../search/search-store';
 import { toDims } from './dims-migration';
 import {
   closeMemoryDb,
@@ -33,7 +33,6 @@ import { createVectorTables, ftsUpsert, insertVector } from './vector-store';
  */
 export type MemoryTasks = typeof tasks;
 
-const MAPPED_BYTES = 2 ** 30;
 /** For the line number of each memory in a prompt. */
 const NUMBER_TOKENS = 4;
 
@@ -43,11 +42,10 @@ let db: MemoryDb;
 const tasks = {
   open() {
     db = ensureMemoryDb(vaultPath, null);
-    db.pragma(`mmap_size = ${MAPPED_BYTES}`); // memory-mapped reads halve the search time
     db.pragma('synchronous = NORMAL'); // index data can be rebuilt after a power failure
   },
 
-  search: (query: string, embedding: Embedding | undefined, options: SearchOptions): FoundMemories =>
+  search: ({ query, embedding, options }: SearchRequest): FoundMemories =>
     searchStore(db, query, embedding, options),
 
   listItems: (): MemoryItem[] => listShownEntries(db).map(entryToMemoryItem),
