@@ -1,10 +1,10 @@
 import Database from 'better-sqlite3';
 import { load } from 'sqlite-vec';
 
+import { runSearch } from '../../src/main/memory/search/search-runner';
 import { ensureMemoryDb, insertMemoryEntry, type MemoryDb } from '../../src/main/memory/store/memory-db';
 import { newMemoryEntry } from '../../src/main/memory/store/memory-entry-utils';
 import { memoryThread } from '../../src/main/memory/store/memory-thread';
-import { runSearch } from '../../src/main/memory/search/search-runner';
 import { ftsUpsert, insertVector } from '../../src/main/memory/store/vector-store';
 
 const DIMENSIONS = 1536;
