@@ -2,6 +2,7 @@ import { event, request } from './channel';
 import type { StreamChatConfig } from './types/chat';
 import type { SessionMeta } from './types/conversations';
 import type { ImageRef } from './types/messages';
+import type { PointerArea } from './wire';
 
 /** A queued message: sent when the agent has finished its current reply. */
 export interface QueuedSend {
@@ -68,3 +69,6 @@ export const KEEP_DRAFTS = request<[changes: DraftChange[]], void>('draft:keep')
 
 /** Something has changed that the window did not ask for: a scheduled job has run, or its next time was missed. */
 export const SCHEDULED_JOBS_CHANGED = event('schedule:jobs-changed');
+
+/** Where the companion's window takes the pointer; beside these areas, clicks go to the window below. */
+export const PET_POINTER_AREAS = request<[areas: PointerArea[]], void>('pet:pointer-areas');

@@ -43,6 +43,9 @@ export interface WorkArea {
   height: number;
 }
 
+/** A part of a floating window that takes the pointer, in pixels of the screen from the window's top left corner. */
+export type PointerArea = WorkArea;
+
 export type FromPage =
   | [kind: 'request', id: number, channel: string, args: unknown[]]
   | [kind: 'file path', id: number]

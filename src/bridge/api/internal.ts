@@ -2,6 +2,7 @@ import {
   ENQUEUE_SEND,
   KEEP_DRAFTS,
   PAGE_IS_LISTENING,
+  PET_POINTER_AREAS,
   QUEUED_SEND_STARTED,
   READ_DRAFTS,
   REMOVE_QUEUED_SEND,
@@ -23,6 +24,7 @@ export const createInternalApi = ({ on, request }: Transport) => ({
   onScheduledJobsChanged: on(SCHEDULED_JOBS_CHANGED),
   readDrafts: request(READ_DRAFTS),
   keepDrafts: request(KEEP_DRAFTS),
+  setPointerAreas: request(PET_POINTER_AREAS),
 });
 
 export type InternalApi = ReturnType<typeof createInternalApi>;

@@ -1,5 +1,6 @@
+import { PET_POINTER_AREAS } from '../../shared/internal-channels';
 import { IPC_CHANNELS, PET_SHOW_MAIN_WINDOW } from '../../shared/ipc-channels';
-import { handle } from '../ipc/handle';
+import { handle, handleFrom } from '../ipc/handle';
 import { getMainWindow } from '../ipc/main-window';
 import { getPetConfig, setPetConfig } from '../settings/config-store';
 import { showMainWindow } from '../window/tray';
@@ -39,6 +40,7 @@ export function registerPetHandlers(): void {
     if (window) showMainWindow(window);
     return true;
   });
+  handleFrom(PET_POINTER_AREAS, (window, areas) => window.setPointerAreas(areas));
 
   handle(IPC_CHANNELS.PET_CHAT_UPDATE, (item: unknown) => {
     if (!isPetChatItem(item)) return false;

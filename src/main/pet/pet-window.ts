@@ -4,6 +4,7 @@ import type { Desktop, DesktopWindow } from '../../platform/desktop';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { calculatePetWindowPosition } from '../../shared/pet-package';
 import type { PetLibraryState } from '../../shared/types/pet';
+import type { WorkArea } from '../../shared/wire';
 import { log } from '../logging/logger';
 import { getPetConfig } from '../settings/config-store';
 import { getDesktop } from '../window/desktop';
@@ -18,6 +19,16 @@ const MAIN_WINDOW_PAINTS_WITHIN_MS = 5_000;
 
 let petWindow: DesktopWindow | undefined;
 
+/** In a narrower window the composer reaches below the pet, which would stand on its buttons Send and Stop. */
+const WIDTH_BESIDE_COMPOSER = 1_500;
+const COMPOSER_HEIGHT = 100;
+
+function place(workArea: WorkArea): { x: number; y: number } {
+  const corner = calculatePetWindowPosition({ workArea, window: SIZE, margin: MARGIN });
+  if (workArea.width >= WIDTH_BESIDE_COMPOSER) return corner;
+  return { x: corner.x + MARGIN, y: corner.y - COMPOSER_HEIGHT };
+}
+
 /** Opens the pet window, or shows the open one. */
 export function createPetWindow(): void {
   if (petWindow) return petWindow.show();
@@ -25,7 +36,7 @@ export function createPetWindow(): void {
     ...SIZE,
     title: 'Marigrove Companion',
     isFloating: true,
-    place: (workArea) => calculatePetWindowPosition({ workArea, window: SIZE, margin: MARGIN }),
+    place,
     query: 'windowType=pet',
     marks: ['--window-type=pet'],
     frameColor: getOverlayColors(resolveIsDark()).color,

@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { PAGE_ORIGIN } from '../../shared/wire';
+import { PAGE_ORIGIN, type PointerArea } from '../../shared/wire';
 import { type BrowserProcess, startBrowserProcess } from './browser-process';
 import type { DevtoolsPipe, DevtoolsSession } from './devtools-pipe';
 import { allowLocalNetwork } from './site-permissions';
@@ -28,6 +28,7 @@ export interface FreshPage {
   gone: Promise<unknown>;
   /** The window has no frame and is above all others. */
   isFloating?: boolean;
+  setPointerAreas?: (areas: PointerArea[]) => void;
 }
 
 export interface Browser {

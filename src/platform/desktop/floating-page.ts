@@ -1,10 +1,11 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { delimiter, join } from 'node:path';
 
-import type { WorkArea } from '../../shared/wire';
+import type { PointerArea, WorkArea } from '../../shared/wire';
 import { type FreshPage, WINDOW_ARGUMENTS } from './browser';
 import { type BrowserProcess, startBrowserProcess } from './browser-process';
 import type { DevtoolsPipe, DevtoolsSession } from './devtools-pipe';
+import { openFloatingWindow } from './system/floating-window';
 
 /**
  * A window without a frame, transparent, above all others and on every workspace. Chromium offers it only to packaged
@@ -56,7 +57,13 @@ export async function openFloatingPage(options: FloatingPageOptions): Promise<Fr
     pipe.on('Target.targetDestroyed', ({ targetId }: Target) => targetId === page.targetId && resolve()),
   );
   void closed.then(() => pipe.tell('Browser.close'));
-  return { pipe, ...page, isFloating: true, gone: Promise.race([closed, ended]) };
+  const gone = Promise.race([closed, ended]);
+  const { appId, ...target } = page;
+  const window = openFloatingWindow(`crx_${appId}`);
+  void gone.then(async () => (await window)?.close());
+  const setPointerAreas = (areas: PointerArea[]) =>
+    void window.then((floating) => floating?.setPointerAreas(areas));
+  return { pipe, ...target, isFloating: true, gone, setPointerAreas };
 }
 
 async function writeApp({ folder, title }: FloatingPageOptions): Promise<string> {
@@ -135,7 +142,7 @@ async function openWindow(pipe: DevtoolsPipe, options: FloatingPageOptions) {
   };
   const opened = attach(pipe, ({ url }) => url.endsWith(`/${BLANK_PAGE}`));
   await run(`void chrome.app.window.create('${BLANK_PAGE}', ${JSON.stringify(look)})`);
-  return opened;
+  return { ...(await opened), appId: await run<string>('chrome.runtime.id') };
 }
 
 /** Waits for a target and attaches to it. Rejects when it does not appear in time. */

@@ -29,7 +29,10 @@ interface ThrownException {
 }
 
 /** Loads our page into a new window. Only calls from this page are accepted, not those from frames in it. */
-export function loadPage({ pipe, targetId, session, gone }: FreshPage, options: PageOptions) {
+export function loadPage(
+  { pipe, targetId, session, gone, setPointerAreas }: FreshPage,
+  options: PageOptions,
+) {
   let contextId: number | undefined;
   let link: PageLink | undefined;
 
@@ -70,6 +73,7 @@ export function loadPage({ pipe, targetId, session, gone }: FreshPage, options: 
   return {
     gone,
     load,
+    setPointerAreas,
     bringToFront: () => session.tell('Page.bringToFront'),
     close: () => pipe.tell('Target.closeTarget', { targetId }),
     async setBounds(...steps: object[]): Promise<void> {

@@ -1,5 +1,5 @@
 import type { EventChannel } from '../../shared/channel';
-import type { WorkArea } from '../../shared/wire';
+import type { PointerArea, WorkArea } from '../../shared/wire';
 
 /** Incremental update: the payload equals the one sent before it, except for text appended to one of its strings. */
 export interface Growth {
@@ -57,6 +57,8 @@ export interface DesktopWindow extends EventSink {
   onShortcut(keys: string[], listener: (key: string) => void): void;
   /** The colour of the window's frame, where the system lets us choose it, and of the window while its page loads. */
   setFrameColor(color: string): void;
+  /** A floating window takes clicks only in these areas, where the desktop can do that; others take them everywhere. */
+  setPointerAreas(areas: PointerArea[]): void;
 }
 
 export interface WindowOptions {

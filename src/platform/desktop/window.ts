@@ -204,6 +204,7 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
       shell.saveFrameColor(frameColor);
       link?.send(['look', start.look]);
     },
+    setPointerAreas: (areas) => onPage((page) => page.setPointerAreas?.(areas)),
   };
   if (options.frameColor) shell.saveFrameColor(options.frameColor);
   return window;

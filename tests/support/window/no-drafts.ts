@@ -8,6 +8,7 @@ beforeEach(async () => {
   window.internal = {
     readDrafts: async () => ({ vaultPath: '/vault', general: {}, ofVault: {} }),
     keepDrafts: async () => {},
+    setPointerAreas: async () => {},
   } as Partial<InternalApi> as InternalApi;
   await loadDrafts();
 });

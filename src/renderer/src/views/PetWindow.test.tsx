@@ -1,9 +1,15 @@
-import { fireEvent, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
 import { playBridge } from '../../../../tests/support/window/played-bridge';
 import type { PetChatItem } from '../../../shared/types/pet';
-import { compactText, continueText, latestPart, normalizeState } from '../components/pet/pet-bubble-text';
+import {
+  compactText,
+  continueText,
+  latestPart,
+  normalizeState,
+  plainText,
+} from '../components/pet/pet-bubble-text';
 import { PetWindow } from './PetWindow';
 
 const item = (updatedAt: number, more: Partial<PetChatItem> = {}): PetChatItem => ({
@@ -22,7 +28,7 @@ test('an open bubble stays open and in place while the answer grows, and is unre
   const head = await screen.findByRole('button', { name: '阿棘执笔中' });
   const text = () => container.querySelector('.pet-text')?.textContent;
   const isUnread = () => container.querySelector('.pet-unread') !== null;
-  expect([text(), isUnread()]).toEqual(['Here is the plan. Water it daily...', true]);
+  expect([text(), isUnread()]).toEqual(['Here is the plan. Water it daily. Wa...', true]);
   fireEvent.click(head);
   expect([text()?.length, isUnread()]).toEqual([65, false]);
 
@@ -32,6 +38,18 @@ test('an open bubble stays open and in place while the answer grows, and is unre
 
   fireEvent.click(screen.getByTitle('关闭这条消息'));
   expect([text(), bridge.callsOf('petChatClear')]).toEqual([undefined, [['chat:a']]]);
+
+  // The chat sends the answer again when its conversation is opened again.
+  const isOpenAfter = async (next: PetChatItem) => {
+    await act(async () => bridge.fire('onPetChatState', { items: [next] }));
+    return container.querySelector('.pet-bubble') !== null;
+  };
+  expect(await isOpenAfter(item(4, { status: 'ready', updatedAt: 9 }))).toBe(false);
+  expect(await isOpenAfter(item(4, { status: 'submitted', updatedAt: 10 }))).toBe(true);
+  fireEvent.click(screen.getByTitle('关闭这条消息'));
+  expect(await isOpenAfter(item(1, { updatedAt: 11 }))).toBe(false);
+  expect(await isOpenAfter(item(2, { status: 'ready', updatedAt: 12 }))).toBe(false);
+  expect(await isOpenAfter(item(3, { status: 'ready', updatedAt: 13 }))).toBe(true);
 });
 
 test('a click on the pet asks for one line, only with the smart companion on and a model chosen', async () => {
@@ -73,6 +91,15 @@ test.each([
   ['a'.repeat(36), 'a'.repeat(36)],
   ['a'.repeat(37), `${'a'.repeat(36)}...`],
 ])('%j is shown in short as %j', (text, short) => expect(compactText(text)).toBe(short));
+
+test.each([
+  [
+    '**Bold** and `code`: see [the notes](https://a.b/c) and [half](https://a.',
+    'Bold and code: see the notes and half',
+  ],
+  ['```bash grep -rn x . ``` ## Next', 'grep -rn x . Next'],
+  ['| Kind | Notes | | --- | ---: | | snake_case | 2 * 3 |', 'Kind Notes snake_case 2 * 3'],
+])('%j reads %j without its signs', (markdown, text) => expect(plainText(markdown)).toBe(text));
 
 test.each([
   ['A short answer. It is shown from its beginning.', 'A short answer. It is shown from its beginning.'],

@@ -1,12 +1,13 @@
 import { AppWindow, EyeOff } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 
 import type { PetChatItem, PetChatState } from '../../../shared/types/pet';
 import { BrambleCreaturePet } from '../components/pet/BrambleCreaturePet';
-import { continueText, normalizeState, statusText } from '../components/pet/pet-bubble-text';
+import { continueText, normalizeState, statusText, staysClosed } from '../components/pet/pet-bubble-text';
 import { PetBubble } from '../components/pet/PetBubble';
 import { useCompanionLine } from '../components/pet/useCompanionLine';
 import { useDragWindow } from '../components/pet/useDragWindow';
+import { usePointerAreas } from '../components/pet/usePointerAreas';
 
 const NAME = '阿棘';
 
@@ -17,15 +18,20 @@ export function PetWindow() {
   const [read, setRead] = useState<ReadonlySet<string>>(new Set());
   const speak = useCompanionLine((line) => setItems([line]));
   const { isDragged, handlers } = useDragWindow(() => void speak());
+  const closed = useRef(new Map<string, PetChatItem>());
+  const page = useRef<HTMLElement>(null);
+  usePointerAreas(page);
   const [item] = items;
 
   useEffect(() => {
-    const show = (state: PetChatState) =>
+    const show = (state: PetChatState) => {
+      const open = state?.items?.filter((next) => !staysClosed(closed.current, next));
       setItems(([shown]) =>
-        normalizeState(state).map((next) =>
+        normalizeState({ items: open }).map((next) =>
           next.id === shown?.id ? { ...next, text: continueText(shown.text, next.text) } : next,
         ),
       );
+    };
     window.api.petGetChatState().then(show, () => {});
     return window.api.onPetChatState(show);
   }, []);
@@ -40,12 +46,13 @@ export function PetWindow() {
   };
   const dismiss = (dismissed: PetChatItem) => {
     toggle(dismissed, false);
+    closed.current.set(dismissed.id, dismissed);
     setItems([]);
     window.api.petChatClear(dismissed.id).catch(() => {}); // answers with the next newest item
   };
 
   return (
-    <main className="pet-window">
+    <main ref={page} className="pet-window">
       {item && (
         <PetBubble
           key={item.id} // not of the version, or an open bubble would lose its place with each update

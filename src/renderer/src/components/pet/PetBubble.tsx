@@ -2,7 +2,7 @@ import { MessageCircle, X } from 'lucide-react';
 
 import type { PetChatItem } from '../../../../shared/types/pet';
 import { BasicPetMarkdown } from './BasicPetMarkdown';
-import { compactText, latestPart, statusText } from './pet-bubble-text';
+import { compactText, latestPart, plainText, statusText } from './pet-bubble-text';
 
 interface Props {
   item: PetChatItem;
@@ -20,7 +20,11 @@ export const PetBubble = ({ item, isExpanded, isUnread, onToggle, onDismiss }: P
       <span>{statusText(item)}</span>
       {isUnread && <i className="pet-unread" />}
     </button>
-    <BasicPetMarkdown content={isExpanded ? item.text : compactText(latestPart(item.text))} />
+    {isExpanded ? (
+      <BasicPetMarkdown content={item.text} />
+    ) : (
+      <p className="pet-text">{shortText(item.text)}</p>
+    )}
     <button
       type="button"
       className="pet-bubble-close"
@@ -34,3 +38,5 @@ export const PetBubble = ({ item, isExpanded, isUnread, onToggle, onDismiss }: P
     </button>
   </div>
 );
+
+const shortText = (text: string): string => compactText(plainText(latestPart(text)) || plainText(text));

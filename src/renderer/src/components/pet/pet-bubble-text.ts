@@ -20,12 +20,38 @@ const isItem = (value: unknown): value is PetChatItem =>
 export const compactText = (text: string): string =>
   shorten(text.replace(/\s+/g, ' ').trim(), PREVIEW_LENGTH);
 
+/** Markdown without its signs. A text that was cut in the middle may hold half a link or an open code block. */
+export const plainText = (markdown: string): string =>
+  markdown
+    .replace(/!?\[([^\]]*)\]\([^)]*\)?/g, '$1')
+    .replace(/```\S*|~~|`/g, '')
+    .replace(/\|[\s|:-]*/g, ' ') // the cells of a table
+    .replace(/(?<!\S)(#+|>)\s|^\s*[-*+]\s/g, '')
+    .replace(/(?<![\p{L}\d])[*_]+(?=\S)|(?<=\S)[*_]+(?![\p{L}\d])|\*{2,}/gu, '')
+    .replace(/\s+/g, ' ')
+    .trim();
+
 /** What a long answer says now, from the beginning of a sentence; a short one from its own beginning. */
 export function latestPart(text: string): string {
   const end = endOf(text, SENT_LENGTH);
   if (end.length < SENT_LENGTH - 1) return text;
   const sentence = /[.!?]\s+|[。！？]\s*/.exec(end);
   return (sentence && end.slice(sentence.index + sentence[0].length)) || end;
+}
+
+/**
+ * True while an item only repeats or continues a bubble that was closed: it stays closed until the next question or
+ * another text. `closed` holds the last item of each closed bubble.
+ */
+export function staysClosed(closed: Map<string, PetChatItem>, item: PetChatItem): boolean {
+  const last = closed.get(item?.id);
+  if (!last) return false;
+  const isSame = last.status === item.status && last.text.endsWith(item.text); // only the end is sent
+  const isNextQuestion = item.status === 'submitted' && last.status !== 'submitted';
+  const isSameAnswer = last.status !== 'ready' && last.status !== 'error' && !isNextQuestion;
+  if (isSame || isSameAnswer) closed.set(item.id, item);
+  else closed.delete(item.id);
+  return isSame || isSameAnswer;
 }
 
 export function statusText({ status }: Pick<PetChatItem, 'status'>): string {
