@@ -33,7 +33,10 @@ export async function openFloatingWindow(windowClass: string) {
   const display = await connectXDisplay();
   if (!display) return undefined;
   const window = await findWindow(display, windowClass);
-  if (!window) return void display.close();
+  if (!window) {
+    display.close();
+    return undefined;
+  }
   refuseKeyboard(display, window);
   await leaveTaskBar(display, window);
   return {
