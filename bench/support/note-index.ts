@@ -1,5 +1,4 @@
 import { openForUntrustedSql, type Row } from '../../src/main/vault/note-index/outside-query';
-import { CANDIDATES, findNotes } from '../../src/main/vault/note-index/quick-open';
 import { VaultIndexer as ProgramIndexer } from '../../src/main/vault/note-index/vault-indexer';
 
 let newest: ProgramIndexer | undefined;
@@ -35,5 +34,4 @@ export class VaultIndexer {
   }
 }
 
-export const searchQuery = (text: string, count: number) =>
-  findNotes(text, newest?.recentNotes(CANDIDATES) ?? [], count);
+export const searchQuery = async (text: string, count: number) => newest?.findNotes(text, count);

@@ -8,6 +8,7 @@ import { createTaskQueue } from '../../../shared/task-queue';
 import { makeFolder, requireVaultFolder } from '../files/vault-folder';
 import { resolveVaultPath } from '../files/vault-path';
 import { openNoteDatabase, type NoteDatabase } from './database';
+import { createNoteFinder } from './find-notes';
 import { createNoteWriter, type NoteWriter } from './note-writer';
 import { readNote, wholeMilliseconds } from './read-note';
 import { syncNotes, type SyncReport } from './sync-notes';
@@ -23,6 +24,7 @@ export type IndexTasks = typeof tasks;
 const { vaultPath, dbPath } = workerData as IndexPlace;
 let db: NoteDatabase;
 let writer: NoteWriter;
+let find: ReturnType<typeof createNoteFinder>;
 let stopping = new AbortController();
 const enqueue = createTaskQueue();
 const changedMeanwhile = new Set<string>();
@@ -32,6 +34,7 @@ const tasks = {
     makeFolder(dirname(dbPath), vaultPath);
     db = openNoteDatabase(dbPath);
     writer = createNoteWriter(db);
+    find = createNoteFinder(db);
   },
 
   sync(): Promise<SyncReport> {
@@ -57,6 +60,8 @@ const tasks = {
     writer.remove([path]);
     changedMeanwhile.add(path);
   },
+
+  findNotes: (query: string, count: number, lastFolder?: string) => find(query, count, lastFolder),
 
   /** Integrity check. It takes seconds in a large vault, so run it only after an error. */
   isSound: () => db.pragma('quick_check(1)', { simple: true }) === 'ok',

@@ -7,11 +7,6 @@ import type { NoteSlice } from '../../../shared/types/notes';
 import { normalizeRelativePath } from '../notes/note-figures';
 import type { NoteTreeRow } from './note-index-types';
 
-export interface RecentNote {
-  path: string;
-  mtimeMs: number;
-}
-
 const TREE_ROWS_PER_STEP = 100;
 const BUSY_TIMEOUT_MS = 100;
 
@@ -29,9 +24,6 @@ export function openNoteLookups(dbPath: string) {
     SELECT path, name, folder_full, mtime_ms, title, cover_ref, preview,
       (SELECT group_concat(tag, char(10)) FROM note_tags t WHERE t.path = n.path) AS tag_lines
     FROM notes n WHERE path > ? ORDER BY path LIMIT ?`);
-  const newest = db.prepare<[number], RecentNote>(
-    'SELECT path, mtime_ms AS mtimeMs FROM notes ORDER BY mtime_ms DESC LIMIT ?',
-  );
   // Order of preference: the exact path, then a note of exactly that name, then a match of the LIKE pattern.
   const linked = db
     .prepare<{ file: string }, string>(
@@ -41,7 +33,6 @@ export function openNoteLookups(dbPath: string) {
        LIMIT 1`,
     )
     .pluck();
-  let recent: { version: unknown; limit: number; notes: RecentNote[] } | undefined;
 
   return {
     status: () => ({ noteCount: count.get() ?? 0, lastFullSync: lastFullSync.get() || null }),
@@ -61,18 +52,6 @@ export function openNoteLookups(dbPath: string) {
         await nextTurn();
       }
       return all;
-    },
-
-    /**
-     * The most recently changed notes, newest first. Cached until the index changes, because this is called at every
-     * keystroke.
-     */
-    recentNotes(limit: number): RecentNote[] {
-      const version = db.pragma('data_version', { simple: true });
-      if (recent?.version !== version || recent?.limit !== limit) {
-        recent = { version, limit, notes: newest.all(limit) };
-      }
-      return recent.notes;
     },
 
     /** Resolves the target of a wiki link, which may contain a heading and an alias. */

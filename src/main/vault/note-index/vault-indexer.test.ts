@@ -202,7 +202,7 @@ test('closing does not wait for the first sync, and later calls are refused', as
   await expect(indexer.upsertNote('1.md')).rejects.toThrow('The note index has been closed');
   await expect(indexer.query('SELECT 1')).rejects.toThrow('Database not initialized');
   expect(indexer.getStatus()).toMatchObject({ ready: false, noteCount: 0, lastFullSync: null });
-  expect([await indexer.getNotesForTree(), indexer.resolveNotePath('1'), indexer.recentNotes(9)]).toEqual([
+  expect([await indexer.getNotesForTree(), indexer.resolveNotePath('1'), await indexer.findNotes('', 9)]).toEqual([
     [],
     null,
     [],

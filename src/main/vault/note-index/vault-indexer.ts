@@ -2,12 +2,12 @@ import { join } from 'node:path';
 
 import { fileIdentity } from '../../../platform/files';
 import { isDatabaseDamage } from '../../../platform/threads';
-import type { IndexStatus, NoteSlice } from '../../../shared/types/notes';
+import type { IndexStatus, NoteSearchResult, NoteSlice } from '../../../shared/types/notes';
 import { log } from '../../logging/logger';
 import { withSlashes } from '../files/vault-path';
 import { startIndexThread } from './index-thread';
 import type { NoteLookup, NoteTreeRow } from './note-index-types';
-import { openNoteLookups, type NoteLookups, type RecentNote } from './note-lookups';
+import { openNoteLookups, type NoteLookups } from './note-lookups';
 import type { Row } from './outside-query';
 import { createQueryRunner } from './query-runner';
 
@@ -107,8 +107,18 @@ export class VaultIndexer implements NoteLookup {
     }
   }
 
-  recentNotes(limit: number): RecentNote[] {
-    return this.#read((lookups) => lookups.recentNotes(limit)) ?? [];
+  /**
+   * Quick open: the best matches among all notes, or those changed last for an empty query. Runs in the worker thread, so
+   * that a large vault does not slow down the typing.
+   */
+  async findNotes(query: string, count: number, lastFolder?: string): Promise<NoteSearchResult[]> {
+    if (!this.ready) return [];
+    try {
+      return await this.#thread.ask('findNotes', query, count, lastFolder);
+    } catch (error) {
+      this.#handleReadError(error);
+      return [];
+    }
   }
 
   getStatus(): IndexStatus {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { findNotes, fuzzyScore } from './quick-open';
+import { findNotes, fuzzyScore, toCandidate } from './find-notes';
 
 test.each([
   ['', 'anything', 0],
@@ -32,11 +32,16 @@ test.each([
   [' ', 2, ['plan', 'sample']],
   ['%_*"; DROP', 20, []],
 ])('%j, at most %i, finds %j', (query, count, names) => {
-  const found = findNotes(
-    query,
-    NEWEST_FIRST.map((path) => ({ path })),
-    count,
-  );
+  const found = findNotes(query, NEWEST_FIRST.map(toCandidate), count);
   expect(found.map(({ name }) => name)).toEqual(names);
   if (query === 'twin') expect(found.map(({ path }) => path)).toEqual(['b/twin.md', 'a/twin.md']);
+});
+
+test('among all notes a name typed in full comes first, however it is written, and the notes of the memory last', () => {
+  const many = Array.from({ length: 300 }, (_, number) => `Plans/Übersicht of the year ${number}.md`);
+  const notes = ['Memory/Übersicht.md', ...many, 'Old/Übersicht.md'.normalize('NFD')].map(toCandidate);
+  const find = (query: string) => findNotes(query, notes, 302, 'Memory').map(({ path }) => path.normalize());
+  const paths = find('übersicht');
+  expect([paths[0], paths.at(-1), paths.length]).toEqual(['Old/Übersicht.md', 'Memory/Übersicht.md', 302]);
+  expect(find('').at(-1)).toBe('Memory/Übersicht.md');
 });
