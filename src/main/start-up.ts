@@ -23,6 +23,7 @@ import { log } from './logging/logger';
 import { registerMcpHandlers } from './mcp/handlers';
 import { startMcpServers } from './mcp/mcp-system';
 import { registerMemoryHandlers, registerVectorMemoryHandlers } from './memory/handlers';
+import { getMemoryFolder } from './memory/memory-settings';
 import { startMemory } from './memory/memory-system';
 import { registerPetHandlers } from './pet/handlers';
 import { closePetWindow, initPetWindow } from './pet/pet-window';
@@ -116,7 +117,7 @@ function registerHandlers(desktop: Desktop): void {
   });
   registerFolderDialogHandlers();
   registerFileHandlers({ openPath, showItemInFolder, getIndexer });
-  registerQuickOpenHandlers();
+  registerQuickOpenHandlers(getMemoryFolder);
   registerWebSearchHandlers(forceSyncPresetSkills);
   registerImageGenHandlers();
   registerSpeechHandlers();

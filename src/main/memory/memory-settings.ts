@@ -1,4 +1,5 @@
 import { DEFAULT_MEMORY_SYSTEM_CONFIG as DEFAULTS } from '../../shared/default-settings';
+import { memoryFolderOf } from '../../shared/memory-folder';
 import type { MemorySystemConfig } from '../../shared/types/settings';
 import { isRecord } from '../../shared/values';
 import { store } from '../settings/config-store';
@@ -27,6 +28,9 @@ export function getMemorySystemConfig(): MemorySystemConfig {
     },
   };
 }
+
+/** Where the notes of the memory lie, relative to the vault. */
+export const getMemoryFolder = (): string => memoryFolderOf(getMemorySystemConfig());
 
 export const setMemorySystemConfig = (config: MemorySystemConfig): void => store.set(KEY, config);
 

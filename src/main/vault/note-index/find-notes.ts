@@ -10,13 +10,13 @@ export interface Candidate {
   path: string;
   /** The path for comparisons: macOS writes "ü" as two characters, people type one. */
   text: string;
-  /** The text in lower case. */
-  letters: string;
+  lowerCase: string;
+  nameStart: number;
 }
 
 export function toCandidate(path: string): Candidate {
   const text = path.normalize();
-  return { path, text, letters: text.toLowerCase() };
+  return { path, text, lowerCase: lower(text), nameStart: text.lastIndexOf('/') + 1 };
 }
 
 /** Quick open over all notes of an index. The list of names is read again only after the index has changed. */
@@ -44,66 +44,79 @@ export function findNotes(
   lastFolder?: string,
 ): NoteSearchResult[] {
   const needle = query.trim().normalize();
-  const letters = needle.toLowerCase();
-  const found = notes
-    .filter((note) => holdsInOrder(note.letters, letters))
-    .map((note) => ({ note, score: needle ? scoreOf(needle, note) : 0 }));
-  const isLast = ({ note }: (typeof found)[number]) =>
-    lastFolder !== undefined && note.path.startsWith(`${lastFolder}/`);
-  const [first, last] = [found.filter((one) => !isLast(one)), found.filter(isLast)];
-  return [first, last]
-    .flatMap((part) => part.sort((a, b) => b.score - a.score)) // a stable sort: equal scores stay newest first
-    .slice(0, count)
-    .map(({ note }) => ({ path: note.path, name: nameIn(note.path), snippet: '' }));
-}
-
-const nameIn = (path: string): string => path.slice(path.lastIndexOf('/') + 1).replace(/\.md$/, '');
-
-/** Whether the letters occur in this order. Fast, because it sees every note at every key. */
-function holdsInOrder(text: string, letters: string): boolean {
-  let at = -1;
-  for (let i = 0; i < letters.length; i++) {
-    at = text.indexOf(letters.charAt(i), at + 1);
-    if (at === -1) return false;
+  const letters = lower(needle);
+  const best: { note: Candidate; score: number }[] = [];
+  for (const note of notes) {
+    let score = scoreOf(needle, letters, note);
+    if (score === NEG_INF) continue;
+    if (lastFolder !== undefined && note.path.startsWith(`${lastFolder}/`)) score -= 2 * WHOLE_NAME;
+    // Sorting all matches would take longer than finding them.
+    let place = best.length;
+    while (place > 0 && score > (best[place - 1]?.score ?? 0)) place--;
+    if (place >= count) continue;
+    best.splice(place, 0, { note, score });
+    if (best.length > count) best.pop();
   }
-  return true;
+  return best.map(({ note }) => ({
+    path: note.path,
+    name: note.path.slice(note.path.lastIndexOf('/') + 1).replace(/\.md$/, ''),
+    snippet: '',
+  }));
 }
 
-function scoreOf(needle: string, { text }: Candidate): number {
-  const name = nameIn(text);
-  const isWholeName = name.toLowerCase() === needle.toLowerCase();
-  const score = Math.max(fuzzyScore(needle, name), PATH_WEIGHT * fuzzyScore(needle, text));
-  return isWholeName ? WHOLE_NAME + score : score;
+function scoreOf(needle: string, letters: string, { text, lowerCase, nameStart }: Candidate): number {
+  const byPath = PATH_WEIGHT * scorePart(needle, letters, text, lowerCase, 0, text.length);
+  if (byPath === NEG_INF) return NEG_INF; // then the name, a part of the path, does not match either
+  const nameEnd = text.length - '.md'.length;
+  const byName = scorePart(needle, letters, text, lowerCase, nameStart, nameEnd);
+  const isWholeName = byName !== NEG_INF && letters !== '' && letters.length === nameEnd - nameStart;
+  return Math.max(byName, byPath) + (isWholeName ? WHOLE_NAME : 0);
 }
 
 /**
  * Score of a fuzzy match: the letters of the needle have to occur in this order. Matches at the start of words and
  * adjacent letters score higher. Negative infinity when there is no match.
  */
-export function fuzzyScore(needle: string, haystack: string): number {
-  if (needle === '') return 0;
-  const letters = needle.toLowerCase();
-  const text = haystack.toLowerCase();
+export const fuzzyScore = (needle: string, haystack: string): number =>
+  scorePart(needle, lower(needle), haystack, lower(haystack), 0, haystack.length);
+
+/** The score in a part of a text. Takes the lower case from its caller, because it sees every note at every key. */
+function scorePart(
+  needle: string,
+  letters: string,
+  text: string,
+  lowerCase: string,
+  start: number,
+  end: number,
+): number {
+  if (letters === '') return 0;
   let score = 0;
   let first = -1;
-  let last = -1;
+  let last = start - 1;
   for (let i = 0; i < letters.length; i++) {
-    const at = text.indexOf(letters.charAt(i), last + 1);
-    if (at === -1) return NEG_INF;
+    const at = lowerCase.indexOf(letters.charAt(i), last + 1);
+    if (at === -1 || at >= end) return NEG_INF;
     if (i === 0) first = at;
     else if (at === last + 1) score += 0.5;
-    score += 1 + startBonus(haystack, at) + (haystack[at] === needle[i] ? 0.05 : 0);
+    score += 1 + (at === start ? 0.6 : startBonus(text, at));
+    if (text.charCodeAt(at) === needle.charCodeAt(i)) score += 0.05;
     last = at;
   }
-  return score - 0.01 * (last - first + 1) + 0.005 * (haystack.length - first);
+  return score - 0.01 * (last - first + 1) + 0.005 * (end - first);
 }
 
+/** A letter after a separator, or a capital after a small letter, begins a word. */
 function startBonus(text: string, at: number): number {
-  if (at === 0) return 0.6;
   const before = text.charAt(at - 1);
   if (before === '/' || before === '\\') return 0.5;
   if ('-_. '.includes(before)) return 0.3;
   return isLower(before) && isUpper(text.charAt(at)) ? 0.3 : 0;
+}
+
+/** Lower case with the same positions: a few letters, such as "İ", become two. */
+function lower(text: string): string {
+  const lowerCase = text.toLowerCase();
+  return lowerCase.length === text.length ? lowerCase : text.replace(/./gs, (letter) => letter.toLowerCase()[0] ?? '');
 }
 
 const isUpper = (letter: string) => letter >= 'A' && letter <= 'Z';

@@ -202,11 +202,11 @@ test('closing does not wait for the first sync, and later calls are refused', as
   await expect(indexer.upsertNote('1.md')).rejects.toThrow('The note index has been closed');
   await expect(indexer.query('SELECT 1')).rejects.toThrow('Database not initialized');
   expect(indexer.getStatus()).toMatchObject({ ready: false, noteCount: 0, lastFullSync: null });
-  expect([await indexer.getNotesForTree(), indexer.resolveNotePath('1'), await indexer.findNotes('', 9)]).toEqual([
-    [],
-    null,
-    [],
-  ]);
+  expect([
+    await indexer.getNotesForTree(),
+    indexer.resolveNotePath('1'),
+    await indexer.findNotes('', 9),
+  ]).toEqual([[], null, []]);
 });
 
 test('a note renamed in upper and lower case alone is listed once, on disks that ignore it', async () => {
