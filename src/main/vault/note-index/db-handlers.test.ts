@@ -13,7 +13,7 @@ import { registerDbHandlers } from './db-handlers';
 import { registerQuickOpenHandlers } from './quick-open';
 
 registerDbHandlers();
-registerQuickOpenHandlers();
+registerQuickOpenHandlers(() => 'Memory');
 afterAll(closeVaultIndexer);
 
 const ask = <Args extends unknown[], Answer>(channel: RequestChannel<Args, Answer>, ...args: Args) =>

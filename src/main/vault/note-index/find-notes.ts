@@ -116,7 +116,9 @@ function startBonus(text: string, at: number): number {
 /** Lower case with the same positions: a few letters, such as "İ", become two. */
 function lower(text: string): string {
   const lowerCase = text.toLowerCase();
-  return lowerCase.length === text.length ? lowerCase : text.replace(/./gs, (letter) => letter.toLowerCase()[0] ?? '');
+  return lowerCase.length === text.length
+    ? lowerCase
+    : text.replace(/./gs, (letter) => letter.toLowerCase()[0] ?? '');
 }
 
 const isUpper = (letter: string) => letter >= 'A' && letter <= 'Z';

@@ -7,7 +7,6 @@ export function registerQuickOpenHandlers(getMemoryFolder: () => string): void {
   handle(IPC_CHANNELS.SEARCH_BUILD_INDEX, () => getIndexer() !== undefined);
   handle(
     IPC_CHANNELS.SEARCH_QUERY,
-    async (query, count = 20) =>
-      (await getIndexer()?.findNotes(query ?? '', count, getMemoryFolder())) ?? [],
+    async (query, count = 20) => (await getIndexer()?.findNotes(query ?? '', count, getMemoryFolder())) ?? [],
   );
 }
