@@ -27,7 +27,7 @@ export const youtubeThumbUrl = (id: string): string => `https://img.youtube.com/
 export const imageDataCache = createImageCache();
 
 /** All notes below a folder, in the order of the tree. */
-export function collectNotesRecursive(folder: NoteTreeNode): NoteTreeNode[] {
+export function collectNotesRecursive(folder: Pick<NoteTreeNode, 'children'>): NoteTreeNode[] {
   return (folder.children ?? []).flatMap((node) => [
     ...(node.type === 'note' ? [node] : []),
     ...collectNotesRecursive(node),

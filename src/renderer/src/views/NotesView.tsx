@@ -10,6 +10,7 @@ import { NoteFolderTree } from '../components/notes/NoteFolderTree';
 import { NoteListPanel } from '../components/notes/NoteListPanel';
 import { NotePreviewPanel } from '../components/notes/NotePreviewPanel';
 import { NOTES_TEXT } from '../components/notes/notes-texts';
+import { followWikiLink } from '../components/reading/follow-wiki-link';
 import { useFileText } from '../components/reading/preview/use-file-text';
 import { EmptyState, Spinner } from '../components/ui/EmptyState';
 import { useChosenPath } from '../hooks/useChosenPath';
@@ -50,15 +51,15 @@ export function NotesView({ language }: { language: Language }) {
     [setSortMode],
   );
   const openWikiLink = useCallback(
-    (target: string) => {
+    (target: string, heading?: string) => {
       const { noteNotFound, noteNotFoundHint } = NOTES_TEXT[language];
-      const open = (path: string | null) => {
-        if (path) setNotePath(path);
-        else toast.error(noteNotFound + target, { description: noteNotFoundHint });
-      };
-      void window.api.resolveNotePath(target).then(open, () => open(null));
+      followWikiLink(target, heading, {
+        from: notePath ?? '',
+        openNote: setNotePath,
+        onMissing: () => toast.error(noteNotFound + target, { description: noteNotFoundHint }),
+      });
     },
-    [language, setNotePath],
+    [language, notePath, setNotePath],
   );
 
   if (!tree) {
@@ -84,6 +85,7 @@ export function NotesView({ language }: { language: Language }) {
       <Separator className="split-edge" />
       <Panel id="notes-list" defaultSize="25%" minSize="15%" maxSize="35%">
         <NoteListPanel
+          key={folderPath} // another folder begins at its top
           notes={notes}
           selectedNote={notePath}
           onSelectNote={setNotePath}

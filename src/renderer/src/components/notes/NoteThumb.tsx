@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import { createTaskQueue } from '../../../../shared/task-queue';
 import { useForgottenImages } from '../../lib/image-cache';
 import { imageDataCache, youtubeThumbUrl } from '../../lib/note-covers';
+import { isPictureFile } from '../../lib/picture-files';
 import { resolveCover } from './resolve-cover';
 
 /** Skips the rows that are only scrolled past. */
@@ -49,7 +50,7 @@ function useCoverSource(coverRef: string | undefined, notePath: string, side: nu
   const forgotten = useForgottenImages();
 
   useEffect(() => {
-    if (kind !== 'local' || imageDataCache.has(key)) return;
+    if (kind !== 'local' || !isPictureFile(target.split('#', 1)[0]!) || imageDataCache.has(key)) return;
     let isWanted = true;
     const load = async () => {
       const path = isWanted && (await window.api.resolveObsidianImagePath(notePath, target));

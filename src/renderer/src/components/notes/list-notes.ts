@@ -12,10 +12,11 @@ export const withoutExtension = (name: string): string => name.replace(/\.md$/i,
 export const displayedTitle = ({ title, name }: NoteTreeNode): string =>
   unquote(title ?? '') || withoutExtension(name);
 
-/** The notes of a folder in the order of the tree; without a folder those at the top of the vault. */
+/** The notes of a folder in the order of the tree; without a folder all notes of the vault. */
 export function notesOf(tree: NoteTreeNode[], folderPath: string | null, recursive: boolean): NoteTreeNode[] {
-  const folder = folderPath === null ? { children: tree } : findNode(tree, folderPath);
-  if (folderPath !== null && recursive && folder) return collectNotesRecursive(folder as NoteTreeNode);
+  if (folderPath === null) return collectNotesRecursive({ children: tree });
+  const folder = findNode(tree, folderPath);
+  if (folder && recursive) return collectNotesRecursive(folder);
   return (folder?.children ?? []).filter(({ type }) => type === 'note');
 }
 

@@ -15,9 +15,9 @@ const note = (path: string, values: Partial<NoteTreeNode> = {}): NoteTreeNode =>
 });
 const pathsOf = (notes: NoteTreeNode[]) => notes.map(({ path }) => path);
 
-test('a folder lists its own notes or all below it, the top of the vault only its own', () => {
+test('a folder lists its own notes or all below it; without a folder all notes are listed', () => {
   const tree = assembleNoteTree([note('a.md'), note('f/b.md'), note('f/g/c.md'), note('f/g/d.md')]);
-  expect(pathsOf(notesOf(tree, null, true))).toEqual(['a.md']);
+  expect(pathsOf(notesOf(tree, null, false))).toEqual(['f/g/c.md', 'f/g/d.md', 'f/b.md', 'a.md']);
   expect(pathsOf(notesOf(tree, 'f', true))).toEqual(['f/g/c.md', 'f/g/d.md', 'f/b.md']);
   expect(pathsOf(notesOf(tree, 'f', false))).toEqual(['f/b.md']);
   expect(notesOf(tree, 'gone', true)).toEqual([]);

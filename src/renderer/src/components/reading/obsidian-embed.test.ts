@@ -5,6 +5,8 @@ import { preprocessObsidianImageEmbeds, readEmbedAddress } from './obsidian-embe
 test.each([
   ['![[folder/diagram 1.png#section|300]]', '![300](obsidian-local-image:folder%2Fdiagram%201.png)'],
   ['![[图.png]] and ![[b]]', '![](obsidian-local-image:%E5%9B%BE.png) and ![](obsidian-local-image:b)'],
+  ['![[Plan#Week 1|this week]]', '![this week](obsidian-local-image:Plan%23Week%201)'],
+  ['`![[a.png]]`\n~~~\n![[b.png]]\n~~~', '`![[a.png]]`\n~~~\n![[b.png]]\n~~~'],
   ['![[#heading]] ![[ ]]', '![[#heading]] ![[ ]]'],
 ])('%s becomes %s', (written, markdown) => expect(preprocessObsidianImageEmbeds(written)).toBe(markdown));
 

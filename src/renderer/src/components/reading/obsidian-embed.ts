@@ -1,8 +1,10 @@
 import { decodeAddress } from '../../lib/decode-address';
+import { isPictureFile } from '../../lib/picture-files';
+import { CODE } from './markdown/code-in-text';
 
-/** URL prefix of an image that a note embeds by its name in the vault. */
+/** URL prefix of a file that a note embeds by its name in the vault. */
 const EMBED_ADDRESS = 'obsidian-local-image:';
-const EMBED = /!\[\[([^\]]{1,9999})\]\]/g;
+const EMBED_OR_CODE = new RegExp(String.raw`!\[\[(?<link>[^\]]{1,9999})\]\]|${CODE}`, 'g');
 
 /** Parses "folder/picture.png#part|300x200". */
 export function parseObsidianEmbedTarget(raw: string): { target: string; options: string } {
@@ -10,11 +12,16 @@ export function parseObsidianEmbedTarget(raw: string): { target: string; options
   return { target: link.split('#', 1)[0]!.trim(), options: options.join('|').trim() };
 }
 
-/** Converts embedded images to Markdown images, whose URL prefix says that they have to be searched in the vault. */
+/**
+ * Converts embedded files to Markdown images, whose URL prefix says that they have to be searched in the vault. Notes
+ * and other files keep the heading or page of their link.
+ */
 export const preprocessObsidianImageEmbeds = (markdown: string): string =>
-  markdown.replace(EMBED, (written, raw: string) => {
-    const { target, options } = parseObsidianEmbedTarget(raw);
-    return target ? `![${options}](${toEmbedAddress(target)})` : written;
+  markdown.replace(EMBED_OR_CODE, (written, raw?: string) => {
+    const { target, options } = parseObsidianEmbedTarget(raw ?? '');
+    if (!raw || !target) return written;
+    const link = isPictureFile(target) ? target : raw.split('|', 1)[0]!.trim();
+    return `![${options}](${toEmbedAddress(link)})`;
   });
 
 export const toEmbedAddress = (link: string): string => `${EMBED_ADDRESS}${encodeURIComponent(link)}`;

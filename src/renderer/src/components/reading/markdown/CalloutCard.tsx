@@ -1,12 +1,16 @@
 import { ChevronRight } from 'lucide-react';
-import { type KeyboardEvent, type MouseEvent, memo, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, type ReactNode, memo, useState } from 'react';
 
 import type { Callout } from './callout-text';
 import { CALLOUT_TYPES } from './callout-types';
-import type { WikiLinkHandler } from './inline-text';
+import { type WikiLinkHandler, readWikiLink } from './inline-text';
 import { MarkdownSegment } from './MarkdownSegment';
+import { getTextContent } from './text-content';
 
-interface CalloutCardProps extends Callout {
+interface CalloutCardProps extends Omit<Callout, 'title' | 'body'> {
+  /** Markdown, or what has been rendered from it. */
+  title: ReactNode;
+  body: ReactNode;
   activeFilePath?: string;
   onWikiLinkClick?: WikiLinkHandler;
 }
@@ -24,7 +28,14 @@ export const CalloutCard = memo(function CalloutCard({
   const isOpen = chosen ?? defaultOpen;
   const look = CALLOUT_TYPES.has(calloutType) ? calloutType : 'note';
   const { icon: Icon, role } = CALLOUT_TYPES.get(look)!;
-  const name = title || calloutType.charAt(0).toUpperCase() + calloutType.slice(1);
+  const heading = title || calloutType.charAt(0).toUpperCase() + calloutType.slice(1);
+  const name = plainTitle(getTextContent(heading));
+  const draw = (part: ReactNode) =>
+    typeof part !== 'string' ? (
+      part
+    ) : (
+      <MarkdownSegment content={part} activeFilePath={activeFilePath} onWikiLinkClick={onWikiLinkClick} />
+    );
 
   const toggle = () => setChosen(!isOpen);
   const folding = collapsible && {
@@ -32,8 +43,11 @@ export const CalloutCard = memo(function CalloutCard({
     tabIndex: 0,
     'aria-label': `${name} - ${isOpen ? '已展开' : '已折叠'}`,
     'aria-expanded': isOpen,
-    // React events bubble through portals: ignores clicks in an image or diagram viewer that the card has opened.
-    onClick: ({ currentTarget, target }: MouseEvent) => currentTarget.contains(target as Node) && toggle(),
+    onClick: ({ currentTarget, target }: MouseEvent) => {
+      // React events bubble through portals, such as the viewer of an image in the card. Buttons in it act by themselves.
+      const isOwn = currentTarget.contains(target as Node) && !(target as Element).closest('button');
+      if (isOwn) toggle();
+    },
     onKeyDown: (event: KeyboardEvent) => {
       if (event.target !== event.currentTarget || !['Enter', ' '].includes(event.key)) return;
       event.preventDefault();
@@ -46,14 +60,20 @@ export const CalloutCard = memo(function CalloutCard({
         <span>
           <Icon />
         </span>
-        {name}
+        <div>{typeof heading === 'string' ? draw(asParagraph(heading)) : heading}</div>
         {collapsible && <ChevronRight data-open={isOpen || undefined} />}
       </div>
-      {(isOpen || !collapsible) && body && (
-        <div className="callout-body">
-          <MarkdownSegment content={body} activeFilePath={activeFilePath} onWikiLinkClick={onWikiLinkClick} />
-        </div>
-      )}
+      {(isOpen || !collapsible) && body && <div className="callout-body">{draw(body)}</div>}
     </aside>
   );
 });
+
+/** Escapes what would begin a list, a heading or a quote: "1. Sowing" is a title. */
+const asParagraph = (title: string): string => title.replace(/^(\d*)([-+*#>.)]+)(?=\s|$)/, '$1\\$2');
+
+/** For screen readers. */
+const plainTitle = (title: string): string =>
+  title
+    .replace(/\[\[([^\]]*)\]\]/g, (_link, link: string) => readWikiLink(link).label)
+    .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1')
+    .replace(/\*\*|__|==|~~|`/g, '');

@@ -56,8 +56,8 @@ test('what a text says is never markup, and its links run nothing', () => {
 > [!note] <script>alert(1)</script>
 > <svg onload=alert(1)>`);
   expect(text.querySelectorAll('iframe, script, img, svg:not(.lucide)')).toHaveLength(0);
-  expect(text.textContent).toContain('onerror="api.deleteAll()"> a\nb');
-  expect(text.textContent).not.toContain('hidden');
+  expect(text.textContent).toContain('a\nb');
+  expect(text.textContent).not.toMatch(/hidden|onerror|iframe|</);
   expect([...text.querySelectorAll('a')].map((link) => link.getAttribute('href'))).toEqual([
     '',
     'C:/a.txt',
@@ -158,4 +158,54 @@ test('a text made to keep the parser busy for minutes is shown as it stands', ()
 test('a very long text arrives whole', async () => {
   const text = draw('a\n\n'.repeat(600));
   await waitFor(() => expect(text.querySelectorAll('p')).toHaveLength(600));
+});
+
+test('of HTML the text stays, and what only looks like a tag stays whole', () => {
+  const text = draw(
+    `<div align="center" title="a > b">\n  <b>Tea</b> &amp; <i>cake</i><br/>at four\n</div>\n\nPress <kbd>F5</kbd>, <your-name>, List<String>.\n\n<p>\n\n<style>\np { color: red }\n</style>`,
+  );
+  expect([...text.querySelectorAll('p')].map((line) => line.textContent)).toEqual([
+    'Tea & cake\nat four',
+    'Press F5, <your-name>, List<String>.',
+  ]);
+});
+
+test.each([
+  ['in a text of its own', ''],
+  ['in a text with footnotes', '\n\nNote[^1].\n\n[^1]: a'],
+  ['with the line ends of Windows', '\r\n'],
+])('a callout keeps its links, lists and bold text: %s', (_where, rest) => {
+  const open = vi.fn();
+  const callout =
+    '> [!tip] 1. See [[Plan#Today]] **now**\n> **a** [[B]]\n> - c\n>\n> > [!note] in\n> > [[D]]';
+  const text = draw((callout + rest).replaceAll('\n', rest.startsWith('\r') ? '\r\n' : '\n'), {
+    onWikiLinkClick: open,
+  });
+  for (const link of text.querySelectorAll<HTMLElement>('.wiki-link')) link.click();
+  expect(open.mock.calls).toEqual([['Plan', 'Today'], ['B'], ['D']]);
+  expect(text.querySelector('.callout-head')?.textContent).toBe('1. See Today now');
+  expect([...text.querySelectorAll('strong')].map((bold) => bold.textContent)).toEqual(['now', 'a']);
+  expect(text.querySelectorAll('li:not([id])')).toHaveLength(1);
+  expect(text.querySelectorAll('.callout')).toHaveLength(2);
+});
+
+test('a quote of code that shows a callout is no callout', () => {
+  expect(draw('a[^1]\n\n> ```\n> [!note] b\n> ```\n\n[^1]: c').querySelector('.callout')).toBeNull();
+});
+
+test('buttons in a callout that folds act by themselves', () => {
+  const text = draw('> [!faq]+ A\n> ```js\n> 1\n> ```');
+  act(() => text.querySelector<HTMLElement>('.copy-button')?.click());
+  expect(screen.getByRole('region', { name: 'A - 已展开' })).toBeTruthy();
+});
+
+test('an embedded file that is no picture is a link to it, and only its name where nothing opens it', () => {
+  const embeds =
+    '![](obsidian-local-image:Work%20flow%23Start) ![400](obsidian-local-image:a%2Ftalk.mp4) ![the plan](p.pdf)';
+  const open = vi.fn();
+  const text = draw(embeds, { onWikiLinkClick: open });
+  for (const link of text.querySelectorAll<HTMLElement>('.wiki-link')) link.click();
+  expect(open.mock.calls).toEqual([['Work flow', 'Start'], ['a/talk.mp4'], ['p.pdf']]);
+  expect(draw(embeds).textContent).toBe('Work flow talk.mp4 the plan');
+  expect(bridge.callsOf('imageGetData')).toEqual([]);
 });

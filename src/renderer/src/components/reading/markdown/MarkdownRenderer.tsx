@@ -59,7 +59,8 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
   );
 });
 
-function cutIntoSegments(text: string, isStreaming: boolean): ContentSegment[] {
+function cutIntoSegments(written: string, isStreaming: boolean): ContentSegment[] {
+  const text = written.replace(/\r\n?/g, '\n');
   const whole = isStreaming ? preprocessStreamingMarkdown(text) : text;
   // Footnotes are numbered and linked through the whole text, so it must stay in one piece.
   return hasFootnotes(whole) ? [{ type: 'markdown', content: whole }] : splitSpecialBlocks(whole);

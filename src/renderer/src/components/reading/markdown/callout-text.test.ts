@@ -18,6 +18,7 @@ test.each([
   ['> [!faq]- 点击展开\n> a\n> > [!note] inner', [callout('faq', '点击展开', 'a\n> [!note] inner', '-')]],
   ['> [!faq]+\n\n> quote', [callout('faq', '', '', '+'), markdown('\n> quote')]],
   ['a\n> [!info]\n\n> [!info]\nb', [markdown('a'), callout('info', ''), callout('info', ''), markdown('b')]],
+  ['> [!tip] a\n> ```md\n> [!b]\n> ```\n> c', [callout('tip', 'a', '```md\n[!b]\n```\nc')]],
   ['> [!no type]\n> a', [markdown('> [!no type]\n> a')]],
   ['> [!note] a\r\n> b', [markdown('> [!note] a\r\n> b')]], // the quote rule finds it
   ['', [markdown('')]],

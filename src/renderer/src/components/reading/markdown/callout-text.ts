@@ -1,3 +1,5 @@
+import { findFencedLines } from './code-in-text';
+
 export interface Callout {
   /** In lower case; types without an icon and colour are allowed. */
   calloutType: string;
@@ -13,7 +15,8 @@ export type TextOrCallout = { type: 'markdown'; content: string } | ({ type: 'ca
 
 /** "[!tip]- Title"; what follows "-" or "+" is the title, to the end of the line. */
 const HEAD = String.raw`\[!([A-Za-z0-9_-]+)\]([+-]?)(.*)`;
-const HEAD_LINE = new RegExp(String.raw`^\s*>\s*${HEAD}$`);
+/** Deeper lines are code or belong to a list, which the Markdown parser tells apart. */
+const HEAD_LINE = new RegExp(String.raw`^ {0,3}>\s*${HEAD}$`);
 const HEAD_TEXT = new RegExp(`^${HEAD}`);
 const QUOTED = /^\s*>/;
 const QUOTE_MARK = /^\s*>\s?/;
@@ -22,6 +25,7 @@ const QUOTE_MARK = /^\s*>\s?/;
 export function extractCallouts(text: string): TextOrCallout[] {
   const found: TextOrCallout[] = [];
   const lines = text.split('\n');
+  const isCode = findFencedLines();
   let plain: string[] = [];
   const flushPlain = () => {
     const content = plain.join('\n');
@@ -30,16 +34,17 @@ export function extractCallouts(text: string): TextOrCallout[] {
   };
 
   for (let at = 0; at < lines.length; at++) {
-    const head = HEAD_LINE.exec(lines[at]!);
+    const head = isCode(lines[at]!) ? null : HEAD_LINE.exec(lines[at]!);
     if (!head) {
       plain.push(lines[at]!);
       continue;
     }
     flushPlain();
     const body: string[] = [];
-    while (at + 1 < lines.length && QUOTED.test(lines[at + 1]!) && !HEAD_LINE.test(lines[at + 1]!)) {
-      body.push(lines[++at]!.replace(QUOTE_MARK, ''));
-    }
+    const isCodeInBody = findFencedLines();
+    const belongs = (line: string | undefined) =>
+      line !== undefined && QUOTED.test(line) && (isCodeInBody(line) || !HEAD_LINE.test(line));
+    while (belongs(lines[at + 1])) body.push(lines[++at]!.replace(QUOTE_MARK, ''));
     found.push({ type: 'callout', ...readHead(head), body: body.join('\n').trim() });
   }
   flushPlain();

@@ -1,4 +1,26 @@
+/** The start of a line, with the marks of the quotes and the list that it belongs to. */
+const LINE_START = String.raw`(?<![^\n])[ \t>]*(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)?`;
+const FENCED = String.raw`${LINE_START}(?<fence>\x60{3,}|~{3,})[^\x60\n]*\n[^]*?(?:(?<![^\n])[ \t>]*\k<fence>[\x60~]*[ \t]*(?![^\n])|(?![^]))`;
+/** Ends with its paragraph when it is not closed. */
+const INLINE = String.raw`(?<!\x60)(?<ticks>\x60{1,9})(?!\x60)(?:[^\n]|\n(?![ \t]*\n))*?(?<!\x60)\k<ticks>(?!\x60)`;
+
 /**
  * Regex source for inline and fenced code, to skip it: Markdown syntax has no meaning there. Has two capture groups.
  */
-export const CODE = String.raw`(\x60{3,})[^]*?(?:\1|$)|(\x60{1,2})(?!\x60)[^]*?\2`;
+export const CODE = `${FENCED}|${INLINE}`;
+
+const FENCE = /^[ \t>]*(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)?(`{3,}|~{3,})(.*)$/;
+
+/** Returns a function that takes a text line by line and tells whether the line belongs to fenced code. */
+export function findFencedLines(): (line: string) => boolean {
+  let open: string | undefined;
+  return (line) => {
+    const [, fence = '', rest = ''] = FENCE.exec(line) ?? [];
+    if (open === undefined) {
+      if (fence && !rest.includes('`')) open = fence;
+      return open !== undefined;
+    }
+    if (fence.startsWith(open) && !rest.trim()) open = undefined;
+    return true;
+  };
+}

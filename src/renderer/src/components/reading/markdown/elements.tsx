@@ -10,14 +10,21 @@ import {
 import type { Components, ExtraProps } from 'react-markdown';
 
 import { decodeAddress } from '../../../lib/decode-address';
+import { isPictureFile } from '../../../lib/picture-files';
+import { isEmbedAddress, readEmbedAddress } from '../obsidian-embed';
+import { splitCalloutQuote } from './callout-quote';
 import { parseObsidianCalloutText } from './callout-text';
 import { CalloutCard } from './CalloutCard';
 import { EChartsStreamBlock } from './charts/EChartsBlock';
 import { MermaidBlock } from './charts/MermaidBlock';
 import { CodeBlock } from './code/CodeBlock';
 import { DiffView } from './code/DiffView';
+import { readImageSize } from './images/image-size';
 import { ImageInMarkdown } from './images/ImageInMarkdown';
-import { type WikiLinkHandler, processHighlightChildren } from './inline-text';
+import { readPictureAddress } from './images/picture-address';
+import { isLocalImage } from './images/use-image-data';
+import { WikiLink, type WikiLinkHandler, processHighlightChildren, wikiBasename } from './inline-text';
+import { scrollToHeading } from './scroll-to-heading';
 import { getBlockquoteTextContent, getTextContent } from './text-content';
 
 export interface ReadingOptions {
@@ -42,6 +49,9 @@ export const ELEMENTS: Components = {
   blockquote: Quote,
   img: Picture,
   input: ({ node: _node, ...box }) => <input {...box} className="ui-checkbox" />, // checkbox of a task
+  // The browser finds the direction of a list, which decides at which edge its numbers stand.
+  ul: ({ node: _node, ...list }) => <ul {...list} dir="auto" />,
+  ol: ({ node: _node, ...list }) => <ol {...list} dir="auto" />,
   table: ({ node: _node, ...table }) => (
     <div className="table-scroll">
       <table {...table} />
@@ -89,14 +99,16 @@ function Link({ node: _node, href = '', children, ...rest }: ComponentProps<'a'>
   const noteOrder = useContext(NoteOrderContext);
   const text = useInlineText(children);
   const label = 'data-footnote-ref' in rest && decodeAddress(href.replace(/^#.*?-fn-/, ''));
-  const openPage = (event: MouseEvent) => {
-    if (!/^https?:/i.test(href)) return;
+  const open = (event: MouseEvent) => {
+    const isHeading = href.startsWith('#') && !document.getElementById(decodeAddress(href.slice(1)));
+    if (!isHeading && !/^https?:/i.test(href)) return;
     event.preventDefault();
+    if (isHeading) return void scrollToHeading(event.currentTarget.closest('.reading'), href.slice(1));
     if (onOpenWebPreview && !event.shiftKey && !event.metaKey && !event.ctrlKey) onOpenWebPreview(href);
     else void window.api.openExternal(href).catch(() => {});
   };
   return (
-    <a href={href} {...rest} onClick={openPage}>
+    <a href={href} {...rest} onClick={open}>
       {(label && noteOrder.split(' ').indexOf(label) + 1) || text}
     </a>
   );
@@ -106,11 +118,21 @@ function Quote({ children }: ComponentProps<'blockquote'>) {
   const { activeFilePath, onWikiLinkClick } = useContext(ReadingContext);
   const text = useInlineText(children);
   const callout = parseObsidianCalloutText(getBlockquoteTextContent(children));
-  if (!callout) return <blockquote>{text}</blockquote>;
-  return <CalloutCard {...callout} activeFilePath={activeFilePath} onWikiLinkClick={onWikiLinkClick} />;
+  const parts = callout && splitCalloutQuote(children);
+  if (!parts) return <blockquote>{text}</blockquote>;
+  const title = parts.title && processHighlightChildren(parts.title, onWikiLinkClick);
+  return <CalloutCard {...callout} title={title} body={parts.body} activeFilePath={activeFilePath} />;
 }
 
-function Picture({ src, alt }: ComponentProps<'img'>) {
-  const { activeFilePath } = useContext(ReadingContext);
-  return typeof src === 'string' && <ImageInMarkdown src={src} alt={alt} activeFilePath={activeFilePath} />;
+function Picture({ src, alt = '' }: ComponentProps<'img'>) {
+  const { activeFilePath, onWikiLinkClick } = useContext(ReadingContext);
+  if (typeof src !== 'string') return null;
+  const address = readPictureAddress(src);
+  const file = isEmbedAddress(address) ? readEmbedAddress(address) : address;
+  if (!isLocalImage(address) || isPictureFile(file)) {
+    return <ImageInMarkdown src={src} alt={alt} activeFilePath={activeFilePath} />;
+  }
+  const name = readImageSize(alt) ? '' : alt;
+  if (!onWikiLinkClick) return name || wikiBasename(file);
+  return <WikiLink link={name ? `${file}|${name}` : file} onOpen={onWikiLinkClick} />;
 }

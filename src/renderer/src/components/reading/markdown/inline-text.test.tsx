@@ -22,17 +22,19 @@ test.each([
 ])('%j is drawn as %j', (text, expected) => expect(plain(drawn(text))).toBe(expected));
 
 test.each([
-  ['Folder/My Note.md#Setup|setup notes', 'Folder/My Note.md', 'setup notes'],
-  ['Folder/My Note.md#Setup', 'Folder/My Note.md', 'Setup'],
-  ['Folder\\My Note.MD', 'Folder\\My Note.MD', 'My Note'],
-  ['#Setup', '', 'Setup'],
-])('[[%s]]', (link, target, label) => expect(readWikiLink(link)).toEqual({ target, label }));
+  ['Folder/My Note.md#Setup|setup notes', 'Folder/My Note.md', 'Setup', 'setup notes'],
+  ['Folder/My Note.md#Setup', 'Folder/My Note.md', 'Setup', 'Setup'],
+  ['Folder\\My Note.MD', 'Folder\\My Note.MD', '', 'My Note'],
+  ['#Setup', '', 'Setup', 'Setup'],
+])('[[%s]]', (link, target, heading, label) =>
+  expect(readWikiLink(link)).toEqual({ target, heading, label }),
+);
 
 test('a wiki link asks for its note, and stays as written where nobody could open it', () => {
   const open = vi.fn();
   render(<p>{processTextWithWiki('[[Plan#Today|the plan]]', open)}</p>);
   screen.getByText('the plan').click();
-  expect(open.mock.calls).toEqual([['Plan']]);
+  expect(open.mock.calls).toEqual([['Plan', 'Today']]);
   render(<p>{processTextWithWiki('[[Other]]')}</p>);
   expect(screen.getByText('[[Other]]')).toBeTruthy();
 });

@@ -1,6 +1,7 @@
 import { Children, Fragment, type ReactNode } from 'react';
 
-export type WikiLinkHandler = (target: string) => void;
+/** Receives the note or file that a link names, and the heading in it; a link within the same note names only that. */
+export type WikiLinkHandler = (target: string, heading?: string) => void;
 
 /** "/skill", "🔧tool" and "@note", as the composer writes them into a message. */
 export const INLINE_CHIP_RE =
@@ -32,26 +33,35 @@ const inTexts = (pieces: ReactNode[], split: (text: string) => ReactNode[]): Rea
   pieces.flatMap((piece) => (typeof piece === 'string' ? split(piece) : [piece]));
 
 export const splitWikiLinks = (text: string, onWikiLinkClick: WikiLinkHandler): ReactNode[] =>
-  splitText(text, WIKI_LINK_RE, ([, link = '']) => {
-    const { target, label } = readWikiLink(link);
-    return (
-      <a
-        className="wiki-link"
-        data-tip={target}
-        role="link"
-        tabIndex={0}
-        onClick={(event) => {
-          event.preventDefault();
-          onWikiLinkClick(target);
-        }}
-        onKeyDown={(event) => {
-          if (event.key === 'Enter') onWikiLinkClick(target);
-        }}
-      >
-        {label}
-      </a>
-    );
-  });
+  splitText(text, WIKI_LINK_RE, ([, link = '']) => <WikiLink link={link} onOpen={onWikiLinkClick} />);
+
+interface WikiLinkProps {
+  /** The text between the brackets. */
+  link: string;
+  onOpen: WikiLinkHandler;
+}
+
+export function WikiLink({ link, onOpen }: WikiLinkProps) {
+  const { target, heading, label } = readWikiLink(link);
+  const open = () => (heading ? onOpen(target, heading) : onOpen(target));
+  return (
+    <a
+      className="wiki-link"
+      data-tip={target || undefined}
+      role="link"
+      tabIndex={0}
+      onClick={(event) => {
+        event.preventDefault();
+        open();
+      }}
+      onKeyDown={(event) => {
+        if (event.key === 'Enter') open();
+      }}
+    >
+      {label}
+    </a>
+  );
+}
 
 export const splitHighlight = (text: string): ReactNode[] =>
   splitText(text, HIGHLIGHT_RE, ([, marked]) => <mark className="mark">{marked}</mark>);
@@ -80,10 +90,10 @@ function splitText(text: string, pattern: RegExp, draw: (match: RegExpExecArray)
 }
 
 /** Parses the text between the brackets of a wiki link. */
-export function readWikiLink(link: string): { target: string; label: string } {
+export function readWikiLink(link: string): { target: string; heading: string; label: string } {
   const [address, alias] = cutAt(link, '|');
   const [path, heading] = cutAt(address, '#');
-  return { target: path, label: alias || heading || wikiBasename(path) };
+  return { target: path, heading, label: alias || heading || wikiBasename(path) };
 }
 
 /** The name of the note that a link's target means: "Folder/My Note.md#Setup" is "My Note". */

@@ -22,6 +22,16 @@ test.each([
 );
 
 test.each([
+  '````md\n```mermaid\na\n```\n````',
+  '~~~\n```echarts\n{}\n```\n~~~',
+  '```md\n> [!note] a\n> b\n```\n\nafter',
+  '> ```mermaid\n> a-->b\n> ```',
+  '```\n> [!tip]', // still streaming
+])('%j shows how something is written, and stays code', (code) =>
+  expect(splitSpecialBlocks(code)).toEqual([markdown(code)]),
+);
+
+test.each([
   ['a', 'a'],
   ['```js\na', '```js\na\n```'],
   ['```js\na\n```', '```js\na\n```'],

@@ -1,4 +1,5 @@
 import { type TextOrCallout, extractCallouts } from './callout-text';
+import { CODE } from './code-in-text';
 
 /** A part of a text, by the component that renders it. */
 export type ContentSegment =
@@ -8,7 +9,12 @@ export type ContentSegment =
 
 // The length limit prevents slow backtracking in a text full of brackets.
 const FOOTNOTE_MARK = /\[\^[^\]\n]{1,999}\]/;
-const SPECIAL_FENCE = /```(echarts|mermaid)[^\S\n]*\n([\s\S]*?)```/g;
+const SPECIAL = String.raw`\x60{3}(?<language>echarts|mermaid)[^\S\n]*\n`;
+/** A chart or a diagram, or any other code, which may show how to write one. */
+const SPECIAL_FENCE_OR_CODE = new RegExp(
+  String.raw`(?<!\x60)${SPECIAL}(?<body>[^]*?)\x60{3}|(?![ \t]*${SPECIAL.replace('?<language>', '?:')})(?:${CODE})`,
+  'g',
+);
 
 /** Closes an open code fence at the end of a streaming text. */
 export function preprocessStreamingMarkdown(text: string): string {
@@ -30,7 +36,10 @@ export function splitSpecialBlocks(text: string): ContentSegment[] {
   const takeTextTo = (start: number) => {
     if (start > end) segments.push(...extractCallouts(text.slice(end, start)));
   };
-  for (const { 0: fence, 1: language, 2: body = '', index } of text.matchAll(SPECIAL_FENCE)) {
+  for (const { 0: fence, index, groups: { language, body = '' } = {} } of text.matchAll(
+    SPECIAL_FENCE_OR_CODE,
+  )) {
+    if (!language) continue;
     takeTextTo(index);
     segments.push(
       language === 'echarts'

@@ -18,20 +18,38 @@ export const keepNotes = () => (tree: TreeNode) => {
   tree.children = tree.children?.filter(isNotes);
 };
 
-/**
- * Rehype plugin that shows raw HTML as text. Removes comments and turns <br>, which tables need, into a plain line
- * break.
- */
+/** Elements of HTML that people write in notes; "<your name>" and "List<String>" are text. */
+const TAGS =
+  'a|abbr|address|article|aside|audio|b|big|blockquote|br|button|caption|center|cite|code|col|colgroup|dd|del|details|dfn|div|dl|dt|em|embed|figcaption|figure|font|footer|form|g|h[1-6]|header|hr|i|iframe|img|input|ins|kbd|label|li|link|main|mark|meta|nav|nobr|object|ol|p|param|path|picture|pre|q|rp|rt|ruby|s|samp|script|section|small|source|span|strike|strong|style|sub|summary|sup|svg|table|tbody|td|tfoot|th|thead|tr|track|tt|u|ul|var|video|wbr';
+const INVISIBLE = /<!--[^]*?(?:-->|$)|<(script|style)\b[^]*?(?:<\/\1\s*>|$)/gi;
+const LINE_END = /<br\s*\/?>|<\/(?:p|div|li|tr|h[1-6]|summary)\s*>(?!\s*\n)/gi;
+const TAG = new RegExp(String.raw`</?(?:${TAGS})(?:\s(?:"[^"]*"|'[^']*'|[^'">])*)?/?>`, 'gi');
+const ENTITY = /&(?:#\d+|#x[\da-f]+|[a-z]\w+);/gi;
+
+/** Rehype plugin that leaves out the tags of raw HTML and keeps its text; nothing in it ever becomes an element. */
 export const tidyHtml = () => (tree: TreeNode) => {
-  tree.children = tree.children?.map((child) =>
-    child.type === 'raw' ? { type: 'element', tagName: 'p', properties: {}, children: [child] } : child,
-  );
+  tree.children = tree.children?.flatMap((child) => {
+    if (child.type !== 'raw') return [child];
+    const value = decodeEntities(textOfHtml(child.value ?? '')).trim();
+    return value
+      ? [{ type: 'element', tagName: 'p', properties: {}, children: [{ type: 'text', value }] }]
+      : [];
+  });
   visit(tree);
 };
 
 function visit(node: TreeNode): void {
-  if (node.type === 'raw' && node.value) {
-    node.value = node.value.replace(/<!--[^]*?(?:-->|$)/g, '').replace(/<br\s*\/?>/gi, '\n');
-  }
+  if (node.type === 'raw') Object.assign(node, { type: 'text', value: textOfHtml(node.value ?? '') });
   node.children?.forEach(visit);
+}
+
+const textOfHtml = (html: string): string =>
+  html.replace(INVISIBLE, '').replace(LINE_END, '\n').replace(TAG, '');
+
+function decodeEntities(text: string): string {
+  const decoder = document.createElement('textarea'); // parses entities, and never elements
+  return text.replace(ENTITY, (entity) => {
+    decoder.innerHTML = entity;
+    return decoder.value;
+  });
 }

@@ -7,6 +7,7 @@ import { classNames } from '../../../lib/class-names';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 import { EmptyState } from '../../ui/EmptyState';
+import { followWikiLink } from '../follow-wiki-link';
 import { getFileLanguage, isMarkdownPath } from './file-language';
 import { FilePreviewSkeleton } from './FilePreviewSkeleton';
 import { NoteMarkdownPreview } from './NoteMarkdownPreview';
@@ -35,14 +36,13 @@ export function FilePreviewPanel({ refreshTrigger, ...strip }: FilePreviewPanelP
   const file = useFileText(filePath, `${refreshTrigger} ${reloads}`);
   const { onSelectTab } = strip;
   const openWikiLink = useCallback(
-    (target: string) => {
-      const open = (path: string | null) => {
-        if (path) onSelectTab(path);
-        else toast.error(`未找到笔记：${target}`, { description: '该双链目标尚不存在' });
-      };
-      void window.api.resolveNotePath(target).then(open, () => open(null));
-    },
-    [onSelectTab],
+    (target: string, heading?: string) =>
+      followWikiLink(target, heading, {
+        from: filePath ?? '',
+        openNote: onSelectTab,
+        onMissing: () => toast.error(`未找到笔记：${target}`, { description: '该双链目标尚不存在' }),
+      }),
+    [onSelectTab, filePath],
   );
   if (strip.tabs.length === 0) return null;
 

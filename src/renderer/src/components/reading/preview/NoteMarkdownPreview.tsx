@@ -1,6 +1,7 @@
-import { memo, useMemo } from 'react';
+import { memo, useMemo, useRef } from 'react';
 
 import { classNames } from '../../../lib/class-names';
+import { useWantedPlace } from '../follow-wiki-link';
 import type { WikiLinkHandler } from '../markdown/inline-text';
 import { MarkdownRenderer } from '../markdown/MarkdownRenderer';
 import { MarkdownSegment } from '../markdown/MarkdownSegment';
@@ -28,8 +29,10 @@ export const NoteMarkdownPreview = memo(function NoteMarkdownPreview({
 }: NoteMarkdownPreviewProps) {
   const isNote = !filePath || isMarkdownPath(filePath);
   const { properties, body } = useMemo(() => readFile(content, filePath), [content, filePath]);
+  const article = useRef<HTMLElement>(null);
+  useWantedPlace(article, filePath);
   return (
-    <article className={classNames(padded && 'px-6 py-5', isNote && 'note')}>
+    <article ref={article} className={classNames(padded && 'px-6 py-5', isNote && 'note')}>
       {properties && <ObsidianProperties properties={properties} />}
       {isNote ? (
         <MarkdownRenderer
