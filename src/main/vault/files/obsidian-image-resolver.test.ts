@@ -76,3 +76,11 @@ test.each([
     expected && join(vault, expected),
   );
 });
+
+test('of several pictures with one name the nearest to the note counts', async () => {
+  const vault = makeVault(['a/same.png', 'far/a/same.png', 'far/b/pics/same.png']);
+  const found = (note: string) => resolveObsidianImagePath(vault, note, 'same.png');
+  expect(await found('far/b/page.md')).toBe(join(vault, 'far/b/pics/same.png'));
+  expect(await found('far/c/page.md')).toBe(join(vault, 'far/a/same.png'));
+  expect(await found('page.md')).toBe(join(vault, 'a/same.png'));
+});

@@ -12,7 +12,7 @@ const WEB_ADDRESS = /^(?:[a-z][a-z\d+.-]*:\/\/|data:|blob:)/i;
 
 /**
  * Resolves an image link that may contain only the file name: tries the likely folders first, then searches the whole
- * vault.
+ * vault. Of several files with that name the one nearest to the note counts.
  */
 export async function resolveObsidianImagePath(
   vaultPath: string,
@@ -26,10 +26,20 @@ export async function resolveObsidianImagePath(
   for (const path of buildObsidianImageCandidates(vaultPath, notePath, link, attachmentFolder)) {
     if (await pathExists(path)) return path;
   }
-  return (
-    (await findFileRecursivelyByObsidianLink(vaultPath, link)) ??
-    (await findFileRecursivelyByObsidianLink(vaultPath, basename(link)))
-  );
+  for (const ending of new Set([link, basename(link)])) {
+    for (const folder of foldersAround(vaultPath, notePath)) {
+      const found = await findFileRecursivelyByObsidianLink(folder, ending);
+      if (found) return found;
+    }
+  }
+  return undefined;
+}
+
+/** The folder of a note and all above it, up to the vault. */
+function foldersAround(vaultPath: string, notePath: string): string[] {
+  const names = notePath ? dirname(notePath).split(/[/\\]/) : [];
+  const inside = names.map((_name, index) => safeJoinVault(vaultPath, names.slice(0, index + 1).join('/')));
+  return uniquePaths([vaultPath, ...inside.filter((folder) => folder !== undefined)]).reverse();
 }
 
 /** Removes the display size or alias, and the heading or block reference, from a link. */

@@ -132,7 +132,7 @@ test('pictures come from the web, from the disk and from the vault', async () =>
     '![web](https://example.com/a.png) ![300x200](C:/b.png) ![](obsidian-local-image:c%20d.png) ![](obsidian-local-image:gone.png)',
     { activeFilePath: 'n.md' },
   );
-  await waitFor(() => expect(text.textContent).toContain('图片加载失败: obsidian-local-image:gone.png'));
+  await waitFor(() => expect(text.textContent).toContain('图片加载失败: gone.png'));
   const data = (path: string) => `data:image/png;base64,${btoa(path)}`;
   expect([...text.querySelectorAll('img')].map(({ src, style }) => [src, style.width, style.height])).toEqual(
     [

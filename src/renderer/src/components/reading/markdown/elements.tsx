@@ -132,7 +132,6 @@ function Picture({ src, alt = '' }: ComponentProps<'img'>) {
   if (!isLocalImage(address) || isPictureFile(file)) {
     return <ImageInMarkdown src={src} alt={alt} activeFilePath={activeFilePath} />;
   }
-  const name = readImageSize(alt) ? '' : alt;
-  if (!onWikiLinkClick) return name || wikiBasename(file);
-  return <WikiLink link={name ? `${file}|${name}` : file} onOpen={onWikiLinkClick} />;
+  const name = (!readImageSize(alt) && alt) || wikiBasename(file);
+  return onWikiLinkClick ? <WikiLink link={`${file}|${name}`} onOpen={onWikiLinkClick} /> : name;
 }

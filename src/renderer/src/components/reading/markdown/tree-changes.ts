@@ -22,29 +22,39 @@ export const keepNotes = () => (tree: TreeNode) => {
 const TAGS =
   'a|abbr|address|article|aside|audio|b|big|blockquote|br|button|caption|center|cite|code|col|colgroup|dd|del|details|dfn|div|dl|dt|em|embed|figcaption|figure|font|footer|form|g|h[1-6]|header|hr|i|iframe|img|input|ins|kbd|label|li|link|main|mark|meta|nav|nobr|object|ol|p|param|path|picture|pre|q|rp|rt|ruby|s|samp|script|section|small|source|span|strike|strong|style|sub|summary|sup|svg|table|tbody|td|tfoot|th|thead|tr|track|tt|u|ul|var|video|wbr';
 const INVISIBLE = /<!--[^]*?(?:-->|$)|<(script|style)\b[^]*?(?:<\/\1\s*>|$)/gi;
-const LINE_END = /<br\s*\/?>|<\/(?:p|div|li|tr|h[1-6]|summary)\s*>(?!\s*\n)/gi;
+const LINE_END = /<br\s*\/?>|<\/(?:p|div|li|tr|h[1-6]|summary)\s*>/i;
 const TAG = new RegExp(String.raw`</?(?:${TAGS})(?:\s(?:"[^"]*"|'[^']*'|[^'">])*)?/?>`, 'gi');
 const ENTITY = /&(?:#\d+|#x[\da-f]+|[a-z]\w+);/gi;
 
-/** Rehype plugin that leaves out the tags of raw HTML and keeps its text; nothing in it ever becomes an element. */
+/** Rehype plugin that leaves out the tags of raw HTML and keeps its text and its line breaks. */
 export const tidyHtml = () => (tree: TreeNode) => {
   tree.children = tree.children?.flatMap((child) => {
     if (child.type !== 'raw') return [child];
-    const value = decodeEntities(textOfHtml(child.value ?? '')).trim();
-    return value
-      ? [{ type: 'element', tagName: 'p', properties: {}, children: [{ type: 'text', value }] }]
-      : [];
+    const lines = textLines(child.value).map((line) => decodeEntities(line).trim());
+    const children = joinLines(lines.filter(Boolean));
+    return children.length > 0 ? [{ type: 'element', tagName: 'p', properties: {}, children }] : [];
   });
   visit(tree);
 };
 
 function visit(node: TreeNode): void {
-  if (node.type === 'raw') Object.assign(node, { type: 'text', value: textOfHtml(node.value ?? '') });
+  node.children = node.children?.flatMap((child) =>
+    child.type === 'raw' ? joinLines(textLines(child.value)) : [child],
+  );
   node.children?.forEach(visit);
 }
 
-const textOfHtml = (html: string): string =>
-  html.replace(INVISIBLE, '').replace(LINE_END, '\n').replace(TAG, '');
+const textLines = (html = ''): string[] =>
+  html
+    .replace(INVISIBLE, '')
+    .split(LINE_END)
+    .map((line) => line.replace(TAG, ''));
+
+const joinLines = (lines: string[]): TreeNode[] =>
+  lines.flatMap((value, index) => [
+    ...(index > 0 ? [{ type: 'element', tagName: 'br', properties: {}, children: [] }] : []),
+    { type: 'text', value: index > 0 ? `\n${value}` : value },
+  ]);
 
 function decodeEntities(text: string): string {
   const decoder = document.createElement('textarea'); // parses entities, and never elements

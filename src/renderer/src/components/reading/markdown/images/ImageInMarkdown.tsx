@@ -2,6 +2,7 @@ import { Image, Maximize2 } from 'lucide-react';
 import { useState } from 'react';
 
 import { Spinner } from '../../../ui/EmptyState';
+import { isEmbedAddress, readEmbedAddress } from '../../obsidian-embed';
 import { readImageSize } from './image-size';
 import { ImageLightbox } from './ImageLightbox';
 import { readPictureAddress } from './picture-address';
@@ -27,7 +28,7 @@ export function ImageInMarkdown({ src, alt = '', activeFilePath }: ImageInMarkdo
     return (
       <span className="image-note" data-failed>
         <Image />
-        图片加载失败: {alt || src}
+        图片加载失败: {alt || (isEmbedAddress(src) ? readEmbedAddress(src) : src)}
       </span>
     );
   }
