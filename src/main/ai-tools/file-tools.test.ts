@@ -196,6 +196,15 @@ test('list_files skips hidden entries, does not follow a cycle of links, and cou
   expect(many.entries).toHaveLength(200);
 });
 
+test('list_files names a file whose name is not UTF-8', async () => {
+  const name = Buffer.concat([Buffer.from(`${vault}/`), Buffer.from([0xc4, 0xe3]), Buffer.from('.md')]);
+  writeFileSync(name, '');
+  write('sub/a.md', '');
+  const { entries } = (await call(listFilesTool, { recursive: true })) as { entries: object[] };
+  expect(entries).toContainEqual({ name: '\uFFFD\uFFFD.md', type: 'file' });
+  expect(entries).toHaveLength(3);
+});
+
 test('read_note_content shows the beginning of a long note, and fails for a missing one', async () => {
   write('long.md', '字'.repeat(12_000));
   write('short.md', '😀'.repeat(5000));

@@ -49,7 +49,8 @@ export const grepTool = defineTool({
     signal,
   ) {
     if (!pattern) return { error: 'pattern is empty' };
-    const expression = tryExpression(() => new RegExp(pattern, caseInsensitive ? 'i' : ''));
+    const flags = `${caseInsensitive ? 'i' : ''}${/\\[pP]\{/.test(pattern) ? 'u' : ''}`; // "\p{L}" needs the latter
+    const expression = tryExpression(() => new RegExp(pattern, flags));
     if (expression instanceof Error) return { error: `invalid regex: ${expression.message}` };
     const path = sentPath.trim();
     const { fullPath, error } = await validateVaultPath(path);

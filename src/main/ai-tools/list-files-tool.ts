@@ -75,11 +75,13 @@ async function listDirectory(
   return found;
 }
 
+/** Without size and date when the system does not know the file by this name, which is then not UTF-8. */
 async function describe({ path, isFolder }: FoundEntry) {
-  const { size, mtime } = await stat(path);
-  const modified = mtime.toISOString().slice(0, 10);
   const name = basename(path);
-  return isFolder ? { name, type: 'dir', modified } : { name, type: 'file', size, modified };
+  const type = isFolder ? 'dir' : 'file';
+  const status = await stat(path).catch(() => undefined);
+  const modified = status?.mtime.toISOString().slice(0, 10);
+  return isFolder ? { name, type, modified } : { name, type, size: status?.size, modified };
 }
 
 /** Matches names, not paths: a leading "any depth" is ignored, and a pattern that names folders matches no file. */

@@ -29,6 +29,8 @@ const BATCH_SIZE = 256;
 const BATCH_SEPARATOR = '\0';
 
 const READ_SIZE = 1024 * 1024;
+/** A file with a NUL in its first bytes is binary, such as a picture, in which expressions would find noise. */
+const BINARY_CHECK_BYTES = 8000;
 /** Reading a file stops at a longer line, because such a file is binary or generated, not text for people. */
 const MAX_LINE_SIZE = 64 * READ_SIZE;
 /** Truncates the lines found: some hundred of them with an embedded image each would not fit into memory. */
@@ -105,8 +107,9 @@ function* readInChunks(path: string): Generator<string> {
     file = openSync(path, 'r');
     let buffer = reusedBuffer;
     let unfinished = 0; // bytes of the incomplete line at the end of the last chunk
-    for (;;) {
+    for (let isFirst = true; ; isFirst = false) {
       const end = unfinished + readSync(file, buffer, unfinished, buffer.length - unfinished, null);
+      if (isFirst && buffer.subarray(0, Math.min(end, BINARY_CHECK_BYTES)).includes(0)) return;
       if (end < buffer.length) {
         yield buffer.toString('utf8', 0, end);
         return;
