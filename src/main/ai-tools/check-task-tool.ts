@@ -4,13 +4,14 @@ import { Type } from 'typebox';
 
 import { endOf } from '../../shared/cut-text';
 import { type BackgroundTask, backgroundTaskManager } from '../bash/background-tasks';
+import { buildTruncatedOutput } from '../bash/command-output';
+import { removeCwdMarkers } from '../bash/cwd-marker';
 import { defineTool } from './define-tool';
 
 const POLL_INTERVAL_MS = 500;
 const MIN_TIMEOUT_MS = 1000;
 const DEFAULT_TIMEOUT_MS = 300_000;
 const MAX_TIMEOUT_MS = 600_000;
-const MAX_OUTPUT_CHARS = 200_000;
 const PREVIEW_CHARS = 2000;
 
 const DESCRIPTION = `Check the status and output of a background task started by the bash tool.
@@ -43,7 +44,7 @@ export const checkTaskTool = defineTool({
     }
     const { status, exitCode, startTime, output } = task;
     if (!block) {
-      const outputPreview = endOf(output.chunks.join(''), PREVIEW_CHARS);
+      const outputPreview = endOf(removeCwdMarkers(output.text), PREVIEW_CHARS);
       return { taskId, status, exitCode, elapsed: Date.now() - startTime, outputPreview };
     }
     const limit = Math.min(Math.max(timeout || DEFAULT_TIMEOUT_MS, MIN_TIMEOUT_MS), MAX_TIMEOUT_MS);
@@ -69,7 +70,7 @@ async function waitForEnd(
 
 function makeResult(task: BackgroundTask, retrievalStatus: RetrievalStatus): string {
   const { taskId, status, exitCode, command, startTime, endTime = Date.now(), output } = task;
-  const text = endOf(output.chunks.join(''), MAX_OUTPUT_CHARS);
+  const text = removeCwdMarkers(buildTruncatedOutput(output));
   const answer = {
     taskId,
     retrievalStatus,

@@ -2,6 +2,8 @@ import type { EventSink } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { TaskCompletedPayload } from '../../shared/types/stream-events';
 import { buildTruncatedOutput, type CommandOutput } from './command-output';
+import { removeCwdMarkers } from './cwd-marker';
+import { MAX_WINDOW_BYTES } from './output-limits';
 import { killProcessTree, type RunningCommand } from './running-command';
 
 /** How long the output of a completed task is kept. */
@@ -90,7 +92,7 @@ export class BackgroundTaskManager {
   #report({ taskId, toolCallId, status, exitCode, output }: BackgroundTask): void {
     output.close();
     if (status === 'running' || !this.#window || this.#window.isDestroyed()) return;
-    const text = buildTruncatedOutput(output);
+    const text = removeCwdMarkers(buildTruncatedOutput(output, MAX_WINDOW_BYTES));
     this.#window.send(IPC_CHANNELS.TASK_COMPLETED, { taskId, toolCallId, status, exitCode, output: text });
   }
 }

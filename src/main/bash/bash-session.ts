@@ -1,11 +1,7 @@
 import { log } from '../logging/logger';
+import { extractCwd, printCwdMarker } from './cwd-marker';
 
 const logger = log.scope('bash-session');
-
-const CONTROL = String.fromCharCode(1);
-const CWD_MARKER_BEGIN = `${CONTROL}__MG_CWD__`;
-const CWD_MARKER_END = CONTROL;
-const CWD_MARKER_RE = new RegExp(`${CWD_MARKER_BEGIN}([^]*?)${CWD_MARKER_END}`, 'g');
 
 const EXPORTS = /\bexport\s+([A-Za-z_]\w*)=(?:"([^"]*)"|'([^']*)'|([^\s;&|]+))/g;
 
@@ -40,16 +36,14 @@ export class ShellSession {
     return [
       command.endsWith('\n') ? command.slice(0, -1) : command,
       '__mg_exit=$?',
-      `printf '${CWD_MARKER_BEGIN}%s${CWD_MARKER_END}' "$(${pwd})"`,
+      printCwdMarker(pwd),
       'exit $__mg_exit',
     ].join('\n');
   }
 
-  /** Removes the working directory markers from the output. The last one counts: a printed file may contain others. */
+  /** The output without working directory markers, and the directory that the last one names. */
   extractCwd(output: string): { cwd: string | null; cleaned: string } {
-    const last = [...output.matchAll(CWD_MARKER_RE)].at(-1);
-    if (!last) return { cwd: null, cleaned: output };
-    return { cwd: last[1]?.trim() || null, cleaned: output.replace(CWD_MARKER_RE, '').replace(/\n+$/, '') };
+    return extractCwd(output);
   }
 
   /** Remembers exported environment variables, except those whose value only the shell can work out. */

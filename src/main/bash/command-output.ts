@@ -1,13 +1,17 @@
 import type { EventSink } from '../../platform/desktop/types';
+import { applyCarriageReturns } from '../../shared/carriage-returns';
 import { endOf } from '../../shared/cut-text';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
-import { MAX_OUTPUT_BYTES, TRUNCATED_TAIL_BYTES } from './output-limits';
+import { MAX_OUTPUT_BYTES } from './output-limits';
+import { endLineBeforeMarker, removeCwdMarkers } from './cwd-marker';
 
 type Stream = 'stdout' | 'stderr';
 
 const SEND_EVERY_MS = 50;
 /** Splits between characters, because some endpoints refuse text that begins with half an emoji (a lone surrogate). */
 const SMALL_CHUNKS = /.{1,1000}/gsu;
+/** An unfinished line is held back up to this length, because a carriage return may begin it anew. */
+const MAX_HELD_CHARS = 4000;
 /** The window shows no more than this of either stream, so the rest is not sent. */
 const MAX_LIVE_CHARS = 65_536;
 
@@ -26,13 +30,14 @@ export const stripAnsi = (text: string): string => text.replace(ANSI_REGEX, '');
 
 /** Output buffer of a command: keeps the end for the result, and streams the output to a window meanwhile. */
 export class CommandOutput {
-  readonly chunks: string[] = [];
   /** Number of characters received, including those that were dropped from the buffer. */
   totalBytes = 0;
   /** The window that gets the output. It may change when the command moves to the background. */
   getWindow: () => EventSink | undefined;
 
+  readonly #chunks: string[] = [];
   #chunkBytes = 0;
+  #lastLine = '';
   #unsent: Record<Stream, string> = { stdout: '', stderr: '' };
   #timer: NodeJS.Timeout | undefined;
   #isClosed = false;
@@ -44,9 +49,14 @@ export class CommandOutput {
     this.getWindow = () => window;
   }
 
+  /** What is kept of the output, as a terminal would show it. */
+  get text(): string {
+    return [...this.#chunks, this.#lastLine].join('').replace(/\r$/, '');
+  }
+
   add(piece: string, stream: Stream): void {
     if (this.#isClosed) return;
-    const text = stripAnsi(piece).replaceAll('\r', '');
+    const text = stripAnsi(piece);
     this.#keep(text);
     this.#unsent[stream] += text;
     // Throttled, because a command may print faster than a window can render.
@@ -61,13 +71,21 @@ export class CommandOutput {
     this.#send();
   }
 
+  #keep(piece: string): void {
+    const text = applyCarriageReturns(endLineBeforeMarker(this.#lastLine + piece));
+    const lineStart = text.lastIndexOf('\n') + 1;
+    const heldFrom = text.length - lineStart > MAX_HELD_CHARS ? text.length : lineStart;
+    this.totalBytes += text.length - this.#lastLine.length;
+    this.#lastLine = text.slice(heldFrom);
+    this.#buffer(text.slice(0, heldFrom));
+  }
+
   /** Buffers small chunks: the oldest are dropped whole, and dropping a huge one would leave almost nothing. */
-  #keep(text: string): void {
-    for (const chunk of text.match(SMALL_CHUNKS) ?? []) this.chunks.push(chunk);
-    this.totalBytes += text.length;
+  #buffer(text: string): void {
+    for (const chunk of text.match(SMALL_CHUNKS) ?? []) this.#chunks.push(chunk);
     this.#chunkBytes += text.length;
-    while (this.#chunkBytes > MAX_OUTPUT_BYTES && this.chunks.length > 1) {
-      this.#chunkBytes -= this.chunks.shift()?.length ?? 0;
+    while (this.#chunkBytes > MAX_OUTPUT_BYTES && this.#chunks.length > 1) {
+      this.#chunkBytes -= this.#chunks.shift()?.length ?? 0;
     }
   }
 
@@ -76,7 +94,8 @@ export class CommandOutput {
     this.#timer = undefined;
     const window = this.getWindow();
     for (const stream of ['stdout', 'stderr'] as const) {
-      const data = endOf(this.#unsent[stream], MAX_LIVE_CHARS);
+      const text = removeCwdMarkers(this.#unsent[stream]).replaceAll('\r\n', '\n');
+      const data = endOf(text, MAX_LIVE_CHARS);
       this.#unsent[stream] = '';
       if (!data || !this.toolCallId || !window || window.isDestroyed()) continue;
       window.send(IPC_CHANNELS.AI_BASH_OUTPUT_STREAM, { callId: this.toolCallId, data, stream });
@@ -86,23 +105,16 @@ export class CommandOutput {
 
 const inKB = (length: number) => Math.round(length / 1024);
 
-/** The output for the model: complete, or truncated to its end with a notice above. */
-export function buildTruncatedOutput({
-  chunks,
-  totalBytes,
-}: Pick<CommandOutput, 'chunks' | 'totalBytes'>): string {
-  if (totalBytes <= MAX_OUTPUT_BYTES) return chunks.join('');
-  const tail: string[] = [];
-  let length = 0;
-  for (const chunk of chunks.toReversed()) {
-    if (length >= TRUNCATED_TAIL_BYTES) break;
-    tail.unshift(chunk);
-    length += chunk.length;
-  }
+/** The whole output, or its last half when it is too long, with a notice above. */
+export function buildTruncatedOutput(
+  { text, totalBytes }: Pick<CommandOutput, 'text' | 'totalBytes'>,
+  limit = MAX_OUTPUT_BYTES,
+): string {
+  if (totalBytes <= limit) return text;
   return [
-    `[输出已截断: 总计 ${inKB(totalBytes)}KB, 仅保留最后 ${inKB(TRUNCATED_TAIL_BYTES)}KB]`,
+    `[输出已截断: 总计 ${inKB(totalBytes)}KB, 仅保留最后 ${inKB(limit / 2)}KB]`,
     '[提示: 使用更精确的命令缩小输出范围]',
     '',
-    tail.join(''),
+    endOf(text, limit / 2),
   ].join('\n');
 }

@@ -3,11 +3,13 @@ import { once } from 'node:events';
 import { existsSync, mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { bundleForNode } from '../../../tests/support/bundle-for-node';
 import type { EventSink } from '../../platform/desktop/types';
+import { applyCarriageReturns } from '../../shared/carriage-returns';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { createBashTool } from '../ai-tools/bash-tool';
 import { checkTaskTool } from '../ai-tools/check-task-tool';
@@ -147,6 +149,25 @@ test('a command that ignores the signal to end is killed', async () => {
   await untilGone(Number(late.stdout));
 });
 
+test('a command ends with its shell; a server that it left running goes on until the program ends', async () => {
+  const start = Date.now();
+  const server = "(trap '' HUP; while sleep 0.9; do echo tick; done)";
+  const { stdout, exitCode } = await run(`${server} & echo $!`);
+  expect(exitCode).toBe(0);
+  expect(Date.now() - start).toBeLessThan(10_000);
+  await delay(2000);
+  expect(isAlive(Number(stdout))).toBe(true);
+  process.kill(Number(stdout));
+});
+
+test('a progress bar is one line, for the agent and in the window', async () => {
+  const command = String.raw`for i in 1 2 3; do printf "\rLoading $i%%"; done; printf "\rdone\r
+"; printf 'half\r'`;
+  expect(await run(command)).toMatchObject({ stdout: 'done\nhalf' });
+  const data = events.map(([, chunk]) => (chunk as { data: string }).data).join('');
+  expect(applyCarriageReturns(data)).toBe('done\nhalf\r');
+});
+
 test('a command that prints for ever stays bounded', async () => {
   const { stdout } = await executeBashCommand({
     command: 'yes 一二三',
@@ -154,15 +175,15 @@ test('a command that prints for ever stays bounded', async () => {
     sender: window,
     toolCallId: '1',
   });
-  expect(stdout.length).toBeLessThan(120_000);
+  expect(stdout.length).toBeLessThan(1_100_000);
   expect(events.length).toBeLessThan(30);
 
   const long = await executeBashCommand({
-    command: 'head -c 100000 /dev/zero | tr "\\0" x; echo; echo end',
+    command: 'head -c 2000000 /dev/zero | tr "\\0" x; echo; echo end',
     timeout: 10,
   });
   expect(long.stdout).toMatch(
-    /^\[输出已截断: 总计 98KB, 仅保留最后 20KB\]\n\[提示: 使用更精确的命令缩小输出范围\]\n\nx+\nend\n$/,
+    /^\[输出已截断: 总计 1953KB, 仅保留最后 512KB\]\n\[提示: 使用更精确的命令缩小输出范围\]\n\nx+\nend\n$/,
   );
 });
 
@@ -176,16 +197,16 @@ async function runForLong(command: string, more: object = {}) {
 }
 
 test('the end of a long output is kept, in however large pieces it comes', async () => {
-  const command = 'seq 1 9000; sleep 0.1';
+  const command = 'seq 1 300000; sleep 0.1';
   const { stdout } = await executeBashCommand({ command, timeout: 10, session });
   const kept = stdout.split('\n').filter((line) => /^\d+$/.test(line));
-  expect(kept.length).toBeGreaterThan(4000);
-  expect(kept.at(-1)).toBe('9000');
+  expect(kept.length).toBeGreaterThan(60_000);
+  expect(kept.at(-1)).toBe('300000');
 });
 
 test('the end of a long output begins with a whole character', () => {
   const output = new CommandOutput('', undefined);
-  output.add(`x${'🌿'.repeat(30_000)}`, 'stdout');
+  output.add(`x${'🌿'.repeat(600_000)}`, 'stdout');
   output.close();
   expect(buildTruncatedOutput(output)).toMatch(/\n\n🌿+$/u);
 });
@@ -246,13 +267,13 @@ test('a background command ends at its limit, by hand, or with the program', asy
   });
 });
 
-test('no command outlives a program that is killed', async () => {
+test.each(['wait', 'exit'])('no command outlives a program that is killed, after %j', async (last) => {
   const module = await bundleForNode(join(import.meta.dirname, 'execute-bash-command.ts'));
   const script = `
     const { executeBashCommand } = await import(process.argv[1]);
-    await executeBashCommand({ command: 'sleep 60 & echo $! >&2; wait', timeout: 60, toolCallId: '1', sender: {
+    await executeBashCommand({ command: 'sleep 60 & echo $! >&2; ' + process.argv[2], timeout: 60, toolCallId: '1', sender: {
       send: (_, { data }) => process.stdout.write(data), isDestroyed: () => false } });`;
-  const program = spawn(process.execPath, ['--input-type=module', '-e', script, module]);
+  const program = spawn(process.execPath, ['--input-type=module', '-e', script, module, last]);
   const [pid] = await once(program.stdout, 'data');
   expect(isAlive(Number(pid))).toBe(true);
   program.kill('SIGKILL');

@@ -75,7 +75,7 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
   if (outcome === 'backgrounded') {
     const taskId = `bg-${randomUUID().slice(0, 8)}`;
     const hardTimeoutMs = startTime + timeout * 1000;
-    const printed = output.chunks.join('');
+    const printed = output.text;
     backgroundTaskManager.register(taskId, {
       toolCallId,
       command,
@@ -90,7 +90,7 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
   output.close();
   if (outcome === 'timedOut' || outcome === 'aborted') {
     killProcessTree(running.child);
-    const stdout = paragraphs(output.chunks.join(''), notice);
+    const stdout = paragraphs(output.text, notice);
     return result({ stdout, timedOut: outcome === 'timedOut' });
   }
   if (outcome.error) return notStarted(outcome.error);

@@ -1,26 +1,28 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import type { Writable } from 'node:stream';
 
 import { getShellConfig } from './bash-shell';
 import type { CommandOutput } from './command-output';
 
 /**
  * Starts the shell with a watchdog in the same process group. It reads from a pipe and kills the whole group, first with
- * SIGTERM and later with SIGKILL, when it reads a line (see `killProcessTree`) or when this program dies, even by SIGKILL,
- * which closes the pipe. The pipe also closes when the shell has ended; background processes that it left running on
- * purpose are then not killed.
+ * SIGTERM and later with SIGKILL, when it is told to (see `killProcessTree`) or when this program dies, even by SIGKILL,
+ * which closes the pipe.
  */
 const WITH_WATCHDOG = [
-  'exec 3<&0',
   '{',
   '  trap "" TERM',
   '  read -r order',
-  '  [ "$order" ] || kill -0 $$ || exit',
+  `  [ "$order" = done ] && exit`,
   '  kill -s TERM -- -$$',
   '  sleep 2',
   '  kill -s KILL -- -$$',
   '} <&3 >/dev/null 2>&1 &',
-  'exec "$0" "$@" </dev/null 3<&-',
+  'exec "$0" "$@" 3<&-',
 ].join('\n');
+
+/** A command that left a server running has ended once this long nothing was printed. */
+const QUIET_MS = 500;
 
 /** Backpressure: pauses reading after a chunk of this size, or a flood of output would block the event loop. */
 const PAUSE_AFTER_CHARS = 16_384;
@@ -34,7 +36,10 @@ export interface CommandEnd {
 
 export interface RunningCommand {
   child: ChildProcess;
-  /** Resolves when the shell has exited and its output pipes are closed, also by the processes that it started. */
+  /**
+   * Resolves when the shell has exited and all its output has arrived. Processes that it left running go on until the
+   * program ends.
+   */
   ended: Promise<CommandEnd>;
 }
 
@@ -50,27 +55,53 @@ export function startCommand(
     {
       cwd: options.cwd,
       env: { ...process.env, ...options.customEnv, FORCE_COLOR: '0', NO_COLOR: '1' },
-      stdio: [isWindows ? 'ignore' : 'pipe', 'pipe', 'pipe'],
+      stdio: ['ignore', 'pipe', 'pipe', isWindows ? 'ignore' : 'pipe'],
       detached: !isWindows, // a process group of its own, which can be ended as a whole
       windowsHide: true,
     },
   );
-  const ended = new Promise<CommandEnd>((resolve) => {
-    child.on('close', (exitCode) => resolve({ exitCode }));
+  watchdogOf(child)?.on('error', () => {}); // it has ended
+  return { child, ended: followOutput(child, options.output) };
+}
+
+function followOutput(child: ChildProcess, output: CommandOutput): Promise<CommandEnd> {
+  return new Promise((resolve) => {
+    const open = new Set<'stdout' | 'stderr'>(['stdout', 'stderr']);
+    let end: CommandEnd | undefined;
+    let quietTimer: NodeJS.Timeout | undefined;
+    const check = () => {
+      clearTimeout(quietTimer);
+      if (!end) return;
+      if (open.size > 0) {
+        quietTimer = setTimeout(resolve, QUIET_MS, end);
+        return;
+      }
+      watchdogOf(child)?.end('done\n');
+      resolve(end);
+    };
+    for (const stream of open) {
+      const pipe = child[stream];
+      pipe?.setEncoding('utf8').on('data', (text: string) => {
+        output.add(text, stream);
+        check();
+        if (text.length < PAUSE_AFTER_CHARS) return;
+        pipe.pause();
+        setTimeout(() => pipe.resume(), PAUSE_MS);
+      });
+      pipe?.on('close', () => {
+        open.delete(stream);
+        check();
+      });
+    }
+    child.on('exit', (exitCode) => {
+      end = { exitCode };
+      check();
+    });
     child.on('error', (error) => resolve({ exitCode: -1, error }));
   });
-  child.stdin?.on('error', () => {}); // the watchdog has ended
-  for (const stream of ['stdout', 'stderr'] as const) {
-    const pipe = child[stream];
-    pipe?.setEncoding('utf8').on('data', (text: string) => {
-      options.output.add(text, stream);
-      if (text.length < PAUSE_AFTER_CHARS) return;
-      pipe.pause();
-      setTimeout(() => pipe.resume(), PAUSE_MS);
-    });
-  }
-  return { child, ended };
 }
+
+const watchdogOf = (child: ChildProcess) => child.stdio[3] as Writable | null | undefined;
 
 export function killProcessTree(child: ChildProcess): void {
   if (!child.pid) return;
@@ -78,7 +109,7 @@ export function killProcessTree(child: ChildProcess): void {
     spawn('taskkill', ['/T', '/F', '/PID', String(child.pid)], { stdio: 'ignore' }).on('error', () => {});
     return;
   }
-  child.stdin?.end('kill\n');
+  watchdogOf(child)?.end('kill\n');
   try {
     process.kill(-child.pid, 'SIGTERM');
   } catch {

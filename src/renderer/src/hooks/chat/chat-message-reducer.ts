@@ -1,3 +1,4 @@
+import { applyCarriageReturns } from '../../../../shared/carriage-returns';
 import { endOf } from '../../../../shared/cut-text';
 import type {
   ChatMessage,
@@ -131,7 +132,8 @@ export function applyBashOutput(
   const call = findCall(parts, (other) => other.callId === callId && other.status === 'calling');
   if (!call) return parts;
   const tail = stream === 'stdout' ? 'liveOutput' : 'liveError';
-  return replace(parts, call, { ...call, [tail]: endOf((call[tail] ?? '') + data, MAX_LIVE_CHARS) });
+  const output = applyCarriageReturns((call[tail] ?? '') + data);
+  return replace(parts, call, { ...call, [tail]: endOf(output, MAX_LIVE_CHARS) });
 }
 
 export function applyTaskCompleted(

@@ -123,6 +123,7 @@ test('a running command shows its newest lines and its time, then how it ended',
   expect(text()).toContain('1:06');
   view.rerender(<ToolCall part={part('bash', { result: '{"exitCode":2,"stdout":"done"}' })} />);
   expect(text()).toMatch(/exit 2done/);
+  expect(head().textContent).toContain('exit 2');
   vi.useRealTimers();
 });
 

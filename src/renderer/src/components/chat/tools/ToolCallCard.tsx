@@ -9,7 +9,7 @@ import { Spinner } from '../../ui/EmptyState';
 import { PartErrorBoundary } from '../../ui/PartErrorBoundary';
 import type { QueryTab } from './results/QueryResult';
 import { getToolLook } from './tool-config';
-import { endedWithErrorCode, type ToolCardStatus } from './tool-status';
+import { getErrorCode, type ToolCardStatus } from './tool-status';
 import { getSummary } from './tool-summary';
 import { ToolCallBody } from './ToolCallBody';
 
@@ -30,7 +30,7 @@ export interface ToolCallCardProps extends Pick<
 export const ToolCallCard = memo(function ToolCallCard({ noPadding = false, ...call }: ToolCallCardProps) {
   const { name, args, result, status } = call;
   const summary = useMemo(() => getSummary(name, args, result), [name, args, result]);
-  const hasErrorCode = useMemo(() => endedWithErrorCode(result), [result]);
+  const errorCode = useMemo(() => getErrorCode(result), [result]);
   const [isOpen, setIsOpen] = useState(status === 'error');
   const [queryTab, setQueryTab] = useState<QueryTab>('result');
   const [shownStatus, setShownStatus] = useState(status);
@@ -53,8 +53,11 @@ export const ToolCallCard = memo(function ToolCallCard({ noPadding = false, ...c
         {summary && <span className="tool-card-summary">{summary}</span>}
         <span className="ml-auto flex shrink-0 items-center gap-1.5">
           {status === 'calling' && <Spinner label="进行中" />}
-          {status === 'done' && !hasErrorCode && (
+          {status === 'done' && errorCode === undefined && (
             <CircleCheck className="text-success" aria-label="完成" aria-hidden={false} role="img" />
+          )}
+          {status === 'done' && errorCode !== undefined && (
+            <code className="text-xs text-destructive">{`exit ${errorCode}`}</code>
           )}
           <ChevronRight className="tool-card-chevron" />
         </span>

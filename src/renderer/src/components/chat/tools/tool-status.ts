@@ -20,10 +20,10 @@ function findStatus({ result, status }: ToolCallPart): ToolCardStatus {
   return result ? 'done' : 'calling'; // a command in the background has answered, although it is still running
 }
 
-/** A shell command that ended with an exit code other than 0. It is neither a failed call nor a success. */
-export function endedWithErrorCode(result: string | undefined): boolean {
+/** The exit code of a shell command that ended with another one than 0. It is neither a failed call nor a success. */
+export function getErrorCode(result: string | undefined): number | undefined {
   const { exitCode } = parseRecord(result) ?? {};
-  return typeof exitCode === 'number' && exitCode !== 0;
+  return typeof exitCode === 'number' && exitCode !== 0 ? exitCode : undefined;
 }
 
 /** Tools report a failure in their result. A command's exit code other than 0 alone is no failure. */

@@ -6,7 +6,7 @@ import { shorten } from '../../../../../../shared/cut-text';
 import { Spinner } from '../../../ui/EmptyState';
 import { RawText } from '../../tools/ResultLines';
 import { getToolLook } from '../../tools/tool-config';
-import { endedWithErrorCode, type ToolCardStatus } from '../../tools/tool-status';
+import { getErrorCode, type ToolCardStatus } from '../../tools/tool-status';
 import { summarizeArgs, summarizeResult } from './tool-summaries';
 
 const ARGS_CHARS = 300;
@@ -30,7 +30,7 @@ export const SubagentToolCard = memo(function SubagentToolCard({
   const isError = status === 'error';
   const about = useMemo(() => summarizeArgs(name, args), [name, args]);
   const outcome = useMemo(() => summarizeResult(result, isError), [result, isError]);
-  const hasErrorCode = useMemo(() => !isError && endedWithErrorCode(result), [result, isError]);
+  const hasErrorCode = useMemo(() => !isError && getErrorCode(result) !== undefined, [result, isError]);
   const { icon: Icon } = getToolLook(name);
   return (
     <Collapsible.Root className="rounded-md border text-xs">
