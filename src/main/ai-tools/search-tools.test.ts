@@ -90,7 +90,9 @@ test('grep knows Unicode classes, and finds nothing in pictures', async () => {
   write('a.md', 'p{L}\n42 苗');
   write('b.png', '\x89PNG\0\n42\n');
   expect(await call(grepTool, { pattern: '\\b42\\b' })).toMatchObject({ result: 'a.md:2: 42 苗' });
-  expect(await call(grepTool, { pattern: '\\d \\p{Script=Han}$' })).toMatchObject({ result: 'a.md:2: 42 苗' });
+  expect(await call(grepTool, { pattern: '\\d \\p{Script=Han}$' })).toMatchObject({
+    result: 'a.md:2: 42 苗',
+  });
 });
 
 test('both search a single file and the full path of the vault, and say when there is nothing to search', async () => {

@@ -2,8 +2,8 @@ import type { EventSink } from '../../platform/desktop/types';
 import { applyCarriageReturns } from '../../shared/carriage-returns';
 import { endOf } from '../../shared/cut-text';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
-import { MAX_OUTPUT_BYTES } from './output-limits';
 import { endLineBeforeMarker, removeCwdMarkers } from './cwd-marker';
+import { MAX_OUTPUT_BYTES } from './output-limits';
 
 type Stream = 'stdout' | 'stderr';
 
