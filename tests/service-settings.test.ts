@@ -33,7 +33,7 @@ test('an image service is added by its address and key, and its test says what i
   await press('Add');
   await press('Edit');
   await press('Test');
-  await seen('The service refuses this key');
+  await seen('The provider refuses this key');
   expect(requests[0]?.headers.authorization).toBe('Bearer image-key-1');
   const page = 'document.querySelector("section section:last-of-type").getBoundingClientRect().height';
   expect(await app.page.evaluate(page)).toBeLessThan(600);

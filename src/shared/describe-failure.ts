@@ -63,10 +63,17 @@ const SENTENCES: [codes: RegExp, Sentence][] = [
  */
 export function describeFailure(error: unknown, language: Language): string {
   const message = messageOf(error);
+  const [, vault] = /^The vault folder cannot be found: (.+)$/.exec(message) ?? [];
+  if (vault) return missingVault(vault)[language];
   const texts = [codeOf(error), message];
   const known = SENTENCES.find(([codes]) => texts.some((text) => isNamed(codes, text)));
   return known ? known[1][language] : message;
 }
+
+const missingVault = (path: string): Sentence => ({
+  en: `${path} cannot be found. It may have been moved, or its drive is not connected. Nothing in it was changed.`,
+  zh: `找不到 ${path}。它可能已被移动，或所在磁盘未连接。其中的内容没有改动。`,
+});
 
 /** As a word of its own: a name may contain the same letters. */
 const isNamed = (codes: RegExp, text: string): boolean => new RegExp(`\\b(?:${codes.source})\\b`).test(text);

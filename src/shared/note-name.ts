@@ -5,15 +5,14 @@ const MAX_BYTES = 240;
 
 /** Sanitizes a title into a file name that is valid on every system. A leading dot goes: it would hide the note. */
 export const noteNameFor = (title: string): string =>
-  cutToBytes(
-    title
-      .replace(/[<>:"/\\|?*]/g, '-')
-      .replace(/\p{Cc}/gu, '')
-      .replace(/^[\s.]+/, ''),
-  ) || 'Untitled';
+  title
+    .replace(/[<>:"/\\|?*]/g, '-')
+    .replace(/\p{Cc}/gu, '')
+    .replace(/^[\s.]+/, '') || 'Untitled';
 
-function cutToBytes(name: string): string {
-  let kept = startOf(name, MAX_BYTES);
-  while (new TextEncoder().encode(kept).length > MAX_BYTES) kept = startOf(kept, kept.length - 1);
-  return kept;
+/** The same without an ending, and cut to what file systems take: a Chinese character has three bytes. */
+export function noteStemFor(title: string): string {
+  let name = startOf(noteNameFor(title), MAX_BYTES);
+  while (new TextEncoder().encode(name).length > MAX_BYTES) name = startOf(name, name.length - 1);
+  return name;
 }

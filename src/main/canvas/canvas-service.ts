@@ -3,7 +3,7 @@ import { readdir } from 'node:fs/promises';
 import { basename, dirname, join, relative } from 'node:path';
 
 import { isFileStem, writeFileAtomic } from '../../platform/files';
-import { noteNameFor } from '../../shared/note-name';
+import { noteStemFor } from '../../shared/note-name';
 import { createTaskQueue } from '../../shared/task-queue';
 import type { CanvasCreateParams, CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
 import { getVaultPath } from '../vault/current-vault';
@@ -128,5 +128,5 @@ function freeIdentifier(folder: string): string {
 function notePathFor(title: string, vault: string, targetFolder: string): string {
   const folder = safeJoinVault(vault, targetFolder) ?? join(vault, targetFolder);
   resolveVaultPath(vault, join(folder, `${title}.md`)); // path traversal in a title is refused, not sanitized
-  return resolveVaultPath(vault, join(folder, `${noteNameFor(title)}.md`));
+  return resolveVaultPath(vault, join(folder, `${noteStemFor(title)}.md`));
 }

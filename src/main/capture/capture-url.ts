@@ -4,7 +4,7 @@ import { join, relative } from 'node:path';
 import { createNumbered, writeFileAtomic } from '../../platform/files';
 import { parseWebAddress } from '../../platform/http';
 import { startOf } from '../../shared/cut-text';
-import { noteNameFor } from '../../shared/note-name';
+import { noteStemFor } from '../../shared/note-name';
 import type { CapturedNote, CaptureResult } from '../../shared/types/notes';
 import { textOr } from '../../shared/values';
 import { getConfig } from '../settings/config-store';
@@ -29,7 +29,7 @@ export async function captureUrlToInbox(url: string, signal?: AbortSignal): Prom
   const inbox = resolveVaultPath(vaultPath, inboxPath);
   makeFolder(inbox, vaultPath);
   const path = await writeNewNote(
-    join(inbox, `${startOf(noteNameFor(result.title), LONGEST_NAME)}.md`),
+    join(inbox, `${startOf(noteStemFor(result.title), LONGEST_NAME)}.md`),
     noteOf(result),
   );
   return { path: withSlashes(relative(vaultPath, path)), result };

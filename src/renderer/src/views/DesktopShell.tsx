@@ -9,6 +9,7 @@ import {
 } from 'react';
 import { toast } from 'sonner';
 
+import { describeFailure } from '../../../shared/describe-failure';
 import { textList } from '../../../shared/values';
 import { followConfirmations } from '../components/chat/cards/confirmation/pending-confirmations';
 import { FolderDialog } from '../components/desktop/FolderDialog';
@@ -79,7 +80,11 @@ async function reportVault(changeVault: () => Promise<boolean>): Promise<void> {
     if (!hasChosen) await reportVault(changeVault); // the click has closed the toast
   };
   const action = { label: chooseFolder, onClick: () => void change() };
-  toast.error(vaultNotOpened, { description: initError, duration: Infinity, action });
+  toast.error(vaultNotOpened, {
+    description: describeFailure(initError, getLanguage()),
+    duration: Infinity,
+    action,
+  });
 }
 
 /** Names the settings files that could not be read and were kept under other names. */
@@ -178,15 +183,17 @@ export function DesktopShell() {
     setActiveTab('chat');
     setPendingConversationId(id);
   };
+  // The wizard promises to overwrite nothing when it is run again.
+  const hasDefault = models.some(({ id }) => id === defaultModelId);
   const finishOnboarding = async ({ action, provider, models: added, defaultModelId }: OnboardingResult) => {
     if (provider) {
       await changeModelLists((stored) => ({
         // Replaces entries with the same id, because the button may be pressed twice or again after a failure.
         providers: [...stored.providers.filter(({ id }) => id !== provider.id), provider],
         models: [...stored.models.filter(({ id }) => id !== defaultModelId), ...added],
-        defaultModelId,
+        defaultModelId: hasDefault ? stored.defaultModelId : defaultModelId,
       }));
-      selectModel(defaultModelId);
+      if (!hasDefault) selectModel(defaultModelId);
     }
     setIsOnboarding(false);
     if (action === 'configure') setActiveTab('settings');

@@ -7,8 +7,10 @@ import { StepHeading } from './StepHeading';
 const en = {
   title: "You're All Set!",
   subtitle: 'Your AI model is configured and ready to go.',
+  noModel: 'No model is set up yet. Add one in Settings → Providers before your first question.',
   toolsHint:
     'Web Search, TTS, Image Generation and other tools will be auto-configured when you need them — just ask!',
+  toolsPlace: 'Search and images are set up in Settings → Search and Settings → Images.',
   startBtn: 'Start Using Marigrove AI',
   configureBtn: 'Continue Configuring',
 };
@@ -16,7 +18,9 @@ const en = {
 const zh: typeof en = {
   title: '配置完成！',
   subtitle: 'AI 模型已配置就绪。',
+  noModel: '尚未设置模型。提问之前，请先在「设置 → 供应商」中添加。',
   toolsHint: 'Web Search、TTS、图片生成等工具在你需要时会自动配置——直接跟 AI 说就行！',
+  toolsPlace: '搜索和图片生成请在「设置 → 搜索」和「设置 → 图片」中配置。',
   startBtn: '开始使用',
   configureBtn: '继续配置',
 };
@@ -38,10 +42,14 @@ export function CompletionStep({ language, hasModel, onStart, onConfigure }: Com
       <span className="mb-6 grid size-16 place-items-center rounded-full bg-primary/10 text-primary">
         <Rocket className="size-7" />
       </span>
-      <StepHeading title={text.title} subtitle={hasModel ? text.subtitle : undefined} />
+      <StepHeading title={text.title} subtitle={hasModel ? text.subtitle : text.noModel} />
       <p className="mt-6 flex gap-2.5 rounded-lg bg-muted px-4 py-3 text-sm text-muted-foreground">
         <Sparkles className="mt-0.5 text-primary" />
-        {text.toolsHint}
+        <span>
+          {text.toolsHint}
+          <br />
+          {text.toolsPlace}
+        </span>
       </p>
       <Button autoFocus size="lg" className="mt-6 w-full" onClick={onStart}>
         {text.startBtn}

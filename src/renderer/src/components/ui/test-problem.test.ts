@@ -12,7 +12,7 @@ test.each([
   ['TTS 合成失败: TTS API sent a web page instead of audio', 'path'],
   ['There is a web page at this address, and no model (HTTP 200)', 'path'],
   ['There is a web page at this address, and no model (HTTP 502)', 'server'],
-  ['unknown scheme', 'path'], // for "localhost:8080/v1"
+  ['unknown scheme', 'scheme'], // for "localhost:8080/v1"
   ['HTTP 502: 504 Gateway Timeout', 'server'],
   ['Connection failed: getaddrinfo ENOTFOUND api.exmaple.com', 'name'],
   ['Connection failed: getaddrinfo EAI_AGAIN api.example.com', 'connection'],

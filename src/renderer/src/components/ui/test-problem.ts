@@ -5,10 +5,8 @@ const SIGNS: [RegExp, keyof typeof TEST_PROBLEMS.en][] = [
   [/(HTTP|请求失败) (401|403)|api key not valid|no header can have/i, 'key'],
   [/(HTTP|请求失败) (402|429)/, 'limit'],
   [/(HTTP|请求失败) 5\d\d/, 'server'],
-  [
-    /(HTTP|请求失败) (404|405|410)|no list of models|web page|Invalid URL|unknown scheme|bad port|Redirected/,
-    'path',
-  ],
+  [/Invalid URL|unknown scheme/, 'scheme'],
+  [/(HTTP|请求失败) (404|405|410)|no list of models|web page|bad port|Redirected/, 'path'],
   [/ENOTFOUND/, 'name'],
   [/ECONN|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH|TIMEDOUT|Timeout|请求超时|网络错误|closed/, 'connection'],
 ];

@@ -2,6 +2,7 @@ import { shorten, startOf } from '../../../../shared/cut-text';
 import { secondaryModelOf } from '../../../../shared/model-choice';
 import { isPlaceholderTitle } from '../../../../shared/placeholder-titles';
 import type { ModelConfig } from '../../../../shared/types/settings';
+import { getLanguage } from '../../lib/language';
 import { createLogger } from '../../lib/logger';
 import { useModelLists } from '../../services/model-lists';
 import { showTitle } from './useConversationList';
@@ -13,6 +14,9 @@ export const PENDING_CONVERSATION_TITLE = '正在命名...';
 
 const TITLE_SYSTEM_PROMPT =
   '你是对话标题生成器。根据用户第一条消息生成一个简短、具体的中文标题。只输出标题本身，不要解释，不要引号。';
+
+/** The person reads English, though the request asks for a Chinese title. */
+const IN_ENGLISH = 'The user reads English: write the title in English, 2 to 6 words.';
 
 const buildConversationTitlePrompt = (userMessage: string): string =>
   '请为下面这段用户需求生成一个对话标题，要求 4-12 个字，避免泛泛的“新对话/需求讨论”。\n\n' +
@@ -40,7 +44,7 @@ async function generateTitle(userMessage: string): Promise<string | undefined> {
   const model = selectSecondaryTitleModel(await window.api.getModels());
   if (!model) return undefined;
   const answer = await window.api.aiGenerateText({
-    system: TITLE_SYSTEM_PROMPT,
+    system: getLanguage() === 'en' ? `${TITLE_SYSTEM_PROMPT}\n${IN_ENGLISH}` : TITLE_SYSTEM_PROMPT,
     prompt: buildConversationTitlePrompt(userMessage),
     config: { providerId: model.providerId, modelId: model.modelId },
   });

@@ -3,7 +3,7 @@ import { TriangleAlert } from 'lucide-react';
 import type { ErrorPart } from '../../../../../shared/types/messages';
 
 /** Error card with the original error message. */
-export const ErrorMessageCard = ({ part: { raw, text } }: { part: ErrorPart }) => (
+export const ErrorMessageCard = ({ part: { raw, text, hint } }: { part: ErrorPart }) => (
   <div className="reading-inset my-3">
     <section className="message-error" role="alert">
       <p>
@@ -11,6 +11,7 @@ export const ErrorMessageCard = ({ part: { raw, text } }: { part: ErrorPart }) =
         Error
       </p>
       <pre>{raw || text}</pre>
+      {hint && <div className="mt-2">{hint}</div>}
     </section>
   </div>
 );

@@ -134,6 +134,11 @@ function OpenDialog({ open, providers, onAdd, onClose, language }: ModelFetchDia
           count={`${choice.selectedModelIds.size} ${text.selected}`}
           showsDetails
         />
+        {fetching === 'done' && choice.remoteModels.length === 0 && (
+          <p role="status" className="text-sm text-muted-foreground">
+            {text.noList}
+          </p>
+        )}
         {fetching === 'done' && <ManualModels choice={choice} onChange={setChoice} language={language} />}
       </div>
     </Dialog>

@@ -62,7 +62,7 @@ test('a key can be cleared and typed anew in the same field, and is never shown'
   expect(card('exa').getByText('API Key: abcd...5678')).toBeTruthy();
   await press('exa', 'Test');
   expect(bridge.callsOf('searchTestProvider')).toMatchObject([[{ apiKey: 'fresh-and-secret' }]]);
-  expect(card('exa').getByText(/^The service refuses this key/)).toBeTruthy();
+  expect(card('exa').getByText(/^The provider refuses this key/)).toBeTruthy();
   type('exa', 'another');
   expect(card('exa').queryByText(/refuses/)).toBeNull();
 });

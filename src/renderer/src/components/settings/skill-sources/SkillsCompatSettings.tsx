@@ -40,6 +40,7 @@ export function SkillsCompatSettings({ language }: { language: Language }) {
 
   return (
     <Section title={text.skillsTitle} icon={<Sparkles />} description={text.skillsDesc}>
+      <p className="text-sm">{text.skillsNotLoaded}</p>
       <ul className="-my-2 divide-y">
         {COMPAT_SOURCES.map(({ id, label, icon, folder }) => (
           <li key={id} className="flex items-center gap-3 py-3">

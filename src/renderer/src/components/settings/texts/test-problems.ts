@@ -1,19 +1,22 @@
 const en = {
-  key: 'The service refuses this key. Check that it was copied whole and is still valid.',
+  key: 'The provider refuses this key. Check that it was copied whole and is still valid.',
+  scheme: 'This is not a complete address. It begins with http:// or https://.',
   path: 'There is no such service at this address. Check the address.',
   name: 'No server was found by this name. Check the address, and the network.',
-  limit: 'The limit of this account is reached. Try again later.',
+  limit: 'This account has used up its limit or its credit. Check it with the provider, or try again later.',
   server: 'The service itself has a problem. Try again later.',
-  connection: 'The server does not answer. Check the network, and the address.',
+  connection:
+    'Nothing answers at this address. Check the address and the network. A server on this computer has to be running.',
 };
 
 const zh: typeof en = {
-  key: '服务拒绝了此密钥。请检查密钥是否复制完整且仍然有效。',
+  key: '供应商拒绝了此 API Key。请检查是否复制完整且仍然有效。',
+  scheme: '地址不完整，应以 http:// 或 https:// 开头。',
   path: '此地址没有对应的服务。请检查地址。',
   name: '找不到此名称的服务器。请检查地址和网络。',
-  limit: '此账户已达到使用上限。请稍后再试。',
+  limit: '此账户的额度或余额已用完。请到供应商处查看，或稍后再试。',
   server: '服务自身出现问题。请稍后再试。',
-  connection: '服务器没有响应。请检查网络和地址。',
+  connection: '此地址没有响应。请检查地址和网络；如果是本机的服务，请确认它已启动。',
 };
 
 /** What a person can do about a failed connection test. */
