@@ -29,9 +29,11 @@ test('the keyboard reaches every view, and the conversations from anywhere', asy
   const { keyboard } = app.page;
   await app.page.locator('aria/Chat[role="button"]').wait();
   await app.page.focus('nav button');
-  await keyboard.press('Tab');
+  await keyboard.press('ArrowDown');
   await keyboard.press('Enter');
   await expect.poll(header).toBe('Schedules');
+  await keyboard.press('Tab'); // leaves the rail, however many tabs follow
+  expect(await app.page.evaluate(`document.activeElement.closest('nav') === null`)).toBe(true);
 
   await keyboard.down('Control');
   await keyboard.press('k');

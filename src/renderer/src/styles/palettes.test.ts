@@ -84,12 +84,33 @@ function unreadable(palette: Palette): string[] {
     for (const hue of HUES) check(hue, `its tint on ${surface}`, over(value(hue), ground, 0.1));
     check('primary-text', `its tint on ${surface}`, over(value('primary-solid'), ground, 0.1));
   }
+  // The tint of a chosen row, with its times, its second line and its badges.
+  for (const below of pages) {
+    for (const surface of ['background', 'rail']) {
+      const chosen = over(
+        value('primary-solid'),
+        surface === 'rail' ? over(value(surface), below) : below,
+        0.12,
+      );
+      for (const text of ['foreground', 'muted-foreground', 'faint', 'primary-text']) {
+        check(text, `the chosen tint on ${surface}`, chosen);
+      }
+      for (const state of ['destructive', 'success', 'warning', 'info']) {
+        check(state, `its badge on the chosen tint on ${surface}`, over(value(state), chosen, 0.1));
+      }
+    }
+  }
   const on = (text: string, fill: string) => check(text, fill, over(value(fill), page));
   for (const fill of ['card', 'popover', 'secondary', 'accent', 'success', 'warning', 'info']) {
     on(`${fill}-foreground`, fill);
   }
   on('primary-foreground', 'primary-solid');
   on('destructive-foreground', 'destructive-solid');
+  // A button under the pointer is a tenth darker.
+  for (const kind of ['primary', 'destructive']) {
+    const hovered = over('#000000', over(value(`${kind}-solid`), page), 0.1);
+    check(`${kind}-foreground`, `the ${kind} button under the pointer`, hovered);
+  }
   on('muted-foreground', 'accent');
   on('muted-foreground', 'secondary');
   on('foreground', 'selection');

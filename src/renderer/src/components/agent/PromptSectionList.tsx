@@ -1,7 +1,7 @@
 import { Languages, type LucideIcon, Sparkles, Type } from 'lucide-react';
 
 import type { Language } from '../../../../shared/types/settings';
-import { moveFocusWithArrows } from '../../lib/arrow-focus';
+import { useOneTabStop } from '../../hooks/useOneTabStop';
 import { LIST_TEXT } from './agent-texts';
 
 export interface SectionItem {
@@ -34,13 +34,14 @@ export function PromptSectionList({
   language,
 }: PromptSectionListProps) {
   const text = LIST_TEXT[language];
+  const { column, tabIndexOf } = useOneTabStop();
   const choose = async (id: string) => {
     if (id !== selectedId && (await onDirtyCheck())) onSelect(id);
   };
   return (
     <nav
       aria-label={text.systemPrompt}
-      onKeyDown={moveFocusWithArrows}
+      {...column}
       className="flex w-48 shrink-0 flex-col gap-0.5 overflow-y-auto border-r bg-rail p-2"
     >
       <h2 className="px-2.5 pt-2 pb-1.5 text-2xs font-semibold tracking-wider text-faint uppercase">
@@ -52,9 +53,10 @@ export function PromptSectionList({
           <button
             key={id}
             type="button"
-            aria-current={id === selectedId}
+            tabIndex={tabIndexOf(id === selectedId)}
+            aria-current={id === selectedId || undefined}
             onClick={() => void choose(id)}
-            className="flex h-8 shrink-0 items-center gap-2.5 rounded-md px-2.5 text-left text-sm text-muted-foreground transition-colors select-none hover:bg-accent hover:text-accent-foreground focus-visible:-outline-offset-2 aria-[current=true]:bg-primary/10 aria-[current=true]:font-semibold aria-[current=true]:text-primary"
+            className="ui-entry"
           >
             <Icon className="size-4 shrink-0" aria-hidden />
             <span lang="en" className="min-w-0 flex-1 truncate">

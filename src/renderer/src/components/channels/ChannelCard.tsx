@@ -144,7 +144,7 @@ function StatusPill({
 
 function Counter({ label, icon, count = 0 }: { label: string; icon: ReactNode; count?: number }) {
   return (
-    <span data-tip={label} className="flex items-center gap-1 [&>svg]:size-3">
+    <span data-tip={label} className="relative flex items-center gap-1 [&>svg]:size-3">
       {icon}
       <span className="sr-only">{label}</span>
       {count}

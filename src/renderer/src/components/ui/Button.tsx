@@ -1,5 +1,5 @@
 import { LoaderCircle } from 'lucide-react';
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useState } from 'react';
 
 import { classNames } from '../../lib/class-names';
 
@@ -16,18 +16,33 @@ export function Button({
   busy = false,
   type = 'button',
   className,
-  disabled,
+  disabled = false,
   children,
+  onClick,
+  onFocus,
+  onBlur,
   ...rest
 }: ButtonProps) {
+  const isOff = disabled || busy;
+  const [hasFocus, setHasFocus] = useState(false);
   return (
     <button
       type={type}
       className={classNames('ui-button', className)}
       data-variant={variant}
       data-size={size}
-      disabled={disabled || busy}
+      disabled={isOff && !hasFocus} // a disabled element loses the focus, and the keyboard its place
+      aria-disabled={isOff || undefined}
       aria-busy={busy || undefined}
+      onClick={isOff ? (event) => event.preventDefault() : onClick}
+      onFocus={(event) => {
+        setHasFocus(true);
+        onFocus?.(event);
+      }}
+      onBlur={(event) => {
+        setHasFocus(false);
+        onBlur?.(event);
+      }}
       {...rest}
     >
       {busy && <LoaderCircle className="animate-spin" aria-hidden />}

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { Dialog as Radix } from 'radix-ui';
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
 
 import { classNames } from '../../lib/class-names';
 import { useLanguage } from '../../lib/language';
@@ -43,6 +43,10 @@ export function Dialog({
   const text = TEXT[useLanguage()];
   const opener = useRef<Element | null>(null);
   const keepOpen = (event: Event) => event.preventDefault();
+  // Before the content is mounted, which may take the focus at once.
+  useLayoutEffect(() => {
+    if (open) opener.current = document.activeElement;
+  }, [open]);
   return (
     <Radix.Root open={open} onOpenChange={(next) => next || onClose()}>
       <Radix.Portal>
@@ -54,10 +58,7 @@ export function Dialog({
               className,
             )}
             style={{ maxWidth: width }}
-            onOpenAutoFocus={(event) => {
-              opener.current = document.activeElement;
-              focusFirstField(event);
-            }}
+            onOpenAutoFocus={focusFirstField}
             onCloseAutoFocus={(event) => {
               event.preventDefault(); // the library would focus its trigger, which this dialog does not have
               returnFocus(opener.current);
@@ -110,6 +111,7 @@ export function Dialog({
 function focusFirstField(event: Event): void {
   event.preventDefault();
   const dialog = event.target as HTMLElement;
+  if (dialog.contains(document.activeElement)) return; // its content has taken the focus
   const field = dialog.querySelector<HTMLElement>('input:not([type="checkbox"]), textarea, select');
   (field ?? dialog).focus({ preventScroll: true });
 }

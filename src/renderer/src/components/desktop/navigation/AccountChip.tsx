@@ -7,8 +7,13 @@ import { AccountPopover, type AccountProps } from './AccountPopover';
 import { maskEmail } from './mask-email';
 import { RailButton } from './RailButton';
 
+interface AccountChipProps extends AccountProps {
+  isExpanded: boolean;
+  tabIndex: number;
+}
+
 /** The button of the cloud account in the navigation rail. */
-export function AccountChip({ isExpanded, ...account }: AccountProps & { isExpanded: boolean }) {
+export function AccountChip({ isExpanded, tabIndex, ...account }: AccountChipProps) {
   const [isOpen, setIsOpen] = useState(false);
   const [anchorRect, setAnchorRect] = useState<DOMRect>();
   const { cloudSignedIn, cloudAccountEmail, language } = account;
@@ -18,6 +23,7 @@ export function AccountChip({ isExpanded, ...account }: AccountProps & { isExpan
       <RailButton
         label={cloudSignedIn ? shownEmail : CLOUD_ACCOUNT_TEXT[language].connectCloud}
         isExpanded={isExpanded}
+        tabIndex={tabIndex}
         aria-haspopup="dialog"
         aria-expanded={isOpen}
         extra={cloudSignedIn && <span className="mr-3 size-1.5 rounded-full bg-success" />}

@@ -5,7 +5,7 @@ import { CLOUD_BASE_URL } from '../../../../../shared/cloud';
 import type { Language } from '../../../../../shared/types/settings';
 import type { CloudCredentials } from '../../../hooks/useCloudAuth';
 import { useIsWindowWide } from '../../../hooks/useIsWindowWide';
-import { moveFocusWithArrows } from '../../../lib/arrow-focus';
+import { useOneTabStop } from '../../../hooks/useOneTabStop';
 import { classNames } from '../../../lib/class-names';
 import { AccountChip } from './AccountChip';
 import { FadingText } from './FadingText';
@@ -42,6 +42,7 @@ export function DesktopNavigation({
 }: DesktopNavigationProps) {
   const text = TEXT[language];
   const hasRoom = useIsWindowWide(640);
+  const { column, tabIndexOf } = useOneTabStop();
   const isExpanded = wantsExpanded && hasRoom;
   const Chevron = isExpanded ? ChevronLeft : ChevronRight;
   const tabButtons = (ids: readonly TabId[]) =>
@@ -51,6 +52,7 @@ export function DesktopNavigation({
         label={labels[id]}
         isExpanded={isExpanded}
         isActive={id === activeTab}
+        tabIndex={tabIndexOf(id === activeTab)}
         onClick={() => onTabChange(id)}
       >
         <Icon />
@@ -60,7 +62,7 @@ export function DesktopNavigation({
   return (
     <nav
       aria-label={text.navigation}
-      onKeyDown={moveFocusWithArrows}
+      {...column}
       className={classNames(
         'flex h-full shrink-0 flex-col overflow-hidden border-r bg-rail transition-[width] duration-slow ease-out',
         isExpanded ? 'w-50' : 'w-13',
@@ -83,7 +85,14 @@ export function DesktopNavigation({
           ))}
         </div>
         <div className="flex shrink-0 flex-col gap-0.5 px-2 pt-1.5 pb-2">
-          {CLOUD_BASE_URL && <AccountChip isExpanded={isExpanded} language={language} {...account} />}
+          {CLOUD_BASE_URL && (
+            <AccountChip
+              tabIndex={tabIndexOf(false)}
+              isExpanded={isExpanded}
+              language={language}
+              {...account}
+            />
+          )}
           <Group label={SYSTEM_GROUP.label} isExpanded={isExpanded}>
             {tabButtons(SYSTEM_GROUP.tabs)}
           </Group>
@@ -92,6 +101,7 @@ export function DesktopNavigation({
               label={isExpanded ? text.collapse : text.expand}
               isExpanded={isExpanded}
               aria-expanded={isExpanded}
+              tabIndex={tabIndexOf(false)}
               onClick={() => onExpandedChange(!isExpanded)}
             >
               <Chevron />

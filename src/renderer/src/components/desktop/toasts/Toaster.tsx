@@ -10,6 +10,7 @@ export function Toaster() {
       position="bottom-right"
       offset={{ bottom: 'var(--toasts-above, 24px)' }} // a view may have its controls there
       gap={8}
+      expand // another notice must not cover the button of the last one, such as "Undo"
       icons={{
         success: <CircleCheck className="text-success" />,
         error: <CircleAlert className="text-destructive" />,
