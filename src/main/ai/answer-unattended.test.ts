@@ -111,7 +111,7 @@ test('a conversation that is too long for its model is compacted, and the questi
   const refusal = { status: 400, body: 'This model has a maximum context length of 100 tokens' };
   model.reply(refusal, refusal, 'The end.'); // the retry without a limit for the answer is rejected, too
   expect(await answer({ text: 'Go on' })).toBe('answered');
-  expect(model.requests.at(-1)?.question).toMatch(/^【续跑】[^]*Go on$/);
+  expect(model.requests.at(-1)?.question).toMatch(/【续跑】[^]*Go on$/);
   expect(session.getMessages().filter(({ content }) => content === 'Go on')).toHaveLength(1);
 
   model.reply(refusal, refusal, refusal, refusal);

@@ -4,9 +4,8 @@ import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js';
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
-import type { Agent } from 'undici';
 
-import { followWithinSite } from '../../platform/http';
+import { fetchWithoutTimeout } from '../../platform/http';
 import { ProcessTransport, type ServerProcess } from './process-transport';
 import type { McpServerConfig } from './types';
 
@@ -23,21 +22,6 @@ export function createTransport(config: McpServerConfig): Transport {
   if (transport === 'sse') return new SSEClientTransport(new URL(url), options);
   if (transport === 'http') return new StreamableHTTPClientTransport(new URL(url), options);
   throw new Error(`Unsupported transport: ${String(transport)}`);
-}
-
-let agentWithoutTimeout: Promise<Agent> | undefined;
-
-/**
- * `fetch` without its timeout of five minutes, because a server may be silent for hours. It would also take the headers,
- * which hold the server's key, along to any address that it is redirected to.
- */
-async function fetchWithoutTimeout(url: string | URL, init?: RequestInit): Promise<Response> {
-  agentWithoutTimeout ??= import('undici').then(
-    (undici) => new undici.Agent({ headersTimeout: 0, bodyTimeout: 0 }),
-  );
-  const request: RequestInit = { ...init, redirect: 'manual' };
-  Object.assign(request, { dispatcher: await agentWithoutTimeout });
-  return followWithinSite(String(url), (address) => fetch(address, request));
 }
 
 const KILL_AFTER_MS = 1_500;

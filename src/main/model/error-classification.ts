@@ -27,6 +27,12 @@ const KINDS: Kind[] = [
     keywords: ['no model is set up'],
   },
   {
+    category: 'config',
+    message: '此地址不是模型接口',
+    hint: '请检查供应商的 API 地址，通常以 /v1 结尾',
+    keywords: ['web page at this address'],
+  },
+  {
     category: 'auth',
     message: 'API 密钥无效或已过期',
     hint: '请在设置中检查 API 密钥是否正确',

@@ -7,6 +7,7 @@ test.each([
   ['{"error":"no credit"}', 'no credit'],
   ['{"code":7,"msg":"busy"}', 'busy'],
   ['{"code":7}', '{"code":7}'],
+  ['[{"error":{"message":"Not found"}}]', 'Not found'],
   [' plain \n words ', 'plain words'],
   [`<!DOCTYPE html><title>\n502 Bad Gateway</title>${'<p>x'.repeat(75_000)}`, '502 Bad Gateway'],
   ['<p>no title', ''],

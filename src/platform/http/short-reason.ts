@@ -1,5 +1,5 @@
 import { shorten, startOf } from '../../shared/cut-text';
-import { isRecord, optionalText, parseRecord } from '../../shared/values';
+import { isRecord, optionalText, parseRecord, tryTo } from '../../shared/values';
 
 const MAX_LENGTH = 200;
 
@@ -8,7 +8,9 @@ const MAX_LENGTH = 200;
  * page, or the beginning of any other text. Redact secrets first, because a cut can leave half of one.
  */
 export function shortReason(body: string): string {
-  const said = isMarkup(body) ? titleOf(startOf(body, 10_000)) : (messageIn(parseRecord(body)) ?? body);
+  const said = isMarkup(body)
+    ? titleOf(startOf(body, 10_000))
+    : (messageIn(tryTo((): unknown => JSON.parse(body))) ?? body);
   return shorten(startOf(said, 10_000).replace(/\s+/g, ' ').trim(), MAX_LENGTH);
 }
 
@@ -21,7 +23,12 @@ const titleOf = (page: string): string => /<title[^>]*>([^<]*)/i.exec(page)?.[1]
  * tell the reason only here.
  */
 export function messageIn(record: unknown): string | undefined {
+  if (Array.isArray(record)) return messageIn(record[0]); // some services wrap the error in a list
   if (!isRecord(record)) return optionalText(record);
+  const { metadata } = record; // a router passes on what the provider behind it has answered
+  if (isRecord(metadata) && typeof metadata.raw === 'string' && metadata.raw) {
+    return messageIn(parseRecord(metadata.raw)) ?? metadata.raw;
+  }
   const { error, message, msg, detail, base_resp: base, promptFeedback: feedback } = record;
   const refusals = [
     isRecord(base) && base.status_code !== 0 && base.status_msg,

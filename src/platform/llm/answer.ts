@@ -1,9 +1,19 @@
 import { randomUUID } from 'node:crypto';
 
 import { isRecord, numberOr, textOr } from '../../shared/values';
+import { messageIn } from '../http';
 import { parseArguments } from './arguments';
-import { NO_USAGE, type AssistantMessage, type Message, type ToolCallBlock, type Usage } from './messages';
+import { refusalError } from './busy';
+import {
+  NO_USAGE,
+  type AssistantMessage,
+  type Message,
+  type ThinkingBlock,
+  type ToolCallBlock,
+  type Usage,
+} from './messages';
 import type { ModelContext, ModelRecord } from './model';
+import { ThinkTags } from './think-tags';
 import { toolNameOf } from './tool-names';
 
 /** What was added to a streaming answer. `partial` is the answer so far: the same object each time, which grows. */
@@ -44,6 +54,7 @@ export class AnswerBuilder {
   readonly #takenIds: Set<string>;
   readonly #calls: OpenCall[] = [];
   readonly #sealedReasoning: unknown[] = [];
+  readonly #tags = new ThinkTags();
 
   constructor(model: ModelRecord, context: ModelContext, takenIds = new Set<string>()) {
     this.message = emptyAnswer(model);
@@ -53,7 +64,7 @@ export class AnswerBuilder {
 
   add(chunk: unknown): AnswerDelta[] {
     if (!isRecord(chunk)) return [];
-    if (chunk.error) throw new Error(`The endpoint reported an error: ${JSON.stringify(chunk.error)}`);
+    if (chunk.error) throw reportedError(chunk.error);
     const choice: unknown = Array.isArray(chunk.choices) ? chunk.choices[0] : undefined;
     if (isRecord(chunk.usage)) this.message.usage = usageOf(chunk.usage);
     if (!isRecord(choice)) return []; // the usage may come in a chunk of its own
@@ -63,7 +74,7 @@ export class AnswerBuilder {
     if (!isRecord(piece)) return [];
     return [
       ...this.#addThinking(piece),
-      ...this.#addText(textOr(piece.content, '')),
+      ...this.#addContent(textOr(piece.content, '') || textOr(piece.refusal, '')),
       ...(Array.isArray(piece.tool_calls) ? piece.tool_calls.filter(isRecord) : []).flatMap((call) =>
         this.#addToCall(call),
       ),
@@ -74,7 +85,7 @@ export class AnswerBuilder {
     if (this.finishReason && !NORMAL_ENDINGS.includes(this.finishReason)) {
       return this.breakOff('error', `Provider finish_reason: ${this.finishReason}`);
     }
-    this.#settleCalls();
+    this.#settle();
     if (this.#calls.length > 0) this.message.stopReason = 'toolUse';
     else if (this.finishReason === 'length') this.message.stopReason = 'length';
     return this.message;
@@ -82,8 +93,13 @@ export class AnswerBuilder {
 
   /** Ends an incomplete answer with an error and keeps its content so far. */
   breakOff(stopReason: 'error' | 'aborted', errorMessage: string): AssistantMessage {
-    this.#settleCalls();
+    this.#settle();
     return Object.assign(this.message, { stopReason, errorMessage });
+  }
+
+  #addContent(piece: string): AnswerDelta[] {
+    const { thinking, text } = this.#tags.split(piece);
+    return [...this.#addReasoning(thinking, 'think tags'), ...this.#addText(text)];
   }
 
   #addText(delta: string): AnswerDelta[] {
@@ -99,12 +115,16 @@ export class AnswerBuilder {
       this.#sealedReasoning.push(...piece.reasoning_details.filter((part) => isRecord(part) && part.data));
     }
     const wanted = textOr(piece.reasoning_content, '');
-    const delta = wanted || textOr(piece.reasoning, '');
+    return wanted
+      ? this.#addReasoning(wanted, 'reasoning_content')
+      : this.#addReasoning(textOr(piece.reasoning, ''));
+  }
+
+  #addReasoning(delta: string, returnAs?: ThinkingBlock['returnAs']): AnswerDelta[] {
     if (!delta) return [];
     const last = this.message.content.at(-1);
     if (last?.type === 'thinking') last.thinking += delta;
     else {
-      const returnAs = wanted ? ('reasoning_content' as const) : undefined;
       this.message.content.push({ type: 'thinking', thinking: delta, ...(returnAs && { returnAs }) });
     }
     return [{ type: 'thinking_delta', delta, partial: this.message }];
@@ -165,7 +185,11 @@ export class AnswerBuilder {
     return this.#takenIds.has(id) || this.#context.messages.some(holds);
   }
 
-  #settleCalls(): void {
+  /** Completes what was held back or could not be parsed before the end. */
+  #settle(): void {
+    const { thinking, text } = this.#tags.end();
+    this.#addReasoning(thinking, 'think tags');
+    this.#addText(text);
     for (const { block } of this.#calls) {
       const parsed = parseArguments(block.partialArgs);
       if (!parsed) continue;
@@ -177,6 +201,12 @@ export class AnswerBuilder {
       first.block.sealed = { ...first.block.sealed, reasoning_details: this.#sealedReasoning };
     }
   }
+}
+
+function reportedError(error: unknown): Error {
+  const text = JSON.stringify(error);
+  const { code, status } = isRecord(error) ? error : {};
+  return refusalError(`The endpoint reported an error: ${messageIn(error) ?? text}`, code ?? status, text);
 }
 
 function usageOf(usage: Record<string, unknown>): Usage {

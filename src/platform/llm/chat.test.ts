@@ -73,6 +73,7 @@ async function collect(
     silenceLimitMs?: number;
     temperature?: number;
     takenIds?: Set<string>;
+    busyWaitsMs?: number[];
     onEvent?: (event: AnswerEvent) => void;
   } = {},
 ): Promise<{ events: AnswerEvent[]; message: AssistantMessage; text: string }> {
@@ -88,7 +89,12 @@ async function collect(
 }
 
 const brokenEndpoints: [name: string, told: RegExp, text: string, act: (reply: ServerResponse) => void][] = [
-  ['falls silent', /^Network silence: the endpoint sent nothing for 0.5 s$/, 'Hello', () => {}],
+  [
+    'falls silent',
+    /^Network silence: the model has sent nothing for 0.5 s\. Try again, or choose another model\.$/,
+    'Hello',
+    () => {},
+  ],
   [
     'sends only keep-alives',
     /^Network silence/,
@@ -100,11 +106,11 @@ const brokenEndpoints: [name: string, told: RegExp, text: string, act: (reply: S
   ],
   [
     'resets the connection',
-    /^Network connection lost: .*other side closed/,
+    /^Network connection lost in the middle .*Send the message again\. \([A-Z_]+\)$/,
     'Hello',
     (reply) => setTimeout(() => reply.destroy(), 20),
   ],
-  ['ends too early', /^Network connection closed before/, 'Hello', (reply) => reply.end()],
+  ['ends too early', /^Network connection lost in the middle .* again\.$/, 'Hello', (reply) => reply.end()],
   [
     'sends half a line',
     /broken JSON: {"choices":\[{"delta"$/,
@@ -113,7 +119,7 @@ const brokenEndpoints: [name: string, told: RegExp, text: string, act: (reply: S
   ],
   [
     'reports an error',
-    /reported an error: .*overloaded/,
+    /reported an error: overloaded$/,
     'Hello',
     (reply) => reply.end(line({ error: { message: 'overloaded' } })),
   ],
@@ -150,15 +156,23 @@ test.each(brokenEndpoints)('an endpoint that %s is reported correctly', async (_
 const refusals: [name: string, told: string, act: (reply: ServerResponse) => void][] = [
   [
     'a refused key, never quoted',
-    '401 Unauthorized: {"error":"Incorrect API key provided: [API key]"}',
+    '401 Unauthorized: Incorrect API key provided: [REDACTED]',
     (reply) => reply.writeHead(401).end(`{"error":"Incorrect API key provided: ${KEY}"}`),
   ],
   [
     'a login page',
-    'The endpoint sent text/html in place of an event stream: <html> Please sign in </html>',
+    "There is a web page at this address, and no model. Check the provider's API endpoint; it often ends in /v1.",
     (reply) => reply.writeHead(200, { 'content-type': 'text/html' }).end('<html>\n  Please sign in\n</html>'),
   ],
-  ['a status without a body', '503 Service Unavailable', (reply) => reply.writeHead(503).end()],
+  ['a status without a body', '502 Bad Gateway', (reply) => reply.writeHead(502).end()],
+  [
+    'what the provider behind a router has answered',
+    '403 Forbidden: Not in your region',
+    (reply) => {
+      const raw = '{"error":{"message":"Not in your region"}}';
+      reply.writeHead(403).end(JSON.stringify({ error: { message: 'Provider error', metadata: { raw } } }));
+    },
+  ],
 ];
 
 test.each(refusals)('%s', async (_name, told, act) => {
@@ -168,15 +182,14 @@ test.each(refusals)('%s', async (_name, told, act) => {
     errorMessage: told,
     content: [],
   });
-  if (!told.includes('event stream'))
-    await expect(completeChat(model, context, { apiKey: KEY })).rejects.toThrow(told);
+  await expect(completeChat(model, context, { apiKey: KEY })).rejects.toThrow(told);
 });
 
 test('a network error names its cause', async () => {
   const model = await modelAt(() => {});
   server?.close();
   await new Promise((resolve) => setTimeout(resolve, 20));
-  expect((await collect(model)).message.errorMessage).toMatch(/fetch failed: .*ECONNREFUSED/);
+  expect((await collect(model)).message.errorMessage).toMatch(/^Network request failed: .*ECONNREFUSED/);
 });
 
 test('without a key no request leaves', async () => {
@@ -237,6 +250,30 @@ test('an answer with reasoning, text, calls and usage', async () => {
   expect(bodies[0]).not.toHaveProperty('temperature');
 });
 
+test.each<[pieces: string[], thinking: string, text: string]>([
+  [['<think>\nHm', '.\n</think>\n\nHello'], '\nHm.\n', 'Hello'],
+  [['\n<th', 'ink>a < b </', 'th </thi', 'nk>', '\n', '\nHello</think>'], 'a < b </th ', 'Hello</think>'],
+  [['<think>Cut o', 'ff</th'], 'Cut off</th', ''],
+  [['<thin', 'g> <think>'], '', '<thing> <think>'],
+  [['<think></think>', 'Hello'], '', 'Hello'],
+])('of the content %j only the answer is text', async (pieces, thinking, text) => {
+  const model = await modelAt((reply) =>
+    streamWhole(reply, ...pieces.map((content) => piece({ content })), piece({}, 'stop')),
+  );
+  const { message, text: said } = await collect(model);
+  const thought = message.content.map((block) => (block.type === 'thinking' ? block.thinking : ''));
+  expect([thought.join(''), said]).toEqual([thinking, text]);
+
+  await completeChat(model, { messages: [message] }, { apiKey: KEY }).catch(() => {});
+  const back = thinking ? `<think>${thinking}</think>\n\n${text}` : text;
+  expect(bodies.at(-1)?.messages).toEqual(text ? [{ role: 'assistant', content: back }] : []);
+});
+
+test('a refusal by the model itself is its answer', async () => {
+  const model = await modelAt((reply) => streamWhole(reply, piece({ refusal: 'I cannot do that.' }, 'stop')));
+  expect((await collect(model)).text).toBe('I cannot do that.');
+});
+
 test('a stop closes the connection and keeps the text so far', async () => {
   let closed: Promise<unknown> | undefined;
   const model = await modelAt((reply) => {
@@ -281,6 +318,58 @@ test('a field that an endpoint refuses is left out, from then on', async () => {
   expect(bodies.at(-1)).toMatchObject({ max_completion_tokens: 16_000 });
   expect((await collect(model, { temperature: 0.3 })).text).toBe('Hello');
   expect(bodies).toHaveLength(5);
+});
+
+test('only the request that was too long goes out without a limit for the answer', async () => {
+  const model = await modelAt((reply, body) => {
+    const isTooLong = bodies.length === 1 && 'max_tokens' in body;
+    const message = 'This maximum context length is 8192 tokens, you asked for 9000: reduce max_tokens';
+    if (isTooLong) reply.writeHead(400).end(JSON.stringify({ error: { message } }));
+    else streamWhole(reply, piece({ content: 'Hello' }, 'stop'));
+  });
+  for (const text of ['Hello', 'Hello']) expect((await collect(model)).text).toBe(text);
+  expect(bodies.map((body) => body.max_tokens)).toEqual([16_000, undefined, 16_000]);
+});
+
+test('a tool without parameters is sent without a schema where an empty one is refused', async () => {
+  const model = await modelAt((reply, body) => {
+    const isEmpty = JSON.stringify(body.tools).includes('"properties":{}');
+    const message = 'function_declarations[0].parameters.properties: should be non-empty for OBJECT type';
+    if (isEmpty) reply.writeHead(400).end(JSON.stringify([{ error: { code: 400, message } }]));
+    else reply.end(JSON.stringify({ choices: [{ message: { content: 'OK' }, finish_reason: 'stop' }] }));
+  });
+  const tools = [{ name: 'list', description: '', parameters: { type: 'object' } }];
+  expect(await completeChat(model, { ...context, tools }, { apiKey: KEY })).toMatchObject({
+    stopReason: 'stop',
+  });
+  expect(bodies.at(-1)?.tools).toEqual([{ type: 'function', function: { name: 'list', description: '' } }]);
+});
+
+const busy: [name: string, act: (reply: ServerResponse) => void, isRepeated: boolean][] = [
+  ['a full queue', (reply) => reply.writeHead(429, { 'retry-after': '0' }).end('Slow down'), true],
+  ['an overload', (reply) => reply.writeHead(529).end(), true],
+  ['an error event', (reply) => streamWhole(reply, line({ error: { code: 503, message: 'busy' } })), true],
+  [
+    'a limit that names its end',
+    (reply) => reply.writeHead(429).end('quota and billing, retry in 5ms'),
+    true,
+  ],
+  ['an empty account', (reply) => reply.writeHead(429).end('insufficient_quota'), false],
+  ['a long break', (reply) => reply.writeHead(429, { 'retry-after': '3600' }).end(), false],
+  [
+    'the middle of an answer',
+    (reply) => streamWhole(reply, piece({ content: 'x' }), line({ error: { code: 503 } })),
+    false,
+  ],
+];
+
+test.each(busy)('after %s the model is asked again, if that can help', async (_name, act, isRepeated) => {
+  const model = await modelAt((reply) => {
+    if (bodies.length < 4) act(reply);
+    else streamWhole(reply, piece({ content: 'Hello' }, 'stop'));
+  });
+  const answer = await collect(model, { busyWaitsMs: [1, 1, 1] });
+  expect([bodies.length, answer.message.stopReason]).toEqual(isRepeated ? [4, 'stop'] : [1, 'error']);
 });
 
 test('a refusal that has another reason is told at once', async () => {

@@ -1,11 +1,11 @@
-import type { Response } from 'undici';
-
 import { messageOf } from '../../shared/values';
+import { hideSecrets, shortReason } from '../http';
 import { AnswerBuilder, type AnswerDelta } from './answer';
-import { post, readEvents, readWhole, Watchdog } from './connection';
+import { Patience, refusalError } from './busy';
+import { CONNECTION_LOST, post, readEvents, readWhole, Watchdog } from './connection';
 import type { AssistantMessage } from './messages';
 import type { ModelContext, ModelRecord } from './model';
-import { dialectAfter, dialectOf, rememberDialect, requestBody } from './request';
+import { changeAfter, dialectOf, rememberDialect, requestBody } from './request';
 
 export interface CallOptions {
   apiKey: string;
@@ -16,6 +16,8 @@ export interface CallOptions {
   signal?: AbortSignal;
   /** Timeout between two pieces of the answer. Keep-alive comments do not count as pieces. */
   silenceLimitMs?: number;
+  /** Waits before the retries while the endpoint is busy, where it names no time itself. */
+  busyWaitsMs?: readonly number[];
   /** Tool call ids that are in use and must not appear again. The ids of this answer's calls are added. */
   takenIds?: Set<string>;
 }
@@ -30,7 +32,10 @@ const SILENCE_LIMIT_MS = 10 * 60_000;
 const USAGE_WAIT_MS = 3000;
 const END_WAIT_MS = 250;
 const REFUSAL_WAIT_MS = 10_000;
+const MAX_REFUSAL_LENGTH = 100_000;
 const EXCERPT_LENGTH = 4000;
+const WEB_PAGE =
+  "There is a web page at this address, and no model. Check the provider's API endpoint; it often ends in /v1.";
 
 /**
  * Calls a model and streams its answer. A failed call does not throw: the last event, "done", always has a message,
@@ -43,9 +48,10 @@ export async function* streamChat(
 ): AsyncGenerator<AnswerEvent> {
   const answer = new AnswerBuilder(model, context, options.takenIds);
   const watchdog = new Watchdog(options.signal);
+  const patience = new Patience(options.busyWaitsMs);
   let whole = false;
   let problem = '';
-  try {
+  const receive = async function* (): AsyncGenerator<AnswerEvent> {
     for await (const data of readEvents(await ask(model, context, options, watchdog, true))) {
       watchdog.signal.throwIfAborted(); // also between the events of one packet
       if (data === '[DONE]') {
@@ -57,7 +63,18 @@ export async function* streamChat(
         watchdog.restartTimeout(whole ? USAGE_WAIT_MS : silenceLimit(options));
       }
     }
-    if (!whole) problem = 'Network connection closed before the answer was whole';
+    if (!whole) throw new Error(CONNECTION_LOST);
+  };
+  try {
+    for (let isOver = false; !isOver;) {
+      try {
+        yield* receive();
+        isOver = true;
+      } catch (error) {
+        const hasBegun = answer.message.content.length > 0;
+        if (hasBegun || !(await patience.waitAfter(error, watchdog))) throw error;
+      }
+    }
   } catch (error) {
     if (!whole) problem = reasonFor(error, watchdog, options); // a complete answer needs no connection
   } finally {
@@ -73,22 +90,36 @@ export async function completeChat(
   context: ModelContext,
   options: CallOptions,
 ): Promise<AssistantMessage> {
-  const answer = new AnswerBuilder(model, context);
   const watchdog = new Watchdog(options.signal);
+  const patience = new Patience(options.busyWaitsMs);
   try {
-    const reply = await readWhole(await ask(model, context, options, watchdog, false));
-    answer.add(parseJson(reply));
-    if (!answer.finishReason && answer.message.content.length === 0) {
-      throw new Error(`The endpoint sent no answer: ${excerpt(reply)}`);
+    for (;;) {
+      try {
+        return readReply(
+          model,
+          context,
+          await readWhole(await ask(model, context, options, watchdog, false)),
+        );
+      } catch (error) {
+        if (!(await patience.waitAfter(error, watchdog))) throw error;
+      }
     }
-    const message = answer.finish();
-    if (message.errorMessage) throw new Error(message.errorMessage);
-    return message;
   } catch (error) {
     throw new Error(reasonFor(error, watchdog, options));
   } finally {
     watchdog.end();
   }
+}
+
+function readReply(model: ModelRecord, context: ModelContext, reply: string): AssistantMessage {
+  const answer = new AnswerBuilder(model, context);
+  answer.add(parseJson(reply));
+  if (!answer.finishReason && answer.message.content.length === 0) {
+    throw new Error(`The endpoint sent no answer: ${shortReason(reply)}`);
+  }
+  const message = answer.finish();
+  if (message.errorMessage) throw new Error(message.errorMessage);
+  return message;
 }
 
 const silenceLimit = (options: CallOptions) => options.silenceLimitMs ?? SILENCE_LIMIT_MS;
@@ -108,32 +139,39 @@ async function ask(
     Authorization: `Bearer ${checkedKey(options.apiKey)}`,
   };
   let dialect = dialectOf(model);
+  let lasting = dialect;
   for (;;) {
     const body = requestBody(model, context, stream, dialect, options.temperature);
     const response = await post(url, headers, body, watchdog, silenceLimit(options));
     const type = response.headers.get('content-type') ?? 'nothing';
     if (response.ok && (!stream || type.includes('text/event-stream'))) {
-      rememberDialect(model, dialect);
+      rememberDialect(model, lasting);
       return response;
     }
 
     watchdog.restartTimeout(REFUSAL_WAIT_MS);
-    const refusal = excerpt(await readWhole(response, EXCERPT_LENGTH).catch(() => ''));
-    if (response.ok) throw new Error(`The endpoint sent ${type} in place of an event stream: ${refusal}`);
-    const mayBeTheDialect = response.status === 400 || response.status === 422;
-    const next = mayBeTheDialect ? dialectAfter(refusal, dialect) : undefined;
-    if (!next) {
-      const status = `${response.status} ${response.statusText}`.trim();
-      throw new Error(refusal ? `${status}: ${refusal}` : status);
+    const whole = await readWhole(response, MAX_REFUSAL_LENGTH).catch(() => '');
+    const refusal = hideSecrets(whole, [options.apiKey.trim()]);
+    const reason = shortReason(refusal);
+    if (response.ok && isPage(whole)) throw new Error(WEB_PAGE);
+    if (response.ok) throw new Error(`The endpoint sent ${type} in place of an event stream: ${reason}`);
+    const { status, statusText } = response;
+    const change = status === 400 || status === 422 ? changeAfter(excerpt(refusal), dialect) : undefined;
+    if (!change) {
+      const told = `${status} ${statusText}`.trim();
+      throw refusalError(reason ? `${told}: ${reason}` : told, status, refusal, response.headers);
     }
-    dialect = next;
+    dialect = { ...dialect, ...change.fields };
+    if (change.isLasting) lasting = { ...lasting, ...change.fields };
   }
 }
+
+const isPage = (text: string) => /^\s*<(!doctype|html)/i.test(text);
 
 /** Removes surrounding white space, and throws when there is no key or it cannot be one. */
 export function checkedKey(apiKey: string): string {
   const key = apiKey.trim();
-  if (!key) throw new Error('No API key is set for this model');
+  if (!key) throw new Error('No API key is set for this model. Enter it in Settings → Providers.');
   // `fetch` would refuse such a key as well, and quote it.
   if (!/^[\x21-\x7e]+$/.test(key)) throw new Error('The API key contains characters that no key can have');
   return key;
@@ -143,7 +181,7 @@ function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {
-    throw new Error(`The endpoint sent broken JSON: ${excerpt(text)}`);
+    throw new Error(isPage(text) ? WEB_PAGE : `The endpoint sent broken JSON: ${excerpt(text)}`);
   }
 }
 
@@ -153,8 +191,5 @@ const excerpt = (text: string) => text.replace(/\s+/g, ' ').trim().slice(0, EXCE
 function reasonFor(error: unknown, { signal }: Watchdog, options: CallOptions): string {
   if (options.signal?.aborted) return 'Request was aborted';
   const reason: unknown = signal.aborted ? signal.reason : error;
-  const text = messageOf(reason);
-  const key = options.apiKey.trim();
-  // A short key is a placeholder for a local server, such as "none", and may also be an ordinary word of the message.
-  return key.length < 8 ? text : text.replaceAll(key, '[API key]');
+  return hideSecrets(messageOf(reason), [options.apiKey.trim()]);
 }

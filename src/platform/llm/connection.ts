@@ -1,7 +1,7 @@
 import { createParser } from 'eventsource-parser';
-import type { Agent, Response } from 'undici';
 
-import { followWithinSite } from '../http';
+import { isRecord, parseRecord } from '../../shared/values';
+import { failureMessage, fetchWithoutTimeout, messageIn } from '../http';
 
 /** Limits memory: an event usually holds a few words, rarely a whole tool call, so a longer one is a fault. */
 const MAX_EVENT_LENGTH = 4_000_000;
@@ -31,8 +31,13 @@ export class Watchdog {
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => {
       const seconds = milliseconds / 1000;
-      this.#ending.abort(new Error(`Network silence: the endpoint sent nothing for ${seconds} s`));
+      const silence = `Network silence: the model has sent nothing for ${seconds} s.`;
+      this.#ending.abort(new Error(`${silence} Try again, or choose another model.`));
     }, milliseconds);
+  }
+
+  stopTimeout(): void {
+    clearTimeout(this.#timer);
   }
 
   /** Clears the timeout and closes the connection, unless the response has already ended. */
@@ -43,8 +48,6 @@ export class Watchdog {
   };
 }
 
-let agent: Agent | undefined;
-
 export async function post(
   url: string,
   headers: Record<string, string>,
@@ -52,15 +55,11 @@ export async function post(
   watchdog: Watchdog,
   silenceLimitMs: number,
 ): Promise<Response> {
-  const { Agent, fetch } = await import('undici'); // lazy import: it would slow down the start of the program
-  // Disables the default timeouts of `fetch`: a model may well think for more than their five minutes.
-  agent ??= new Agent({ bodyTimeout: 0, headersTimeout: 0 });
   watchdog.restartTimeout(silenceLimitMs);
   try {
-    const options = { method: 'POST', headers, body, signal: watchdog.signal, dispatcher: agent };
-    return await followWithinSite(url, (address) => fetch(address, { ...options, redirect: 'manual' }));
+    return await fetchWithoutTimeout(url, { method: 'POST', headers, body, signal: watchdog.signal });
   } catch (error) {
-    throw new Error(`Network request failed: ${withCauses(error)}`, { cause: error });
+    throw new Error(`Network request failed: ${failureMessage(error)}`, { cause: error });
   }
 }
 
@@ -88,7 +87,8 @@ export async function* readEvents(response: Response): AsyncGenerator<string> {
   const parser = createParser({
     maxBufferSize: MAX_EVENT_LENGTH,
     onEvent: ({ event, data }) => {
-      if (event === 'error') problem = `The endpoint reported an error: ${data}`;
+      if (event === 'error')
+        problem = `The endpoint reported an error: ${messageIn(parseRecord(data)) ?? data}`;
       else events.push(data);
     },
     onError: ({ type }) => {
@@ -113,15 +113,16 @@ async function* readText(response: Response): AsyncGenerator<string> {
   try {
     for await (const bytes of response.body ?? []) yield decoder.decode(bytes, { stream: true });
   } catch (error) {
-    throw new Error(`Network connection lost: ${withCauses(error)}`, { cause: error });
+    throw new Error(`${CONNECTION_LOST} (${codeOf(error)})`, { cause: error });
   }
 }
 
-/** The error message with those of its causes, because `fetch` itself only says "fetch failed". */
-function withCauses(error: unknown): string {
-  const texts: string[] = [];
-  for (let cause = error; cause instanceof Error; cause = cause.cause) {
-    texts.push(cause.message || ('code' in cause ? String(cause.code) : cause.name));
-  }
-  return texts.join(': ');
+export const CONNECTION_LOST =
+  'Network connection lost in the middle of the answer. What has arrived is kept. Send the message again.';
+
+/** The code of the innermost cause, e.g. ECONNRESET; its message when it has none. */
+function codeOf(error: unknown): string {
+  const cause = isRecord(error) ? error.cause : undefined;
+  if (cause) return codeOf(cause);
+  return isRecord(error) && typeof error.code === 'string' ? error.code : failureMessage(error);
 }

@@ -8,6 +8,7 @@ import {
   type UserMessage,
 } from './messages';
 import type { ModelRecord } from './model';
+import { withThinkTags } from './think-tags';
 import { wireToolName } from './tool-names';
 
 export type WireMessage =
@@ -104,12 +105,15 @@ function assistantTurn(
   reasoning: ReasoningReturn,
 ): WireMessage[] {
   const blocks = blocksOf(message.content);
-  const text = blocks.map((block) => (block.type === 'text' ? textOr(block.text, '') : '')).join('');
+  const said = blocks.map((block) => (block.type === 'text' ? textOr(block.text, '') : '')).join('');
   const calls = blocks.filter((block) => CALL_TYPES.has(block.type));
-  if (calls.length === 0) return text.trim() ? [{ role: 'assistant', content: text }] : [];
+  if (calls.length === 0 && !said.trim()) return [];
 
   // Ids, reasoning and sealed data go back only to the model that sent them; another one may reject them.
   const own = message.model === model.id;
+  const tagged = blocks.filter(({ returnAs }) => own && returnAs === 'think tags');
+  const text = withThinkTags(tagged.map(({ thinking }) => textOr(thinking, '')).join(''), said);
+  if (calls.length === 0) return [{ role: 'assistant', content: text }];
   const unanswered = [...results];
   const toolCalls: WireToolCall[] = [];
   const answers: WireMessage[] = [];

@@ -49,8 +49,11 @@ export interface ImageBlock {
 export interface ThinkingBlock {
   type: 'thinking';
   thinking: string;
-  /** Set when the endpoint wants its reasoning back with the next request. */
-  returnAs?: 'reasoning_content';
+  /**
+   * Set when the endpoint wants its reasoning back with the next request: in a field of its own, or in front of the
+   * answer, between the tags in which it came.
+   */
+  returnAs?: 'reasoning_content' | 'think tags';
 }
 
 export interface ToolCallBlock {

@@ -8,6 +8,8 @@ export interface Dialect {
   takesTemperature: boolean;
   outputLimit: 'max_tokens' | 'max_completion_tokens' | 'none';
   reasoning: ReasoningReturn;
+  /** Whether a tool without parameters is sent with an empty schema. Some endpoints demand it, others reject it. */
+  describesNoParameters: boolean;
 }
 
 const COMMON: Dialect = {
@@ -15,6 +17,7 @@ const COMMON: Dialect = {
   takesTemperature: true,
   outputLimit: 'max_tokens',
   reasoning: 'as received',
+  describesNoParameters: true,
 };
 
 /** Cache of dialects by model, learnt from rejected requests, so that each field is rejected only once. */
@@ -28,27 +31,35 @@ export function rememberDialect(model: ModelRecord, dialect: Dialect): void {
   dialects.set(keyOf(model), dialect);
 }
 
+interface DialectChange {
+  fields: Partial<Dialect>;
+  /** False when only this one request needs it. */
+  isLasting: boolean;
+}
+
 /**
- * The dialect for the retry after a rejected request; undefined when the request was rejected for another reason. No
- * change is ever undone, so the retries cannot loop forever.
+ * The change of the dialect for the retry after a rejected request; undefined when the request was rejected for another
+ * reason. No change is ever undone, so the retries cannot loop forever.
  */
-export function dialectAfter(refusal: string, dialect: Dialect): Dialect | undefined {
-  const { asksForUsage, takesTemperature, outputLimit, reasoning } = dialect;
-  if (takesTemperature && refusal.includes('temperature')) return { ...dialect, takesTemperature: false };
-  if (asksForUsage && /stream_options|include_usage/.test(refusal)) {
-    return { ...dialect, asksForUsage: false };
-  }
+export function changeAfter(refusal: string, dialect: Dialect): DialectChange | undefined {
+  const { asksForUsage, takesTemperature, outputLimit, reasoning, describesNoParameters } = dialect;
+  const lasting = (fields: Partial<Dialect>): DialectChange => ({ fields, isLasting: true });
+  if (takesTemperature && refusal.includes('temperature')) return lasting({ takesTemperature: false });
+  if (asksForUsage && /stream_options|include_usage/.test(refusal)) return lasting({ asksForUsage: false });
   if (reasoning !== 'never' && refusal.includes('reasoning_content')) {
-    return { ...dialect, reasoning: reasoning === 'always' ? 'never' : 'always' };
+    return lasting({ reasoning: reasoning === 'always' ? 'never' : 'always' });
+  }
+  if (describesNoParameters && /properties\b.*\b(non-?empty|empty)|empty\b.*\bproperties/i.test(refusal)) {
+    return lasting({ describesNoParameters: false });
   }
   if (outputLimit === 'max_tokens' && refusal.includes('max_completion_tokens')) {
-    return { ...dialect, outputLimit: 'max_completion_tokens' };
+    return lasting({ outputLimit: 'max_completion_tokens' });
   }
+  if (outputLimit === 'none') return undefined;
   // Prompt and longest answer together may exceed the model's window; without a limit the answer takes what is left.
-  if (outputLimit !== 'none' && /max_tokens|max_completion_tokens|maximum context length/.test(refusal)) {
-    return { ...dialect, outputLimit: 'none' };
-  }
-  return undefined;
+  if (/context (length|window|size)/i.test(refusal))
+    return { fields: { outputLimit: 'none' }, isLasting: false };
+  return /max_tokens|max_completion_tokens/.test(refusal) ? lasting({ outputLimit: 'none' }) : undefined;
 }
 
 export function requestBody(
@@ -65,7 +76,7 @@ export function requestBody(
       ...(systemPrompt ? [{ role: 'system', content: systemPrompt }] : []),
       ...toWireMessages(messages, model, dialect.reasoning),
     ],
-    tools: tools.length > 0 ? toWireTools(tools) : undefined,
+    tools: tools.length > 0 ? toWireTools(tools, dialect.describesNoParameters) : undefined,
     [dialect.outputLimit]: dialect.outputLimit === 'none' ? undefined : model.maxTokens,
     temperature: dialect.takesTemperature ? temperature : undefined,
     stream,

@@ -18,14 +18,16 @@ export function toolNameOf(wireName: string, tools: ToolDeclaration[] = []): str
 }
 
 /** Removes duplicate tool names, which endpoints reject; the first tool with a name wins. */
-export function toWireTools(tools: ToolDeclaration[]): object[] {
+export function toWireTools(tools: ToolDeclaration[], describesNoParameters = true): object[] {
   const wire = new Map<string, object>();
   for (const { name, description, parameters } of tools) {
     const wireName = wireToolName(name);
     if (wire.has(wireName)) continue;
     // Strict endpoints reject the whole request when the schema of an object has no properties.
     const schema = { properties: {}, ...parameters };
-    wire.set(wireName, { type: 'function', function: { name: wireName, description, parameters: schema } });
+    const isLeftOut = !describesNoParameters && Object.keys(schema.properties).length === 0;
+    const declared = { name: wireName, description, parameters: isLeftOut ? undefined : schema };
+    wire.set(wireName, { type: 'function', function: declared });
   }
   return [...wire.values()];
 }

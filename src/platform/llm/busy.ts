@@ -1,0 +1,66 @@
+import { setTimeout as delay } from 'node:timers/promises';
+
+import type { Watchdog } from './connection';
+
+/** "Too many requests", "service unavailable", and the "overloaded" of some endpoints. */
+const BUSY = [429, 503, 529];
+/** Waits before each retry, where the endpoint names no time. */
+const WAITS_MS = [2000, 8000, 20_000];
+const MAX_TOTAL_MS = 60_000;
+
+/** The endpoint refuses a request only for now, so the same request may succeed later. */
+export class EndpointBusy extends Error {
+  constructor(
+    message: string,
+    /** When the endpoint wants to be asked again, if it says so. */
+    readonly retryAfterMs?: number,
+  ) {
+    super(message);
+  }
+}
+
+/** The error for a refused request; `refusal` is what the endpoint answered. */
+export function refusalError(message: string, status: unknown, refusal: string, headers?: Headers): Error {
+  if (!BUSY.includes(Number(status))) return new Error(message);
+  const retryAfterMs = timeInHeader(headers) ?? timeInText(refusal);
+  const isOutOfCredit = /insufficient|billing|credit|balance/i.test(refusal); // waiting does not help
+  return isOutOfCredit && retryAfterMs === undefined
+    ? new Error(message)
+    : new EndpointBusy(message, retryAfterMs);
+}
+
+function timeInHeader(headers?: Headers): number | undefined {
+  const value = headers?.get('retry-after');
+  if (!value) return undefined;
+  const seconds = Number(value);
+  const time = Number.isNaN(seconds) ? Date.parse(value) - Date.now() : seconds * 1000;
+  return Number.isNaN(time) ? undefined : Math.max(time, 0);
+}
+
+/** Some endpoints name the time only in their message, e.g. "try again in 7.5s". */
+function timeInText(refusal: string): number | undefined {
+  const [, number, unit] =
+    /(?:retryDelay"?\s*:\s*"|(?:retry|again) in )([\d.]+)\s*(ms|s)/i.exec(refusal) ?? [];
+  return number === undefined ? undefined : Number(number) * (unit?.toLowerCase() === 'ms' ? 1 : 1000);
+}
+
+/** Retries of one model call whose endpoint is busy: at most three, within a minute. */
+export class Patience {
+  readonly #waits: number[];
+  readonly #startedAt = Date.now();
+
+  constructor(waitsMs: readonly number[] = WAITS_MS) {
+    this.#waits = [...waitsMs];
+  }
+
+  /** Waits as long as the endpoint asks for. Returns false when the error is final. Rejects when the call is aborted. */
+  async waitAfter(error: unknown, watchdog: Watchdog): Promise<boolean> {
+    const wait = this.#waits.shift();
+    if (!(error instanceof EndpointBusy) || wait === undefined) return false;
+    const waitMs = error.retryAfterMs ?? wait;
+    if (Date.now() + waitMs > this.#startedAt + MAX_TOTAL_MS) return false;
+    watchdog.stopTimeout();
+    await delay(waitMs, undefined, { signal: watchdog.signal });
+    return true;
+  }
+}
