@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { toast } from 'sonner';
 
+import { describeFailure } from '../../../../shared/describe-failure';
 import type {
   SkillDocument,
   SkillListItem,
@@ -17,7 +18,7 @@ import { VIEW_TEXT } from './skill-texts';
 const logger = createLogger('SkillsView');
 
 const getText = () => VIEW_TEXT[getLanguage()];
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : undefined);
+const messageOf = (error: unknown) => describeFailure(error, getLanguage());
 
 /** Undefined when the skill cannot be read. */
 export async function loadSkill(id: string): Promise<SkillDocument | undefined> {
