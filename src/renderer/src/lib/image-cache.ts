@@ -2,12 +2,16 @@ import { create } from 'zustand';
 
 import { nameOf } from '../../../shared/note-tree';
 import { decodeAddress } from './decode-address';
+import { LimitedCache } from './limited-cache';
+
+/** Characters of all images in a cache: some 50 MB. */
+const MOST_CHARACTERS = 50_000_000;
 
 const caches: Map<string, string>[] = [];
 
 /** A cache of images as data URLs, by the path of the note, "::" and the address of the image in it. */
 export function createImageCache(): Map<string, string> {
-  const cache = new Map<string, string>();
+  const cache = new LimitedCache<string>(MOST_CHARACTERS, ({ length }) => length);
   caches.push(cache);
   return cache;
 }

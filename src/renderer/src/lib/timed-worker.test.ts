@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import { makeTimedWorker } from './timed-worker';
 
@@ -7,9 +7,9 @@ class FakeWorker extends EventTarget implements Worker {
   onmessage: Worker['onmessage'] = null;
   onmessageerror = null;
   onerror: Worker['onerror'] = null;
-  constructor(canStart: boolean) {
+  constructor(start: 'ready' | 'fail' | 'hang') {
     super();
-    this.postMessage(canStart ? 'ready' : 'fail');
+    this.postMessage(start);
   }
   postMessage(data: unknown) {
     queueMicrotask(() => {
@@ -24,10 +24,20 @@ class FakeWorker extends EventTarget implements Worker {
 
 test('a worker that fails or times out is followed by a new one', async () => {
   let started = 0;
-  const worker = makeTimedWorker<string>(() => new FakeWorker(++started > 1), 20);
+  const worker = makeTimedWorker<string>(() => new FakeWorker(++started > 1 ? 'ready' : 'fail'), 20);
   const asked = ['a', 'b', 'hang', 'c', 'fail', 'd', 'e'].map((request) => worker.ask(request));
   const answers = await Promise.allSettled(asked);
   const told = answers.map((answer) => (answer.status === 'fulfilled' ? answer.value : 'failure'));
   expect(told).toEqual(['failure', 'b', undefined, 'c', 'failure', 'd', 'e']);
   expect(started).toBe(4);
+});
+
+test('when a worker does not start, the next request tries a new one', async () => {
+  vi.useFakeTimers();
+  let started = 0;
+  const worker = makeTimedWorker<string>(() => new FakeWorker(++started > 1 ? 'ready' : 'hang'), 20);
+  const answers = Promise.allSettled([worker.ask('a'), worker.ask('b')]);
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  expect((await answers).map(({ status }) => status)).toEqual(['rejected', 'fulfilled']);
 });

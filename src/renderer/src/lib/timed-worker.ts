@@ -1,6 +1,7 @@
 import { createTaskQueue } from '../../../shared/task-queue';
 
 const IDLE_MS = 30_000;
+const START_MS = 10_000;
 
 interface TimedWorker<Answer> {
   /** Resolves with the answer to this request, or with undefined after a timeout. */
@@ -10,7 +11,7 @@ interface TimedWorker<Answer> {
 /**
  * A web worker with a timeout, for untrusted texts that could keep it busy for hours. It queues its requests and is
  * terminated when one takes longer than `longestMs`. The worker's script must post any message when it is ready, and
- * then one answer to each request.
+ * then one answer to each request. When it does not start, the request fails, and the next one tries a new worker.
  */
 export function makeTimedWorker<Answer>(startWorker: () => Worker, longestMs: number): TimedWorker<Answer> {
   let worker: Worker | undefined;
@@ -27,7 +28,7 @@ export function makeTimedWorker<Answer>(startWorker: () => Worker, longestMs: nu
     try {
       if (!worker) {
         worker = startWorker();
-        await nextMessage(worker);
+        if (!(await nextMessage(worker, START_MS))) throw new Error('The worker does not start');
       }
       worker.postMessage(request);
       answer = await nextMessage<Answer>(worker, longestMs);

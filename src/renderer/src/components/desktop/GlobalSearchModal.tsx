@@ -1,5 +1,5 @@
 import { Clock, MessageSquare, Search, X } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 
 import type { ConversationSearchResult } from '../../../../shared/types/conversations';
 import type { Language } from '../../../../shared/types/settings';
@@ -69,17 +69,27 @@ function ConversationSearch({
   const setHighlighted = (place: number) => setChoice({ results, place });
   const field = useRef<HTMLInputElement>(null);
 
+  /** The query for which Enter was pressed before its results had arrived. */
+  const [awaited, setAwaited] = useState<string>();
+
   const pick = (result: ConversationSearchResult | undefined) => {
     if (!result) return;
     onSelectConversation(result.id);
     onClose();
   };
+  const pickFirst = useEffectEvent(() => pick(results[0]));
+  const isAwaited = isAnswered && awaited === query;
+  useEffect(() => {
+    if (isAwaited) pickFirst();
+  }, [isAwaited]);
   const takeKey = (event: KeyboardEvent) => {
     if (isComposing(event)) return;
     if (event.key === 'ArrowDown') setHighlighted(Math.min(highlighted + 1, results.length - 1));
     else if (event.key === 'ArrowUp') setHighlighted(Math.max(highlighted - 1, 0));
-    else if (event.key === 'Enter' && event.target === field.current) pick(results[highlighted]);
-    else return;
+    else if (event.key === 'Enter' && event.target === field.current) {
+      if (isAnswered) pick(results[highlighted]);
+      else setAwaited(query);
+    } else return;
     event.preventDefault();
   };
 
@@ -97,7 +107,10 @@ function ConversationSearch({
           value={query}
           placeholder={text.placeholder}
           spellCheck={false}
-          onChange={(event) => setQuery(event.target.value)}
+          onChange={(event) => {
+            setQuery(event.target.value);
+            setAwaited(undefined);
+          }}
           className="h-full min-w-0 flex-1 bg-transparent text-lg outline-none"
         />
         {query && (

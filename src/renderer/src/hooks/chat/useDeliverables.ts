@@ -9,7 +9,6 @@ import {
   applyMessageDeliverablePathOverrides,
   extractDeliverablesFromMessages,
   extractMessageDeliverables,
-  type FileMoves,
   isOutputCall,
 } from './deliverables';
 import { getShownId, type OpenConversation, useShownConversation } from './open-conversations';
@@ -18,15 +17,15 @@ import { moveFilePreview, refreshChangedPreview } from './useFilePreviewState';
 /** The deliverables of the conversation on screen; the list keeps its identity until one is added or moved. */
 export function useDeliverables(): Deliverable[] {
   const deliverables = useShownConversation(selectDeliverables);
-  const moves = useFileMoves();
-  return useMemo(() => applyDeliverablePathOverrides(deliverables, moves), [deliverables, moves]);
+  const moved = useMovedFiles();
+  return useMemo(() => applyDeliverablePathOverrides(deliverables, moved.to), [deliverables, moved]);
 }
 
 /** The deliverables of each turn, by the message id of the turn's last answer. */
 export function useMessageDeliverables(): ReadonlyMap<string, Deliverable[]> {
   const byMessage = useShownConversation(selectMessageDeliverables);
-  const moves = useFileMoves();
-  return useMemo(() => applyMessageDeliverablePathOverrides(byMessage, moves), [byMessage, moves]);
+  const moved = useMovedFiles();
+  return useMemo(() => applyMessageDeliverablePathOverrides(byMessage, moved.to), [byMessage, moved]);
 }
 
 const selectDeliverables = whenOutputsChange(extractDeliverablesFromMessages);
@@ -55,8 +54,17 @@ function haveSameOutputs(message: ChatMessage, other: ChatMessage | undefined): 
   );
 }
 
-const NO_MOVES: FileMoves = new Map();
-const useFileMoves = create<FileMoves>(() => NO_MOVES);
+interface MovedFiles {
+  /** The current path of each file, by every path that it had before. */
+  to: Map<string, string>;
+  /** The former paths of each file, by its current path. */
+  from: Map<string, string[]>;
+}
+
+const noMoves = (): MovedFiles => ({ to: new Map(), from: new Map() });
+
+/** The maps are changed in place, in a new object each time: a folder of thousands of files may be renamed. */
+const useMovedFiles = create(noMoves);
 
 /**
  * Updates the paths of deliverables and of open previews when their files are moved, and the text of the preview when
@@ -64,26 +72,32 @@ const useFileMoves = create<FileMoves>(() => NO_MOVES);
  */
 export function followFiles(): () => void {
   const unsubscribe = window.api.onVaultFileEvent((event) => {
-    useFileMoves.setState((moves) => recordMove(moves, event), true);
+    useMovedFiles.setState((moved) => recordMove(moved, event), true);
     if (event.type === 'move' && event.oldPath) moveFilePreview(event.oldPath, event.path);
     if (event.type !== 'delete') refreshChangedPreview(event.path);
   });
   return () => {
     unsubscribe();
-    useFileMoves.setState(NO_MOVES, true);
+    useMovedFiles.setState(noMoves(), true);
   };
 }
 
-/** Maps every former path of a file to its current path. */
-function recordMove(moves: FileMoves, { type, itemType, path, oldPath }: VaultFileEvent): FileMoves {
-  if (itemType !== 'file') return moves;
+function recordMove(moved: MovedFiles, { type, itemType, path, oldPath }: VaultFileEvent): MovedFiles {
   const target = path.replaceAll('\\', '/');
-  const from = type === 'move' ? oldPath?.replaceAll('\\', '/') : undefined;
-  // A new file at a former path replaces the file that was moved away from there.
-  if (from === undefined) return type === 'create' && moves.has(target) ? without(moves, target) : moves;
-  const followed = [...moves].map(([old, latest]) => [old, latest === from ? target : latest] as const);
-  return without(new Map([...followed, [from, target]]), target);
+  const source = type === 'move' ? oldPath?.replaceAll('\\', '/') : undefined;
+  if (itemType !== 'file' || (source === undefined && (type !== 'create' || !moved.to.has(target))))
+    return moved;
+  // A file that comes to a former path is another one than the file that was moved away from there.
+  const follower = moved.to.get(target);
+  if (follower !== undefined) {
+    moved.to.delete(target);
+    moved.from.set(follower, moved.from.get(follower)?.filter((old) => old !== target) ?? []);
+  }
+  if (source !== undefined) {
+    const formerPaths = [...(moved.from.get(source) ?? []), source].filter((old) => old !== target);
+    for (const old of formerPaths) moved.to.set(old, target);
+    moved.from.delete(source);
+    moved.from.set(target, formerPaths);
+  }
+  return { ...moved };
 }
-
-const without = (moves: FileMoves, path: string): FileMoves =>
-  new Map([...moves].filter(([old]) => old !== path));

@@ -7,6 +7,7 @@ import type {
   SubagentStartPayload,
   TokenCounts,
 } from '../../../../shared/types/stream-events';
+import { forgetOldest } from '../../lib/limited-cache';
 import {
   appendReasoningDelta,
   appendTextDelta,
@@ -38,6 +39,8 @@ interface SubagentStream {
   progress: ReadonlyMap<string, SubagentProgressPayload>;
 }
 
+/** Of finished sub-agents; a long one takes a megabyte. */
+const MOST_TRANSCRIPTS = 50;
 const NONE: SubagentStream = { subagents: new Map(), activeSubagentId: null, progress: new Map() };
 
 /** Changes with every chunk of a sub-agent's text, so use it only in components that show it. */
@@ -106,7 +109,12 @@ export function followSubagents(): () => void {
 }
 
 function put(run: SubagentRun): void {
-  useSubagentStream.setState(({ subagents }) => ({ subagents: new Map(subagents).set(run.id, run) }));
+  useSubagentStream.setState(({ subagents, activeSubagentId }) => {
+    const next = new Map(subagents).set(run.id, run);
+    const isInUse = ({ id, status }: SubagentRun) => status === 'running' || id === activeSubagentId;
+    forgetOldest(next, MOST_TRANSCRIPTS, (one) => (isInUse(one) ? 0 : 1));
+    return { subagents: next };
+  });
 }
 
 /** True while the composer or an editor with text in it has the focus: no panel may open by itself then. */

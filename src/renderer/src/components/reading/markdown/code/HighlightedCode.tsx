@@ -1,7 +1,8 @@
 import { memo, startTransition, useEffect, useRef, useState } from 'react';
 
+import { useIsGrowing } from '../growing';
 import { type CodeLines, groupLines } from './code-lines';
-import { getHighlighted, highlightCode } from './highlight-code';
+import { getHighlighted, highlightCode, keepHighlighted } from './highlight-code';
 
 /** Throttles the syntax highlighting while code is streaming: pause in milliseconds, longer for longer code. */
 const throttleMs = (code: string) => 150 + code.length / 50;
@@ -21,11 +22,16 @@ export function HighlightedCode({ code, language }: HighlightedCodeProps) {
   }));
   const latest = useRef({ code, language });
   const isAsking = useRef(false);
+  const isGrowing = useIsGrowing();
 
   useEffect(() => {
     latest.current = { code, language };
     const { groups, ...last } = colored;
-    if (isAsking.current || (groups && last.code === code && last.language === language)) return;
+    if (isAsking.current) return;
+    if (groups && last.code === code && last.language === language) {
+      if (!isGrowing) keepHighlighted(code, language, groups);
+      return;
+    }
     isAsking.current = true;
     const ask = async () => {
       const asked = latest.current;
@@ -39,7 +45,7 @@ export function HighlightedCode({ code, language }: HighlightedCodeProps) {
       startTransition(() => setColored({ ...asked, groups: merged }));
     };
     setTimeout(() => void ask().catch(() => {}), groups ? throttleMs(code) : 0);
-  }, [code, language, colored]);
+  }, [code, language, colored, isGrowing]);
 
   return groupLines(code).map((text, index) => (
     <Lines

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 
+import { messageOf } from '../../../../../../shared/values';
 import { createImageCache, useForgottenImages } from '../../../../lib/image-cache';
 import { isEmbedAddress, readEmbedAddress } from '../../obsidian-embed';
 
@@ -23,25 +24,22 @@ export function useImageData(address: string, notePath = ''): ImageData {
   const forgotten = useForgottenImages();
 
   useEffect(() => {
-    if (!isLocalImage(address) || imageDataCache.has(key)) return;
+    if (!isLocalImage(address)) return;
     let current = true;
-    const show = (image: ImageData) => current && setLoaded({ key, ...image });
-    loadImage(address, notePath).then(
-      (data) => {
-        imageDataCache.set(key, data);
-        show({ data });
-      },
-      (error) => show({ error: error instanceof Error ? error.message : String(error) }),
-    );
+    const show = (image: ImageData) => current && setLoaded({ key, ...image }); // stays when it leaves the cache
+    const load = async () => {
+      const data = imageDataCache.get(key) ?? (await loadImage(address, notePath));
+      imageDataCache.set(key, data);
+      show({ data });
+    };
+    load().catch((error) => show({ error: messageOf(error) }));
     return () => {
       current = false;
     };
   }, [key, address, notePath, forgotten]);
 
   if (!isLocalImage(address)) return { data: address };
-  const cached = imageDataCache.get(key);
-  if (cached) return { data: cached };
-  return loaded.key === key ? loaded : {};
+  return loaded.key === key ? loaded : { data: imageDataCache.get(key) };
 }
 
 async function loadImage(address: string, notePath: string): Promise<string> {
