@@ -49,9 +49,18 @@ test.each([
   ['said "mid', 1],
   ['text', 0], // stored as the type of a block
   ['twice', 3],
+  ['"middle" \u001b', 1], // escaped in the file
+  ['älter [a]', 0],
+  ['new ses', 0],
   [' ', 0],
   ["%_'; DROP", 0],
   ['NEAR(*', 0],
 ])('%j is found in %i conversations', async (query, count) => {
   expect(await searchConversations(query)).toHaveLength(count);
+});
+
+test('a newer search ends the older one', async () => {
+  const older = searchConversations('garden');
+  expect(await searchConversations('lantern')).toHaveLength(3);
+  expect(await older).toHaveLength(0);
 });

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readFileSync } from 'node:fs';
 import { basename } from 'node:path';
 
 import { lineRanges, parseLine, roleAtGlance } from '../../platform/session-files';
@@ -11,21 +11,32 @@ import { summarizeSessions } from './conversation-list';
 const logger = log.scope('search-full');
 
 const MAX_MATCHES = 3;
+const UNTITLED = 'New Session';
 const CONTEXT_BEFORE = 30;
 const CONTEXT_AFTER = 50;
 
 type Match = ConversationSearchResult['matches'][number];
 
-/** Full-text search through the conversations, the newest first, until `limit` of them match. Case-insensitive. */
+let newestSearch = 0;
+
+/**
+ * Full-text search through the conversations, the newest first, until `limit` of them match. Case-insensitive. A newer
+ * search cancels the older one, which then answers with what it has found: somebody who types asks again at each pause.
+ */
 export async function searchConversations(query: string, limit = 20): Promise<ConversationSearchResult[]> {
   if (!query.trim()) return [];
+  const search = ++newestSearch;
   const pause = createPacer();
   const found: ConversationSearchResult[] = [];
   const sessions = (await summarizeSessions()).sort((a, b) => b.modifiedAt - a.modifiedAt);
+  const mayHold = fileFilter(query);
   for (const { path, modifiedAt } of sessions) {
-    if (found.length >= limit) break;
+    await pause();
+    if (found.length >= limit || search !== newestSearch) break;
     try {
-      const result = await searchConversation(await readFile(path), query.toLowerCase(), pause);
+      const bytes = readFileSync(path); // takes a quarter of the time of the promise for a thousand small files
+      if (!mayHold(bytes)) continue;
+      const result = await searchConversation(bytes, query.toLowerCase(), pause);
       if (result.matches.length > 0) found.push({ ...result, updatedAt: modifiedAt });
     } catch (error) {
       logger.debug('Skipping damaged session file', basename(path), error);
@@ -35,13 +46,38 @@ export async function searchConversations(query: string, limit = 20): Promise<Co
   return found.sort((a, b) => inTitle(b) - inTitle(a) || b.updatedAt - a.updatedAt);
 }
 
+/**
+ * Prefilter that avoids cutting most files into lines: looks for the longest part of the query that stands in a file as
+ * it is typed, without escapes and without letters such as "é", whose capital has other bytes.
+ */
+function fileFilter(query: string): (bytes: Buffer) => boolean {
+  const parts = query.match(/[a-z0-9 _\p{Lo}]+/giu) ?? [];
+  const longest = parts.reduce((best, part) => (part.length > best.length ? part : best), '');
+  if (!longest || UNTITLED.toLowerCase().includes(query.toLowerCase())) return () => true;
+  // Read as Latin letters, one for each byte, a file becomes a text in half the time.
+  const pattern = new RegExp(
+    Buffer.from(longest)
+      .toString('latin1')
+      .replace(/[^\w ]/g, '\\$&'),
+    'i',
+  );
+  const isAscii = /^[\w ]+$/.test(longest);
+  return (bytes) => {
+    const text = bytes.toString('latin1');
+    return pattern.test(text) || (!isAscii && ESCAPED_LETTER.test(text));
+  };
+}
+
+/** Other programs may write letters beyond ASCII this way. */
+const ESCAPED_LETTER = /\\u(?!00[01])/;
+
 async function searchConversation(
   bytes: Buffer,
   query: string,
   pause: () => Promise<void> | undefined,
 ): Promise<Omit<ConversationSearchResult, 'updatedAt'>> {
   let id = '';
-  let title = 'New Session';
+  let title = UNTITLED;
   const matches: Match[] = [];
   for (const [start, end] of lineRanges(bytes)) {
     await pause();
@@ -51,7 +87,7 @@ async function searchConversation(
     if (isMessage && !mayContain(text, query)) continue;
     const line = parseLine(text);
     if (line?.type === 'session') id = textOr(line.id, '');
-    if (line?.type === 'session_info') title = textOr(line.name, '') || 'New Session';
+    if (line?.type === 'session_info') title = textOr(line.name, '') || UNTITLED;
     if (line?.type !== 'message' || !isRecord(line.message) || matches.length === MAX_MATCHES) continue;
     const excerpt = excerptAround(line.message.content, query);
     if (excerpt !== undefined) matches.push({ role: textOr(line.message.role, ''), excerpt });
