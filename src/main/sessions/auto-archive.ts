@@ -2,20 +2,24 @@ import { utimesSync } from 'node:fs';
 
 import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/current-vault';
-import { summarizeSessions } from './conversation-list';
+import { type SummarizedSession, summarizeSessions } from './conversation-list';
 import type { SessionMetaEntry } from './session-records';
 import { sessionStore } from './session-store';
 
 const logger = log.scope('auto-archive');
 const DAY_MS = 86_400_000;
 
-/** Archives the conversations that have not changed for that many days, unless they are pinned or in a folder. */
+/**
+ * Archives the conversations that have not changed for that many days, unless they are pinned or in a folder. The days
+ * are counted back from the newest conversation: somebody who returns after a long time finds the list as it was.
+ */
 export async function runAutoArchive(days: number): Promise<{ archived: number }> {
   const vaultPath = getVaultPath();
   let archived = 0;
   if (!(days > 0) || !vaultPath) return { archived };
-  const touchedBefore = Date.now() - days * DAY_MS;
-  for (const { path, modifiedAt, summary } of await summarizeSessions()) {
+  const sessions = await summarizeSessions();
+  const touchedBefore = findNewest(sessions) - days * DAY_MS;
+  for (const { path, modifiedAt, summary } of sessions) {
     if (modifiedAt >= touchedBefore || isKept(summary.meta)) continue;
     try {
       const session = await sessionStore.getOrOpen(summary.id, vaultPath, path);
@@ -28,6 +32,16 @@ export async function runAutoArchive(days: number): Promise<{ archived: number }
     }
   }
   return { archived };
+}
+
+/** When a person last wrote: scheduled tasks go on without them, and a clock may have been ahead. */
+function findNewest(sessions: SummarizedSession[]): number {
+  const now = Date.now();
+  let newest = 0;
+  for (const { modifiedAt, summary } of sessions) {
+    if (modifiedAt <= now && !summary.meta?.scheduledJobId) newest = Math.max(newest, modifiedAt);
+  }
+  return newest || now;
 }
 
 const isKept = (meta: SessionMetaEntry | null): boolean =>

@@ -41,6 +41,8 @@ test('a conversation without changes is archived after a while, unless it is pin
     await leftAlone(31, { folderId: 'f' }),
     await leftAlone(31, { archived: true }),
   ];
+  await leftAlone(-400); // written while the clock was ahead
+  const newest = await leftAlone(0);
   expect([await runAutoArchive(0), await runAutoArchive(-1)]).toEqual([{ archived: 0 }, { archived: 0 }]);
   expect(await runAutoArchive(30)).toEqual({ archived: 1 });
   expect(sessions.map((session) => session.getLastSessionMeta()?.archived ?? false)).toEqual([
@@ -54,6 +56,17 @@ test('a conversation without changes is archived after a while, unless it is pin
     (session) => (Date.now() - statSync(session.getSessionFile()).mtimeMs) / 86_400_000,
   );
   expect(ages.map(Math.round)).toEqual([31, 29, 31, 31, 31]); // lists are ordered by it
+
+  // After six weeks away, in which only tasks have run, the list is as it was.
+  for (const [session, days] of [
+    [newest, 42],
+    [sessions[1]!, 60],
+    [await leftAlone(0, { scheduledJobId: 'j' }), 0],
+  ] as const) {
+    const then = Date.now() / 1000 - days * 86_400;
+    utimesSync(session.getSessionFile(), then, then);
+  }
+  expect(await runAutoArchive(30)).toEqual({ archived: 0 });
 });
 
 test('the storage of earlier versions is moved to the backups and never overwrites others', () => {

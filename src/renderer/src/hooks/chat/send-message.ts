@@ -19,6 +19,7 @@ import {
   clearOptimisticConversation,
   getRow,
   loadConversations,
+  unarchiveConversation,
 } from './useConversationList';
 
 const logger = createLogger('useChatSession');
@@ -65,6 +66,10 @@ export async function sendMessage(
     return null;
   }
   const { id, folderId } = session;
+  if (getRow(id)?.isArchived) {
+    // It goes on, so it belongs in the list again.
+    unarchiveConversation(id).catch((error: unknown) => logger.error('failed to unarchive:', error));
+  }
   const { text, docRefs, imageRefs, toolNames = [], label } = outgoing;
   const earlier = getConversation(id)?.messages ?? [];
   if (earlier.length === 0) addOptimisticRow(id, folderId, outgoing);

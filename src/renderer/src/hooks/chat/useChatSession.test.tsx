@@ -131,3 +131,13 @@ test('an answer to a question counts only when the agent took it', async () => {
   expect(question()).toMatchObject({ status: 'done', result: '{"answer":["black","tea"]}' });
   expect(result.current.activeSkillId).toBe('tea');
 });
+
+test('a message takes its conversation out of the archive', async () => {
+  const rows = await window.api.conversationList();
+  bridge.play({ conversationList: async () => rows.map((row) => ({ ...row, isArchived: true })) });
+  const panel = openPanel();
+  await settled();
+  act(() => void panel.result.current.sendMessage('Back again'));
+  await settled();
+  expect(bridge.callsOf('conversationUnarchive')).toEqual([['a']]);
+});

@@ -170,6 +170,7 @@ export async function removeTag(id: string, tag: string): Promise<void> {
 }
 
 export async function unarchiveConversation(id: string): Promise<void> {
+  changeRows([id], () => ({ isArchived: false }));
   await window.api.conversationUnarchive(id);
   await loadConversations();
 }
