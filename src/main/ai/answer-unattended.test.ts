@@ -7,7 +7,7 @@ import type { DesktopWindow } from '../../platform/desktop/types';
 import { setMainWindow } from '../ipc/main-window';
 import { activeChatRuns } from '../sessions/active-chat-runs';
 import { createConversation } from '../sessions/session-system';
-import { saveModels, saveProviders, setConfig } from '../settings/config-store';
+import { getGoalSettings, saveModels, saveProviders, setConfig } from '../settings/config-store';
 import { setVaultPath } from '../vault/current-vault';
 import { answerUnattended, type UnattendedRequest } from './answer-unattended';
 
@@ -118,10 +118,35 @@ test('a conversation that is too long for its model is compacted, and the questi
   await expect(answer()).rejects.toThrow('maximum context length');
 });
 
+test('while goals are switched off, a message that begins with "/goal" goes out as it was written', async () => {
+  const { model, answer } = await prepare();
+  const goal = getGoalSettings();
+  setConfig('goal', { ...goal, enabled: false });
+  onTestFinished(() => setConfig('goal', goal));
+  model.reply('Done.');
+  await answer({ text: '/goal Tidy up', obeysGoalCommands: true });
+  expect(model.requests[0]?.question).toBe('/goal Tidy up');
+});
+
+test('an answer that reaches its longest length says so, outside of its code', async () => {
+  const { model, session, answer } = await prepare();
+  let text = '';
+  model.reply(
+    { text: '```js\nlet x', finishReason: 'length' },
+    { reasoning: 'Hm', text: '', finishReason: 'length' },
+  );
+  await answer({ onTextDelta: (delta) => (text += delta) });
+  expect(text).toMatch(/^```js\nlet x\n```\n\n⚠️ The answer was cut off here, at its longest length\./);
+  expect(JSON.stringify(session.getEntries())).toContain('cut off');
+  text = '';
+  await answer({ onTextDelta: (delta) => (text += delta) });
+  expect(text).toMatch(/^⚠️ The answer was cut off/);
+});
+
 test('an empty answer is a failure', async () => {
   const { model, answer } = await prepare();
   model.reply({ text: '' });
-  await expect(answer()).rejects.toThrow('The model gave an empty answer');
+  await expect(answer()).rejects.toThrow('The model sent an empty answer');
 });
 
 test('a text whose run fails is kept in the conversation', async () => {

@@ -64,7 +64,6 @@ export function answerUnattended(request: UnattendedRequest): Promise<Unattended
       signal?.removeEventListener('abort', stop);
     }
     if (hasTimedOut) return 'timed-out';
-    if (run.hasFailed) throw new Error('The model gave an empty answer');
     return run.signal.aborted ? 'stopped' : 'answered';
   });
 }

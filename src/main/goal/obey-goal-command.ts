@@ -1,9 +1,13 @@
 import { log } from '../logging/logger';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
+import { getGoalSettings } from '../settings/config-store';
 import { applyGoalResolutionToMessages, resolveGoalFromMessage } from './goal-command';
 import { createGoalForSession } from './goal-service';
 
-/** A message that begins with "/goal" sets the goal of its conversation; the model gets the rest of the text. */
+/**
+ * A message that begins with "/goal" sets the goal of its conversation; the model gets the rest of the text. While goals
+ * are disabled, or when the goal cannot be set, the message stays as it was written.
+ */
 export async function obeyGoalCommand<Message extends { role: string; content: string }>(
   session: MarigroveSessionManager,
   messages: Message[],
@@ -11,10 +15,14 @@ export async function obeyGoalCommand<Message extends { role: string; content: s
   const question = messages.findLast(({ role }) => role === 'user')?.content ?? '';
   const resolution = resolveGoalFromMessage(question);
   const { shouldSetGoal, goalDescription } = resolution;
-  if (shouldSetGoal && goalDescription) {
-    await createGoalForSession(session.getSessionId(), goalDescription).catch((error: unknown) =>
-      log.scope('ai-service').warn('Failed to set goal from /goal command:', error),
-    );
+  if (!shouldSetGoal || !getGoalSettings().enabled) return messages;
+  if (goalDescription) {
+    try {
+      if (!(await createGoalForSession(session.getSessionId(), goalDescription))) return messages;
+    } catch (error) {
+      log.scope('ai-service').warn('Failed to set goal from /goal command:', error);
+      return messages;
+    }
   }
   return applyGoalResolutionToMessages(messages, resolution);
 }

@@ -71,6 +71,17 @@ test('what the server refuses is sent again, before what came later', async () =
   expect(sent[1]).toEqual(['e1', 'e3', 'e5']);
 });
 
+test('what the server refuses twice is dropped, and does not hold up the others', async () => {
+  const { buffer, sent, push } = bufferBefore((ids) => ({
+    errors: ids.filter((id) => id < 'e2').map((id) => ({ id })),
+  }));
+  push(1, 1);
+  for (let flush = 1; flush <= 3; flush++) await buffer.flush();
+  push(2, 2);
+  await buffer.flush();
+  expect(sent).toEqual([['e1'], ['e1'], ['e2']]);
+});
+
 test('five failures in a row drop the batch and open the circuit; one probe after a minute closes it', async () => {
   const { buffer, sent, server, push } = bufferBefore(down);
   push(1, 2);
@@ -126,7 +137,10 @@ test.each<[PlayedAnswer, string]>([
     'Langfuse ingestion failed: 502 Bad Gateway (HTML error page — upstream gateway/tunnel likely down)',
   ],
   [{ status: 200 }, 'Langfuse ingestion failed: 200 OK empty body'],
-  [{ status: 401, body: 'No user my-own-secret' }, 'Langfuse ingestion failed: 401 Unauthorized No user ***'],
+  [
+    { status: 401, body: 'No user my-own-secret' },
+    'Langfuse ingestion failed: 401 Unauthorized No user [REDACTED]',
+  ],
   [{ status: 207, body: '{}' }, 'Langfuse ingestion failed: unexpected answer'],
 ])('the answer %j fails with %j', async (answer, message) => {
   const { address } = await playServer(answer);

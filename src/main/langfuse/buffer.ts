@@ -17,6 +17,8 @@ type IngestClient = Pick<LangfuseClient, 'ingest'>;
 /** Queues the events of all traces and sends them in batches. Errors are only logged. */
 export class LangfuseBuffer {
   private queue: LangfuseEvent[] = [];
+  /** Refused once and sent again. A second refusal is final, or a full batch of such events would block all others. */
+  private readonly repeated = new WeakSet<LangfuseEvent>();
   private flushTimer: NodeJS.Timeout | undefined;
   private client: IngestClient | undefined;
   /** The account of the client: a changed one needs another client. */
@@ -77,7 +79,9 @@ export class LangfuseBuffer {
       const refused = new Set(errors.map(({ id }) => id));
       if (refused.size > 0) {
         logger.warn(`${errors.length} events failed, re-queueing`);
-        this.putBack(batch.filter(({ id }) => refused.has(id)));
+        const failed = batch.filter((event) => refused.has(event.id) && !this.repeated.has(event));
+        for (const event of failed) this.repeated.add(event);
+        this.putBack(failed);
       } else {
         logger.debug(`Sent ${batch.length} events successfully`);
       }

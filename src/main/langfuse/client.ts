@@ -1,4 +1,4 @@
-import { failureMessage, followWithinSite } from '../../platform/http';
+import { failureMessage, followWithinSite, hideSecrets } from '../../platform/http';
 import type { LangfuseConfig } from '../../shared/types/settings';
 import { isRecord } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -46,19 +46,15 @@ export class LangfuseClient {
     const address = `${this.host}/api/public/ingestion`;
     const response = await followWithinSite(address, (url) => fetch(url, request));
     if (response.status !== 207) {
-      const reason = snippetOf(this.redactKeys(await response.text().catch(() => '')));
+      // Servers may quote the keys, and the text is logged.
+      const { publicKey, secretKey } = this.config;
+      const keys = [this.authHeader.slice('Basic '.length), secretKey, publicKey];
+      const reason = snippetOf(hideSecrets(await response.text().catch(() => ''), keys));
       throw new Error(`Langfuse ingestion failed: ${response.status} ${response.statusText} ${reason}`);
     }
     const answer: unknown = await response.json();
     if (!isIngestionAnswer(answer)) throw new Error('Langfuse ingestion failed: unexpected answer');
     return answer;
-  }
-
-  /** Redacts the keys in an error response, because servers may quote them and the text is logged. */
-  private redactKeys(text: string): string {
-    const { publicKey, secretKey } = this.config;
-    const keys = [this.authHeader.slice('Basic '.length), secretKey, publicKey].filter(Boolean);
-    return keys.reduce((rest, key) => rest.replaceAll(key, '***'), text);
   }
 }
 

@@ -1,6 +1,8 @@
 import type { ClassifiedAIError } from '../../shared/types/messages';
+import { EMPTY_ANSWER, inWindowLanguage } from './model-texts';
 
-interface Kind extends Omit<ClassifiedAIError, 'raw'> {
+interface Kind extends Omit<ClassifiedAIError, 'raw' | 'message'> {
+  message: string | typeof EMPTY_ANSWER;
   keywords: string[];
 }
 
@@ -8,6 +10,7 @@ const ABORT_KEYWORDS = ['abort', 'cancelled', 'canceled'];
 
 /** The first kind with a keyword in the error's text decides. */
 const KINDS: Kind[] = [
+  { category: 'unknown', message: EMPTY_ANSWER, hint: '', keywords: ['sent an empty answer'] },
   {
     category: 'config',
     message: '磁盘空间不足，无法保存',
@@ -112,7 +115,7 @@ export function classifyAIError(error: unknown): ClassifiedAIError | null {
   const kind = KINDS.find(({ keywords }) => matches(raw, keywords));
   if (!kind) return { ...UNKNOWN, raw };
   const { category, message, hint } = kind;
-  return { category, message, hint, raw };
+  return { category, message: typeof message === 'string' ? message : inWindowLanguage(message), hint, raw };
 }
 
 /** For a run that was not aborted: a word like "cancelled" then belongs to a real error. */

@@ -1,15 +1,16 @@
 import { Agent, type AgentTool, type BeforeToolCall } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
-import { streamChat, type Message } from '../../platform/llm';
+import type { Message } from '../../platform/llm';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { randomLetters } from '../../shared/random-letters';
 import type { TokenCounts } from '../../shared/types/stream-events';
 import { messageOf } from '../../shared/values';
 import { openTrace } from '../langfuse/open-trace';
+import { traceAgent } from '../langfuse/trace-agent';
 import type { LangfuseTrace } from '../langfuse/tracer';
 import { askOnce } from '../model/ask-once';
 import { buildCustomModel, resolveProviderConfig, type ModelSetting } from '../model/model-access';
-import { requestHeaders } from '../model/request-headers';
+import { modelStreamOf } from '../model/model-stream';
 import { limitResultsFor } from '../tool-results/limit-tool-result';
 import { callIdOf, followSubagent } from './follow-subagent';
 import { keepEvents } from './keep-events';
@@ -68,12 +69,12 @@ export async function executeSubagent(task: SubagentTask, parent: SubagentParent
   const { toolCallId, signal } = parent;
   const definition = getAgentDefinition(task.agentType);
   const { agentType, maxTurns = DEFAULT_MAX_TURNS } = definition;
-  const call = modelCallOf(parent.config, definition);
-  const model = call.model.id;
+  const model = resolveModelName(parent.config, definition);
+  const setting = { ...parent.config, modelId: model };
   const trace = openTrace({
     name: 'subagent.execute',
     model,
-    provider: call.model.baseUrl,
+    provider: resolveProviderConfig(setting).baseURL,
     input: { agentType, prompt },
     metadata: { operation: 'subagent', agentType, maxTurns, subagentId },
   });
@@ -89,8 +90,12 @@ export async function executeSubagent(task: SubagentTask, parent: SubagentParent
     startedAt: Date.now(),
   });
 
-  const agent = createAgent(subagentId, definition, call, trace, parent);
-  const work = followSubagent(agent, { subagentId, toolCallId, agentType, maxTurns, sender, trace, signal });
+  const agent = createAgent(subagentId, definition, setting, parent);
+  traceAgent(agent, trace, () => {
+    const { messages, systemPrompt } = agent.state;
+    return { input: { messages: messages.slice(-TRACED_MESSAGES), systemPromptLength: systemPrompt.length } };
+  });
+  const work = followSubagent(agent, { subagentId, toolCallId, agentType, maxTurns, sender, signal });
   const stop = () => agent.abort();
   signal.addEventListener('abort', stop);
   const failure = await agent.prompt(prompt).then(() => agent.state.errorMessage, messageOf);
@@ -122,10 +127,10 @@ function endTrace(trace: LangfuseTrace, { success, output, turns, toolCalls, err
 function createAgent(
   subagentId: string,
   definition: AgentDefinition,
-  { model, callOptions }: ReturnType<typeof modelCallOf>,
-  trace: LangfuseTrace,
+  setting: ModelSetting,
   { tools, beforeToolCall }: SubagentParent,
 ): Agent {
+  const model = buildCustomModel(setting);
   return new Agent({
     model,
     systemPrompt: definition.getSystemPrompt(),
@@ -137,11 +142,7 @@ function createAgent(
       execute: (id, params, signal) => tool.execute(callIdOf(subagentId, id), params, signal),
     })),
     messages: [],
-    stream(_model, context, options) {
-      const messages = context.messages.slice(-TRACED_MESSAGES);
-      trace.startGeneration({ input: { messages, systemPromptLength: context.systemPrompt?.length } });
-      return streamChat(model, context, { ...options, ...callOptions });
-    },
+    stream: modelStreamOf(setting),
     limitResult: limitResultsFor(model.contextWindow),
     beforeToolCall: (call) => beforeToolCall({ ...call, id: callIdOf(subagentId, call.id) }),
   });
@@ -185,13 +186,6 @@ export async function runSubAgentInternal<Output>(
     signal,
   });
   return definition.outputParser(answer);
-}
-
-function modelCallOf({ providerId, modelId, contextWindow }: SubagentModel, definition: AgentDefinition) {
-  const setting = { providerId, modelId: resolveModelName({ modelId }, definition), contextWindow };
-  const { apiKey } = resolveProviderConfig(setting);
-  const headers = requestHeaders('Marigrove AI Lab');
-  return { model: buildCustomModel(setting), callOptions: { apiKey, headers } };
 }
 
 /** Undefined when the endpoint reported no usage. */

@@ -2,7 +2,6 @@ import type { Agent } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
 import { type AnswerDelta, textOfMessage } from '../../platform/llm';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
-import type { LangfuseTrace } from '../langfuse/tracer';
 
 interface FollowOptions {
   subagentId: string;
@@ -10,7 +9,6 @@ interface FollowOptions {
   agentType: string;
   maxTurns: number;
   sender: EventSink;
-  trace: LangfuseTrace;
   signal: AbortSignal;
 }
 
@@ -20,20 +18,18 @@ interface FollowOptions {
  */
 export const callIdOf = (subagentId: string, toolCallId: string): string => `${toolCallId}-${subagentId}`;
 
-/** Forwards a sub-agent's events to the window and the trace, counts its turns, and aborts it at the turn limit. */
+/** Forwards a sub-agent's events to the window, counts its turns, and aborts it at the turn limit. */
 export function followSubagent(
   agent: Agent,
-  { subagentId, toolCallId, agentType, maxTurns, sender, trace, signal }: FollowOptions,
+  { subagentId, toolCallId, agentType, maxTurns, sender, signal }: FollowOptions,
 ): { turns: number; toolCalls: number; output: string } {
   const work = { turns: 0, toolCalls: 0, output: '' };
 
   const forwardDelta = (update: AnswerDelta) => {
     if (update.type === 'text_delta') {
       work.output += update.delta;
-      trace.appendText(update.delta);
       sender.send(IPC_CHANNELS.AI_STREAM_CHUNK, { subagentId, chunk: update.delta });
     } else if (update.type === 'thinking_delta') {
-      trace.appendReasoning(update.delta);
       sender.send(IPC_CHANNELS.AI_STREAM_REASONING, { subagentId, chunk: update.delta });
     }
   };
@@ -42,7 +38,6 @@ export function followSubagent(
     switch (event.type) {
       case 'turn_start':
         work.turns += 1;
-        trace.startReasoningTurn(work.turns);
         // The run may have been stopped while this task was still queued.
         if (work.turns > maxTurns || signal.aborted) agent.abort();
         return;
@@ -52,7 +47,6 @@ export function followSubagent(
         const { toolName: name, args } = event;
         const callId = callIdOf(subagentId, event.toolCallId);
         work.toolCalls += 1;
-        trace.startToolCall(callId, name, args);
         const { turns, toolCalls } = work;
         const progress = { subagentId, toolCallId, agentType, turns, maxTurns, toolCalls, currentTool: name };
         sender.send(IPC_CHANNELS.AI_STREAM_TOOL_CALL, {
@@ -68,12 +62,8 @@ export function followSubagent(
         const { toolName: name, isError } = event;
         const callId = callIdOf(subagentId, event.toolCallId);
         const result = textOfMessage(event.result);
-        trace.endToolCall(callId, { resultText: result, success: !isError }, isError);
         sender.send(IPC_CHANNELS.AI_STREAM_TOOL_RESULT, { subagentId, callId, name, result, isError });
-        return;
       }
-      case 'turn_end':
-        trace.endReasoningTurn(event.toolResults.length);
     }
   });
   return work;

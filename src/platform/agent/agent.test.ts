@@ -1,5 +1,5 @@
 import Type from 'typebox';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 
 import type { AnswerEvent, AssistantMessage, ModelContext, ModelRecord, ToolCallBlock } from '../llm';
 import { Agent, type AgentEvent, type AgentOptions, type AgentTool } from './index';
@@ -192,6 +192,19 @@ test('the time limit stops the tools, not the agent', async () => {
     'Sorry.',
     'turn_end',
   ]);
+});
+
+test('a tool that ignores the time limit does not hold up the agent', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { agent, log } = agentWith([calls('deaf'), says('Sorry.')], {
+    tools: [tool('deaf', never)],
+    toolTimeLimitMs: 20,
+  });
+  const work = agent.prompt('Go');
+  await vi.advanceTimersByTimeAsync(20_000);
+  await work;
+  expect(log).toContain('Sorry.');
 });
 
 test('the time limit counts for each call, so that tools still work late in a long run', async () => {

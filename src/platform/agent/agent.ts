@@ -75,6 +75,8 @@ const NOT_RUN = 'Not run: the request ended before this call.';
 
 /** Grace period after an abort, in which a tool may still return its result. After it, the agent no longer waits. */
 const GRACE_MS = 250;
+/** The same after the timeout of one tool, which may need longer to end what it has started. */
+const TIMEOUT_GRACE_MS = 10_000;
 
 export class Agent {
   readonly state: AgentState;
@@ -171,7 +173,7 @@ export class Agent {
     try {
       if (!isWanted || stopped.aborted) throw new Error(NOT_RUN);
       if (!tool) throw new Error(`There is no tool named ${toolName}.`);
-      result = await withGracePeriod(stopped, this.#execute(call, tool, stopped));
+      result = await withGracePeriod(stopped, this.#execute(call, tool, stopped), GRACE_MS);
     } catch (error) {
       isError = true;
       const text = messageOf(error);
@@ -200,7 +202,7 @@ export class Agent {
     const { toolTimeLimitMs } = this.#options;
     const timer = toolTimeLimitMs && setTimeout(stop, toolTimeLimitMs);
     try {
-      return await tool.execute(call.id, args, own.signal);
+      return await withGracePeriod(own.signal, tool.execute(call.id, args, own.signal), TIMEOUT_GRACE_MS);
     } finally {
       clearTimeout(timer);
       stopped.removeEventListener('abort', stop);
@@ -218,12 +220,12 @@ export class Agent {
 }
 
 /** Waits for a tool call; after an abort only for the grace period, and then rejects. */
-function withGracePeriod<T>(stopped: AbortSignal, work: Promise<T>): Promise<T> {
+function withGracePeriod<T>(stopped: AbortSignal, work: Promise<T>, graceMs: number): Promise<T> {
   return new Promise((resolve, reject) => {
     let timer: NodeJS.Timeout | undefined;
     const startGracePeriod = () => {
       const error = new Error('Stopped before it ended. What it had begun may have taken effect.');
-      timer = setTimeout(() => reject(error), GRACE_MS);
+      timer = setTimeout(() => reject(error), graceMs);
     };
     stopped.addEventListener('abort', startGracePeriod);
     if (stopped.aborted) startGracePeriod();

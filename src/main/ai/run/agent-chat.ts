@@ -1,29 +1,23 @@
 import { randomUUID } from 'node:crypto';
 
-import { Agent, type AgentOptions, type AgentTool, type BeforeToolCall } from '../../../platform/agent';
+import { Agent, type AgentTool, type BeforeToolCall } from '../../../platform/agent';
 import type { EventSink } from '../../../platform/desktop/types';
-import {
-  streamChat,
-  type Message,
-  type ToolResultMessage,
-  type Usage,
-  type UserMessage,
-} from '../../../platform/llm';
+import { type Message, type ToolResultMessage, type Usage, type UserMessage } from '../../../platform/llm';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import { getFilteredAgentTools } from '../../ai-tools/agent-tools';
 import { createBashSecurityHook } from '../../bash/bash-security';
 import { failureOf, pursueGoal } from '../../goal/goal-runtime';
-import type { LangfuseTrace } from '../../langfuse/tracer';
+import { traceAgent } from '../../langfuse/trace-agent';
 import { log } from '../../logging/logger';
 import { isContextOverflowError } from '../../model/context-overflow';
-import { buildCustomModel, resolveProviderConfig, type ModelSetting } from '../../model/model-access';
-import { requestHeaders } from '../../model/request-headers';
+import { buildCustomModel, type ModelSetting } from '../../model/model-access';
+import { modelStreamOf } from '../../model/model-stream';
+import { EMPTY_ANSWER } from '../../model/model-texts';
 import {
   estimateMessagesTokens,
   estimateMessageTokens,
   estimateSystemOverhead,
 } from '../../model/token-estimation';
-import { streamChatWhenReachable } from '../../model/wait-for-model';
 import { activeChatRuns, type ActiveChatRun } from '../../sessions/active-chat-runs';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { getAutoCompactTokenThreshold } from '../../settings/config-store';
@@ -31,7 +25,7 @@ import { limitResultsFor } from '../../tool-results/limit-tool-result';
 import { RunCompaction } from '../compaction/run-compaction';
 import { buildContextFromSession, type PlainMessage } from '../context/context-messages';
 import type { ProcessedImage } from '../context/images';
-import { endChatTrace, openChatTrace } from './chat-trace';
+import { describeCall, endChatTrace, openChatTrace } from './chat-trace';
 import { followAgent, type TextDeltaListener } from './follow-agent';
 import { LiveMessage } from './live-message';
 import type { PendingReplies } from './pending-replies';
@@ -106,11 +100,12 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     systemPrompt,
     tools,
     messages: context,
-    stream: modelCallOf(chat, trace),
+    stream: modelStreamOf(config, { takenIds: callIds, onWaiting: chat.onWaiting }),
     beforeToolCall,
     limitResult: limitResultsFor(model.contextWindow),
     toolTimeLimitMs: TOOL_TIME_LIMIT_MS,
   });
+  traceAgent(agent, trace, () => describeCall(agent, model.baseUrl));
   if (sessionId) activeChatRuns.start(sessionId, agent);
 
   let usage: Usage | undefined;
@@ -124,7 +119,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     logger.info('The context has to be compacted before the next model call. Tokens:', next);
     agent.abort();
   };
-  const work = followAgent(agent, { live, trace, session, onTextDelta: chat.onTextDelta, onUsage });
+  const work = followAgent(agent, { live, session, onTextDelta: chat.onTextDelta, onUsage });
   const compactIfDue = async () => {
     if (await compaction.compactIfDue()) {
       agent.state.messages = buildContext(chat);
@@ -148,6 +143,8 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     await ask(prompt);
     const failure = failureOf(agent.state.messages);
     if (failure) throw new Error(failure);
+    const isEmpty = !work.textDeltas && !work.reasoningDeltas && !work.toolCalls;
+    if (isEmpty && !signal.aborted) throw new Error(EMPTY_ANSWER.en);
     if (session) {
       const { providerId, modelId: modelName } = config;
       const goalAgent = { state: agent.state, prompt: ask };
@@ -163,8 +160,6 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     throw error;
   }
 
-  // The window shows an empty answer as an error.
-  chat.run.hasFailed = !signal.aborted && !work.textDeltas && !work.reasoningDeltas && !work.toolCalls;
   logger.debug('complete:', work);
   endChatTrace(trace, live.text, work, usage);
   live.end('done');
@@ -248,21 +243,4 @@ function reportUsage({ run, sender, session, config }: AgentChat, usage: Usage):
   }
   const total = getAutoCompactTokenThreshold();
   if (used > 0) sender.send(IPC_CHANNELS.AI_TOKEN_USAGE, { sessionId: run.sessionId, used, total });
-}
-
-function modelCallOf({ config, onWaiting }: AgentChat, trace: LangfuseTrace): AgentOptions['stream'] {
-  const { apiKey, baseURL } = resolveProviderConfig(config);
-  const headers = requestHeaders('Marigrove AI Lab');
-  return (model, context, options) => {
-    const { messages, systemPrompt } = context;
-    trace.startGeneration({
-      input: { messages, systemPrompt },
-      modelParameters: { temperature: 0.7 }, // only for comparing traces; the request does not set it
-      metadata: { provider: baseURL },
-    });
-    const call = { ...options, apiKey, headers, takenIds: callIds };
-    return onWaiting
-      ? streamChatWhenReachable(model, context, call, onWaiting)
-      : streamChat(model, context, call);
-  };
 }

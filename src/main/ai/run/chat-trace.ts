@@ -1,3 +1,4 @@
+import type { Agent } from '../../../platform/agent';
 import type { Usage } from '../../../platform/llm';
 import { openTrace, usageDetailsOf } from '../../langfuse/open-trace';
 import type { LangfuseTrace } from '../../langfuse/tracer';
@@ -17,6 +18,12 @@ export function openChatTrace({ session, messages, config, systemPrompt }: Agent
     metadata: { vaultPath: getVaultPath() },
   });
 }
+
+export const describeCall = ({ state: { messages, systemPrompt } }: Agent, baseURL: string) => ({
+  input: { messages: [...messages], systemPrompt },
+  modelParameters: { temperature: 0.7 }, // only for comparing traces; the request does not set it
+  metadata: { provider: baseURL },
+});
 
 export function endChatTrace(
   trace: LangfuseTrace,

@@ -1,0 +1,46 @@
+import type { AgentOptions } from '../../platform/agent';
+import { streamChat, textOfMessage, type AnswerEvent, type AssistantMessage } from '../../platform/llm';
+import { resolveProviderConfig, type ModelSetting } from './model-access';
+import { CUT_OFF, inWindowLanguage } from './model-texts';
+import { requestHeaders } from './request-headers';
+import { streamChatWhenReachable } from './wait-for-model';
+
+interface StreamOptions {
+  /** Ids of tool calls that must not appear again. */
+  takenIds?: Set<string>;
+  /** With this, a call waits some minutes for a model that cannot be reached, and says when that begins and ends. */
+  onWaiting?: (isWaiting: boolean) => void;
+}
+
+/** The model calls of an agent. */
+export function modelStreamOf(
+  setting: ModelSetting,
+  { takenIds, onWaiting }: StreamOptions = {},
+): AgentOptions['stream'] {
+  const { apiKey } = resolveProviderConfig(setting);
+  const headers = requestHeaders('Marigrove AI Lab');
+  return async function* (model, context, options) {
+    const call = { ...options, apiKey, headers, takenIds };
+    const events = onWaiting
+      ? streamChatWhenReachable(model, context, call, onWaiting)
+      : streamChat(model, context, call);
+    for await (const event of events) {
+      if (event.type === 'done' && event.message.stopReason === 'length') yield markCut(event.message);
+      yield event;
+    }
+  };
+}
+
+/**
+ * Adds a line to an answer that has reached its longest length. As a part of the answer, it also reaches chat apps and the
+ * results of tasks, and stays in the conversation.
+ */
+function markCut(message: AssistantMessage): AnswerEvent {
+  const text = textOfMessage(message);
+  const isInCode = (text.match(/^ {0,3}```/gm)?.length ?? 0) % 2 === 1;
+  const delta = `${isInCode ? '\n```' : ''}${text ? '\n\n' : ''}⚠️ ${inWindowLanguage(CUT_OFF)}`;
+  const last = message.content.at(-1);
+  if (last?.type === 'text') last.text += delta;
+  else message.content.push({ type: 'text', text: delta });
+  return { type: 'text_delta', delta, partial: message };
+}
