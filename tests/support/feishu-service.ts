@@ -16,6 +16,7 @@ const MAX_BYTES: Record<string, number> = { interactive: 30_000, text: 150_000 }
  *   feishu.say('Hello', { chat_type: 'group' });
  *   feishu.refuse('interactive'); // the next message of this type
  *   feishu.sent(); // the texts and cards that the bot has sent
+ *   feishu.refuseToken(); // the one that the bot has got
  *   feishu.hangUp(); // drops the long connection
  *   feishu.fallSilent(); // keeps the connection open, but answers no ping on it
  */
@@ -23,12 +24,13 @@ export async function startFeishuService() {
   const credentials = { appId: 'cli_0123456789abcdef', appSecret: 'secret-of-the-feishu-app' };
   const calls: { path: string; body: Record<string, unknown> }[] = [];
   const refusedTypes: string[] = [];
+  let tokens = 1;
   let connection: Socket | undefined;
   let isDead = false;
   let acknowledged = 0;
   let messages = 0;
 
-  function answer(path: string, body: Record<string, unknown>): object {
+  function answer(path: string, body: Record<string, unknown>, authorization = ''): object {
     if (path === '/callback/ws/endpoint') {
       if (body.AppSecret !== credentials.appSecret)
         return { code: 10_014, msg: 'app secret invalid', data: {} };
@@ -37,7 +39,13 @@ export async function startFeishuService() {
       return { code: 0, data: { URL, ClientConfig } };
     }
     if (path.endsWith('/tenant_access_token/internal')) {
-      return { code: 0, tenant_access_token: 't-of-the-tenant', expire: 7200 };
+      return { code: 0, tenant_access_token: `t-${tokens}`, expire: 7200 };
+    }
+    if (authorization !== `Bearer t-${tokens}`) {
+      return {
+        code: 99_991_663,
+        msg: 'Invalid access token for authorization. Please make a request with token attached.',
+      };
     }
     if (path.endsWith('/bot/v3/info')) return { code: 0, bot: { open_id: 'ou_bot' } };
     const refused = refusedTypes.indexOf(String(body.msg_type));
@@ -53,7 +61,7 @@ export async function startFeishuService() {
       const body = parseRecord(await text(request)) ?? {};
       calls.push({ path, body });
       response.setHeader('Content-Type', 'application/json');
-      response.end(JSON.stringify(answer(path, body)));
+      response.end(JSON.stringify(answer(path, body, request.headers.authorization)));
     };
     reply().catch(() => response.destroy());
   });
@@ -101,6 +109,7 @@ export async function startFeishuService() {
       const content = JSON.stringify({ schema: '2.0', header, event });
       connection?.write(webSocketFrame(longFrame(1, 'event', content)));
     },
+    refuseToken: () => void (tokens += 1),
     refuse: (messageType: string) => void refusedTypes.push(messageType),
     sent: () =>
       calls

@@ -15,7 +15,7 @@ export interface ResponderInput extends Pick<
 /** Produces the answer to a message, e.g. with the agent. */
 export interface AIResponder {
   /** Id of the queue in which the message waits for its answer. By default, each chat has one queue. */
-  findConversation?(input: ResponderInput): Promise<string>;
+  findConversation?(input: ResponderInput): Promise<string | undefined>;
   respond(input: ResponderInput, onDelta: (delta: string) => void): Promise<string>;
 }
 
@@ -25,6 +25,9 @@ export class AnswerInterrupted extends Error {
     super('The answer was interrupted');
   }
 }
+
+/** Stores an answer, or what is left of it, until it is sent. */
+export type KeepAnswer = (text: string) => Promise<void>;
 
 export interface AIBridgeOptions {
   /** Called for every message, so that a change takes effect with the next one. */
@@ -60,21 +63,24 @@ export class AIBridge {
   constructor(private readonly options: AIBridgeOptions) {}
 
   /** Resolves when the reply was sent, or the message was a repetition. Rejects when there is no reply. */
-  async handleInbound(m: InboundMessage): Promise<void> {
+  async handleInbound(m: InboundMessage, keepAnswer?: KeepAnswer): Promise<void> {
     if (!this.isNew(m)) return;
-    const target = { chatId: m.chatId, messageId: m.messageId, threadId: m.threadId };
-    const react = (reaction: Reaction) => quietly(this.options.react?.(m.platform, target, reaction));
-    react('working');
-    const stopTyping = this.showTyping(m.platform, target);
+    this.react(m, 'working');
+    const stopTyping = this.showTyping(m.platform, targetOf(m));
     try {
-      const isDone = await this.answer(m, stopTyping);
-      if (isDone) react('done');
+      const isDone = await this.answer(m, stopTyping, keepAnswer);
+      if (isDone) this.react(m, 'done');
     } finally {
       stopTyping();
     }
   }
 
-  private isNew({ platform, chatId, messageId }: InboundMessage): boolean {
+  react(m: InboundMessage, reaction: Reaction): void {
+    quietly(this.options.react?.(m.platform, targetOf(m), reaction));
+  }
+
+  /** Whether a message is delivered for the first time. Remembers it. */
+  isNew({ platform, chatId, messageId }: InboundMessage): boolean {
     const key = `${platform}:${chatId}:${messageId}`;
     if (this.seen.has(key)) return false;
     this.seen.add(key);
@@ -112,7 +118,7 @@ export class AIBridge {
   }
 
   /** Resolves with false when the answer is empty or was interrupted, or the sender has lost access. */
-  private async answer(m: InboundMessage, stopTyping: () => void): Promise<boolean> {
+  private async answer(m: InboundMessage, stopTyping: () => void, keepAnswer?: KeepAnswer): Promise<boolean> {
     const { chatId, platform, text, userName, attachments, threadId } = m;
     const input: ResponderInput = { chatId, platform, text, userName, attachments, threadId };
     try {
@@ -122,12 +128,14 @@ export class AIBridge {
         if (!this.admits(m)) return false;
         const respond: Respond = (onDelta) => responder.respond({ ...input, sessionId }, onDelta);
         if (this.options.replyMode === 'stream') return this.streamReply(m, respond, stopTyping);
-        return this.sendReply(m, respond, stopTyping);
+        const reply = await respond(() => {});
+        stopTyping();
+        return this.deliver(m, reply, keepAnswer);
       });
     } catch (error) {
       if (!(error instanceof AnswerInterrupted)) throw error;
       stopTyping();
-      if (this.admits(m)) await this.options.send(platform, replyTo(m, parseChoices(error.text).body));
+      await this.deliver(m, parseChoices(error.text).body, keepAnswer);
       return false;
     }
   }
@@ -136,13 +144,22 @@ export class AIBridge {
     return this.options.admits?.(m) !== false;
   }
 
-  private async sendReply(m: InboundMessage, respond: Respond, stopTyping: () => void): Promise<boolean> {
-    const reply = await respond(() => {});
-    stopTyping();
+  /** Sends an answer. Resolves with whether there was something to read in it, and somebody who may read it. */
+  async deliver(m: InboundMessage, reply: string, keepAnswer?: KeepAnswer): Promise<boolean> {
     if (!this.admits(m)) return false;
+    await keepAnswer?.(reply);
     const { body, choices } = parseChoices(reply);
-    const id = await this.options.send(m.platform, replyTo(m, body.trim() && body, choices));
-    if (id && choices.length > 0) setChoiceOptions(id, choices, m.chatId);
+    const rememberChoices = (id: string | undefined) => {
+      if (id && choices.length > 0) setChoiceOptions(id, choices, m.chatId);
+    };
+    const message = replyTo(m, body.trim() && body, choices);
+    if (keepAnswer) {
+      message.onPartSent = (firstId, rest) => {
+        rememberChoices(firstId);
+        return keepAnswer(rest);
+      };
+    }
+    rememberChoices(await this.options.send(m.platform, message));
     return body.trim() !== '' || choices.length > 0;
   }
 
@@ -181,6 +198,12 @@ export class AIBridge {
     return body.trim() !== '' || choices.length > 0;
   }
 }
+
+const targetOf = ({ chatId, messageId, threadId }: InboundMessage): MessageTarget => ({
+  chatId,
+  messageId,
+  threadId,
+});
 
 type Respond = (onDelta: (delta: string) => void) => Promise<string>;
 

@@ -32,6 +32,12 @@ export abstract class BaseChannel {
     protected readonly onMessage: OnInbound,
   ) {}
 
+  /**
+   * Stores a message until it is answered. Only then may the platform learn that it has arrived, because it does not
+   * deliver it a second time. Set by the manager.
+   */
+  onArrival: (message: InboundMessage) => Promise<void> = async () => {};
+
   abstract send(message: OutboundMessage): Promise<string | undefined>;
   /** Never rejects. */
   abstract validateCredentials(): Promise<ChannelTestResult>;
@@ -125,11 +131,17 @@ export abstract class BaseChannel {
     this.notify();
   }
 
-  /** Counts a delivered message and hands it on. */
-  protected receive(message: InboundMessage | undefined): void {
+  /** Counts a delivered message and hands it on. Resolves when it is stored. */
+  protected async receive(message: InboundMessage | undefined): Promise<void> {
     if (!message) return;
     this.countInbound();
+    await this.handOn(message);
+  }
+
+  protected handOn(message: InboundMessage): Promise<void> {
+    const stored = this.onArrival(message);
     this.onMessage(message);
+    return stored;
   }
 
   countInbound(): void {

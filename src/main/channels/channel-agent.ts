@@ -87,9 +87,10 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
     return findOrCreateChannelSession(platform, chatId, userName, threadId);
   };
 
-  const run = async (input: ResponderInput, sessionId: string, append: (delta: string) => void) => {
+  const run = async (input: ResponderInput, append: (delta: string) => void) => {
     const runIn = (id: string) =>
       runAgentChatForChannel(id, input.text, getDefaultModelId(), append, input.platform, closing);
+    const sessionId = input.sessionId ?? (await findConversation(input));
     try {
       return await runIn(sessionId);
     } catch (error) {
@@ -100,9 +101,13 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
   };
 
   return {
-    findConversation,
+    /** When it fails, e.g. because the vault's disk is away, `respond` meets the failure again and tells the chat. */
+    findConversation: (input) =>
+      findConversation(input).catch((error: unknown) => {
+        if (closing?.aborted || !getVaultPath()) throw error;
+        return undefined;
+      }),
     async respond(input, onDelta) {
-      const sessionId = input.sessionId ?? (await findConversation(input));
       let reply = '';
       const append = (delta: string) => {
         reply += delta;
@@ -110,8 +115,9 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
       };
       const interrupted = () => new AnswerInterrupted([reply, INTERRUPTED].filter(Boolean).join('\n\n'));
       if (closing?.aborted) throw interrupted();
+      if (!getVaultPath()) throw new Error('[channels] vaultPath not set');
       try {
-        const outcome = await run(input, sessionId, append);
+        const outcome = await run(input, append);
         // Stopped by the person in the window, the text so far is the reply.
         if (outcome === 'answered' || !closing?.aborted) return reply;
       } catch (error) {

@@ -63,7 +63,7 @@ test('messages are answered through the bot that runs now, which keeps its count
   const [channel] = channels;
   channel?.answer({ success: true, message: 'ok' });
   await started;
-  channel?.say('hi');
+  void channel?.say('hi');
   await manager.settled();
   expect(channel?.sent.map(({ text }) => text)).toEqual(['You said hi']);
   await manager.restart('telegram');

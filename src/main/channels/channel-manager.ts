@@ -3,14 +3,23 @@ import { isDeepStrictEqual } from 'node:util';
 import { createKeyedQueue } from '../../shared/task-queue';
 import type { ChannelConfig, ChannelPlatform, ChannelStatus } from '../../shared/types/im-channels';
 import { log } from '../logging/logger';
-import { AIBridge, type AIResponder, replyTo } from './ai-bridge';
+import { AIBridge, type AIResponder, type KeepAnswer } from './ai-bridge';
 import type { BaseChannel, OnInbound } from './base-channel';
+import { MessageRefused } from './message-refused';
 import type { InboundMessage } from './types';
+import type { UnansweredMessages } from './unanswered-messages';
 
 const logger = log.scope('channels');
 
 export type ChannelFactory = (config: ChannelConfig, onMessage: OnInbound) => BaseChannel;
 type StatusListener = (statuses: ChannelStatus[]) => void;
+
+interface Keeping {
+  /** Of the open vault. */
+  openMessages: () => UnansweredMessages | undefined;
+  /** An answer could not be sent, and waits for `sendOwed`. */
+  onPostponed: (platform: ChannelPlatform) => void;
+}
 
 /** Keeps at most one running channel for each platform, and routes messages between the channels and the AI bridge. */
 export class ChannelManager {
@@ -19,15 +28,16 @@ export class ChannelManager {
   private readonly credentials = new Map<ChannelPlatform, ChannelConfig['credentials']>();
   private readonly listeners = new Set<StatusListener>();
   private readonly bridge: AIBridge;
-  private readonly answering = new Set<Promise<void>>();
+  private readonly answering = new Set<Promise<boolean>>();
+  /** Where each message is stored until it is answered. */
+  private readonly keptIn = new WeakMap<InboundMessage, UnansweredMessages>();
   /** A queue for each platform: start, stop and restart never overlap. */
   private readonly inTurn = createKeyedQueue();
 
   constructor(
     private readonly factory: ChannelFactory,
     responderFactory: () => AIResponder,
-    /** Called for every message; returns what is called when it is answered. */
-    private readonly onArrival: (message: InboundMessage) => () => Promise<void> = () => async () => {},
+    private readonly keeping: Keeping = { openMessages: () => undefined, onPostponed: () => {} },
   ) {
     const channelOf = (platform: ChannelPlatform) => this.channels.get(platform);
     this.bridge = new AIBridge({
@@ -46,16 +56,9 @@ export class ChannelManager {
     return this.inTurn(platform, async () => {
       await this.channels.get(platform)?.disconnect();
       const channel = this.factory(config, (message) => {
-        const onAnswered = this.onArrival(message);
-        const answer = this.bridge
-          .handleInbound(message)
-          .catch((error) => {
-            logger.error(`[inbound] AI 回复链路失败 (${platform}/${message.chatId}):`, error);
-          })
-          .then(onAnswered);
-        this.answering.add(answer);
-        void answer.finally(() => this.answering.delete(answer));
+        void this.settle(message, (keepAnswer) => this.bridge.handleInbound(message, keepAnswer));
       });
+      channel.onArrival = (message) => this.keep(message);
       if (!isDeepStrictEqual(this.credentials.get(platform), config.credentials)) {
         this.bridge.forgetDeliveries(platform);
       }
@@ -86,10 +89,64 @@ export class ChannelManager {
     await Promise.all([...this.channels.keys()].map((platform) => this.stop(platform)));
   }
 
-  /** Replies without the agent, unless the sender has lost access. */
-  async reply(message: InboundMessage, text: string): Promise<void> {
-    const channel = this.channels.get(message.platform);
-    if (channel?.admits(message)) await channel.send(replyTo(message, text));
+  private async keep(message: InboundMessage): Promise<void> {
+    const messages = this.keeping.openMessages();
+    if (!messages || this.keptIn.has(message)) return;
+    this.keptIn.set(message, messages);
+    await messages.add(message);
+  }
+
+  /** Removes a message from the disk, unless its answer could not be sent yet; then it resolves with false. */
+  private settle(
+    message: InboundMessage,
+    answer: (keepAnswer: KeepAnswer) => Promise<unknown>,
+  ): Promise<boolean> {
+    const messages = this.keptIn.get(message);
+    const { platform, chatId } = message;
+    let hasAnswer = false;
+    const keepAnswer: KeepAnswer = async (text) => {
+      hasAnswer = true;
+      await messages?.keepAnswer(message, text);
+    };
+    const work = async () => {
+      try {
+        await answer(keepAnswer);
+      } catch (error) {
+        logger.error(`[inbound] AI 回复链路失败 (${platform}/${chatId}):`, error);
+        if (hasAnswer && !(error instanceof MessageRefused)) {
+          messages?.postpone(message);
+          this.keeping.onPostponed(platform);
+          return false;
+        }
+      }
+      await messages?.remove(message);
+      return true;
+    };
+    const settled = work();
+    this.answering.add(settled);
+    void settled.finally(() => this.answering.delete(settled));
+    return settled;
+  }
+
+  /**
+   * Sends the answers that could not be sent, and `interrupted` to the chats whose answer has ended with a killed
+   * process. Resolves with false when the platform still cannot be reached.
+   */
+  async sendOwed(platform: ChannelPlatform, interrupted: string): Promise<boolean> {
+    const messages = this.keeping.openMessages();
+    if (!messages) return true;
+    // The platform delivers them once more if the process was killed before it could confirm them.
+    for (const message of messages.owedTo(platform)) this.bridge.isNew(message);
+    for (let owed = messages.takeOwed(platform); owed; owed = messages.takeOwed(platform)) {
+      const { message, answer } = owed;
+      this.keptIn.set(message, messages);
+      const isSettled = await this.settle(message, async (keepAnswer) => {
+        const isRead = await this.bridge.deliver(message, answer ?? interrupted, keepAnswer);
+        if (isRead && answer !== undefined) this.bridge.react(message, 'done');
+      });
+      if (!isSettled) return false;
+    }
+    return true;
   }
 
   /** Resolves when every message that has arrived is answered. */

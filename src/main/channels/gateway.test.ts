@@ -1,3 +1,5 @@
+import { renameSync } from 'node:fs';
+
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import { makeVault } from '../../../tests/support/make-vault';
@@ -29,9 +31,14 @@ async function prepare() {
   const options = { allowedChatIds: ['7', '8'] };
   saveChannelConfig('telegram', { platform: 'telegram', enabled: true, credentials, options });
   let stop = async () => {};
-  const open = () => {
-    setVaultPath(makeVault());
+  let vault = '';
+  const reopen = () => {
+    setVaultPath(vault);
     stop = startChatApps();
+  };
+  const open = () => {
+    vault = makeVault();
+    reopen();
   };
   onTestFinished(async () => {
     await stop();
@@ -39,7 +46,15 @@ async function prepare() {
     await model.close();
   });
   open();
-  return { model, telegram, open, stop: () => stop(), answers: () => telegram.texts() };
+  return {
+    model,
+    telegram,
+    open,
+    reopen,
+    vault: () => vault,
+    stop: () => stop(),
+    answers: () => telegram.texts(),
+  };
 }
 
 const titles = async () => (await summarizeSessions()).map(({ summary }) => summary.name);
@@ -109,6 +124,35 @@ test('a deleted conversation is replaced, a person can stop an answer, and a fai
   await expect.poll(answers).toEqual(['One', 'Two', 'So far']);
   telegram.say('4');
   await expect.poll(() => answers().at(-1)).toMatch(/^\[频道对话出错\] .*Bad key/);
+});
+
+test('an answer that is ready during an outage arrives once, and is not asked for again', async () => {
+  const { model, telegram, answers, stop, reopen } = await prepare();
+  const long = ['a', 'b', 'c', 'd'].map((letter) => letter.repeat(2500));
+  model.reply(long.join('\n\n'), 'Short.');
+  telegram.say('Long story?');
+  await expect.poll(answers).toEqual(long.slice(0, 1));
+  telegram.fail('sendMessage', 'reset', 3);
+  await expect
+    .poll(answers, { timeout: 12_000 })
+    .toEqual([long[0], long[1], long[1], long[1], ...long.slice(1)]);
+  await expect.poll(() => telegram.reactions()).toEqual(['🤔', '🎉']);
+
+  telegram.fail('sendMessage', 'reset', 3);
+  telegram.say('And then?');
+  await expect.poll(() => answers().filter((text) => text === 'Short.')).toHaveLength(1);
+  await stop();
+  reopen();
+  await expect.poll(() => answers().filter((text) => text === 'Short.'), { timeout: 12_000 }).toHaveLength(4);
+  expect(model.requests.filter(({ tools }) => tools.length > 0)).toHaveLength(2);
+}, 30_000);
+
+test('a new chat that writes while the disk of the vault is away is told so', async () => {
+  const { telegram, vault, answers } = await prepare();
+  renameSync(vault(), `${vault()}-away`);
+  telegram.say('Hello?');
+  await expect.poll(answers).toEqual([expect.stringMatching(/^\[频道对话出错\] /)]);
+  renameSync(`${vault()}-away`, vault());
 });
 
 test('a bot that could not connect is started again, until it connects', async () => {

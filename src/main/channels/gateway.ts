@@ -8,7 +8,7 @@ import { createChannelAgentResponder, INTERRUPTED } from './channel-agent';
 import { getChannelConfigs } from './channel-config-store';
 import { type ChannelFactory, ChannelManager } from './channel-manager';
 import { createChannel } from './create-channel';
-import { StartRetries } from './retry-starts';
+import { PlatformRetries } from './platform-retries';
 import { UnansweredMessages } from './unanswered-messages';
 
 const logger = log.scope('channels');
@@ -26,16 +26,16 @@ let closing = new AbortController();
 let wanted: Set<ChannelPlatform> | undefined;
 /** Of the open vault. */
 let unanswered: UnansweredMessages | undefined;
-const retries = new StartRetries((platform) => void startAndLog(platform));
+const retries = new PlatformRetries((platform) => void startAndLog(platform));
+const resends = new PlatformRetries((platform) => void sendOwed(platform));
 
 /** The single manager of the process. */
 export function getManager(): ChannelManager {
   if (manager) return manager;
-  manager = new ChannelManager(
-    createWithNewestOptions,
-    () => createChannelAgentResponder(closing.signal),
-    (message) => unanswered?.add(message) ?? (async () => {}),
-  );
+  manager = new ChannelManager(createWithNewestOptions, () => createChannelAgentResponder(closing.signal), {
+    openMessages: () => unanswered,
+    onPostponed: (platform) => resends.schedule(platform),
+  });
   manager.onStatusChange((statuses) => {
     sendToAllWindows(IPC_CHANNELS.CHANNELS_STATUS_CHANGED, statuses);
     keepRunning(statuses);
@@ -53,22 +53,17 @@ function keepRunning(statuses: ChannelStatus[]): void {
     if (state === 'connected') {
       wanted?.add(platform);
       retries.cancel(platform);
-      void tellInterrupted(platform);
+      void sendOwed(platform);
     } else if (wanted?.has(platform) && !closing.signal.aborted && getManager().hasGivenUp(platform)) {
       retries.schedule(platform);
     }
   }
 }
 
-/** Tells the chats whose answer has ended with a killed process, as `startChatApps` does when the program is quit. */
-async function tellInterrupted(platform: ChannelPlatform): Promise<void> {
-  const ofVault = unanswered;
-  for (const message of ofVault?.takeLeftovers(platform) ?? []) {
-    await getManager()
-      .reply(message, INTERRUPTED)
-      .catch((error) => logger.error('[inbound] A chat could not be told of its lost answer:', error));
-    await ofVault?.remove(message);
-  }
+/** Sends what the chats of a platform are owed. What fails is tried again later. */
+async function sendOwed(platform: ChannelPlatform): Promise<void> {
+  const isSettled = await getManager().sendOwed(platform, INTERRUPTED);
+  if (isSettled) resends.cancel(platform);
 }
 
 /** Starts the stored bot of a platform. Without one, nothing happens. */
@@ -119,6 +114,7 @@ export async function initChannelsSystem(): Promise<void> {
 
 export async function shutdownChannelsSystem(): Promise<void> {
   retries.cancelAll();
+  resends.cancelAll();
   await manager?.stopAll();
 }
 

@@ -12,6 +12,11 @@ test.each([
   ['**bold** and *italic*, ~~strike~~', '<b>bold</b> and <i>italic</i>, <s>strike</s>'],
   ['see `a<b>c` and `a*b*c`', 'see <code>a&lt;b&gt;c</code> and <code>a*b*c</code>'],
   ['[Docs](https://x.test/?a=1&b="2")', '<a href="https://x.test/?a=1&amp;b=&quot;2&quot;">Docs</a>'],
+  ['2 * 3 * 4 = 24, *.log and *.tmp', '2 * 3 * 4 = 24, *.log and *.tmp'],
+  ['***both***, ** no ** and ~~ no ~~', '<i><b>both</b></i>, ** no ** and ~~ no ~~'],
+  ['([M](https://x.test/M_(planet)))', '(<a href="https://x.test/M_(planet)">M</a>)'],
+  ['[a*b](https://x.test/a*b*c) *i*', '<a href="https://x.test/a*b*c">a*b</a> <i>i</i>'],
+  ['https://x.test/*a*/ **https://x.test/b**', 'https://x.test/*a*/ <b>https://x.test/b</b>'],
   ['a < b & c > d', 'a &lt; b &amp; c &gt; d'],
   ['not ours: \uE0007\uE000', 'not ours: \uE0007\uE000'],
 ])('%j becomes %j', (markdown, html) => expect(convertInline(markdown)).toBe(html));

@@ -27,20 +27,27 @@ export function markdownToTelegramHtml(md: string): string {
   return [...lines, ...(isCode ? ['</pre>'] : [])].join('\n');
 }
 
+/** A target may hold one level of parentheses, as many addresses of Wikipedia do. */
+const LINK = /\[([^\]]+)\]\(((?:[^()]|\([^()]*\))+)\)/g;
+/** Asterisks and tildes belong to an address only when it goes on after them. */
+const BARE_ADDRESS = /https?:\/\/(?:[^\s*~]|[*~]+(?=[\w/]))+/g;
+
 export function convertInline(line: string): string {
-  const codes: string[] = [];
-  const withoutCode = line.replace(/`([^`]+)`/g, (_, code: string) => {
-    codes.push(`<code>${escapeHtml(code)}</code>`);
-    return `${PH}${codes.length - 1}${PH}`;
-  });
-  return escapeHtml(withoutCode)
-    .replace(/\[([^\]]+)\]\(([^)]+)\)/g, (_, text: string, target: string) => {
-      return `<a href="${target.replaceAll('"', '&quot;')}">${text}</a>`;
+  const hidden: string[] = [];
+  /** Keeps a finished part out of the conversion of the others. */
+  const hide = (html: string) => `${PH}${hidden.push(html) - 1}${PH}`;
+  const html = escapeHtml(
+    line.replace(/`([^`]+)`/g, (_, code: string) => hide(`<code>${escapeHtml(code)}</code>`)),
+  )
+    .replace(LINK, (_, text: string, target: string) => {
+      return `${hide(`<a href="${target.replaceAll('"', '&quot;')}">`)}${text}${hide('</a>')}`;
     })
-    .replace(/\*\*([^*]+)\*\*/g, '<b>$1</b>')
-    .replace(/\*([^*\n]+)\*/g, '<i>$1</i>')
-    .replace(/~~([^~]+)~~/g, '<s>$1</s>')
-    .replace(new RegExp(`${PH}(\\d+)${PH}`, 'g'), (mark, index: string) => codes[Number(index)] ?? mark);
+    .replace(BARE_ADDRESS, hide)
+    // An opening mark has no blank after it, a closing one none before it: "2 * 3 * 4" is no emphasis.
+    .replace(/\*\*(?!\s)([^*]+)(?<!\s)\*\*/g, '<b>$1</b>')
+    .replace(/\*(?!\s)([^*\n]+)(?<!\s)\*/g, '<i>$1</i>')
+    .replace(/~~(?!\s)([^~]+)(?<!\s)~~/g, '<s>$1</s>');
+  return hidden.reduceRight((text, part, index) => text.replaceAll(`${PH}${index}${PH}`, () => part), html);
 }
 
 /** The JSON text of a Feishu message card. */

@@ -38,13 +38,13 @@ export function createServiceClient(secrets: string[]): ServiceClient {
   };
 }
 
-/** Caches an access token until shortly before it lapses. */
+/** Caches an access token until shortly before it lapses. One that was refused is replaced at once. */
 export function createTokenCache(
   request: () => Promise<{ token: unknown; lifetimeS: unknown; problem: string }>,
-): () => Promise<string> {
+): (refused?: string) => Promise<string> {
   let cached = { token: '', exp: 0 };
-  return async () => {
-    if (cached.token && Date.now() < cached.exp) return cached.token;
+  return async (refused = '') => {
+    if (cached.token !== refused && Date.now() < cached.exp) return cached.token;
     const { token, lifetimeS, problem } = await request();
     if (typeof token !== 'string' || !token) throw new Error(problem);
     const lifetime = typeof lifetimeS === 'number' ? lifetimeS : DEFAULT_LIFETIME_S;

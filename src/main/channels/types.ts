@@ -43,6 +43,8 @@ export interface OutboundMessage {
   /** The message that this one answers. */
   inbound?: InboundMessage;
   media?: OutboundMedia;
+  /** Called when a part of a long text has arrived, with what is left of it. */
+  onPartSent?: (firstId: string | undefined, rest: string) => Promise<void>;
 }
 
 export interface OutboundMedia {

@@ -12,46 +12,65 @@ import type { InboundMessage } from './types';
 
 /**
  * The messages that wait for their answer, in a file of the vault. Platforms do not deliver them a second time, so after
- * a crash the next start reads here whom to tell that no answer will come.
+ * a crash the next start reads here which answers to send, and whom to tell that none will come.
  */
 export class UnansweredMessages {
   private readonly file: string;
-  private readonly messages: Set<InboundMessage>;
-  /** Left by a killed process, and not told yet. */
-  private leftovers: InboundMessage[];
+  /** With the part of the answer that is written and not sent yet. */
+  private readonly answers: Map<InboundMessage, string | undefined>;
+  /** Nobody works on these: a killed process has left them, or their answer could not be sent. */
+  private readonly owed: Set<InboundMessage>;
   private readonly enqueueWrite = createTaskQueue();
 
   constructor(private readonly vaultPath: string) {
     this.file = join(vaultPath, '.marigrove', 'channels', 'unanswered.json');
-    this.leftovers = readMessages(this.file);
-    this.messages = new Set(this.leftovers);
+    this.answers = new Map(readMessages(this.file));
+    this.owed = new Set(this.answers.keys());
   }
 
-  /** Returns what to call when the message is answered. */
-  add({ attachments: _files, ...message }: InboundMessage): () => Promise<void> {
-    this.messages.add(message);
-    void this.save();
-    return () => this.remove(message);
-  }
-
-  remove(message: InboundMessage): Promise<void> {
-    this.messages.delete(message);
+  /** Resolves when the message is on disk. */
+  add(message: InboundMessage): Promise<void> {
+    this.answers.set(message, undefined);
     return this.save();
   }
 
-  /** Gives each of them once. They stay in the file until they are removed. */
-  takeLeftovers(platform: ChannelPlatform): InboundMessage[] {
-    const taken = this.leftovers.filter((message) => message.platform === platform);
-    this.leftovers = this.leftovers.filter((message) => message.platform !== platform);
-    return taken;
+  /** Keeps an answer until it has arrived, so that it is never asked for a second time. */
+  keepAnswer(message: InboundMessage, answer: string): Promise<void> {
+    this.answers.set(message, answer);
+    return this.save();
+  }
+
+  remove(message: InboundMessage): Promise<void> {
+    this.answers.delete(message);
+    return this.save();
+  }
+
+  /** Its answer could not be sent. */
+  postpone(message: InboundMessage): void {
+    this.owed.add(message);
+  }
+
+  owedTo(platform: ChannelPlatform): InboundMessage[] {
+    return [...this.owed].filter((message) => message.platform === platform);
+  }
+
+  /** Gives each message to one caller only. It stays in the file until it is removed. */
+  takeOwed(platform: ChannelPlatform): { message: InboundMessage; answer?: string } | undefined {
+    const [message] = this.owedTo(platform);
+    if (!message) return undefined;
+    this.owed.delete(message);
+    return { message, answer: this.answers.get(message) };
   }
 
   /** Never fails: without the file, a crash only goes untold. */
   private save(): Promise<void> {
     const write = async () => {
-      if (this.messages.size === 0) return rm(this.file, { force: true });
+      if (this.answers.size === 0) return rm(this.file, { force: true });
       makeFolder(dirname(this.file), this.vaultPath);
-      return writeFileAtomic(this.file, JSON.stringify([...this.messages]), { mode: 0o600 });
+      const stored = [...this.answers].map(([{ attachments: _files, ...message }, answer]) => {
+        return { ...message, answer };
+      });
+      return writeFileAtomic(this.file, JSON.stringify(stored), { mode: 0o600 });
     };
     return this.enqueueWrite(write).catch((error) =>
       log.scope('channels').error('Unanswered messages are not saved:', error),
@@ -59,9 +78,12 @@ export class UnansweredMessages {
   }
 }
 
-function readMessages(file: string): InboundMessage[] {
+function readMessages(file: string): [InboundMessage, string | undefined][] {
   const stored: unknown = tryTo(() => JSON.parse(readFileSync(file, 'utf8')));
-  const isMessage = (value: unknown): value is InboundMessage =>
+  const isMessage = (value: unknown): value is InboundMessage & { answer?: unknown } =>
     isRecord(value) && typeof value.chatId === 'string' && isRecord(value.raw);
-  return Array.isArray(stored) ? stored.filter(isMessage) : [];
+  if (!Array.isArray(stored)) return [];
+  return stored
+    .filter(isMessage)
+    .map(({ answer, ...message }) => [message, typeof answer === 'string' ? answer : undefined]);
 }

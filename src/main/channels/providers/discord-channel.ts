@@ -67,7 +67,7 @@ export class DiscordChannel extends BaseChannel {
 
   protected override async listen(): Promise<void> {
     this.setState('connected');
-    void this.transport.connectGateway((delivered) => this.receive(this.parseMessage(delivered)));
+    void this.transport.connectGateway((delivered) => void this.receive(this.parseMessage(delivered)));
   }
 
   protected override stopListening(): Promise<void> {

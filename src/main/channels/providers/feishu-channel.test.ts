@@ -94,6 +94,14 @@ test('a refused card is sent as text, and a reply that is refused in every form 
   await expect(channel.send(reply)).rejects.toThrow('Feishu: refused text');
 });
 
+test('a token that Feishu no longer accepts is replaced, and the reply arrives', async () => {
+  const { feishu, channel } = await prepare({});
+  await channel.send({ chatId: 'oc_1', text: 'one' });
+  feishu.refuseToken();
+  await channel.send({ chatId: 'oc_1', text: 'two' });
+  expect(feishu.sent()).toEqual(['one', 'two', 'two']); // the second time with the new token
+});
+
 test('a reply that is too long for any message arrives whole, in pieces of text', async () => {
   const { feishu, channel } = await prepare({});
   const text = Array.from({ length: 6000 }, (_, i) => `第 ${i} 行："引用" \\ 很长的回答`).join('\n');

@@ -1,12 +1,14 @@
 import type { ChannelConfig, ChannelTestResult } from '../../../shared/types/im-channels';
-import { messageOf, parseRecord, textOr } from '../../../shared/values';
+import { messageOf } from '../../../shared/values';
 import { isOnAccessList, refusalHint } from '../access-list';
 import { BaseChannel, type OnInbound, timeCheck } from '../base-channel';
 import { markdownToFeishuCardContent, splitMarkdown } from '../message-format';
+import { MessageRefused } from '../message-refused';
 import type { InboundMessage, MessageTarget, OutboundMessage, Reaction } from '../types';
 import type { FeishuEvent } from './feishu-event';
 import type { ConnectionChange } from './feishu-long-connection';
-import { FeishuRefusal, type FeishuTransport } from './feishu-transport';
+import { readFeishuMessage } from './feishu-message';
+import type { FeishuTransport } from './feishu-transport';
 
 export type { FeishuEvent, FeishuTransport };
 
@@ -47,7 +49,9 @@ export class FeishuChannel extends BaseChannel {
     this.isReconnecting = false;
     try {
       await this.transport.startListening(
-        (event) => !signal.aborted && this.handleEvent(event),
+        async (event) => {
+          if (!signal.aborted) await this.handleEvent(event);
+        },
         (change) => !signal.aborted && this.follow(change),
       );
       if (!signal.aborted) this.setState('connected');
@@ -70,31 +74,28 @@ export class FeishuChannel extends BaseChannel {
     else this.setState('error', change.cause);
   }
 
-  /** Returns at once: Feishu sends an event again that is not acknowledged within 3 seconds. */
-  handleEvent(event: FeishuEvent): void {
+  /** Resolves when the message is stored, and does not wait for its answer. */
+  async handleEvent(event: FeishuEvent): Promise<void> {
     const message = this.parseEvent(event);
-    if (!message) return;
-    if (!this.admits(message)) {
-      this.hintRefusal(message);
-    } else if (this.config.options?.triggerOnMentionOnly && event.event?.message?.chat_type === 'group') {
-      void this.isMentioned(event).then((isMentioned) => isMentioned && this.receive(message));
-    } else {
-      this.receive(message);
-    }
+    if (!message?.text) return;
+    if (!this.admits(message)) return this.hintRefusal(message);
+    const needsMention = this.config.options?.triggerOnMentionOnly === true;
+    const isGroup = event.event?.message?.chat_type === 'group';
+    if (needsMention && isGroup && !(await this.isMentioned(event))) return;
+    await this.receive(message);
   }
 
   parseEvent(delivered: FeishuEvent): InboundMessage | undefined {
     const { message, sender } = delivered.event ?? {};
     if (!message) return undefined;
     const userId = sender?.sender_id?.open_id ?? '';
-    const { content = '{}', create_time: createdAt } = message;
-    const typed = parseRecord(content);
+    const { message_type: type, content, create_time: createdAt } = message;
     return {
       platform: this.platform,
       chatId: message.chat_id,
       userId,
       userName: userId,
-      text: typed ? textOr(typed.text, '') : content,
+      text: readFeishuMessage(type, content),
       messageId: message.message_id,
       timestamp: createdAt ? Number(createdAt) : Date.now(),
       isMention: false,
@@ -110,7 +111,7 @@ export class FeishuChannel extends BaseChannel {
   private hintRefusal({ userId, chatId }: InboundMessage): void {
     if (!userId || this.deniedHinted.has(userId)) return;
     this.deniedHinted.add(userId);
-    this.sendText(chatId, refusalHint('飞书 ID', userId)).catch(() => {});
+    this.sendText({ chatId, text: refusalHint('飞书 ID', userId) }).catch(() => {});
   }
 
   private async isMentioned({ event }: FeishuEvent): Promise<boolean> {
@@ -120,30 +121,34 @@ export class FeishuChannel extends BaseChannel {
     return Boolean(ownId) && (event?.message?.mentions ?? []).some(({ id }) => id?.open_id === ownId);
   }
 
-  async send({ chatId, text, format }: OutboundMessage): Promise<undefined> {
+  async send(message: OutboundMessage): Promise<undefined> {
     try {
-      if (format === 'markdown' && text) await this.sendCard(chatId, text);
-      else await this.sendText(chatId, text);
+      if (message.format === 'markdown' && message.text) await this.sendCard(message);
+      else await this.sendText(message);
     } catch (error) {
-      if (error instanceof FeishuRefusal) this.countOutbound();
+      if (error instanceof MessageRefused) this.countOutbound();
       throw error;
     }
     this.countOutbound();
   }
 
-  private async sendCard(chatId: string, markdown: string): Promise<void> {
+  private async sendCard(message: OutboundMessage): Promise<void> {
+    const { chatId, text, replyToMessageId } = message;
     try {
-      const card = markdownToFeishuCardContent(markdown);
-      await this.transport.sendMessage('chat_id', chatId, 'interactive', card);
+      const card = markdownToFeishuCardContent(text);
+      await this.transport.sendMessage('chat_id', chatId, 'interactive', card, replyToMessageId);
     } catch (error) {
-      if (!(error instanceof FeishuRefusal)) throw error;
-      await this.sendText(chatId, markdown); // a card may be too long or badly formed
+      if (!(error instanceof MessageRefused)) throw error;
+      await this.sendText(message); // a card may be too long or badly formed
     }
   }
 
-  private async sendText(chatId: string, text: string): Promise<void> {
-    for (const piece of text.length > TEXT_MAX ? splitMarkdown(text, TEXT_MAX) : [text]) {
-      await this.transport.sendMessage('chat_id', chatId, 'text', JSON.stringify({ text: piece }));
+  private async sendText({ chatId, text, replyToMessageId, onPartSent }: OutboundMessage): Promise<void> {
+    const pieces = text.length > TEXT_MAX ? splitMarkdown(text, TEXT_MAX) : [text];
+    for (const [index, piece] of pieces.entries()) {
+      if (index > 0) await onPartSent?.(undefined, pieces.slice(index).join('\n\n'));
+      const content = JSON.stringify({ text: piece });
+      await this.transport.sendMessage('chat_id', chatId, 'text', content, replyToMessageId);
     }
   }
 

@@ -7,7 +7,9 @@ export interface FeishuEvent {
       /** "p2p" or "group". */
       chat_type?: string;
       message_id: string;
-      /** JSON text; of a text message with the member `text`. */
+      /** "text", "post", "image" and others. */
+      message_type?: string;
+      /** JSON text, with members by type. */
       content?: string;
       /** Milliseconds since the epoch, as text. */
       create_time?: string;

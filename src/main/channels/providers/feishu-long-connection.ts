@@ -9,8 +9,8 @@ interface LongConnectionOptions {
   appId: string;
   appSecret: string;
   server: string;
-  /** Must return at once: an event that is not acknowledged within 3 seconds is sent again. */
-  onEvent: (event: FeishuEvent) => void;
+  /** The event is acknowledged when this resolves. Without that it is sent again after 3 seconds. */
+  onEvent: (event: FeishuEvent) => Promise<void>;
   onChange: (change: ConnectionChange) => void;
 }
 

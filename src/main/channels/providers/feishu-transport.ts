@@ -1,8 +1,11 @@
+import { createHash } from 'node:crypto';
+
 import { hideSecrets } from '../../../platform/http';
 import type { ChannelConfig } from '../../../shared/types/im-channels';
-import { isRecord, messageOf, textOr } from '../../../shared/values';
+import { isRecord, messageOf, numberOr, textOr } from '../../../shared/values';
 import { log } from '../../logging/logger';
 import { credentialOf } from '../base-channel';
+import { MessageRefused } from '../message-refused';
 import { serviceAddress } from '../service-address';
 import { checkToken, createServiceClient, createTokenCache, type ServiceRequest } from '../service-client';
 import type { FeishuEvent } from './feishu-event';
@@ -12,12 +15,21 @@ export interface FeishuTransport {
   getAccessToken(): Promise<{ success: boolean; message: string }>;
   /** Opens the long connection. Rejects when that fails; later changes go to `onChange`. */
   startListening(
-    onEvent: (event: FeishuEvent) => void,
+    onEvent: (event: FeishuEvent) => Promise<void>,
     onChange?: (change: ConnectionChange) => void,
   ): Promise<void>;
   stopListening(): Promise<void>;
-  /** Rejects with a `FeishuRefusal` when the platform does not accept the message. */
-  sendMessage(receiveIdType: string, receiveId: string, msgType: string, content: string): Promise<void>;
+  /**
+   * Rejects with a `MessageRefused` when the platform does not accept the message. With the id of the message that it
+   * answers, the same content arrives once, however often it is sent.
+   */
+  sendMessage(
+    receiveIdType: string,
+    receiveId: string,
+    msgType: string,
+    content: string,
+    answeredId?: string,
+  ): Promise<void>;
   /** Resolves with the id of the reaction, or with an empty text. */
   addReaction(messageId: string, emojiType: string): Promise<string>;
   deleteReaction(messageId: string, reactionId: string): Promise<void>;
@@ -25,7 +37,9 @@ export interface FeishuTransport {
   getBotOpenId?(): Promise<string>;
 }
 
-export class FeishuRefusal extends Error {}
+const TOKEN_REFUSED = 99_991_663;
+/** Rate limits of the app and of its messages. */
+const TOO_MANY_REQUESTS = [99_991_400, 230_020];
 
 const logger = log.scope('channels');
 
@@ -42,13 +56,16 @@ export function createFeishuTransport(config: ChannelConfig): FeishuTransport {
     const problem = textOr(json.msg, '') || 'failed to get tenant_access_token';
     return { token: json.tenant_access_token, lifetimeS: json.expire, problem };
   });
-  const call = async (path: string, request: ServiceRequest = {}) => {
-    const headers = { Authorization: `Bearer ${await getToken()}` };
+  const call = async (path: string, request: ServiceRequest = {}, refusedToken?: string) => {
+    const token = await getToken(refusedToken);
+    const headers = { Authorization: `Bearer ${token}` };
     const { status, json } = await ask(`${server}/open-apis${path}`, { ...request, headers });
-    if (status >= 400 || (json.code !== undefined && json.code !== 0)) {
-      throw new FeishuRefusal(`Feishu: ${textOr(json.msg, '') || `HTTP ${status}`}`);
-    }
-    return json;
+    const code = numberOr(json.code, 0);
+    if (code === TOKEN_REFUSED && refusedToken === undefined) return call(path, request, token);
+    if (status < 400 && code === 0) return json;
+    const problem = `Feishu: ${textOr(json.msg, '') || `HTTP ${status}`}`;
+    const isBusy = status === 429 || status >= 500 || TOO_MANY_REQUESTS.includes(code);
+    throw isBusy ? new Error(problem) : new MessageRefused(problem);
   };
 
   let connection: LongConnection | undefined;
@@ -73,10 +90,11 @@ export function createFeishuTransport(config: ChannelConfig): FeishuTransport {
       connection?.close();
     },
 
-    async sendMessage(receiveIdType, receiveId, msgType, content) {
+    async sendMessage(receiveIdType, receiveId, msgType, content, answeredId) {
+      const uuid = answeredId && createHash('sha1').update(`${answeredId} ${content}`).digest('hex');
       await call(`/im/v1/messages?receive_id_type=${receiveIdType}`, {
         method: 'POST',
-        body: { receive_id: receiveId, msg_type: msgType, content },
+        body: { receive_id: receiveId, msg_type: msgType, content, uuid },
       });
     },
     async addReaction(messageId, emojiType) {

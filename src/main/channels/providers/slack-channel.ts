@@ -70,7 +70,7 @@ export class SlackChannel extends BaseChannel {
 
   protected override async listen(): Promise<void> {
     this.setState('connected');
-    await this.transport.connectSocketMode((event) => this.receive(this.parseEvent(event)));
+    await this.transport.connectSocketMode((event) => void this.receive(this.parseEvent(event)));
   }
 
   protected override stopListening(): Promise<void> {

@@ -12,6 +12,7 @@ import { offsetFilePath, OFFSET_LIFETIME_MS } from '../telegram-offset-store';
 import type { InboundMessage } from '../types';
 import { TelegramChannel } from './telegram-channel';
 import { createTelegramTransport } from './telegram-transport';
+import type { TelegramMessage } from './telegram-types';
 
 type Options = ChannelConfig['options'];
 
@@ -62,10 +63,63 @@ test('a message of somebody on the list arrives, with its thread and its media',
     timestamp: 1_700_000_000_000,
     isGroup: false,
   });
-  expect(received[1]).toMatchObject({ text: '看这张图', attachments: [{ kind: 'photo', fileId: 'large' }] });
+  expect(received[1]).toMatchObject({
+    text: '[用户发送了一张图片]\n看这张图',
+    attachments: [{ kind: 'photo', fileId: 'large' }],
+  });
   expect(Buffer.from(received[1]?.attachments?.[0]?.bytes ?? []).toString()).toBe('bytes of a file');
   expect(received[2]?.text).toBe('[用户发送了贴纸 😀]');
   expect(channel.getStatus()).toMatchObject({ state: 'connected', inboundCount: 3 });
+});
+
+/** Updates as the Bot API documents them. */
+const CHAT = { id: -1001234567890, title: 'Garden', type: 'supergroup', is_forum: false };
+const FORUM = { ...CHAT, is_forum: true };
+const MAY = { id: 7, is_bot: false, first_name: 'May', username: 'may_garden', language_code: 'en' };
+const base = { message_id: 365, from: MAY, chat: CHAT, date: 1_700_000_000 };
+const reply_to_message = { ...base, message_id: 360, text: 'Which bed?' };
+const photo = [
+  { file_id: 'AgACAgIAAxkBAAI', file_unique_id: 'AQADs7cx', file_size: 1458, width: 90, height: 67 },
+  { file_id: 'AgACAgIAAxkBAAJ', file_unique_id: 'AQADs7cy', file_size: 84_321, width: 1280, height: 960 },
+];
+test.each<[string, object, [text: string, threadId?: string] | undefined]>([
+  ['a reply in a group', { ...base, message_thread_id: 360, reply_to_message, text: 'Two' }, ['Two']],
+  [
+    'a message in a topic',
+    { ...base, chat: FORUM, message_thread_id: 12, is_topic_message: true, text: 'Two' },
+    ['Two', '12'],
+  ],
+  ['a picture', { ...base, photo, caption: 'What is this?' }, ['[用户发送了一张图片]\nWhat is this?']],
+  [
+    'a file',
+    {
+      ...base,
+      document: { file_name: 'a.pdf', mime_type: 'application/pdf', file_id: 'B' },
+      caption: 'Sum up',
+    },
+    ['[用户发送了文件：a.pdf]\nSum up'],
+  ],
+  ['a new member', { ...base, new_chat_participant: MAY, new_chat_members: [MAY] }, undefined],
+])('%s gives %j', async (_, message, expected) => {
+  const { channel } = await prepare();
+  const inbound = await channel.handleUpdate({ update_id: 1, message: message as TelegramMessage });
+  expect(inbound && [inbound.text, inbound.threadId]).toEqual(expected && [expected[0], expected[1]]);
+});
+
+test('an update is confirmed only when its message is on disk, and a slow file does not delay that', async () => {
+  const { telegram, channel, texts } = await prepare();
+  let store = () => {};
+  channel.onArrival = () => new Promise((resolve) => (store = resolve));
+  telegram.fail('getFile', 'silence');
+  await channel.connect();
+  telegram.say(undefined, { photo: [{ file_id: 'large' }] });
+  await expect.poll(() => telegram.callsOf('getFile')).toHaveLength(1);
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  const confirmed = () => Number(telegram.callsOf('getUpdates').at(-1)?.offset);
+  expect(confirmed()).toBe(0);
+  store();
+  await expect.poll(confirmed).toBe(101);
+  expect(texts()).toEqual([]);
 });
 
 test('a file that does not arrive holds up its chat for a few seconds only', async () => {
@@ -170,6 +224,16 @@ test.each([
   telegram.refuse('sendMessage', { error_code: 400, description });
   await channel.send({ ...reply, text: '**x**' });
   expect(telegram.callsOf('sendMessage')[1]).toEqual({ chat_id: '7', ...sent });
+});
+
+test('an answer whose buttons are refused arrives without them, and its choices as a list', async () => {
+  const { telegram, channel } = await prepare();
+  telegram.refuse('sendMessage', { error_code: 400, description: 'Bad Request: BUTTON_DATA_INVALID' });
+  const inlineKeyboard = {
+    inline_keyboard: [[{ text: 'A', callback_data: '0' }], [{ text: 'B', callback_data: '1' }]],
+  };
+  expect(await channel.send({ ...reply, text: '**Which?**', inlineKeyboard })).toBe('500');
+  expect(telegram.texts()).toEqual(['<b>Which?</b>', '<b>Which?</b>', '- A\n- B']);
 });
 
 test('a reply that is refused in every form fails', async () => {

@@ -7,15 +7,9 @@ import { isOnAccessList, refusalHint } from '../access-list';
 import { BaseChannel, type OnInbound, timeCheck } from '../base-channel';
 import { closeChannelSession, findOrCreateChannelSession } from '../channel-conversation';
 import { takeChoiceOptions } from '../choice-registry';
+import { describeMedia } from '../describe-media';
 import type { InboundAttachment, InboundMessage, MessageTarget, OutboundMessage, Reaction } from '../types';
-import {
-  describeMedia,
-  extractMedia,
-  isGroupMessage,
-  mentions,
-  sendersOf,
-  threadOf,
-} from './telegram-message';
+import { extractMedia, isGroupMessage, mentions, sendersOf, threadOf } from './telegram-message';
 import { TelegramPolling } from './telegram-polling';
 import { isMessageId, TelegramSender } from './telegram-sender';
 import type { TelegramTransport } from './telegram-transport';
@@ -112,19 +106,31 @@ export class TelegramChannel extends BaseChannel {
     this.botUsername = answer?.result?.username?.toLowerCase() ?? this.botUsername;
   }
 
-  private dispatch(update: TelegramUpdate): void {
+  /** Resolves when the update is obeyed, or stored until it is answered. */
+  private dispatch(update: TelegramUpdate): Promise<void> {
     const chat = (update.message ?? update.callback_query?.message)?.chat;
-    const handled = this.handleInTurn(String(chat?.id), async () => {
-      this.receive(await this.handleUpdate(update));
-    }).catch((error) => logger.error('[telegram] An update could not be handled:', error));
-    this.handling.add(handled);
-    void handled.finally(() => this.handling.delete(handled));
+    return new Promise((resolve) => {
+      const handled = this.handleInTurn(String(chat?.id), async () =>
+        this.receive(await this.handleUpdate(update, resolve)),
+      ).catch((error) => logger.error('[telegram] An update could not be handled:', error));
+      this.handling.add(handled);
+      void handled.finally(() => {
+        this.handling.delete(handled);
+        resolve();
+      });
+    });
   }
 
-  /** Resolves with the message for the agent; with nothing when there is none, or it is answered already. */
-  async handleUpdate(update: TelegramUpdate): Promise<InboundMessage | undefined> {
+  /**
+   * Resolves with the message for the agent; with nothing when there is none, or it is answered already. `onStored` is
+   * called for a message with a file, which is stored before the file has arrived.
+   */
+  async handleUpdate(
+    update: TelegramUpdate,
+    onStored: () => void = () => {},
+  ): Promise<InboundMessage | undefined> {
     const { callback_query: click, message } = update;
-    if (click) this.handleCallbackQuery(click);
+    if (click) await this.handleCallbackQuery(click);
     if (click || !message) return undefined;
 
     const chatId = String(message.chat.id);
@@ -145,9 +151,9 @@ export class TelegramChannel extends BaseChannel {
     if (needsMention && !isMention) return undefined;
 
     const media = extractMedia(message);
-    const text = [typed, media && message.caption].filter(Boolean).join('\n') || describeMedia(media);
+    const text = [describeMedia(media), typed, media && message.caption].filter(Boolean).join('\n');
     if (!text) return undefined;
-    return {
+    const inbound: InboundMessage = {
       platform: this.platform,
       chatId,
       userId,
@@ -159,9 +165,14 @@ export class TelegramChannel extends BaseChannel {
       isGroup,
       chatType: message.chat.type,
       threadId,
-      ...(media && { attachments: [{ ...media, bytes: await this.download(media.fileId) }] }),
+      ...(media && { attachments: [media] }),
       raw: update,
     };
+    if (media) {
+      void this.onArrival(inbound).then(onStored);
+      media.bytes = await this.download(media.fileId);
+    }
+    return inbound;
   }
 
   isAllowed(userId: string, chatId: string): boolean {
@@ -223,7 +234,7 @@ export class TelegramChannel extends BaseChannel {
     return HELP_TEXT;
   }
 
-  handleCallbackQuery(query: TelegramCallbackQuery): void {
+  async handleCallbackQuery(query: TelegramCallbackQuery): Promise<void> {
     const { id, from, message, data = '' } = query;
     this.transport.answerCallbackQuery(id).catch(() => {}); // the button stops waiting
     const userId = String(from.id);
@@ -232,7 +243,7 @@ export class TelegramChannel extends BaseChannel {
     if (!message || index === undefined || !this.isAllowed(userId, chatId)) return;
     const text = takeChoiceOptions(String(message.message_id), chatId)?.[Number(index)];
     if (text === undefined) return;
-    this.onMessage({
+    await this.handOn({
       platform: this.platform,
       chatId,
       userId,

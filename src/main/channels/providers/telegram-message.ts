@@ -11,9 +11,14 @@ export const sendersOf = ({ chat, from, sender_chat }: TelegramMessage): string[
 export const isGroupMessage = ({ chat }: TelegramMessage): boolean =>
   chat.type === 'group' || chat.type === 'supergroup';
 
-/** The thread, or a topic of a forum. */
-export const threadOf = (message: { message_thread_id?: number } | undefined): string | undefined =>
-  message?.message_thread_id === undefined ? undefined : String(message.message_thread_id);
+/** The topic of a message. In a supergroup every reply has a thread id, also where there are no topics. */
+export function threadOf(message: ThreadMessage): string | undefined {
+  const { chat, message_thread_id: id, is_topic_message: isInTopic } = message;
+  if (id === undefined || (chat.type === 'supergroup' && !isInTopic)) return undefined;
+  return String(id);
+}
+
+type ThreadMessage = Pick<TelegramMessage, 'chat' | 'message_thread_id' | 'is_topic_message'>;
 
 /** Whether a text mentions the user with this name, given in lower case. */
 export const mentions = (entities: TelegramEntity[], text: string, username: string): boolean =>
@@ -30,18 +35,4 @@ export function extractMedia({ photo, document, sticker }: TelegramMessage): Inb
     return { kind: 'document', fileId, mimeType, filename };
   }
   return sticker && { kind: 'sticker', fileId: sticker.file_id, emoji: sticker.emoji };
-}
-
-/** What the agent reads in place of a text. */
-export function describeMedia(media: InboundAttachment | undefined): string {
-  switch (media?.kind) {
-    case 'photo':
-      return '[用户发送了一张图片]';
-    case 'sticker':
-      return `[用户发送了贴纸${media.emoji ? ` ${media.emoji}` : ''}]`;
-    case 'document':
-      return media.filename ? `[用户发送了文件：${media.filename}]` : '[用户发送了一个文件]';
-    case undefined:
-      return '';
-  }
 }

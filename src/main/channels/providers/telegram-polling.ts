@@ -19,7 +19,8 @@ type Refusal = NonNullable<TelegramTransport['refusal']>;
 interface PollingOptions {
   transport: TelegramTransport;
   botId: string;
-  onUpdate: (update: TelegramUpdate) => void;
+  /** Resolves when the update may be confirmed; Telegram forgets it then. */
+  onUpdate: (update: TelegramUpdate) => Promise<void>;
   /** Called after every poll, with what was wrong with it. */
   onPolled: (problem?: string) => void;
 }
@@ -31,7 +32,7 @@ export class TelegramPolling {
   /** When the offset changed last. */
   private movedAt = 0;
   private vaultPath = '';
-  private saving = Promise.resolve();
+  private taking = Promise.resolve();
 
   constructor(private readonly options: PollingOptions) {}
 
@@ -44,9 +45,9 @@ export class TelegramPolling {
     this.movedAt = movedAt;
   }
 
-  /** Resolves when the position is stored. */
+  /** Resolves when the updates of the last poll are stored, and the position after them. */
   saved(): Promise<void> {
-    return this.saving;
+    return this.taking;
   }
 
   /** Polls until the signal is aborted: no failure and no refusal ends it. */
@@ -72,14 +73,14 @@ export class TelegramPolling {
   }
 
   private async poll(signal: AbortSignal): Promise<{ problem?: Refusal; isEmpty: boolean }> {
-    const { transport, onUpdate } = this.options;
+    const { transport } = this.options;
     const isStale = Date.now() - this.movedAt > OFFSET_LIFETIME_MS;
     try {
       const updates = await transport.getUpdates(isStale ? 0 : this.offset, POLL_TIMEOUT_SEC, signal);
       const last = updates.at(-1);
       if (last && !signal.aborted) {
-        this.moveTo(last.update_id + 1);
-        updates.forEach(onUpdate);
+        this.taking = this.take(updates, last.update_id + 1);
+        await this.taking;
       }
       return { problem: transport.refusal, isEmpty: !last };
     } catch (error) {
@@ -87,9 +88,10 @@ export class TelegramPolling {
     }
   }
 
-  private moveTo(offset: number): void {
-    this.offset = offset;
+  private async take(updates: TelegramUpdate[], nextOffset: number): Promise<void> {
+    await Promise.all(updates.map(this.options.onUpdate));
+    this.offset = nextOffset;
     this.movedAt = Date.now();
-    if (this.vaultPath) this.saving = saveTelegramOffset(this.vaultPath, offset, this.options.botId);
+    if (this.vaultPath) await saveTelegramOffset(this.vaultPath, nextOffset, this.options.botId);
   }
 }

@@ -4,7 +4,8 @@ import {
   splitMarkdown,
   splitTelegramCaption,
 } from '../message-format';
-import type { MessageTarget, OutboundMessage } from '../types';
+import { MessageRefused } from '../message-refused';
+import type { InlineKeyboard, MessageTarget, OutboundMessage } from '../types';
 import type { TelegramTransport } from './telegram-transport';
 import type { TelegramAnswer } from './telegram-types';
 
@@ -19,7 +20,7 @@ interface Segment {
   isMarkdown: boolean;
   threadId?: string;
   replyTo?: string;
-  inlineKeyboard?: OutboundMessage['inlineKeyboard'];
+  inlineKeyboard?: InlineKeyboard;
 }
 
 /** Converts replies to Telegram's HTML, splits them at its size limits and sends them. */
@@ -45,15 +46,19 @@ export class TelegramSender {
       replyTo,
       inlineKeyboard,
     });
-    for (const segment of more) await this.sendSegment({ chatId, text: segment, isMarkdown, threadId });
+    for (const [index, segment] of more.entries()) {
+      await message.onPartSent?.(idOf(sent), more.slice(index).join('\n\n'));
+      await this.sendSegment({ chatId, text: segment, isMarkdown, threadId });
+    }
     return idOf(sent);
   }
 
   private async sendSegment(segment: Segment): Promise<SentMessage> {
     const answer = await this.deliver(segment);
     this.countOutbound();
-    if (answer.ok === false) throw new Error(`Telegram refuses the message: ${answer.description ?? ''}`);
-    return answer;
+    if (answer.ok !== false) return answer;
+    const problem = `Telegram refuses the message: ${answer.description ?? ''}`;
+    throw isBusy(answer) ? new Error(problem) : new MessageRefused(problem);
   }
 
   /** Retries a refused message without the part that Telegram did not accept, down to the plain text. */
@@ -67,15 +72,31 @@ export class TelegramSender {
       replyTo,
       inlineKeyboard,
     );
-    if (answer.ok) return answer;
+    if (answer.ok || isBusy(answer)) return answer;
     const { description = '' } = answer;
+    if (inlineKeyboard && /button|keyboard|markup/i.test(description)) {
+      return this.deliverWithoutButtons(segment, inlineKeyboard);
+    }
     if (replyTo && /repl/i.test(description)) {
       return this.deliver({ ...segment, replyTo: undefined }); // the question was deleted
     }
     if (threadId && /thread not found/i.test(description)) {
       return this.deliver({ ...segment, threadId: undefined }); // a thread in a group without topics
     }
-    return isMarkdown ? this.deliver({ ...segment, isMarkdown: false }) : answer;
+    if (isMarkdown) return this.deliver({ ...segment, isMarkdown: false });
+    return inlineKeyboard ? this.deliverWithoutButtons(segment, inlineKeyboard) : answer;
+  }
+
+  /** The choices follow as a list, so that a person can still type one of them. */
+  private async deliverWithoutButtons(segment: Segment, buttons: InlineKeyboard): Promise<SentMessage> {
+    const answer = await this.deliver({ ...segment, inlineKeyboard: undefined });
+    if (!answer.ok) return answer;
+    const choices = buttons.inline_keyboard.flat().map(({ text }) => `- ${text}`);
+    const { chatId, threadId } = segment;
+    for (const text of split(choices.join('\n'), false)) {
+      await this.sendSegment({ chatId, threadId, text, isMarkdown: false });
+    }
+    return answer;
   }
 
   /** Resolves with the id of the last message. A caption that is too long continues in text messages. */
@@ -133,6 +154,9 @@ export class TelegramSender {
     return lastId;
   }
 }
+
+/** Too many requests, or a fault of Telegram's own: the same message may be accepted later. */
+const isBusy = ({ error_code: code = 0 }: SentMessage): boolean => code === 429 || code >= 500;
 
 /** False for the id of a button click, which cannot be replied or reacted to. */
 export const isMessageId = (id = ''): boolean => /^\d+$/.test(id);

@@ -22,6 +22,7 @@ export interface TelegramMessage {
   /** Seconds since the epoch. */
   date?: number;
   message_thread_id?: number;
+  is_topic_message?: boolean;
   entities?: TelegramEntity[];
   photo?: { file_id: string }[];
   document?: { file_id: string; mime_type?: string; file_name?: string };
@@ -40,7 +41,7 @@ export interface TelegramCallbackQuery {
   id: string;
   from: TelegramUser;
   /** The message with the button. */
-  message?: { message_id: number; chat: { id: number }; message_thread_id?: number };
+  message?: Pick<TelegramMessage, 'message_id' | 'chat' | 'message_thread_id' | 'is_topic_message'>;
   data?: string;
 }
 

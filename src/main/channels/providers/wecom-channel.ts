@@ -84,7 +84,7 @@ export class WecomChannel extends BaseChannel {
   }
 
   handleCallback(message: WecomCallbackMessage): void {
-    this.receive(this.parseMessage(message));
+    void this.receive(this.parseMessage(message));
   }
 
   parseMessage(message: WecomCallbackMessage): InboundMessage {

@@ -3,11 +3,11 @@ import type { ChannelPlatform } from '../../shared/types/im-channels';
 const FIRST_PAUSE_MS = 5_000;
 const LONGEST_PAUSE_MS = 5 * 60_000;
 
-/** Exponential backoff for bots that did not connect, e.g. because the network came up later than the program. */
-export class StartRetries {
+/** Exponential backoff for what has failed with a platform, e.g. because the network came up later than the program. */
+export class PlatformRetries {
   private readonly retries = new Map<ChannelPlatform, { pauseMs: number; timer?: NodeJS.Timeout }>();
 
-  constructor(private readonly start: (platform: ChannelPlatform) => void) {}
+  constructor(private readonly retry: (platform: ChannelPlatform) => void) {}
 
   schedule(platform: ChannelPlatform): void {
     const earlier = this.retries.get(platform);
@@ -20,7 +20,7 @@ export class StartRetries {
   private run(platform: ChannelPlatform): void {
     const { pauseMs = FIRST_PAUSE_MS } = this.retries.get(platform) ?? {};
     this.retries.set(platform, { pauseMs });
-    this.start(platform);
+    this.retry(platform);
   }
 
   /** Cancels the timer and resets the backoff. */
