@@ -70,7 +70,7 @@ export class DingtalkChannel extends BaseChannel {
 
   protected override async listen(): Promise<void> {
     this.setState('connected');
-    await this.transport.startStream((message) => this.receive(this.parseMessage(message)));
+    await this.transport.startStream((message) => void this.receive(this.parseMessage(message)));
   }
 
   protected override stopListening(): Promise<void> {
