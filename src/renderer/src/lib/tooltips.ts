@@ -21,6 +21,8 @@ export function startTooltips(): void {
   const show = () => {
     const text = owner?.getAttribute('data-tip');
     if (!owner?.isConnected || !text) return;
+    // A text that is its own tooltip needs it only while it is cut off.
+    if (text === owner.textContent && owner.scrollWidth <= owner.clientWidth) return;
     tip.textContent = text;
     document.body.append(tip);
     place(tip, owner);

@@ -49,6 +49,15 @@ export function buildScheduledGroups(list: ConversationSummary[], jobs: Job[]): 
   );
 }
 
+/** What deleted jobs have made, and those of another vault that was at this path before. The newest first. */
+export function findConversationsOfDeletedJobs(
+  list: ConversationSummary[],
+  jobs: Job[],
+): ConversationSummary[] {
+  const known = new Set(jobs.map(({ id }) => id));
+  return newestFirst(list.filter(({ scheduledJobId: id }) => id && !known.has(id)));
+}
+
 /** The platform where somebody wrote last comes first. */
 export function buildChannelGroups(list: ConversationSummary[]): ChannelGroup[] {
   const groups = groupBy(list, ({ channelInfo }) => channelInfo?.platform);

@@ -55,7 +55,7 @@ export function useChatSession(aiService: AIService) {
       ...conversation,
     })),
   );
-  const { conversations, folders } = useConversationList();
+  const { conversations, folders, isLoaded } = useConversationList();
   return {
     ...operations,
     ...shown,
@@ -64,6 +64,7 @@ export function useChatSession(aiService: AIService) {
     isBeginning: useIsBeginning(),
     conversations,
     folders,
+    isListLoaded: isLoaded,
     activeSubagentId: useSubagentStream((state) => state.activeSubagentId),
     activeSkillId,
     currentSteer,

@@ -5,6 +5,8 @@ import { changeConversation, closeConversation, getShownId } from './open-conver
 import { forgetFolder, newConversation } from './switch-conversation';
 
 interface ConversationList {
+  /** True once the service has answered, or refused. */
+  isLoaded: boolean;
   /** The newest first. */
   conversations: ConversationSummary[];
   folders: ConversationFolder[];
@@ -13,6 +15,7 @@ interface ConversationList {
 }
 
 export const useConversationList = create<ConversationList>(() => ({
+  isLoaded: false,
   conversations: [],
   folders: [],
   optimistic: new Map(),
@@ -43,9 +46,10 @@ export function loadConversations(): Promise<void> {
       if (isOutdated) return loadConversations();
       useConversationList.setState(({ optimistic }) => ({
         conversations: mergeConversationSummaries(loaded, optimistic),
+        isLoaded: true,
       }));
     },
-    () => {},
+    () => useConversationList.setState({ isLoaded: true }),
   );
   return (latestLoad = load);
 }

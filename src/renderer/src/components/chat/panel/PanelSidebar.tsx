@@ -38,6 +38,7 @@ export function PanelSidebar({ session, onNew, onFocusComposer, ...rest }: Panel
   return (
     <ConversationSidebar
       conversations={session.conversations}
+      isLoading={!session.isListLoaded}
       folders={session.folders}
       activeId={session.conversationId}
       onNew={onNew}

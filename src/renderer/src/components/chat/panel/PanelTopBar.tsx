@@ -1,3 +1,4 @@
+import { isPlaceholderTitle } from '../../../../../shared/placeholder-titles';
 import type { Language } from '../../../../../shared/types/settings';
 import type { ChatSession } from '../../../hooks/chat/useChatSession';
 import { moveToProject } from '../../../hooks/chat/useConversationList';
@@ -9,6 +10,9 @@ import { useGoal } from './goal/useGoal';
 import { quietly } from './quietly';
 import { ProjectIndicator } from './top-bar/ProjectIndicator';
 import { SteerIndicator } from './top-bar/SteerIndicator';
+import { useWindowTitle } from './useWindowTitle';
+
+const TEXT = { en: 'Conversation', zh: '对话' };
 
 interface PanelTopBarProps {
   session: ChatSession;
@@ -23,8 +27,12 @@ export function PanelTopBar({ session, language, onFocusComposer }: PanelTopBarP
   const { goal, setGoalAction, controlGoal } = useGoal(conversationId);
   const deliverables = useDeliverables();
   const row = conversations.find(({ id }) => id === conversationId);
+  const title = isPlaceholderTitle(session.conversationTitle) ? '' : session.conversationTitle;
+  useWindowTitle(title);
   return (
     <>
+      {/* The empty screen has a heading of its own. */}
+      {!session.isEmpty && <h1 className="sr-only">{title || TEXT[language]}</h1>}
       <ChatTopBar
         project={
           conversationId !== null && (

@@ -46,7 +46,10 @@ export function AgentCard({
         <ConversationMark isPinned={isPinned} providerPresetId={providerPresetId} />
         {nameField ?? (
           <>
-            <span className={classNames('list-card-title', isPending && 'animate-pulse')}>
+            <span
+              className={classNames('list-card-title', isPending && 'animate-pulse')}
+              data-tip={titleToShow(title, TEXT[language])}
+            >
               {titleToShow(title, TEXT[language])}
             </span>
             <time className="font-mono text-2xs text-faint tabular-nums">

@@ -226,3 +226,23 @@ test('Control+Shift+S goes to the search, and a folded sidebar forgets what was 
   rerender(sidebar(talks));
   expect(screen.getByText('About a')).toBeTruthy();
 });
+
+test('the group that holds the conversation on screen opens, also when it is moved there; another can stay closed', () => {
+  const rows = (projectId?: string) => [row('a', { projectId }), row('b', { projectId: 'Kyoto' })];
+  const view = show(rows(), { activeId: 'a' });
+  expect(screen.queryByRole('button', { name: 'About b' })).toBeNull();
+  view.rerender(sidebar(rows('Garden'), { activeId: 'a' }));
+  expect(screen.getByRole('button', { name: 'About a' }).getAttribute('aria-current')).toBe('true');
+  expect(screen.queryByRole('button', { name: 'About b' })).toBeNull();
+  fireEvent.click(screen.getByRole('button', { name: 'Garden' }));
+  expect(screen.queryByRole('button', { name: 'About a' })).toBeNull();
+});
+
+test('what deleted tasks have made lies in a group of its own, once the tasks are known', () => {
+  const runs = [row('a', { scheduledJobId: 'gone' })];
+  const view = show(runs, { jobs: null });
+  expect(screen.queryByRole('button', { name: 'Deleted tasks' })).toBeNull();
+  view.rerender(sidebar(runs));
+  fireEvent.click(screen.getByRole('button', { name: 'Deleted tasks' }));
+  expect(screen.getByRole('button', { name: 'About a' })).toBeTruthy();
+});

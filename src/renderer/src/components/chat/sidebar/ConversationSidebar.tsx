@@ -3,6 +3,7 @@ import { memo, type RefObject, startTransition, useEffect, useOptimistic, useRef
 import { moveToFolder, reorderPinnedConversations } from '../../../hooks/chat/useConversationList';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { ProjectSettingsSheet } from '../project-settings/ProjectSettingsSheet';
+import { findActivePlace } from './active-place';
 import { BatchActionBar } from './BatchActionBar';
 import { CollapsedSidebar } from './CollapsedSidebar';
 import { ConversationDragArea, type DraggedConversation } from './ConversationDragArea';
@@ -52,6 +53,13 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
   // Optimistic update: a dropped conversation moves at once, before the change is stored.
   const [conversations, showDrop] = useOptimistic(props.conversations, applyDrop);
   const data = useConversationSidebarData({ ...props, conversations, searchQuery, activeTagFilter });
+  const place = findActivePlace(data, props.activeId);
+  const [shownKey, setShownKey] = useState<string>();
+  if (place?.rowKey !== shownKey) {
+    setShownKey(place?.rowKey);
+    // The conversation on screen stays in sight, also when it is moved to a group that is folded.
+    if (place?.group !== undefined) setExpandedGroups(new Set([...expandedGroups, place.group]));
+  }
   const [incubatingByProject, replaceIncubating] = useIncubatingSkills([...data.inProjects.keys()]);
 
   const known = new Set(conversations.map(({ id }) => id));
@@ -108,7 +116,8 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
       >
         <SidebarList
           label={text.conversationList}
-          rows={sidebarRows(sidebar, data, folders, incubatingByProject)}
+          rows={props.isLoading ? [] : sidebarRows(sidebar, data, folders, incubatingByProject)}
+          shownKey={shownKey}
           onMoveRow={movePinned}
           heldKey={dragged?.rowKey ?? editingKey}
           filter={`${searchQuery} ${activeTagFilter}`}

@@ -17,6 +17,8 @@ interface SidebarListProps {
   rows: ListRow[];
   /** Key of a row that stays rendered when it is out of view, because it is being dragged or renamed. */
   heldKey: string | null;
+  /** Key of the row of the conversation on screen; the list scrolls to it whenever it is another one. */
+  shownKey?: string;
   /** The search and the tag by which the rows are filtered; the list scrolls to the top when it changes. */
   filter: string;
   /** Moves a row one step down, or up when the step is negative. */
@@ -25,11 +27,24 @@ interface SidebarListProps {
   batchBar: ReactNode;
 }
 
-export function SidebarList({ label, rows, heldKey, filter, onMoveRow, batchBar }: SidebarListProps) {
+export function SidebarList({
+  label,
+  rows,
+  heldKey,
+  shownKey,
+  filter,
+  onMoveRow,
+  batchBar,
+}: SidebarListProps) {
   const [hasFocus, setHasFocus] = useState(false);
   const [focusedKey, setFocusedKey] = useState<string | null>(null);
   const heldKeys = [heldKey, focusedKey];
-  const { scroller, updateView, height, rows: rowsInView } = useVirtualRows(rows, heldKeys, filter);
+  const {
+    scroller,
+    updateView,
+    height,
+    rows: rowsInView,
+  } = useVirtualRows(rows, heldKeys, { filter, shownKey });
   useFocusRestore(scroller, rows, focusedKey);
   const batchPlace = useScrollCompensation();
 

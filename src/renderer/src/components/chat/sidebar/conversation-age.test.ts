@@ -15,6 +15,7 @@ test.each([
   [2 * DAY, '2d', '2天', 'cooling'],
   [7 * DAY - 1, '6d', '6天', 'cooling'],
   [7 * DAY, '3/7', '3/7', 'cold'],
+  [365 * DAY, '2024/3', '2024/3', 'cold'],
 ])('%i ms ago', (age, en, zh, level) => {
   const time = NOW - age;
   expect([formatAge(time, 'en', NOW), formatAge(time, 'zh', NOW)]).toEqual([en, zh]);

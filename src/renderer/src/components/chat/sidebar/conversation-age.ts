@@ -3,6 +3,7 @@ import type { Language } from '../../../../../shared/types/settings';
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
 const DAY_MS = 24 * HOUR_MS;
+const YEAR_MS = 365 * DAY_MS;
 
 export type ActivityLevel = 'active' | 'recent' | 'cooling' | 'cold';
 
@@ -30,5 +31,6 @@ export function formatAge(updatedAt: number, language: Language, now = Date.now(
   if (age < 2 * DAY_MS) return text.yesterday;
   if (age < 7 * DAY_MS) return whole(DAY_MS) + text.days;
   const date = new Date(updatedAt);
+  if (age >= YEAR_MS) return `${date.getFullYear()}/${date.getMonth() + 1}`;
   return `${date.getMonth() + 1}/${date.getDate()}`;
 }

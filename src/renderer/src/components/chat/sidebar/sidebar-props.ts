@@ -16,8 +16,11 @@ export interface ConversationActions {
 export interface ConversationSidebarProps extends ConversationActions {
   /** The newest first. */
   conversations: ConversationSummary[];
+  /** The conversations are not read yet. */
+  isLoading?: boolean;
   folders: ConversationFolder[];
-  jobs: ScheduleJob[];
+  /** Null until they are read. */
+  jobs: ScheduleJob[] | null;
   models: ModelConfig[];
   providers: ProviderConfig[];
   /** The conversation on screen. */

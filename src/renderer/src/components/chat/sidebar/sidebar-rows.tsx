@@ -7,6 +7,7 @@ import type { ChannelGroup, ScheduleGroup } from '../../../hooks/chat/conversati
 import { unarchiveConversation } from '../../../hooks/chat/useConversationList';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Badge } from '../../ui/Badge';
+import { ARCHIVED } from './active-place';
 import { getDetailsHeight } from './AgentCard';
 import { ConversationSidebarItem, type ItemOptions } from './ConversationSidebarItem';
 import { FOLDER_DROP } from './decide-drop';
@@ -31,7 +32,12 @@ export function sidebarRows(
   incubatingByProject: ReadonlyMap<string, string[]>,
 ): ListRow[] {
   const { text } = sidebar;
-  const shown = [groups.filteredConversations, groups.scheduledGroups, groups.channelGroups];
+  const shown = [
+    groups.filteredConversations,
+    groups.scheduledGroups,
+    groups.ofDeletedJobs,
+    groups.channelGroups,
+  ];
   const isEmpty = shown.every(({ length }) => length === 0);
   return [
     ...conversationSection(sidebar, text.pinned, groups.pinned),
@@ -39,7 +45,7 @@ export function sidebarRows(
     ...folderSections(sidebar, folders, groups.inFolders),
     { key: NEW_FOLDER, height: ROW_HEIGHT, element: <NewFolderControl sidebar={sidebar} /> },
     ...conversationSection(sidebar, text.conversations, groups.ungrouped),
-    ...scheduleSections(sidebar, groups.scheduledGroups),
+    ...scheduleSections(sidebar, groups.scheduledGroups, groups.ofDeletedJobs),
     ...channelSections(sidebar, groups.channelGroups),
     ...archivedSection(sidebar, groups.archived),
     ...(isEmpty ? [nothing(text.noConversations)] : []),
@@ -49,7 +55,7 @@ export function sidebarRows(
 const title = (text: string): ListRow => ({
   key: `title:${text}`,
   height: ROW_HEIGHT,
-  element: <h3 className="list-title">{text}</h3>,
+  element: <h2 className="list-title">{text}</h2>,
 });
 
 const nothing = (text: string): ListRow => ({
@@ -113,8 +119,14 @@ function projectSections(
   return groupSections(sidebar, sidebar.text.projects, groups);
 }
 
-function scheduleSections(sidebar: SidebarState, groups: ScheduleGroup[]): ListRow[] {
-  const shown = groups.map(({ jobId, jobName, conversations }) => ({
+function scheduleSections(
+  sidebar: SidebarState,
+  groups: ScheduleGroup[],
+  ofDeletedJobs: ConversationSummary[],
+): ListRow[] {
+  const deleted = { jobId: '', jobName: sidebar.text.deletedTasks, conversations: ofDeletedJobs };
+  const all = ofDeletedJobs.length > 0 ? [...groups, deleted] : groups;
+  const shown = all.map(({ jobId, jobName, conversations }) => ({
     key: `schedule:${jobId}`,
     name: jobName,
     Icon: Clock,
@@ -189,8 +201,6 @@ function folderSections(
     return [header, { key: `empty:${folder.id}`, height: ROW_HEIGHT, element: emptyFolder }];
   });
 }
-
-const ARCHIVED = 'archived';
 
 function archivedSection(sidebar: SidebarState, archived: ConversationSummary[]): ListRow[] {
   if (archived.length === 0) return [];

@@ -6,6 +6,7 @@ import {
   buildChannelGroups,
   buildScheduledGroups,
   filterManualConversations,
+  findConversationsOfDeletedJobs,
   groupBy,
   newestFirst,
 } from '../../../hooks/chat/conversation-grouping';
@@ -47,7 +48,8 @@ export function useConversationSidebarData({
     ...groups,
     /** Only pinned conversations have an order that a person can change. */
     sortableIds: useMemo(() => groups.pinned.map(({ id }) => id), [groups]),
-    scheduledGroups: useMemo(() => buildScheduledGroups(found, jobs), [found, jobs]),
+    scheduledGroups: useMemo(() => buildScheduledGroups(found, jobs ?? []), [found, jobs]),
+    ofDeletedJobs: useMemo(() => (jobs ? findConversationsOfDeletedJobs(found, jobs) : []), [found, jobs]),
     channelGroups: useMemo(() => buildChannelGroups(found), [found]),
     allTags: useMemo(() => countTags(conversations), [conversations]),
     modelPresetMap: useMemo(() => mapModelsToPresets({ models, providers }), [models, providers]),
