@@ -1,7 +1,7 @@
 import { readSkillProperty } from '../../platform/skills-loader';
 import type { SkillFrontmatter, SkillStage } from '../../shared/types/skills';
 import { optionalText, textList, textOr, withoutAbsent } from '../../shared/values';
-import { readTags } from '../vault/notes/frontmatter';
+import { readTags } from '../vault/notes/yaml-properties';
 
 export const SKILL_STAGES: readonly SkillStage[] = ['capture', 'organize', 'distill', 'express'];
 

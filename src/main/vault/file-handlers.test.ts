@@ -126,6 +126,20 @@ test('a text that YAML cannot read as it stands is quoted, and a tag is the same
   );
 });
 
+test.each([
+  ['tags: [a, b]  # why\r\n', 'tags: ["a", "b", "new"]  # why\r\n'],
+  ['tags:\r\n  - a # one\r\n  - b\r\n', 'tags: ["a", "b", "new"]  # one\r\n'],
+  ['tags: &mine [a]\r\nalso: *mine\r\n', undefined],
+  ['tags: ["say \\"hi\\""]\r\n', undefined],
+  ['{"title": "A",\r\n"tags": ["a"]}\r\n', undefined],
+])('a new tag beside %j keeps what stands there, or changes nothing', async (before, after) => {
+  put('n.md', `---\r\n${before}---\r\nBody`);
+  const change = ask(IPC_CHANNELS.UPDATE_FRONTMATTER, 'n.md', { tags: ['new'] });
+  if (after) await change;
+  else await expect(change).rejects.toThrow('cannot be changed here');
+  expect(read('n.md')).toBe(`---\r\n${after ?? before}---\r\nBody`);
+});
+
 test('a huge note hides no other note of the inbox', async () => {
   put('Inbox/a.md', 'A');
   put('Inbox/b.md');

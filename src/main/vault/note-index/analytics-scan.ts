@@ -6,9 +6,10 @@ import type { VaultAnalyticsNote } from '../../../shared/types/notes';
 import { handle } from '../../ipc/handle';
 import { getVaultPath } from '../current-vault';
 import { readEach, scanMarkdownFiles } from '../files/vault-walk';
-import { countWords, parseFrontmatter } from '../notes/frontmatter';
-import { toDateString } from '../notes/note-figures';
+import { countWords } from '../notes/frontmatter';
+import { creationTimeOf, toDateString } from '../notes/note-figures';
 import { readNoteText } from '../notes/note-text';
+import { parseNote } from '../notes/yaml-properties';
 
 export function registerAnalyticsHandlers(): void {
   handle(IPC_CHANNELS.ANALYTICS_SCAN_VAULT, scanVaultForAnalytics);
@@ -19,8 +20,8 @@ export async function scanVaultForAnalytics(): Promise<VaultAnalyticsNote[]> {
   const vaultPath = getVaultPath();
   const notes = await readEach(await scanMarkdownFiles(vaultPath), async (path) => {
     const file = join(vaultPath, path);
-    const { frontmatter, body } = parseFrontmatter(await readNoteText(file));
-    const { birthtimeMs, mtimeMs } = await stat(file);
+    const { frontmatter, body } = parseNote(await readNoteText(file));
+    const stats = await stat(file);
     const [level1 = ''] = path.split('/').slice(0, -1);
     return {
       path,
@@ -28,8 +29,8 @@ export async function scanVaultForAnalytics(): Promise<VaultAnalyticsNote[]> {
       level1: level1 || 'root',
       tags: [frontmatter.tags ?? []].flat(),
       wordCount: countWords(body),
-      createdAt: toDateString(birthtimeMs || mtimeMs), // some file systems have no creation time
-      modifiedAt: toDateString(mtimeMs),
+      createdAt: toDateString(creationTimeOf(stats)),
+      modifiedAt: toDateString(stats.mtimeMs),
       outlinkCount: countOutlinks(body),
       backlinkCount: 0,
     };

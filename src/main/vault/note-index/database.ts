@@ -61,6 +61,7 @@ export function openNoteDatabase(path: string): NoteDatabase {
       db.exec(SCHEMA);
       addDisplayColumns(db);
       alignTextRowIds(db);
+      if (!db.prepare('SELECT 1 FROM notes LIMIT 1').get()) markRulesApplied(db);
     })();
   } catch (error) {
     db.close();
@@ -75,6 +76,16 @@ export const readMeta = (db: NoteDatabase, key: string): unknown =>
 export function writeMeta(db: NoteDatabase, key: string, value: string): void {
   db.prepare('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)').run(key, value);
 }
+
+/**
+ * Raise this when tags, links, dates or other figures are read from the notes by new rules: the next sync reads all notes
+ * again.
+ */
+const RULES = '2';
+
+export const hasNewRules = (db: NoteDatabase): boolean => readMeta(db, 'reading_rules') !== RULES;
+
+export const markRulesApplied = (db: NoteDatabase): void => writeMeta(db, 'reading_rules', RULES);
 
 function addDisplayColumns(db: NoteDatabase): void {
   const columns = db.prepare("SELECT name FROM pragma_table_info('notes')").pluck().all();

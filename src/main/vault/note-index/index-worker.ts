@@ -10,7 +10,7 @@ import { resolveVaultPath } from '../files/vault-path';
 import { openNoteDatabase, type NoteDatabase } from './database';
 import { createNoteFinder } from './find-notes';
 import { createNoteWriter, type NoteWriter } from './note-writer';
-import { readNote, wholeMilliseconds } from './read-note';
+import { readNote, versionOf } from './read-note';
 import { syncNotes, type SyncReport } from './sync-notes';
 
 /** Worker thread that writes the index of one vault, so that the main process never blocks on disk access. */
@@ -49,9 +49,9 @@ const tasks = {
   upsert(path: string, force: boolean) {
     const file = resolveVaultPath(vaultPath, path);
     const stats = lstatSync(file, { throwIfNoEntry: false });
-    const knownMtimeMs = writer.knownMtimeMs(path);
-    if (!stats?.isFile() || (!force && wholeMilliseconds(stats) === knownMtimeMs)) return;
-    if (knownMtimeMs === undefined) forgetOldSpelling(path, file);
+    const knownVersion = writer.knownVersion(path);
+    if (!stats?.isFile() || (!force && versionOf(stats) === knownVersion)) return;
+    if (knownVersion === undefined) forgetOldSpelling(path, file);
     writer.write([readNote(file, path, stats)]);
     changedMeanwhile.add(path);
   },

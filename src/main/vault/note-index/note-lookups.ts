@@ -4,7 +4,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import type Database from 'better-sqlite3';
 
 import type { NoteSlice } from '../../../shared/types/notes';
-import { normalizeRelativePath } from '../notes/note-figures';
+import { normalizeRelativePath, withoutAlias } from '../notes/note-figures';
 import type { NoteTreeRow } from './note-index-types';
 
 const TREE_ROWS_PER_STEP = 100;
@@ -24,12 +24,11 @@ export function openNoteLookups(dbPath: string) {
     SELECT path, name, folder_full, mtime_ms, title, cover_ref, preview,
       (SELECT group_concat(tag, char(10)) FROM note_tags t WHERE t.path = n.path) AS tag_lines
     FROM notes n WHERE path > ? ORDER BY path LIMIT ?`);
-  // Order of preference: the exact path, then a note of exactly that name, then a match of the LIKE pattern.
+  // Order of preference: the exact path, then the shortest path that ends with the link.
   const linked = db
-    .prepare<{ file: string }, string>(
-      `SELECT path FROM notes WHERE path = @file COLLATE NOCASE OR path LIKE '%/' || @file
-       ORDER BY path = @file DESC, path = @file COLLATE NOCASE DESC,
-         substr(path, -length(@file) - 1) = '/' || @file COLLATE NOCASE DESC, length(path)
+    .prepare<{ file: string; ending: string }, string>(
+      `SELECT path FROM notes WHERE path = @file COLLATE NOCASE OR path LIKE @ending ESCAPE '\\'
+       ORDER BY path = @file DESC, path = @file COLLATE NOCASE DESC, length(path)
        LIMIT 1`,
     )
     .pluck();
@@ -56,8 +55,15 @@ export function openNoteLookups(dbPath: string) {
 
     /** Resolves the target of a wiki link, which may contain a heading and an alias. */
     resolveNotePath(target: string): string | undefined {
-      const name = normalizeRelativePath(target.split(/[|#]/, 1)[0]?.trim() ?? '');
-      return name ? linked.get({ file: /\.md$/i.test(name) ? name : `${name}.md` }) : undefined;
+      const name = normalizeRelativePath(withoutAlias(target).split('#', 1)[0]?.trim() ?? '');
+      if (!name) return undefined;
+      // macOS writes "ü" in a file name as two characters.
+      for (const spelling of new Set([name, name.normalize('NFC'), name.normalize('NFD')])) {
+        const file = /\.md$/i.test(spelling) ? spelling : `${spelling}.md`;
+        const found = linked.get({ file, ending: `%/${file.replace(/[\\%_]/g, '\\$&')}` });
+        if (found !== undefined) return found;
+      }
+      return undefined;
     },
 
     close(): void {

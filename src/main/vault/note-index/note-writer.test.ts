@@ -8,7 +8,7 @@ import { openNoteDatabase } from './database';
 import { createNoteWriter } from './note-writer';
 import { readNote } from './read-note';
 
-test('a note keeps its creation date when its file is replaced or moved', () => {
+test('a note keeps its creation date when its file is replaced, moved or renamed', () => {
   const vault = makeVault({ 'plan.md': 'Plan' });
   const db = openNoteDatabase(join(vault, 'index.db'));
   onTestFinished(() => void db.close());
@@ -25,12 +25,12 @@ test('a note keeps its creation date when its file is replaced or moved', () => 
 
   writer.remove(['Inbox/plan.md']);
   writer.write([
-    note('Projects/plan.md', { mtime_ms: 7 }),
+    note('Projects/The plan.md', { name: 'The plan', mtime_ms: 7 }),
     note('Other/plan.md', { created_at: '2026-05-05' }),
   ]);
   expect(dates()).toEqual([
     ['Other/plan.md', '2026-05-05'],
-    ['Projects/plan.md', '2020-01-01'],
+    ['Projects/The plan.md', '2020-01-01'],
   ]);
 });
 

@@ -1,5 +1,5 @@
 import type { NoteDatabase } from './database';
-import type { IndexedNote } from './read-note';
+import { INDEXED_VERSION, type IndexedNote } from './read-note';
 
 const COLUMNS = [
   'path',
@@ -23,10 +23,12 @@ const COLUMNS = [
 
 /** Writes and removes notes in transactions: all rows of a note, or none. */
 export interface NoteWriter {
-  knownMtimeMs(path: string): number | undefined;
+  /** The `versionOf` the file when it was indexed. */
+  knownVersion(path: string): string | undefined;
   /** Notes whose paths differ from this one in upper and lower case alone. */
   otherSpellings(path: string): string[];
-  write(notes: IndexedNote[]): void;
+  /** With `keepsText` the text of a note, which is most of the work, stays as it is in the index. */
+  write(notes: IndexedNote[], keepsText?: (note: IndexedNote) => boolean): void;
   remove(paths: string[]): void;
 }
 
@@ -37,8 +39,8 @@ interface RemovedNote extends Record<string, string | number> {
 
 const MAX_REMOVED_DATES = 100_000;
 
-const fingerprintOf = ({ name, file_size, mtime_ms }: Record<string, string | number>): string =>
-  `${name}/${file_size}/${mtime_ms}`;
+const fingerprintOf = ({ file_size, mtime_ms }: Record<string, string | number>): string =>
+  `${file_size}/${mtime_ms}`;
 
 export function createNoteWriter(db: NoteDatabase): NoteWriter {
   const values = COLUMNS.map((column) => `@${column}`);
@@ -62,16 +64,18 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
   const putTag = db.prepare('INSERT OR IGNORE INTO note_tags VALUES (?, ?)');
   const dropLinks = db.prepare('DELETE FROM note_links WHERE source = ?');
   const putLink = db.prepare('INSERT OR IGNORE INTO note_links VALUES (?, ?)');
-  const readMtime = db.prepare<[string], number>('SELECT mtime_ms FROM notes WHERE path = ?').pluck();
+  const readVersion = db
+    .prepare<[string], string>(`SELECT ${INDEXED_VERSION} FROM notes WHERE path = ?`)
+    .pluck();
   const readEquallyLong = db
     .prepare<[string, string], string>('SELECT path FROM notes WHERE length(path) = length(?) AND path <> ?')
     .pluck();
   const dropNote = db.prepare<[string], RemovedNote>(
-    'DELETE FROM notes WHERE path = ? RETURNING rowid, name, file_size, mtime_ms, created_at',
+    'DELETE FROM notes WHERE path = ? RETURNING rowid, file_size, mtime_ms, created_at',
   );
   const dropText = db.prepare('DELETE FROM notes_fts WHERE rowid = ?');
 
-  /** Creation dates of removed notes. A move arrives as a removal and a new note with the same name, size and time. */
+  /** Creation dates of removed notes. A move arrives as a removal and a new note with the same size and time. */
   const datesOfRemoved = new Map<string, string>();
 
   const putRows = ({ row, tags, linkTargets }: IndexedNote) => {
@@ -87,10 +91,10 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
     return number;
   };
   // Writes all texts last, because a statement on another table makes the text index flush its buffer.
-  const write = (notes: IndexedNote[]) => {
+  const write = (notes: IndexedNote[], keepsText: (note: IndexedNote) => boolean = () => false) => {
     const numbers = notes.map(putRows);
-    for (const [index, { row, body }] of notes.entries()) {
-      putText.run(numbers[index], row.path, row.name, body);
+    for (const [index, note] of notes.entries()) {
+      if (!keepsText(note)) putText.run(numbers[index], note.row.path, note.row.name, note.body);
     }
   };
   const remove = (path: string) => {
@@ -101,7 +105,7 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
     datesOfRemoved.set(fingerprintOf(removed), removed.created_at);
   };
   return {
-    knownMtimeMs: (path) => readMtime.get(path),
+    knownVersion: (path) => readVersion.get(path),
     otherSpellings: (path) =>
       readEquallyLong.all(path, path).filter((other) => other.toLowerCase() === path.toLowerCase()),
     write: db.transaction(write),

@@ -11,6 +11,9 @@ const NOTES: Record<string, string> = {
   'garden.md': '今天整理知识管理的笔记，还有花园计划。',
   'mixed.md': 'The plan: 知识库 and more',
   'english.md': 'A plan without any of that, 100% sure',
+  'japanese.md': 'きょうはラーメンをたべました',
+  'thai.md': 'วันนี้ฉันปลูกมะเขือเทศในสวน',
+  [`${'ガラス'.normalize('NFD')}.md`]: '',
 };
 for (let n = 0; n < 300; n++) NOTES[`many/${n}.md`] = 'filler';
 
@@ -31,7 +34,7 @@ test.each([
   ['select path from notes;;  ', 200],
   ['SELECT path FROM notes -- all of them', 200],
   ['SELECT path FROM notes LIMIT 250', 250],
-  ["SELECT path FROM notes WHERE name <> 'limit'", 303],
+  ["SELECT path FROM notes WHERE name <> 'limit'", Object.keys(NOTES).length],
   ['SELECT path FROM notes WHERE unlimited IS NULL', /no such column: unlimited/],
   ['WITH n AS (SELECT 1) SELECT * FROM n', 'Only SELECT queries are allowed'],
   ['selection', 'Only SELECT queries are allowed'],
@@ -76,6 +79,10 @@ test.each([
   ['f.content', '知识 NOT (库 OR 没有)', 'garden'],
   ['content', "知识'; DROP TABLE notes; --", ''],
   ['content', '知%库', ''],
+  ['notes_fts', 'ラーメン', 'japanese'],
+  ['notes_fts', 'たべ', 'japanese'],
+  ['notes_fts', 'ガラス', 'ガラス'],
+  ['content', 'มะเขือเทศ', 'thai'],
   ['notes_fts', 'plan', 'mixed english'], // the shorter note has the better rank
 ])('%s MATCH %j finds %j, as a parameter and as a text', async (operand, words, expected) => {
   const literal = `'${words.replaceAll("'", "''")}'`;

@@ -1,7 +1,7 @@
 import Database from 'better-sqlite3';
 
-import { passage, rewriteChineseSearch } from './chinese-search';
 import { limitedSelect } from './limited-select';
+import { passage, rewriteUnspacedSearch } from './unspaced-search';
 
 export type Row = Record<string, unknown>;
 
@@ -23,6 +23,7 @@ export function openForUntrustedSql(dbPath: string) {
   const db = new Database(dbPath, { readonly: true, fileMustExist: true });
   db.pragma('temp_store = MEMORY'); // memory is limited by the watchdog, disk space is not
   db.function('passage', { deterministic: true }, passage);
+  db.function('nfc', { deterministic: true }, (text) => (typeof text === 'string' ? text.normalize() : text));
   const statements = new Map<string, Database.Statement<unknown[], Row>>();
   const prepare = (sql: string) => {
     const statement = statements.get(sql) ?? db.prepare<unknown[], Row>(sql);
@@ -34,7 +35,7 @@ export function openForUntrustedSql(dbPath: string) {
   return {
     /** Streams the rows in small chunks. */
     run(sql: string, params: unknown[], onRows: (rows: Row[]) => void): void {
-      const { originalName, ...query } = rewriteChineseSearch(
+      const { originalName, ...query } = rewriteUnspacedSearch(
         sortOutsideTextIndex(limitedSelect(sql)),
         params,
       );

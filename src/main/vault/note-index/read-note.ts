@@ -1,16 +1,18 @@
 import type { Stats } from 'node:fs';
 import { posix } from 'node:path';
 
-import { countWords, parseFrontmatter } from '../notes/frontmatter';
+import { countWords } from '../notes/frontmatter';
 import {
   countExternalLinks,
   countTasks,
+  creationTimeOf,
   extractTags,
   extractWikiTargets,
   toDateString,
 } from '../notes/note-figures';
 import { metadataOf } from '../notes/note-metadata';
 import { readNoteTextSync } from '../notes/note-text';
+import { parseNote } from '../notes/yaml-properties';
 
 /** All data of one note that the index stores. */
 export interface IndexedNote {
@@ -22,10 +24,18 @@ export interface IndexedNote {
   body: string;
 }
 
-export const wholeMilliseconds = ({ mtimeMs }: Stats): number => Math.floor(mtimeMs);
+const wholeMilliseconds = ({ mtimeMs }: Stats): number => Math.floor(mtimeMs);
+
+/**
+ * Tells whether a file has changed since it was indexed. The time alone is not enough: a copied, unpacked or restored
+ * note brings its own, which may be that of the note whose place it takes.
+ */
+export const versionOf = (stats: Stats): string => `${wholeMilliseconds(stats)}/${stats.size}`;
+/** The same of an indexed note, in SQL. */
+export const INDEXED_VERSION = "mtime_ms || '/' || file_size";
 
 export function readNote(file: string, path: string, stats: Stats): IndexedNote {
-  const parsed = parseFrontmatter(readNoteTextSync(file, stats.size));
+  const parsed = parseNote(readNoteTextSync(file, stats.size));
   const { frontmatter, body } = parsed;
   const { title = '', coverRef = '', preview = '' } = metadataOf(parsed);
   const linkTargets = extractWikiTargets(body);
@@ -34,12 +44,12 @@ export function readNote(file: string, path: string, stats: Stats): IndexedNote 
   return {
     row: {
       path,
-      name: posix.basename(path, '.md'),
+      name: posix.basename(path, '.md').normalize(), // macOS writes "ü" as two characters, links have one
       folder: folder.split('/', 1)[0] || 'root',
       folder_full: folder,
       word_count: countWords(body),
       file_size: stats.size,
-      created_at: toDateString(stats.birthtimeMs || stats.mtimeMs), // some file systems have no creation time
+      created_at: toDateString(creationTimeOf(stats)),
       modified_at: toDateString(stats.mtimeMs),
       mtime_ms: wholeMilliseconds(stats),
       outlink_count: linkTargets.length,

@@ -2,11 +2,11 @@ import { statSync } from 'node:fs';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import { listNotes } from '../../../platform/files';
-import { readMeta, writeMeta, type NoteDatabase } from './database';
+import { hasNewRules, markRulesApplied, readMeta, writeMeta, type NoteDatabase } from './database';
 import type { NoteWriter } from './note-writer';
 import { readAhead } from './read-ahead';
 import { BATCH_NOTES, readInBatches, type NoteBatch } from './read-in-batches';
-import { wholeMilliseconds } from './read-note';
+import { INDEXED_VERSION, type IndexedNote, versionOf } from './read-note';
 
 export interface SyncReport {
   failureCount: number;
@@ -34,11 +34,19 @@ export async function syncNotes(
 ): Promise<SyncReport> {
   changedMeanwhile.clear();
   const onDisk = listNotes(vaultPath);
-  const known = new Map(db.prepare<[], [string, number]>('SELECT path, mtime_ms FROM notes').raw().all());
+  const known = new Map(
+    db.prepare<[], [string, string]>(`SELECT path, ${INDEXED_VERSION} FROM notes`).raw().all(),
+  );
   const isForced = readMeta(db, 'need_meta_rescan') === '1';
-  const changed = isForced ? onDisk : onDisk.filter((path) => hasChanged(vaultPath, path, known.get(path)));
-  for (const path of onDisk) known.delete(path);
-  const gone = [...known.keys()];
+  const isReadAgain = hasNewRules(db);
+  const changed =
+    isForced || isReadAgain ? onDisk : onDisk.filter((path) => hasChanged(vaultPath, path, known.get(path)));
+  const present = new Set(onDisk);
+  const gone = [...known.keys()].filter((path) => !present.has(path));
+  const keepsText = ({ row }: IndexedNote) =>
+    !isForced &&
+    known.get(row.path) === `${row.mtime_ms}/${row.file_size}` &&
+    row.path.endsWith(`${row.name}.md`);
 
   const isOurs = (path: string) => !changedMeanwhile.has(path);
   const yieldToOtherTasks = async () => {
@@ -52,7 +60,10 @@ export async function syncNotes(
   const report: SyncReport = { failureCount: 0, failures: [] };
   const isLong = changed.length > BATCH_NOTES;
   for await (const { notes, failures } of (isLong ? readAhead : readInBatches)(vaultPath, changed)) {
-    writer.write(notes.filter(({ row }) => isOurs(row.path)));
+    writer.write(
+      notes.filter(({ row }) => isOurs(row.path)),
+      keepsText,
+    );
     report.failureCount += failures.length;
     report.failures.push(...failures.slice(0, REPORTED_FAILURES - report.failures.length));
     await yieldToOtherTasks();
@@ -60,11 +71,12 @@ export async function syncNotes(
 
   writeMeta(db, 'last_full_scan', new Date().toISOString());
   if (isForced) writeMeta(db, 'need_meta_rescan', '0');
+  if (isReadAgain) markRulesApplied(db);
   return report;
 }
 
-function hasChanged(vaultPath: string, path: string, knownMtimeMs: number | undefined): boolean {
-  if (knownMtimeMs === undefined) return true;
+function hasChanged(vaultPath: string, path: string, knownVersion: string | undefined): boolean {
+  if (knownVersion === undefined) return true;
   const stats = statSync(`${vaultPath}/${path}`, { throwIfNoEntry: false });
-  return stats !== undefined && wholeMilliseconds(stats) !== knownMtimeMs;
+  return stats !== undefined && versionOf(stats) !== knownVersion;
 }

@@ -77,18 +77,21 @@ test('a vault is indexed as it stands on disk', async () => {
 });
 
 test('a sync reads only what has changed, and forgets what is gone', async () => {
-  const vault = makeVault({ 'a.md': 'first', 'b.md': 'first [[a]]', 'c.md': 'first' });
+  const vault = makeVault({ 'a.md': 'first', 'b.md': 'first [[a]]', 'c.md': 'first', 'copy.md': 'first' });
   const time = new Date('2025-01-01');
-  utimesSync(join(vault, 'a.md'), time, time);
+  const setTimes = () => ['a.md', 'copy.md'].forEach((path) => utimesSync(join(vault, path), time, time));
+  setTimes();
   const indexer = await indexOf(vault);
-  putFiles(vault, { 'a.md': 'second', 'b.md': 'second', 'new/e.md': 'second' });
-  utimesSync(join(vault, 'a.md'), time, time); // same modification time, so it is not read again
+  // Of the two notes with the same time as before, the one with the same size is not read again.
+  putFiles(vault, { 'a.md': 'other', 'b.md': 'second', 'copy.md': 'another', 'new/e.md': 'second' });
+  setTimes();
   rmSync(join(vault, 'c.md'));
   await indexer.fullSync();
   const texts = () => indexer.query('SELECT path, content FROM notes_fts ORDER BY path');
   expect(await texts()).toEqual([
     { path: 'a.md', content: 'first' },
     { path: 'b.md', content: 'second' },
+    { path: 'copy.md', content: 'another' },
     { path: 'new/e.md', content: 'second' },
   ]);
 
@@ -97,10 +100,11 @@ test('a sync reads only what has changed, and forgets what is gone', async () =>
   await indexer.deleteNote('/b.md');
   expect(await texts()).toEqual([
     { path: 'a.md', content: 'first' },
+    { path: 'copy.md', content: 'another' },
     { path: 'new/e.md', content: 'second' },
   ]);
   await indexer.upsertNote('/a.md', true);
-  expect((await texts())[0]).toEqual({ path: 'a.md', content: 'second' });
+  expect((await texts())[0]).toEqual({ path: 'a.md', content: 'other' });
 });
 
 test('a wiki link finds its note', async () => {
@@ -112,6 +116,7 @@ test('a wiki link finds its note', async () => {
       'C/Gamma.md': '',
       'C/a_b.md': '',
       'aXb.md': '',
+      [`Mac/Übersicht.md`.normalize('NFD')]: '',
     }),
   );
   const links = {
@@ -120,6 +125,10 @@ test('a wiki link finds its note', async () => {
     Gamma: 'C/Gamma.md',
     'B\\Gamma': 'A/B/Gamma.md',
     a_b: 'C/a_b.md',
+    C_Gamma: null,
+    'G%': null,
+    'Gamma\\|in a table': 'C/Gamma.md',
+    Übersicht: 'Mac/Übersicht.md'.normalize('NFD'),
     eta: null,
     '#Part': null,
     "'; DROP TABLE notes": null,
@@ -127,6 +136,25 @@ test('a wiki link finds its note', async () => {
   };
   const found = Object.keys(links).map((link) => [link, indexer.resolveNotePath(link)]);
   expect(Object.fromEntries(found)).toEqual(links);
+});
+
+test('an index from before new rules reads all notes once more, and keeps their texts', async () => {
+  const vault = makeVault({ 'a.md': '---\ntags:\n  - one\n  - two\n---\n| [[Beans\\|the beans]] |' });
+  const written = new Date('2024-02-03');
+  utimesSync(join(vault, 'a.md'), written, written); // a copied file: created today, last changed long ago
+  await (await indexOf(vault)).close();
+  const db = new Database(join(vault, '.marigrove', 'analytics.db'));
+  db.exec(`
+    DELETE FROM note_tags; DELETE FROM note_links; DELETE FROM meta WHERE key = 'reading_rules';
+    UPDATE notes SET created_at = '2026-01-01'; UPDATE notes_fts SET content = 'kept';
+  `);
+  db.close();
+
+  const indexer = await indexOf(vault);
+  const found = `SELECT created_at, target, (SELECT group_concat(tag) FROM note_tags) AS tags, content
+    FROM notes JOIN note_links ON source = notes.path JOIN notes_fts ON notes_fts.path = notes.path`;
+  const note = { created_at: '2024-02-03', target: 'Beans.md', tags: 'one,two', content: 'kept' };
+  expect(await indexer.query(found)).toEqual([note]);
 });
 
 test('an index with an older schema is migrated', async () => {

@@ -5,7 +5,6 @@ import {
   editFrontmatter,
   parseFrontmatter,
   readBody,
-  readTags,
   replaceBody,
   serializeFrontmatter,
 } from './frontmatter';
@@ -94,18 +93,6 @@ test.each([
 ])('in %j only the text below the properties is replaced', (raw, expected) => {
   expect(replaceBody(raw, 'New')).toBe(expected);
   expect(readBody(expected)).toBe('New');
-});
-
-test.each([
-  ['tags: [a, "b c"] # two', ['a', 'b c']],
-  [`tags: ["a # 1", 'Rome, Italy', it's] # isn't`, ['a # 1', 'Rome, Italy', "it's"]],
-  ['tags: [\n  a,\n  b\n]', ['a', 'b']],
-  ['tags:\n- a\n  # why\n- "#work"\n- #home', ['a', '#work', '#home']],
-  ['tags: a', ['a']],
-  ['tags:\nother: b', []],
-  ['tags: []', []],
-])('tags are found in %j', (lines, tags) => {
-  expect(readTags(`---\n${lines}\n---\n`)).toEqual(tags);
 });
 
 test.each([

@@ -10,6 +10,10 @@ export interface ParsedFrontmatter {
 /** Values to write. Null and undefined remove the property. */
 export type FrontmatterValues = Record<string, unknown>;
 
+/** The window knows this text: such a note can still be moved. */
+export const FOREIGN_PROPERTIES =
+  'The properties of this note are written in a form that cannot be changed here';
+
 const BYTE_ORDER_MARK = '\uFEFF';
 
 export function parseFrontmatter(raw: string): ParsedFrontmatter {
@@ -43,6 +47,7 @@ export function serializeFrontmatter(values: FrontmatterValues, body: string): s
  */
 export function editFrontmatter(raw: string, changes: FrontmatterValues): string {
   const block = findBlock(raw);
+  if (block.entries[0]?.text.startsWith('{')) throw new Error(FOREIGN_PROPERTIES); // JSON, which no line may follow
   let entries = block.entries;
   for (const [key, value] of Object.entries(changes)) {
     const entry = { key, text: formatLine(key, value) + block.lineBreak };
@@ -65,25 +70,9 @@ export function replaceBody(raw: string, body: string): string {
   return mark + (entries.length === 0 ? '' : opening + textOf(entries) + closing) + body;
 }
 
-/** "# " begins a comment, "#work" is a tag. */
-const QUOTED_OR_COMMENT = /(?<![^\s[,])(["'])(?:(?!\1).)*\1|(?:^|\s)#\s.*$/g;
-const QUOTED_OR_PLAIN_ITEM = /\s*(["'])(?:(?!\1).)*\1\s*(?=,|$)|[^,]+/g;
-
-/** Reads the tags of a note in any YAML form: a list in brackets, a plain text, or one item per line. */
-export function readTags(raw: string): string[] {
-  const entry = findBlock(raw).entries.findLast(({ key }) => key === 'tags');
-  if (!entry) return [];
-  const [value = '', ...lines] = entry.text
-    .slice(entry.text.indexOf(':') + 1)
-    .split('\n')
-    .map((line) => line.replace(QUOTED_OR_COMMENT, (part, quote) => (quote ? part : '')).trim());
-  const items = lines.filter((line) => line.startsWith('-')).map((line) => line.slice(1));
-  const inline = [value, ...lines].join(' ').trim();
-  const tags = inline.startsWith('[')
-    ? (inline.slice(1).replace(/\]$/, '').match(QUOTED_OR_PLAIN_ITEM) ?? []).map(unquote)
-    : [...(/^["']/.test(value) ? [unquote(value)] : parseList(value)), ...items.map(unquote)]; // "tags: a, b"
-  return tags.filter((tag) => tag !== '');
-}
+/** A property as it is written, with all its lines. */
+export const findProperty = (raw: string, key: string): string | undefined =>
+  findBlock(raw).entries.findLast((entry) => entry.key === key)?.text;
 
 /**
  * Word count: each Chinese character is one word, other words are separated by spaces. Code and links are not counted.
@@ -106,12 +95,13 @@ const isPresent = (value: unknown): boolean => value !== null && value !== undef
  * Escapes a value: a line break or double quote would end it early, and a line "---" would end the whole frontmatter.
  */
 function formatLine(key: string, value: unknown): string {
-  const onOneLine = (part: unknown) => String(part).replace(/[\r\n]+/g, ' ');
-  const text = Array.isArray(value)
-    ? `[${value.map((item) => `"${onOneLine(item).replaceAll('"', "'")}"`).join(', ')}]`
-    : onOneLine(value);
-  return `${onOneLine(key)}: ${text}`;
+  return `${onOneLine(key)}: ${Array.isArray(value) ? formatList(value) : onOneLine(value)}`;
 }
+
+export const formatList = (items: unknown[]): string =>
+  `[${items.map((item) => `"${onOneLine(item).replaceAll('"', "'")}"`).join(', ')}]`;
+
+const onOneLine = (part: unknown): string => String(part).replace(/[\r\n]+/g, ' ');
 
 const parseValue = (value: string): string | string[] =>
   value.startsWith('[') && value.endsWith(']') ? parseList(value.slice(1, -1)) : value;

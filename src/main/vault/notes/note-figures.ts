@@ -1,3 +1,5 @@
+import type { Stats } from 'node:fs';
+
 import type { Frontmatter } from './frontmatter';
 
 /** Metadata that the note index computes from the text of a note. */
@@ -10,12 +12,15 @@ export function extractTags(frontmatter: Frontmatter): string[] {
   return [...new Set(tags.filter((tag) => tag !== ''))];
 }
 
+/** Splits a wiki link at its alias. In a table the stroke is written as "\|". */
+export const withoutAlias = (link: string): string => (link.split(/\\?\|/, 1)[0] ?? '').trim();
+
 /** Targets of the wiki links in a text, as written there, including images. */
 export function extractWikiTargets(body: string): string[] {
   const targets = new Set<string>();
   // The second alternative skips an unclosed "[[" in one step, to avoid quadratic time.
   for (const [, inner] of body.matchAll(/\[\[([^\]]+)\]\]|\[\[[^\]]*/g)) {
-    const name = inner?.split('|', 1)[0]?.trim().split('#', 1)[0]?.trim();
+    const name = inner && withoutAlias(inner).split('#', 1)[0]?.trim();
     if (!name) continue;
     const path = normalizeRelativePath(name);
     targets.add(path.endsWith('.md') ? path : `${path}.md`);
@@ -29,6 +34,10 @@ export function countTasks(body: string): { total: number; done: number } {
   const boxes = body.match(/^[^\S\r\n]*-\s\[[ xX]\]\s/gm) ?? [];
   return { total: boxes.length, done: boxes.filter((box) => /x\]/i.test(box)).length };
 }
+
+/** When a note was written: a copied file is created today, but keeps the time of its last change. */
+export const creationTimeOf = ({ birthtimeMs, mtimeMs }: Pick<Stats, 'birthtimeMs' | 'mtimeMs'>): number =>
+  Math.min(birthtimeMs || mtimeMs, mtimeMs); // some file systems have no creation time
 
 /** The date in UTC, so that the index does not depend on the time zone. */
 export const toDateString = (instant: Date | number): string => new Date(instant).toISOString().slice(0, 10);

@@ -1,6 +1,7 @@
 import { startOf } from '../../../shared/cut-text';
 import type { NoteMetadata } from '../../../shared/types/notes';
 import { type Frontmatter, type ParsedFrontmatter, parseFrontmatter, removeCode } from './frontmatter';
+import { withoutAlias } from './note-figures';
 
 /** Properties that may contain the cover image, in order of priority. */
 export const COVER_PROPERTIES = ['thumbnail', 'cover', 'image', 'feature-image', 'feature', 'header-image'];
@@ -71,8 +72,6 @@ export function extractPreview(body: string): string | undefined {
 
 const nonBlank = (value: string | string[] | undefined): string | undefined =>
   typeof value === 'string' ? value.trim() || undefined : undefined;
-
-const withoutAlias = (inner: string): string => (inner.split('|', 1)[0] ?? '').trim();
 
 function firstGroup(text: string, pattern: RegExp): string | undefined {
   for (const match of text.matchAll(pattern)) if (match[1] !== undefined) return match[1];

@@ -5,8 +5,9 @@ import { assembleNoteTree, nameOf } from '../../../shared/note-tree';
 import type { NoteSlice, NoteTreeNode } from '../../../shared/types/notes';
 import { readEach, scanMarkdownFiles, walk } from '../files/vault-walk';
 import type { NoteTreeRow } from '../note-index/note-index-types';
-import { extractNoteMetadata } from './note-metadata';
+import { metadataOf } from './note-metadata';
 import { readNoteText } from './note-text';
+import { parseNote } from './yaml-properties';
 
 /** A note of the tree from its row in the index. */
 export const toNode = (row: NoteTreeRow): NoteTreeNode => ({
@@ -57,5 +58,5 @@ const noteAt = (path: string): NoteTreeNode => ({ name: nameOf(path), path, type
 async function readDetails(vaultPath: string, path: string) {
   const file = join(vaultPath, path);
   const [text, { mtimeMs }] = await Promise.all([readNoteText(file), stat(file)]);
-  return { mtime: mtimeMs, ...extractNoteMetadata(text) };
+  return { mtime: mtimeMs, ...metadataOf(parseNote(text)) };
 }

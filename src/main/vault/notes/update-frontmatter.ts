@@ -1,7 +1,14 @@
 import { bareTag } from '../../../shared/tags';
 import { resolve } from '../current-vault';
 import { changeText } from '../files/change-text';
-import { editFrontmatter, type FrontmatterValues, readTags } from './frontmatter';
+import {
+  editFrontmatter,
+  findProperty,
+  FOREIGN_PROPERTIES,
+  formatList,
+  type FrontmatterValues,
+} from './frontmatter';
+import { commentsIn, parseTags } from './yaml-properties';
 import { quoteForYaml } from './yaml-text';
 
 /** Sets properties of a note. Tags are added to those it has; null removes a property; undefined changes nothing. */
@@ -9,22 +16,32 @@ export async function updateFrontmatter(path: string, values: FrontmatterValues)
   await changeText(resolve(path), (raw) => editFrontmatter(raw, changesFor(raw, values)));
 }
 
-function changesFor(raw: string, values: FrontmatterValues): FrontmatterValues {
-  const { tags, ...others } = values;
+function changesFor(raw: string, { tags, ...others }: FrontmatterValues): FrontmatterValues {
   const changes = Object.fromEntries(
     Object.entries(others).flatMap(([key, value]) =>
       value === undefined ? [] : [[key, quoteForYaml(value)]],
     ),
   );
   if (tags === null) return { ...changes, tags };
+  const merged = addTags(findProperty(raw, 'tags') ?? 'tags:', [tags ?? []].flat().map(String));
+  return merged === undefined ? changes : { ...changes, tags: merged };
+}
 
-  const existing = readTags(raw);
-  const known = new Set(['', ...existing.map(bareTag)]);
+/** The new value of the property, or undefined when the note has all of these tags. */
+function addTags(property: string, tags: string[]): unknown {
+  const existing = parseTags(property);
+  const known = new Set(['', ...(existing ?? []).map(bareTag)]);
   const added: string[] = [];
-  for (const tag of [tags ?? []].flat().map(String)) {
+  for (const tag of tags) {
     if (known.has(bareTag(tag))) continue;
     known.add(bareTag(tag));
     added.push(tag);
   }
-  return added.length === 0 ? changes : { ...changes, tags: quoteForYaml([...existing, ...added]) };
+  if (added.length === 0) return undefined;
+  // Other properties may refer to an anchor ("&name"), and a list in one line holds no quotes.
+  const isPlain = !/[\s,[:]&\S/.test(property) && !existing?.some((tag) => /["\\]/.test(tag));
+  if (!existing || !isPlain) throw new Error(FOREIGN_PROPERTIES);
+  const all = quoteForYaml([...existing, ...added]);
+  const comments = commentsIn(property);
+  return comments && Array.isArray(all) ? `${formatList(all)}  ${comments}` : all;
 }

@@ -16,7 +16,7 @@ const TRIGGER_CHARACTERS = { skill: '/', mention: '@' } as const;
  */
 const UP_TO_LAST_BLANK = /^[^]*\s/;
 const SKILL = /(?<![\p{Script=Latin}\p{M}\d~.+#*])\/([\w\u4e00-\u9fff\u00c0-\u024f-]*)$/u;
-const MENTION = /(?<![\p{Script=Latin}\p{M}\d])@([\w\u4e00-\u9fff]*)$/u;
+const MENTION = /(?<![\p{Script=Latin}\p{M}\d])@([\p{L}\p{M}\p{N}_]*)$/u;
 
 /**
  * Finds the trigger ("/" or "@") in the word before the caret, and the query after it. There is none inside a URL, nor

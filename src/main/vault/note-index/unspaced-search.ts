@@ -1,13 +1,15 @@
 /**
- * Full-text search in Chinese. The tokenizer of SQLite's text index (FTS5) treats a run of Chinese characters as one
- * word, so that MATCH never finds a word inside a sentence. A MATCH for Chinese text is therefore rewritten to LIKE.
+ * Full-text search in Chinese, Japanese, Thai and other languages that are written without blanks. The tokenizer of
+ * SQLite's text index (FTS5) treats a whole sentence as one word, so that MATCH never finds a word inside it. A MATCH for
+ * such a text is therefore rewritten to LIKE.
  */
 
 const COLUMNS = ['path', 'name', 'content'];
 const PATH = 0;
 const CONTENT = 2;
 
-const HAN = /\p{Script=Han}/u;
+const UNSPACED =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u;
 
 const STRING = String.raw`'(?:[^']|'')*'`;
 // Matches MATCH conditions, parameters, and everything that may contain the same characters and has to be skipped:
@@ -28,14 +30,14 @@ interface Search {
   originalName?: (column: string) => string;
 }
 
-export function rewriteChineseSearch(sql: string, params: unknown[]): Search {
+export function rewriteUnspacedSearch(sql: string, params: unknown[]): Search {
   const terms: string[] = [];
   const remainingParams = [...params];
   const keptParams: unknown[] = [];
   const changed = sql.replace(PIECES, (piece, operand?: string, words?: string) => {
     const isParam = (words ?? piece) === '?';
     const value = isParam ? remainingParams.shift() : words && unquote(words);
-    if (operand && typeof value === 'string' && HAN.test(value)) {
+    if (operand && typeof value === 'string' && UNSPACED.test(value)) {
       const condition = toCondition(operand, value);
       terms.push(...condition.terms);
       return condition.sql;
@@ -113,7 +115,10 @@ function contains(operand: string, term: string, column: number): string {
 }
 
 /** Addresses a column of the text index by its number, because its name could be ambiguous in a join. */
-const textOf = (table: string, column: number) => `highlight(${table}, ${column}, '', '')`;
+const textOf = (table: string, column: number) => {
+  const text = `highlight(${table}, ${column}, '', '')`;
+  return column === PATH ? `nfc(${text})` : text; // macOS writes "が" in a file name as two characters
+};
 
 const quote = (text: string) => `'${text.replaceAll("'", "''")}'`;
 const unquote = (literal: string) => literal.slice(1, -1).replaceAll("''", "'");
