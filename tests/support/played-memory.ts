@@ -48,6 +48,8 @@ interface PlayedEmbeddings {
   answer?: PlayedAnswer;
   /** Texts that are too long for the model. */
   refused?: RegExp;
+  /** The length of the vectors. */
+  dimensions?: number;
   /** No answer comes before this. */
   hold?: Promise<unknown>;
 }
@@ -58,7 +60,7 @@ export async function playEmbeddings() {
   const server = await playServer(async ({ body }) => {
     const request = JSON.parse(body) as { model: string; input: string };
     endpoint.texts.push(request.input);
-    const dimensions = request.model === 'endpoint-short' ? 8 : 256;
+    const dimensions = endpoint.dimensions ?? (request.model === 'endpoint-short' ? 8 : 256);
     await endpoint.hold;
     if (endpoint.refused?.test(request.input)) return { status: 400, body: 'too many tokens' };
     return endpoint.answer ?? { body: JSON.stringify(embed({ ...request, dimensions })) };

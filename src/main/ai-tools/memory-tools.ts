@@ -22,6 +22,7 @@ Do NOT use it for:
 - What can be read from code, files or version history
 - Failures of the local environment, such as missing programs or broken configuration: the user can repair them
 - Negative claims about tools (e.g. "the browser tool is broken"): they turn into refusals that you later impose on yourself
+- Passwords, API keys and other secrets: memories are readable notes in the vault
 
 "content" must be a statement that stands on its own, e.g. "用户偏好深色主题" or "项目 X 部署在 10.0.0.5".`;
 

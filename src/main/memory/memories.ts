@@ -4,9 +4,10 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import { createPacer } from '../../platform/threads';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
+import { tryTo } from '../../shared/values';
 import { waitAtMost } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
-import { withdrawText } from './consolidation/withdrawn-texts';
+import { withdrawText } from './consolidation/extract-buffer';
 import { listVersion, loadStore, saveStore, updateItems } from './memory-list';
 import { refreshAggregatesSoon } from './notes/aggregate-notes';
 import { isNoteNewer, isRewritten, withNote } from './notes/compare-notes';
@@ -19,6 +20,8 @@ import {
   getMemoryFsContext,
   isNoteKnown,
   isOwnNote,
+  keepNote,
+  makeOwnNote,
   notesOf,
   readEntryFile,
   rememberNotes,
@@ -37,6 +40,7 @@ import {
 import { computeContentHash, estimateTokenCount, normalizeMemoryState } from './store/memory-entry-utils';
 import { isItemNewer, memoryItemToEntry } from './store/memory-item';
 import { memoryThread } from './store/memory-thread';
+import { isLocked, whenUnlocked } from './store/when-unlocked';
 
 /**
  * Every change of a memory passes through here. The row in the database is the memory. Its note, and its item in the list
@@ -60,8 +64,16 @@ const logger = log.scope('memory');
 /** The list as it was when its changes were last read in, and the database that has them. */
 let knownList: { db: MemoryDb; version: string } | undefined;
 
+/** What is needed to take a deletion back. */
+interface DeletedMemory {
+  entry: MemoryEntry;
+  items: MemoryItem[];
+  writeNote: () => void;
+}
+const deletedMemories = new WeakMap<MemoryDb, Map<string, DeletedMemory>>();
+
 /** Writes the row of a memory, then its note and its item. Fails only when the row cannot be written. */
-export function storeMemory(db: MemoryDb, given: MemoryEntry): MemoryEntry {
+function storeMemory(db: MemoryDb, given: MemoryEntry): MemoryEntry {
   const entry = writeRow(db, given);
   writeNote(db, entry);
   keepList(db, () => updateItems([entry]));
@@ -111,9 +123,11 @@ export async function upsertMemoryEntry(
   given: MemoryEntry,
   embeddingModelId: string | null,
 ): Promise<SavedMemory> {
-  const known = findEntryByContentHash(db, computeContentHash(given.content));
-  if (known) return { entry: known, embedded: true, dedup: 'skip' };
-  const entry = storeMemory(db, { ...given, id: findFreeId(db, given.id) });
+  const { known, entry } = await whenUnlocked(() => {
+    const known = findEntryByContentHash(db, computeContentHash(given.content));
+    return { known, entry: known ?? storeMemory(db, { ...given, id: findFreeId(db, given.id) }) };
+  });
+  if (known) return { entry, embedded: true, dedup: 'skip' };
   return { entry, embedded: await embedEntry(db, entry, embeddingModelId), dedup: 'insert' };
 }
 
@@ -141,7 +155,7 @@ export async function addItems(db: MemoryDb, items: readonly MemoryItem[]): Prom
   const added: MemoryItem[] = [];
   try {
     for (const item of items) {
-      storeMemory(db, memoryItemToEntry(item));
+      await whenUnlocked(() => storeMemory(db, memoryItemToEntry(item)));
       added.push(item);
       await giveWay();
     }
@@ -150,12 +164,31 @@ export async function addItems(db: MemoryDb, items: readonly MemoryItem[]): Prom
   }
 }
 
-export function deleteMemoryEntryFully(db: MemoryDb, id: string): void {
+/** Changes a stored memory. Null when there is none. */
+export const changeMemory = (
+  db: MemoryDb,
+  id: string,
+  change: (entry: MemoryEntry) => MemoryEntry,
+): Promise<MemoryEntry | null> =>
+  whenUnlocked(() => {
+    takeInNotesOf(db, id);
+    const entry = getMemoryEntry(db, id);
+    return entry && storeMemory(db, change(entry));
+  });
+
+export const deleteMemoryEntryFully = (db: MemoryDb, id: string): Promise<void> =>
+  whenUnlocked(() => deleteNow(db, id));
+
+function deleteNow(db: MemoryDb, id: string): void {
   takeInNotesOf(db, id); // a copy that a person has rewritten becomes a memory of its own
   const entry = getMemoryEntry(db, id);
+  const items = loadStore().memories.filter((item) => item.id === id);
+  const writeNote = keepNote(id);
   deleteMemoryEntryRow(db, id);
   keepList(db, () => updateItems([], { deleted: [id] }));
   if (!entry) return;
+  const deleted = deletedMemories.get(db) ?? new Map<string, DeletedMemory>();
+  deletedMemories.set(db, deleted.set(id, { entry, items, writeNote }));
   withdrawText(entry.content);
   const place = getMemoryFsContext();
   if (!place) return;
@@ -165,11 +198,32 @@ export function deleteMemoryEntryFully(db: MemoryDb, id: string): void {
   refreshAggregatesSoon(db);
 }
 
+/** Writes the notes of memories whose rows the consolidation has changed. */
+export async function refreshNotes(db: MemoryDb, ids: readonly string[]): Promise<void> {
+  const giveWay = createPacer();
+  for (const id of ids) {
+    await changeMemory(db, id, (entry) => entry);
+    await giveWay();
+  }
+}
+
+/** Undo of a deletion: the memory comes back whole, with its state, its counters and its note. Null for any other id. */
+export const restoreMemory = (db: MemoryDb, id: string): Promise<MemoryEntry | null> =>
+  whenUnlocked(() => {
+    const deleted = deletedMemories.get(db)?.get(id);
+    if (!deleted || getMemoryEntry(db, id)) return null;
+    tryTo(deleted.writeNote); // before the row, so that the properties which a person has added stay in it
+    const entry = storeMemory(db, deleted.entry);
+    keepList(db, () => updateItems([], { added: deleted.items }));
+    deletedMemories.get(db)?.delete(id);
+    return entry;
+  });
+
 /**
  * Reads in what a person has written into the notes of a memory a moment ago. Has to run before the memory is changed or
  * deleted, which replaces or deletes the note.
  */
-export function takeInNotesOf(db: MemoryDb, id: string): void {
+function takeInNotesOf(db: MemoryDb, id: string): void {
   const changed = notesOf(id).flatMap((path) => takeInOrWarn(db, path, false) ?? []);
   keepList(db, () => updateItems(changed));
 }
@@ -184,11 +238,13 @@ export async function takeInNotes(
   for (let start = 0; start < paths.length; start += BATCH_NOTES) {
     signal?.throwIfAborted();
     const batch = paths.slice(start, start + BATCH_NOTES);
-    const changed = db
-      .transaction(() => batch.flatMap((path) => takeInOrWarn(db, path, isLive) ?? []))
-      .immediate();
-    keepList(db, () => updateItems(changed));
-    count += changed.length;
+    count += await whenUnlocked(() => {
+      const changed = db
+        .transaction(() => batch.flatMap((path) => takeInOrWarn(db, path, isLive) ?? []))
+        .immediate();
+      keepList(db, () => updateItems(changed));
+      return changed.length;
+    });
     await nextTurn();
   }
   if (count === 0) return;
@@ -200,6 +256,7 @@ function takeInOrWarn(db: MemoryDb, path: string, isLive: boolean): MemoryEntry 
   try {
     return takeInNote(db, path, isLive);
   } catch (error) {
+    if (isLocked(error)) throw error;
     logger.warn('A memory note could not be read in:', path, error);
     return undefined;
   }
@@ -219,7 +276,12 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
     const hasOtherText = asInNote(row.content) !== note.content;
     return (isLive && hasOtherText) || isNoteNewer(note, row) ? writeRow(db, withNote(row, note)) : undefined;
   }
-  if (!row || !isRewritten(note, row)) return undefined;
+  if (!row) return undefined;
+  if (!isRewritten(note, row)) {
+    if (!isNoteNewer(note, row)) return undefined;
+    makeOwnNote(note.id, path); // a sync service may bring the new note of a memory before it removes the old one
+    return writeRow(db, withNote(row, note));
+  }
   const id = randomUUID();
   changeNoteId(path, id);
   return writeRow(db, { ...note, id });
@@ -264,9 +326,11 @@ export async function takeInList(db: MemoryDb): Promise<void> {
   const deleted: string[] = [];
   for (const item of await memoryThread(db)('findNewerItems', memories)) {
     try {
-      const row = getMemoryEntry(db, item.id);
-      if (!row && wasMemoryDeleted(db, item.id)) deleted.push(item.id);
-      else if (isItemNewer(item, row)) writeNote(db, writeRow(db, withItem(row, item)));
+      await whenUnlocked(() => {
+        const row = getMemoryEntry(db, item.id);
+        if (!row && wasMemoryDeleted(db, item.id)) deleted.push(item.id);
+        else if (isItemNewer(item, row)) writeNote(db, writeRow(db, withItem(row, item)));
+      });
     } catch (error) {
       logger.warn(`A memory of the list could not be stored: ${item.id}`, error);
     }
@@ -290,9 +354,9 @@ export const withText = (entry: MemoryEntry, content: string): MemoryEntry =>
     : { ...entry, content, summary: null, conflict_with: null, file_path: null };
 
 /** Deletes what a person has deleted while the database could not be opened. */
-export function deleteMissedItems(db: MemoryDb): void {
+export async function deleteMissedItems(db: MemoryDb): Promise<void> {
   const { deletedIds = [], ...store } = loadStore();
   if (deletedIds.length === 0) return;
-  for (const id of deletedIds) deleteMemoryEntryFully(db, id);
+  for (const id of deletedIds) await deleteMemoryEntryFully(db, id);
   saveStore({ ...store, memories: loadStore().memories });
 }

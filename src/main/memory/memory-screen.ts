@@ -4,16 +4,16 @@ import { numberOr } from '../../shared/values';
 import { log } from '../logging/logger';
 import {
   addItems,
+  changeMemory as changeStored,
   deleteMemoryEntryFully,
-  storeMemory,
+  restoreMemory,
   takeInList,
-  takeInNotesOf,
   withText,
 } from './memories';
 import { loadStore, saveStore } from './memory-list';
 import { memoryReady } from './memory-system';
 import { updateIndex } from './search/memory-index';
-import { getMemoryDb, getMemoryEntriesByIds, getMemoryEntry, type MemoryDb } from './store/memory-db';
+import { getMemoryDb, getMemoryEntriesByIds, type MemoryDb } from './store/memory-db';
 import { entryToMemoryItem } from './store/memory-item';
 import { memoryThread } from './store/memory-thread';
 
@@ -48,10 +48,13 @@ async function listStored(db: MemoryDb): Promise<MemoryItem[]> {
   }
 }
 
+/** Adds a memory. The id of a deleted one brings that back instead, as it was ("Undo"). */
 export async function createMemory(item: MemoryItem): Promise<MemoryItem> {
-  await create([item]);
+  const db = await openStore();
+  const restored = db && (await restoreMemory(db, item.id));
+  if (!restored) await create([item]);
   void updateIndex();
-  return item;
+  return restored ? entryToMemoryItem(restored) : item;
 }
 
 export async function createMemories(items: MemoryItem[]): Promise<MemoryItem[]> {
@@ -63,8 +66,13 @@ export async function createMemories(items: MemoryItem[]): Promise<MemoryItem[]>
 async function create(items: MemoryItem[]): Promise<void> {
   const db = await openStore();
   if (db) return addItems(db, items);
-  const store = loadStore();
-  saveStore({ ...store, memories: [...store.memories, ...items] });
+  const { deletedIds = [], ...store } = loadStore();
+  const ids = items.map(({ id }) => id);
+  saveStore({
+    ...store,
+    memories: [...store.memories, ...items],
+    deletedIds: deletedIds.filter((id) => !ids.includes(id)),
+  });
 }
 
 export const updateMemory = (id: string, partial: Partial<MemoryItem>): Promise<MemoryItem | null> =>
@@ -80,20 +88,19 @@ async function changeMemory(
 ): Promise<MemoryItem | null> {
   const db = await openStore();
   if (!db) return changeItem(id, change);
-  takeInNotesOf(db, id);
-  const entry = getMemoryEntry(db, id);
-  if (!entry) return null;
-  const item = entryToMemoryItem(entry);
-  const { content, category, enabled, metadata } = { ...item, ...change(item) };
-  const changed = storeMemory(db, {
-    ...withText(entry, content),
-    category,
-    enabled,
-    metadata: metadata ?? null,
-    updated_at: Date.now(),
+  const changed = await changeStored(db, id, (entry) => {
+    const item = entryToMemoryItem(entry);
+    const { content, category, enabled, metadata } = { ...item, ...change(item) };
+    return {
+      ...withText(entry, content),
+      category,
+      enabled,
+      metadata: metadata ?? null,
+      updated_at: Date.now(),
+    };
   });
   void updateIndex();
-  return entryToMemoryItem(changed);
+  return changed && entryToMemoryItem(changed);
 }
 
 function changeItem(id: string, change: (item: MemoryItem) => Partial<MemoryItem>): MemoryItem | null {

@@ -26,6 +26,7 @@ import {
   type MemoryDb,
 } from './store/memory-db';
 import { onMemoryDamage, stopMemoryThread } from './store/memory-thread';
+import { whenUnlocked } from './store/when-unlocked';
 
 const logger = log.scope('memory');
 
@@ -108,7 +109,7 @@ function openMemory(vaultPath: string) {
 export async function initMemorySystem(vaultPath: string, signal?: AbortSignal): Promise<void> {
   if (!vaultPath) return;
   try {
-    const db = openStore(vaultPath);
+    const db = await whenUnlocked(() => openStore(vaultPath));
     db.pragma('wal_autocheckpoint = 0'); // checkpoints take up to 50 ms, so the memory thread runs them
     const { memoryDirName } = getMemorySystemConfig();
     setMemoryFsContext({ vaultPath, memoryDirName });
@@ -116,8 +117,8 @@ export async function initMemorySystem(vaultPath: string, signal?: AbortSignal):
     silenceFolder(folder);
     const isNewStore = readMark(db, NOTES) === 'unread';
     await takeInEditedNotes(db, folder, { isNewStore, signal });
-    if (isNewStore) removeMark(db, NOTES);
-    deleteMissedItems(db);
+    if (isNewStore) await whenUnlocked(() => removeMark(db, NOTES));
+    await deleteMissedItems(db);
     await takeInList(db);
   } catch (error) {
     if (!signal?.aborted) logger.error('memory.db init failed', error);
@@ -126,11 +127,11 @@ export async function initMemorySystem(vaultPath: string, signal?: AbortSignal):
 
 function openStore(vaultPath: string): MemoryDb {
   try {
-    return ensureMemoryDb(vaultPath, null);
+    return ensureMemoryDb(vaultPath, null, { busyTimeoutMs: 0 });
   } catch (error) {
     if (!isDatabaseDamage(error)) throw error;
     keepDamagedStore(vaultPath, error);
-    return ensureMemoryDb(vaultPath, null);
+    return ensureMemoryDb(vaultPath, null, { busyTimeoutMs: 0 });
   }
 }
 
@@ -159,8 +160,8 @@ async function exportMissingNotes(
   const hasEntries = db.prepare('SELECT 1 FROM memory_entries LIMIT 1').get() !== undefined;
   const isMissing = !existsSync(getMemoryDir(vaultPath, memoryDirName));
   if (!hasEntries || !(isMissing || readMark(db, NOTES) === 'unwritten')) return;
-  writeMark(db, NOTES, 'unwritten'); // an export that is interrupted goes on at the next start
+  await whenUnlocked(() => writeMark(db, NOTES, 'unwritten')); // an export that is interrupted goes on at the next start
   const count = await exportDbToFiles(db, vaultPath, memoryDirName, signal);
-  removeMark(db, NOTES);
+  await whenUnlocked(() => removeMark(db, NOTES));
   logger.info(`exported ${count} memory entries`);
 }

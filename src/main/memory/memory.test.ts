@@ -103,15 +103,50 @@ test.each([
   expect(await recall('The user likes order')).toEqual([]);
 });
 
-test('a test of the connection corrects a wrong length of the vectors', async () => {
-  await playEmbeddings();
+test('a wrong length of the vectors silences nothing, neither typed in the settings nor changed by the provider', async () => {
+  const endpoint = await playEmbeddings();
   const memory = await openMemory('words');
+  await remember('The user likes order');
+  const found = () => recall('The user likes order');
   saveModels(getModels().map((other) => (other.id === 'words' ? { ...other, embeddingDims: 77 } : other)));
   await memory.reopen();
-  await expect.poll(() => readMark(memory.db, 'dims')).toBe('77');
-  expect(await remember('The user likes order')).toMatchObject({ embedded: false });
-  expect(await ask(CHANNELS.EMBEDDING_TEST, 'words')).toEqual({ ok: true, dims: 256 });
-  await expect.poll(() => recall('The user likes order')).toEqual(['The user likes order']);
+  await expect.poll(found).toEqual(['The user likes order']);
+  expect(getModels()[0]?.embeddingDims).toBe(256);
+
+  endpoint.dimensions = 8;
+  expect(await remember('The garden faces south')).toMatchObject({ embedded: true });
+  await expect.poll(found).toContain('The user likes order');
+  expect(readMark(memory.db, 'dims')).toBe('8');
+  endpoint.dimensions = 16;
+  expect(await ask(CHANNELS.MEMORY_REINDEX)).toEqual({ total: 2, embedded: 2 });
+  expect(await ask(CHANNELS.EMBEDDING_TEST, 'words')).toEqual({ ok: true, dims: 16 });
+});
+
+test('a rebuild without an answer from the model leaves the index as it is', async () => {
+  const endpoint = await playEmbeddings();
+  await openMemory('words');
+  await remember('The user likes order');
+  endpoint.answer = { status: 500 };
+  expect(await ask(CHANNELS.MEMORY_REINDEX)).toEqual({ total: 1, embedded: 0 });
+  endpoint.answer = undefined;
+  endpoint.refused = /likes order$/; // so that nothing is embedded anew
+  expect(await recall('likes')).toEqual(['The user likes order']);
+});
+
+test('what was of use long ago is found by its own words, behind what was so yesterday', async () => {
+  await playEmbeddings();
+  const memory = await openMemory('words');
+  await remember('The user drinks green tea');
+  await remember('The user drinks green tea at night');
+  await recall('The user drinks green tea');
+  const days = (count: number) => Date.now() - count * 86_400_000;
+  const change = memory.db.prepare('UPDATE memory_entries SET last_recalled_at = ? WHERE content = ?');
+  change.run(days(80), 'The user drinks green tea');
+  change.run(days(1), 'The user drinks green tea at night');
+  expect(await recall('The user drinks green tea')).toEqual([
+    'The user drinks green tea at night',
+    'The user drinks green tea',
+  ]);
 });
 
 test('a late vector does not bring back an old text', async () => {

@@ -10,7 +10,9 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 
+import Database from 'better-sqlite3';
 import { expect, test, vi } from 'vitest';
 
 import { makeVault } from '../../../tests/support/make-vault';
@@ -101,6 +103,61 @@ test.each<[string, Change, [notes: number, text: string]]>([
     expect(memory.notes().map(memory.read)).toEqual(count === 2 ? ['Likes tea, says Ada'] : []);
   },
 );
+
+test('a deletion that is taken back brings the memory whole, with the newest text of its note', async () => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea', { metadata: { from: 'Ada' } }));
+  const [item] = await ask(CHANNELS.MEMORY_LIST);
+  memory.db.exec(`UPDATE memory_entries SET state = 'pinned', layer = 'pinned', recall_count = 7, score = 0.64,
+    updated_at = 2000`);
+  edit(join(memory.folder, 'general', nameOf('Likes tea')), (text) =>
+    text.replace('enabled: true', 'enabled: true\ntags: drinks').replace('Likes tea', 'Likes rum'),
+  );
+  await ask(CHANNELS.MEMORY_DELETE, 'a');
+  expect([memory.entry('a'), memory.notes()]).toEqual([null, []]);
+  expect(await ask(CHANNELS.MEMORY_CREATE, item!)).toMatchObject({ id: 'a', content: 'Likes rum' });
+  const whole = { content: 'Likes rum', state: 'pinned', layer: 'pinned', recall_count: 7, score: 0.64 };
+  expect(memory.entry('a')).toMatchObject({ ...whole, metadata: { from: 'Ada' } });
+  expect(memory.notes().map(memory.read)).toEqual([expect.stringContaining('tags: drinks\n---\n\nLikes rum')]);
+  await memory.reopen();
+  expect(await list()).toEqual([['a', 'Likes rum', true]]);
+});
+
+test.each(['open', 'closed'])('with the program %s, a change by a second computer is read in', async (state) => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  const note = memory.read(`general/${nameOf('Likes tea')}`);
+  /** The sync service brings the new note first, and removes the old one later. */
+  const sync = () =>
+    writeFileSync(
+      join(memory.folder, 'general', nameOf('Likes rum')),
+      note
+        .replaceAll('Likes tea', 'Likes rum')
+        .replace(/content_hash: .*/, `content_hash: ${computeContentHash('Likes rum')}`)
+        .replace(/updated_at: .*/, 'updated_at: 2020-01-01T00:00:00.000Z'),
+    );
+  if (state === 'open') sync();
+  else await memory.reopen(sync);
+  await expect.poll(list).toEqual([['a', 'Likes rum', true]]);
+  await ask(CHANNELS.MEMORY_DELETE, 'a');
+  expect(memory.notes()).toEqual([]);
+});
+
+test('while another program locks the database, changes wait in their order and hold up nothing else', async () => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  const other = new Database(memoryPathOf(memory.vault));
+  other.exec('BEGIN IMMEDIATE');
+  const started = performance.now();
+  const changes = ['Likes rum', 'Likes rain'].map((content) => ask(CHANNELS.MEMORY_UPDATE, 'a', { content }));
+  await sleep(200);
+  expect(performance.now() - started).toBeLessThan(1000);
+  expect(memory.entry('a')?.content).toBe('Likes tea');
+  other.exec('COMMIT');
+  other.close();
+  await Promise.all(changes);
+  expect(memory.entry('a')?.content).toBe('Likes rain');
+});
 
 test('an older database brings nothing back that was deleted, and everything that is in the notes', async () => {
   const memory = await openMemory();

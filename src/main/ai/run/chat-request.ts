@@ -4,7 +4,8 @@ import type { ModelMessage, StreamChatRequest } from '../../../shared/types/chat
 import type { ImageRef } from '../../../shared/types/messages';
 import { obeyGoalCommand } from '../../goal/obey-goal-command';
 import { log } from '../../logging/logger';
-import { notifyUserActive, pushExtractTurns } from '../../memory/consolidation/dream-service';
+import { notifyUserActive } from '../../memory/consolidation/dream-service';
+import { pushExtractTurns } from '../../memory/consolidation/extract-buffer';
 import { filterExtractInput } from '../../memory/consolidation/extract-service';
 import { classifyFailure } from '../../model/error-classification';
 import { type ActiveChatRun, runInSession } from '../../sessions/active-chat-runs';

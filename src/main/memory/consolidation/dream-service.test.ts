@@ -4,17 +4,18 @@ import { startModelEndpoint, type ModelEndpoint } from '../../../../tests/suppor
 import { modelSettings } from '../../../../tests/support/model-settings';
 import { ask, memoryItem, openMemory } from '../../../../tests/support/played-memory';
 import { IPC_CHANNELS as CHANNELS } from '../../../shared/ipc-channels';
+import { estimateTokens } from '../../../shared/tokens';
 import { saveModels, saveProviders } from '../../settings/config-store';
 import { getMemorySystemConfig, setMemorySystemConfig } from '../memory-settings';
-import { getMemorySummaries } from '../store/memory-db';
+import { bumpRecall, getMemorySummaries } from '../store/memory-db';
 import {
   buildRemPrompt,
   dreamFullRun,
   notifyMemoryAdded,
   notifyUserActive,
   parseRemSummaries,
-  pushExtractTurns,
 } from './dream-service';
+import { pushExtractTurns } from './extract-buffer';
 
 const EXTRACT = /^你是记忆抽取助手/;
 const REM = /^你是记忆整合助手/;
@@ -37,6 +38,7 @@ async function openDreaming() {
   return memory;
 }
 
+const answerSummary = (category: string) => JSON.stringify([{ category, summary: 'Facts.' }]);
 const asked = (kind: RegExp) => model.requests.filter(({ system }) => kind.test(system)).length;
 const answer = (...statements: [category: string, content: string][]) =>
   JSON.stringify(statements.map(([category, content]) => ({ category, content })));
@@ -71,11 +73,63 @@ test('a run extracts, summarises and tidies up; a quiet day asks no model', asyn
   await ask(CHANNELS.MEMORY_DREAM_RUN);
   expect(asked(REM)).toBe(3); // a run by hand takes all
 
-  // What was corrected or deleted is not extracted again from the conversation that told it.
-  model.replyTo(EXTRACT, answer(['general', 'Lives in Munich'], ['general', 'Lives in Bonn']));
+  // What was corrected or deleted is not extracted again from the conversation that told it, only from a later one.
+  model.replyTo(EXTRACT, answer(['general', 'Lives in Bonn'], ['general', 'Lives in Munich']));
+  const say = () => pushExtractTurns([{ role: 'user', content: 'I moved to Munich, and then to Bonn.' }]);
+  await ask(CHANNELS.MEMORY_UPDATE, items[0]?.id ?? '', { content: 'Lives in Munich' });
+  say();
+  await ask(CHANNELS.MEMORY_UPDATE, items[0]?.id ?? '', { content: 'Lives in Bonn' });
   await ask(CHANNELS.MEMORY_DELETE, items[0]?.id ?? '');
-  pushExtractTurns([{ role: 'user', content: 'I moved to Bonn.' }]);
   expect((await dreamFullRun()).extract).toEqual({ extracted: 0, skipped: false });
+  say();
+  expect((await dreamFullRun()).extract).toEqual({ extracted: 2, skipped: false });
+});
+
+test('what is said while memory is switched off is never extracted', async () => {
+  await openDreaming();
+  const config = getMemorySystemConfig();
+  setMemorySystemConfig({ ...config, enabled: false });
+  pushExtractTurns([{ role: 'user', content: 'I moved to Munich.' }]);
+  setMemorySystemConfig(config);
+  await dreamFullRun();
+  expect(asked(EXTRACT)).toBe(0);
+});
+
+test('a run that starts by itself sends at most 16,000 tokens, and leaves older messages for the next', async () => {
+  const memory = await openDreaming();
+  const long = (text: string) => `${text} ${'words '.repeat(600)}`;
+  const items = Array.from({ length: 60 }, (_, number) => memoryItem(`m${number}`, long(`Fact ${number}`)));
+  await ask(CHANNELS.MEMORY_BULK_CREATE, items);
+  pushExtractTurns(Array.from({ length: 12 }, (_, number) => ({ role: 'user', content: long(`Turn ${number}.`) })));
+  model.replyTo(EXTRACT, '[]');
+  model.replyTo(REM, answerSummary('general'));
+  const sent = async () => {
+    model.requests.length = 0;
+    await dreamFullRun({ isTriggered: true });
+    const prompts = model.requests.filter(({ system }) => system); // the others are embeddings
+    return prompts.map(({ system, question = '' }) => estimateTokens(system + question));
+  };
+  const first = await sent();
+  expect(first).toHaveLength(2);
+  expect(first[0]! + first[1]!).toBeLessThan(16_000);
+  expect(await sent()).toHaveLength(1); // the rest of the messages; the summary is still current
+  expect(model.requests.at(-1)?.question).toContain('Turn 0.');
+  expect(await sent()).toEqual([]);
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('new', 'Likes tea', { updatedAt: Date.now() }));
+  expect(await sent()).toHaveLength(1);
+  expect(memory.notes().length).toBeGreaterThan(60);
+});
+
+test('a memory that was of use five times is pinned, also in its note', async () => {
+  const memory = await openDreaming();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('tea', 'Likes tea', { category: 'preference' }));
+  const recall = () => bumpRecall(memory.db, 'tea', Date.now());
+  for (let count = 1; count <= 4; count++) recall();
+  expect((await dreamFullRun()).deep.governance.promoted).toBe(0);
+  recall();
+  expect((await dreamFullRun()).deep.governance.promoted).toBe(1);
+  expect(memory.entry('tea')).toMatchObject({ state: 'pinned', layer: 'pinned', score: 0.6 });
+  expect(memory.notes().map(memory.read)).toContainEqual(expect.stringContaining('state: pinned\nscore: 0.6\n'));
 });
 
 test('a category that the model leaves out is asked for once, also when another vault was open in between', async () => {

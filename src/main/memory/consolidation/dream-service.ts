@@ -7,13 +7,12 @@ import { log } from '../../logging/logger';
 import { askOnce } from '../../model/ask-once';
 import { chooseChatModel } from '../../model/choose-model';
 import { resolveDreamChatModel } from '../../model/model-access';
-import { upsertMemoryEntry } from '../memories';
+import { refreshNotes, upsertMemoryEntry } from '../memories';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from '../memory-settings';
 import { getMemoryFsContext } from '../notes/memory-notes';
 import {
   getMemoryDb,
   getMemoryEntriesByIds,
-  getMemorySummaries,
   readMark,
   upsertMemorySummary,
   writeMark,
@@ -23,9 +22,10 @@ import {
 import { computeContentHash, estimateTokenCount, groupByCategory } from '../store/memory-entry-utils';
 import { memoryThread } from '../store/memory-thread';
 import { buildSaveMemoryEntry } from '../store/save-memory-entry';
+import { whenUnlocked } from '../store/when-unlocked';
+import { clearExtractTurns, hasExtractTurns, takeExtractTurns } from './extract-buffer';
 import { buildExtractPrompt, type ExtractTurn, parseExtractEntries, parseJsonArray } from './extract-service';
 import type { GovernanceReport } from './memory-governance';
-import { isWithdrawn } from './withdrawn-texts';
 
 /**
  * Consolidation, called "dream" throughout: extracts memories from recent conversations, summarises each category, and
@@ -44,10 +44,14 @@ export interface RemSummary {
   entryIds: string[];
 }
 
-const BUFFER_MAX = 200;
 const THRESHOLD_NEW_ENTRIES = 20;
 /** Share of the model's context window that a prompt may fill. */
 const PROMPT_SHARE = 0.5;
+/**
+ * Limit for the contents of each prompt of an automatic run, which starts after every pause. Its two prompts, with their
+ * rules, stay below 16,000 tokens together.
+ */
+const MAX_TRIGGERED_TOKENS = 7500;
 /** Limit of `setTimeout`: longer timers fire immediately. */
 const MAX_TIMER_MS = 2 ** 31 - 1;
 /** Errors of a model that could not be reached, as opposed to one that refused. */
@@ -61,17 +65,11 @@ const NOTHING_GOVERNED: GovernanceReport = { archived: 0, promoted: 0, conflicts
 
 const logger = log.scope('memory');
 
-let buffer: ExtractTurn[] = [];
 let newEntries = 0;
 let idleTimer: NodeJS.Timeout | undefined;
 let cronJob: Cron | undefined;
 let run: Promise<DreamRunResult> | undefined;
 let stopping = new AbortController();
-
-/** Buffers messages for the next extraction. */
-export function pushExtractTurns(turns: readonly ExtractTurn[]): void {
-  buffer = [...buffer, ...turns].slice(-BUFFER_MAX);
-}
 
 export const isDreamRunning = (): boolean => run !== undefined;
 
@@ -90,7 +88,7 @@ export async function dreamFullRun({ isTriggered = false } = {}): Promise<DreamR
   }
   const now = Date.now();
   run = (async () => ({
-    extract: await dreamExtractFromBatch(),
+    extract: await dreamExtractFromBatch(isTriggered),
     rem: await dreamRemRun(now, isTriggered),
     deep: await dreamDeepRun(now),
   }))();
@@ -101,31 +99,34 @@ export async function dreamFullRun({ isTriggered = false } = {}): Promise<DreamR
   }
 }
 
-export async function dreamExtractFromBatch(): Promise<DreamRunResult['extract']> {
+export async function dreamExtractFromBatch(isTriggered = false): Promise<DreamRunResult['extract']> {
   const skipped = { extracted: 0, skipped: true };
   const config = getMemorySystemConfig();
   const { enabled, maxEntriesPerRun } = config.dream.extract;
   const db = getMemoryDb();
-  if (!config.enabled || !enabled || !db || buffer.length === 0 || maxEntriesPerRun <= 0) return skipped;
+  if (!config.enabled || !enabled || !db || !hasExtractTurns() || maxEntriesPerRun <= 0) return skipped;
   const model = resolveDreamChatModel();
   if (!model) {
     logger.debug('dream-extract skipped: no chat model');
     return skipped;
   }
-  const turns = buffer;
-  buffer = []; // messages that arrive during the call are kept for the next run
+  const { turns, isWithdrawn, end } = takeExtractTurns();
+  const { kept, left } = newestTurns(turns, promptTokens(model, isTriggered));
   let answer: string;
   try {
     answer = await ask(
       '你是记忆抽取助手，严格按要求输出 JSON 数组。',
-      buildExtractPrompt(newestTurns(turns, model.contextWindow * PROMPT_SHARE)),
+      buildExtractPrompt(kept),
     );
   } catch (error) {
     logger.warn('dream-extract LLM 调用失败', error);
-    if (NOT_ASKED.test(messageOf(error))) buffer = [...turns, ...buffer].slice(-BUFFER_MAX);
+    end(NOT_ASKED.test(messageOf(error)) ? turns : left);
     return { ...skipped, ...causeOf(error) };
   }
-  if (getMemoryDb() !== db) return skipped; // the vault was closed meanwhile
+  if (getMemoryDb() !== db) {
+    end([]); // the vault was closed meanwhile
+    return skipped;
+  }
 
   const now = Date.now();
   let extracted = 0;
@@ -140,6 +141,7 @@ export async function dreamExtractFromBatch(): Promise<DreamRunResult['extract']
       logger.debug('dream-extract upsert failed', error);
     }
   }
+  end(left);
   if (extracted > 0) logger.info(`dream-extract: extracted ${extracted} entries from batch`);
   return { extracted, skipped: false };
 }
@@ -148,8 +150,11 @@ export async function dreamExtractFromBatch(): Promise<DreamRunResult['extract']
 const causeOf = (error: unknown): { error?: string } =>
   stopping.signal.aborted ? {} : { error: messageOf(error) };
 
-/** Drops the oldest messages that do not fit into the prompt. */
-function newestTurns(turns: readonly ExtractTurn[], tokens: number): ExtractTurn[] {
+const promptTokens = ({ contextWindow }: { contextWindow: number }, isTriggered: boolean): number =>
+  Math.min(contextWindow * PROMPT_SHARE, isTriggered ? MAX_TRIGGERED_TOKENS : Infinity);
+
+/** The newest messages that fit into the prompt. The older ones are left for the next run. */
+function newestTurns(turns: readonly ExtractTurn[], tokens: number) {
   const kept: ExtractTurn[] = [];
   let left = tokens;
   for (const turn of turns.toReversed()) {
@@ -159,10 +164,10 @@ function newestTurns(turns: readonly ExtractTurn[], tokens: number): ExtractTurn
     kept.unshift(size > left ? { ...turn, content: startOf(turn.content, Math.floor(left / 2)) } : turn);
     left -= size;
   }
-  return kept;
+  return { kept, left: turns.slice(0, turns.length - kept.length) };
 }
 
-export async function dreamRemRun(now: number, leavesOutKnown = false): Promise<DreamRunResult['rem']> {
+export async function dreamRemRun(now: number, isTriggered = false): Promise<DreamRunResult['rem']> {
   const skipped = { summaries: 0, skipped: true };
   const config = getMemorySystemConfig();
   const db = getMemoryDb();
@@ -172,11 +177,10 @@ export async function dreamRemRun(now: number, leavesOutKnown = false): Promise<
     logger.debug('dream-rem skipped: no chat model configured');
     return skipped;
   }
-  const entries = await memoryThread(db)('listNewest', model.contextWindow * PROMPT_SHARE);
-  const byCategory = groupByCategory(entries);
-  if (leavesOutKnown) dropSummarised(db, byCategory);
+  const tokens = promptTokens(model, isTriggered);
+  const byCategory = groupByCategory(await memoryThread(db)('listToSummarise', tokens, isTriggered));
   const prompt = buildRemPrompt(byCategory);
-  const isAnswered = leavesOutKnown && computeContentHash(prompt) === readMark(db, ANSWERED_PROMPT);
+  const isAnswered = isTriggered && computeContentHash(prompt) === readMark(db, ANSWERED_PROMPT);
   if (byCategory.size === 0 || isAnswered) return skipped;
 
   let answer: string;
@@ -187,13 +191,15 @@ export async function dreamRemRun(now: number, leavesOutKnown = false): Promise<
     return { ...skipped, ...causeOf(error) };
   }
   if (getMemoryDb() !== db) return skipped;
-  writeMark(db, ANSWERED_PROMPT, computeContentHash(prompt));
+  await whenUnlocked(() => writeMark(db, ANSWERED_PROMPT, computeContentHash(prompt)));
   const summaries = parseRemSummaries(answer, byCategory).filter(({ category }) =>
     isUpToDate(db, byCategory.get(category)),
   );
   for (const { category, summary, entryIds } of summaries) {
     const tokenCount = estimateTokenCount(summary);
-    upsertMemorySummary(db, { category, summary, entryIds, tokenCount, updatedAt: now });
+    await whenUnlocked(() =>
+      upsertMemorySummary(db, { category, summary, entryIds, tokenCount, updatedAt: now }),
+    );
   }
   logger.info(`dream-rem: upserted ${summaries.length} category summaries`);
   return { summaries: summaries.length, skipped: false };
@@ -209,16 +215,6 @@ function isUpToDate(db: MemoryDb, entries: readonly RemEntry[] = []): boolean {
   const isUnchanged = ({ id, content }: RemEntry) =>
     stored.get(id)?.enabled === true && stored.get(id)?.content === content;
   return entries.length > 0 && entries.every(isUnchanged);
-}
-
-/** Editing a memory deletes its summary, so a summary of exactly these memories is still up to date. */
-function dropSummarised(db: MemoryDb, byCategory: Map<string, RemEntry[]>): void {
-  for (const { category, entryIds } of getMemorySummaries(db)) {
-    const entries = byCategory.get(category) ?? [];
-    const known = new Set(entryIds);
-    if (entries.length === known.size && entries.every(({ id }) => known.has(id)))
-      byCategory.delete(category);
-  }
 }
 
 export function buildRemPrompt(byCategory: ReadonlyMap<string, readonly RemEntry[]>): string {
@@ -255,7 +251,8 @@ export async function dreamDeepRun(now: number): Promise<DreamRunResult['deep']>
   if (!config.enabled || !config.dream.deep.enabled || !db) {
     return { governance: NOTHING_GOVERNED, aggregates: false };
   }
-  const governance = await memoryThread(db)('govern', config, now);
+  const { governance, changed } = await memoryThread(db)('govern', config, now);
+  await refreshNotes(db, changed);
   const aggregates = await writeAggregates(db);
   const { archived, promoted, conflictsMarked } = governance;
   logger.info(
@@ -336,5 +333,5 @@ export async function stopDreaming(): Promise<void> {
   stopping.abort();
   await run?.catch(() => {});
   stopping = new AbortController();
-  buffer = [];
+  clearExtractTurns();
 }

@@ -35,8 +35,10 @@ export function findNotes(db: MemoryDb, folder: string, isNewStore: boolean): Fo
     if (!own || (!row && !isNewStore && wasMemoryDeleted(db, id))) continue;
     found.paths.push([id, [own, ...copies].map(({ path }) => path)]);
     const isNewer = !row || (!isNewStore && isNoteNewer(own.entry, row));
-    const rewritten = copies.filter(({ entry }) => isRewritten(entry, row ?? own.entry));
-    found.edited.push(...[...(isNewer ? [own] : []), ...rewritten].map(({ path }) => path));
+    const changed = copies.filter(
+      ({ entry }) => isRewritten(entry, row ?? own.entry) || (row && !isNewStore && isNoteNewer(entry, row)),
+    );
+    found.edited.push(...[...(isNewer ? [own] : []), ...changed].map(({ path }) => path));
   }
   return found;
 }

@@ -145,6 +145,23 @@ export function isOwnNote(id: string, path: string): boolean {
   return notesOf(id)[0] === path;
 }
 
+/** Makes a copy the memory's own note, which is written and deleted with it. */
+export function makeOwnNote(id: string, path: string): void {
+  rememberNotes(id, [path, ...notesOf(id)]);
+}
+
+/** Returns a function that writes a memory's own note again after its deletion, with all that a person has added to it. */
+export function keepNote(id: string): () => void {
+  const [path] = notesOf(id);
+  const text = path && readText(path);
+  return () => {
+    if (!path || !text || existsSync(path)) return;
+    makeFolder(dirname(path));
+    writeFileAtomicSync(path, text);
+    rememberNotes(id, [path]);
+  };
+}
+
 /** Makes a copy of a note the note of another memory. The rest of it stays as the person has written it. */
 export function changeNoteId(path: string, id: string): void {
   const text = readText(path) ?? '';

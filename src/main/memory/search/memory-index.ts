@@ -10,7 +10,7 @@ import { memoryThread } from '../store/memory-thread';
 import {
   EmbeddingRefused,
   embedText,
-  probeAndCacheDims,
+  measureDims,
   resolveEmbeddingProvider,
 } from './embedding-service';
 
@@ -65,8 +65,13 @@ export function rebuildIndex(): Promise<IndexReport> {
     const db = getMemoryDb();
     const model = getActiveModel();
     if (!db || !model) return { total: 0, embedded: 0 };
-    await prepareIndex(db, model.id);
     const entries = await memoryThread(db)('listEntryIds');
+    try {
+      await adoptMeasured(db, model.id);
+    } catch (error) {
+      logger.warn('The index stays as it is, because the model does not answer:', error);
+      return { total: entries.length, embedded: 0 };
+    }
     return reindexAll(db, entries, model.id);
   }).finally(() => (rebuild = undefined));
   return rebuild;
@@ -106,19 +111,23 @@ async function bringUpToDate(): Promise<void> {
 
 /** Adapts the vector table to the model. Returns whether it was rebuilt. */
 async function prepareIndex(db: MemoryDb, modelId: string): Promise<boolean> {
-  const ask = memoryThread(db);
-  const { dims: ownDims, model } = resolveEmbeddingProvider(modelId);
+  const { dims, model } = resolveEmbeddingProvider(modelId);
   try {
-    // A measured dimension wins over the table of known models, because some endpoints shorten the vectors.
-    const isMeasured = ownDims !== null && ownDims === (await ask('readDims'));
-    const dims = isMeasured ? ownDims : await probeAndCacheDims(modelId, stopping.signal);
-    const wasRebuilt = await ask('prepareIndex', dims, model);
-    logger.info(`memory.db ready (dims=${dims})`);
-    return wasRebuilt;
+    const ask = memoryThread(db);
+    const isKnown = dims !== null && dims === (await ask('readDims'));
+    return isKnown ? await ask('prepareIndex', dims, model) : await adoptMeasured(db, modelId);
   } catch (error) {
     isBehind = true;
     throw error;
   }
+}
+
+/** Measures the length of the vectors before any is deleted, because the configured one may be wrong. */
+async function adoptMeasured(db: MemoryDb, modelId: string): Promise<boolean> {
+  const dims = await measureDims(modelId, stopping.signal);
+  const wasRebuilt = await memoryThread(db)('prepareIndex', dims, resolveEmbeddingProvider(modelId).model);
+  logger.info(`memory.db ready (dims=${dims})`);
+  return wasRebuilt;
 }
 
 async function embedEach(
@@ -162,11 +171,25 @@ export async function indexEntry(db: MemoryDb, entry: MemoryEntry, modelId: stri
 }
 
 /** Embeds a search query. After an outage it also waits briefly for the memories that were saved during it. */
-export async function embedQuery(query: string, modelId: string, signal?: AbortSignal): Promise<number[]> {
+export async function embedQuery(query: string, modelId: string): Promise<number[]> {
   const wasBehind = isBehind;
-  const signals = [stopping.signal, ...(signal ? [signal] : [])];
-  const vector = await noticeFailures(() => embedText(query, modelId, AbortSignal.any(signals)));
+  const vector = await noticeFailures(() => embedToFit(query, modelId));
   if (wasBehind) await Promise.race([updateIndex(), sleep(CATCH_UP_MS, undefined, { ref: false })]);
+  return vector;
+}
+
+/**
+ * Embeds a text, and adapts the index to vectors of another length: a length typed in the settings may be wrong, and some
+ * providers shorten their vectors.
+ */
+async function embedToFit(text: string, modelId: string): Promise<number[]> {
+  const db = getMemoryDb();
+  const vector = await embedText(text, modelId, stopping.signal);
+  if (!db || vector.length === (await memoryThread(db)('readDims'))) return vector;
+  const dims = await measureDims(modelId, stopping.signal);
+  if (vector.length !== dims) throw new EmbeddingRefused(`The vector has ${vector.length} numbers, not ${dims}`);
+  await memoryThread(db)('prepareIndex', dims, resolveEmbeddingProvider(modelId).model);
+  void updateIndex();
   return vector;
 }
 
@@ -174,7 +197,7 @@ const isSearchable = ({ enabled, content }: MemoryEntry): boolean => enabled && 
 
 async function embedAndStore(db: MemoryDb, { id, content }: MemoryEntry, modelId: string): Promise<boolean> {
   const { model } = resolveEmbeddingProvider(modelId);
-  const vector = await embedText(content, modelId, stopping.signal);
+  const vector = await embedToFit(content, modelId);
   return memoryThread(db)('indexEntry', id, content, Float32Array.from(vector), model);
 }
 

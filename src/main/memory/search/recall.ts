@@ -14,7 +14,10 @@ import type { Embedding, SearchOptions } from './search-store';
 
 const logger = log.scope('memory');
 
-/** Searches by vector and full text. Increments the recall counters of the results. */
+/**
+ * Searches by vector and full text. Increments the recall counters of the results. An abort does not stop the request for
+ * the embedding: a local server that is just loading its model would never finish.
+ */
 export async function hybridSearch(
   db: MemoryDb,
   query: string,
@@ -23,7 +26,7 @@ export async function hybridSearch(
   signal?: AbortSignal,
 ): Promise<HybridHit[]> {
   if (!query.trim()) return [];
-  const embedding = embeddingModelId ? await embed(query, embeddingModelId, signal) : undefined;
+  const embedding = embeddingModelId ? await embed(query, embeddingModelId) : undefined;
   signal?.throwIfAborted();
   const { hits, problems, isOutdated } = await runSearch(db, { query, embedding, options });
   for (const problem of problems) logger.warn(problem);
@@ -31,10 +34,10 @@ export async function hybridSearch(
   return hits;
 }
 
-async function embed(query: string, modelId: string, signal?: AbortSignal): Promise<Embedding | undefined> {
+async function embed(query: string, modelId: string): Promise<Embedding | undefined> {
   try {
     const { model } = resolveEmbeddingProvider(modelId);
-    return { model, vector: Float32Array.from(await embedQuery(query, modelId, signal)) };
+    return { model, vector: Float32Array.from(await embedQuery(query, modelId)) };
   } catch (error) {
     logger.warn('vec 检索失败，降级仅 fts', error);
     return undefined;

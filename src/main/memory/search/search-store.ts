@@ -68,10 +68,26 @@ export function searchStore(
   const lastRecalls = new Map(
     [...entries].map(([id, { last_recalled_at }]) => [id, { lastRecalledAt: last_recalled_at }]),
   );
-  const hits = fuseAndRank(vectors.filter(isShown), texts.filter(isShown), lastRecalls, options);
+  const everyHit = { ...options, minScore: -Infinity, maxResults: Infinity };
+  const hits = selectHits(
+    fuseAndRank(vectors.filter(isShown), texts.filter(isShown), lastRecalls, everyHit),
+    options,
+  );
   attempt('The recall counters could not be written', () => {
     db.transaction(() => hits.forEach(({ entryId }) => bumpRecall(db, entryId, options.now))).immediate();
     return [];
   });
   return { hits, problems, isOutdated };
+}
+
+/**
+ * Selects by the score before its decay, which only orders the hits: a memory that was of use a month ago must still be
+ * found by its own words.
+ */
+function selectHits(hits: readonly HybridHit[], { minScore, maxResults }: FuseOpts): HybridHit[] {
+  const best = hits
+    .filter(({ rawScore }) => rawScore >= minScore)
+    .toSorted((a, b) => b.rawScore - a.rawScore)
+    .slice(0, maxResults);
+  return hits.filter((hit) => best.includes(hit));
 }

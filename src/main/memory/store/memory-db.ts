@@ -130,13 +130,18 @@ export const memoryPathOf = (vaultPath: string): string => join(vaultPath, '.mar
 
 /**
  * Opens the memory database of a vault and closes any other. Rebuilds the vector table when the dimension has changed,
- * also in a database that is already open. Null means an unknown dimension.
+ * also in a database that is already open. Null means an unknown dimension. The main process opens it without a busy
+ * timeout, which would block the windows.
  */
-export function ensureMemoryDb(vaultPath: string, targetDims: number | null): MemoryDb {
+export function ensureMemoryDb(
+  vaultPath: string,
+  targetDims: number | null,
+  { busyTimeoutMs = BUSY_TIMEOUT_MS } = {},
+): MemoryDb {
   if (open?.vaultPath !== vaultPath) {
     closeMemoryDb();
     const path = memoryPathOf(vaultPath);
-    const db = openStore(path, vaultPath);
+    const db = openStore(path, vaultPath, busyTimeoutMs);
     open = { db, vaultPath, file: fileIdentity(path), wasRebuilt: false };
   }
   const store = open;
@@ -190,11 +195,11 @@ export function consumeMemoryRebuildFlag(): boolean {
   return wasRebuilt;
 }
 
-function openStore(path: string, vaultPath: string): MemoryDb {
+function openStore(path: string, vaultPath: string, timeout = BUSY_TIMEOUT_MS): MemoryDb {
   const Sqlite: typeof Database = require('better-sqlite3');
   const { load }: typeof SqliteVec = require('sqlite-vec');
   makeFolder(dirname(path), vaultPath);
-  const db = new Sqlite(path, { timeout: BUSY_TIMEOUT_MS });
+  const db = new Sqlite(path, { timeout });
   try {
     load(db);
     db.pragma('journal_mode = WAL');
@@ -350,9 +355,13 @@ export function findEntryByContentHash(db: MemoryDb, hash: string): MemoryEntry 
   return row ? rowToEntry(row) : null;
 }
 
+/** A memory that is recalled often gains importance. Starting at 0.5, the fifth recall reaches the score for pinning. */
+export const RECALL_GAIN = 0.02;
+
 export function bumpRecall(db: MemoryDb, id: string, now: number): void {
   db.prepare(
-    'UPDATE memory_entries SET recall_count = recall_count + 1, last_recalled_at = ? WHERE id = ?',
+    `UPDATE memory_entries SET recall_count = recall_count + 1, last_recalled_at = ?,
+       score = max(score, min(1, round(score + ${RECALL_GAIN}, 4))) WHERE id = ?`,
   ).run(now, id);
 }
 

@@ -16,6 +16,7 @@ import {
   ensureMemoryDb,
   getMemoryEntriesByIds,
   getMemoryEntry,
+  getMemorySummaries,
   listMemoryEntries,
   listShownEntries,
   isIndexedBy,
@@ -24,6 +25,7 @@ import {
   type MemoryDb,
   type RemEntry,
 } from './memory-db';
+import { groupByCategory } from './memory-entry-utils';
 import { entryToMemoryItem, isItemNewer } from './memory-item';
 import { createVectorTables, ftsUpsert, insertVector } from './vector-store';
 
@@ -53,14 +55,18 @@ const tasks = {
   listEntryIds: (): Pick<MemoryEntry, 'id'>[] =>
     db.prepare<[], Pick<MemoryEntry, 'id'>>('SELECT id FROM memory_entries ORDER BY updated_at DESC').all(),
 
-  /** The newest memories that fit into a prompt of this size. */
-  listNewest(tokens: number): RemEntry[] {
-    const rows = db.prepare<[], RemEntry>(
-      `SELECT id, category, content FROM memory_entries
-       WHERE enabled = 1 AND state <> 'archived' ORDER BY updated_at DESC`,
-    );
+  /** The newest memories that fit into a prompt of this size; with `isOnlyNew`, of categories without a current summary. */
+  listToSummarise(tokens: number, isOnlyNew: boolean): RemEntry[] {
+    const rows = db
+      .prepare<[], RemEntry>(
+        `SELECT id, category, content FROM memory_entries
+         WHERE enabled = 1 AND state <> 'archived' ORDER BY updated_at DESC`,
+      )
+      .all();
+    const known = isOnlyNew ? findSummarised(db, groupByCategory(rows)) : [];
     let left = tokens;
-    return rows.all().filter(({ content }) => {
+    return rows.filter(({ category, content }) => {
+      if (known.includes(category)) return false;
       const size = estimateTokens(content) + NUMBER_TOKENS;
       if (size > left) return false;
       left -= size;
@@ -127,7 +133,17 @@ const tasks = {
     writeAggregateFiles(vaultPath, memoryDirName, aggregate(listMemoryEntries(db)), onlyPresent);
   },
 
-  govern: (config: MemorySystemConfig, now: number): GovernanceReport => runGovernance(db, config, now),
+  /** Also returns the ids of the memories that have a new state. */
+  govern(config: MemorySystemConfig, now: number): { governance: GovernanceReport; changed: string[] } {
+    const governance = runGovernance(db, config, now);
+    const changed = db
+      .prepare<[number], string>(
+        "SELECT id FROM memory_entries WHERE updated_at = ? AND state IN ('pinned', 'stale')",
+      )
+      .pluck()
+      .all(now);
+    return { governance, changed };
+  },
 
   /** Checkpoint: moves the write-ahead log into the database file. */
   tidyUp(): void {
@@ -139,6 +155,18 @@ const tasks = {
     parentPort?.close();
   },
 };
+
+/**
+ * Categories whose summary is current: it covers their newest memories. Those that were left out for want of room are
+ * older, and a change of a memory deletes the summary.
+ */
+const findSummarised = (db: MemoryDb, byCategory: ReadonlyMap<string, RemEntry[]>): string[] =>
+  getMemorySummaries(db)
+    .filter(({ category, entryIds }) => {
+      const newest = byCategory.get(category)?.slice(0, entryIds.length) ?? [];
+      return newest.length > 0 && newest.every(({ id }) => entryIds.includes(id));
+    })
+    .map(({ category }) => category);
 
 /** Drops and creates the tables, which is much faster than deleting their rows. */
 function emptyIndex(): void {

@@ -33,7 +33,7 @@ export function ConversationLogCard({
         <div className="min-w-0 flex-1">
           <h3 className="truncate text-sm font-semibold">{title || text.untitledConversation}</h3>
           <p className="flex flex-wrap gap-x-3 text-xs text-faint tabular-nums">
-            <span>{`${messageCount} ${text.messages}`}</span>
+            <span>{text.messages(messageCount)}</span>
             <time>{new Date(updatedAt).toLocaleString(text.locale)}</time>
           </p>
         </div>

@@ -62,7 +62,7 @@ export const MemoryCard = memo(function MemoryCard(props: MemoryCardProps) {
                   {text.dreamLabel}
                 </Badge>
               )}
-              {recallCount > 0 && <span>{`${text.recallTimes} ${recallCount} ${text.times}`}</span>}
+              {recallCount > 0 && <span>{text.recalled(recallCount)}</span>}
               {updatedAt > 0 && <time>{new Date(updatedAt).toLocaleDateString(text.locale)}</time>}
             </div>
             <CardButton label={text.editTitle} onClick={() => actions.edit(memory)}>

@@ -10,8 +10,7 @@ const en = {
   deleteTitle: 'Delete',
   disable: 'Disable',
   enable: 'Enable',
-  recallTimes: 'recalled',
-  times: 'times',
+  recalled: (count: number) => (count === 1 ? 'recalled once' : `recalled ${count} times`),
   fromConversation: 'From',
 
   systemOn: 'Vector Memory: Active',
@@ -45,7 +44,7 @@ const en = {
   untitledConversation: 'Untitled',
   dreamExtracted: 'Extracted',
   noConversations: 'No conversations yet',
-  messages: 'messages',
+  messages: (count: number) => (count === 1 ? '1 message' : `${count} messages`),
 
   dreamPanel: 'Dream',
   dreamPanelHint: 'REM consolidation + Deep governance (forget/promote/conflict) + aggregate rebuild',
@@ -61,6 +60,8 @@ const en = {
 
   category: 'Category',
   isGone: 'This memory does not exist any more.',
+  deleted: 'Memory deleted',
+  undo: 'Undo',
   locale: 'en-US',
 };
 
@@ -78,8 +79,7 @@ const zh: MemoryTexts = {
   deleteTitle: '删除',
   disable: '禁用',
   enable: '启用',
-  recallTimes: '召回',
-  times: '次',
+  recalled: (count) => `召回 ${count} 次`,
   fromConversation: '来自',
 
   systemOn: '向量记忆：已启用',
@@ -113,7 +113,7 @@ const zh: MemoryTexts = {
   untitledConversation: '未命名对话',
   dreamExtracted: '提取记忆',
   noConversations: '暂无对话',
-  messages: '条消息',
+  messages: (count) => `${count} 条消息`,
 
   dreamPanel: 'Dream',
   dreamPanelHint: 'REM 整合 + Deep 治理（遗忘/晋升/冲突）+ 聚合层重生',
@@ -127,8 +127,10 @@ const zh: MemoryTexts = {
   dreamAggregates: '聚合层已重生',
   dreamSkipped: '跳过（已在运行或未配置）',
 
-  category: '类别',
+  category: '分类',
   isGone: '这条记忆已不存在。',
+  deleted: '记忆已删除',
+  undo: '撤销',
   locale: 'zh-CN',
 };
 

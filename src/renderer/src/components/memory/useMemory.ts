@@ -4,6 +4,7 @@ import type { MemoryItem } from '../../../../shared/types/memory';
 import { numberOr, textOr } from '../../../../shared/values';
 import { getLanguage } from '../../lib/language';
 import { MEMORY_TEXT } from './memory-texts';
+import { offerUndo } from './offer-undo';
 
 const NONE: MemoryItem[] = [];
 
@@ -47,7 +48,11 @@ export function useMemory() {
         return change(id, window.api.memoryCreate(item));
       },
       update: (id: string, content: string) => change(id, window.api.memoryUpdate(id, { content })),
-      remove: (id: string) => window.api.memoryDelete(id).then(() => show(id, [])),
+      remove: async (memory: MemoryItem) => {
+        await window.api.memoryDelete(memory.id);
+        offerUndo(memory, reload);
+        await show(memory.id, []);
+      },
       toggle: (id: string) => change(id, window.api.memoryToggle(id)),
     };
   }, [reload]);

@@ -30,7 +30,7 @@ export function useMemoryActions(
         return true;
       },
       cancel: close,
-      remove: ({ id }) => remove(id).catch(reportUnsaved),
+      remove: (memory) => remove(memory).catch(reportUnsaved),
       toggle: ({ id }) => toggle(id).catch(reportUnsaved),
       openConversation,
     };

@@ -12,6 +12,7 @@ vi.mock('sonner', () => ({ toast: toasts }));
 
 const words: ModelConfig = { ...playedModel('words', 'p'), kind: 'embedding', embeddingDims: 256 };
 const twin: ModelConfig = { ...playedModel('twin', 'p'), kind: 'embedding' };
+const disabled = { id: 'a', content: 'Likes tea', category: '', source: 'user', createdAt: 0, updatedAt: 0, enabled: false };
 /** With a value that the panel does not show. */
 const config: MemorySystemConfig = {
   ...DEFAULT_MEMORY_SYSTEM_CONFIG,
@@ -87,13 +88,14 @@ test('failures of the maintenance and of saving are told, not counted as done', 
   bridge.play({
     memoryMigrateFromJson: async () => ({ migrated: 0, error: 'The store is damaged' }),
     memoryReindex: async () => ({ total: 3, embedded: 2 }),
+    memoryList: async () => [disabled],
     memorySetConfig: () => Promise.reject(new Error('The disk is full')),
   });
   await open([words]);
   await press('Migrate from JSON');
   expect(screen.getByText('The store is damaged')).toBeTruthy();
   await press('Rebuild Index');
-  expect(screen.getByText('Reindexed 2/3')).toBeTruthy();
+  expect(screen.getByText('Reindexed 2/3 (1 is disabled)')).toBeTruthy();
   await act(async () => void fireEvent.click(toggle('Enable Vector Memory')));
   expect(screen.getByText('Save failed: The disk is full')).toBeTruthy();
   expect(toggle('Enable Vector Memory').getAttribute('aria-checked')).toBe('true');

@@ -90,7 +90,8 @@ export function VectorMemoryPanel({ language, models }: VectorMemoryPanelProps) 
             onResult={setMessage}
             run={async () => {
               const { embedded, total } = await window.api.memoryReindex();
-              return `${text.reindexDone}${embedded}/${total}`;
+              const disabled = embedded < total ? await countDisabled() : 0;
+              return `${text.reindexDone}${embedded}/${total}${disabled > 0 ? text.areDisabled(disabled) : ''}`;
             }}
           />
         </div>
@@ -103,6 +104,10 @@ export function VectorMemoryPanel({ language, models }: VectorMemoryPanelProps) 
     </>
   );
 }
+
+/** Disabled memories are not indexed. */
+const countDisabled = async (): Promise<number> =>
+  (await window.api.memoryList()).filter(({ enabled }) => !enabled).length;
 
 interface CountFieldProps {
   value: number;

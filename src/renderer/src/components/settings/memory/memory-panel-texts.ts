@@ -16,7 +16,7 @@ const en = {
   dreamDesc: 'Extract memories from conversations and consolidate them (Extract → REM → Deep).',
   dreamExtract: 'Auto-Extract (Dream Extract)',
   dreamExtractHint:
-    'With REM (when idle) or Deep (nightly) switched on, the default chat model extracts durable facts/preferences from recent turns.',
+    'Picks out lasting facts and preferences from recent conversations. It runs together with REM (when idle) or Deep (at night): switch on one of them below.',
   dreamExtractMax: 'Max Entries Per Run',
   dreamExtractMaxHint: 'Cap on entries written per Dream cycle to control cost.',
   dreamRem: 'REM (consolidate)',
@@ -31,6 +31,7 @@ const en = {
   reindex: 'Rebuild Index',
   reindexing: 'Rebuilding…',
   reindexDone: 'Reindexed ',
+  areDisabled: (count: number) => (count === 1 ? ' (1 is disabled)' : ` (${count} are disabled)`),
   loading: 'Loading…',
   saveFailed: 'Save failed: ',
 };
@@ -52,7 +53,8 @@ const zh: typeof en = {
   dreamTitle: 'Auto-Dream',
   dreamDesc: '从对话抽取并固化记忆（Extract → REM → Deep 三阶段）。',
   dreamExtract: '自动抽取（Dream Extract）',
-  dreamExtractHint: '开启 REM（空闲时）或 Deep（每晚）后，由默认对话模型从近期对话抽取值得记的事实/偏好。',
+  dreamExtractHint: 
+    '从近期对话中挑出值得长期记住的事实和偏好。它随 REM（空闲时）或 Deep（每晚）一起运行，请在下方至少开启一项。',
   dreamExtractMax: '每次最多抽取',
   dreamExtractMaxHint: '限制每次 Dream 周期写入的条目数，控制成本、防刷屏。',
   dreamRem: 'REM（整合摘要）',
@@ -67,6 +69,7 @@ const zh: typeof en = {
   reindex: '重建索引',
   reindexing: '重建中…',
   reindexDone: '已重建 ',
+  areDisabled: (count: number) => `（${count} 条已禁用）`,
   loading: '加载中…',
   saveFailed: '保存失败：',
 };
