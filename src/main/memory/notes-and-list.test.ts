@@ -108,7 +108,8 @@ test('a deletion that is taken back brings the memory whole, with the newest tex
   const memory = await openMemory();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea', { metadata: { from: 'Ada' } }));
   const [item] = await ask(CHANNELS.MEMORY_LIST);
-  memory.db.exec(`UPDATE memory_entries SET state = 'pinned', layer = 'pinned', recall_count = 7, score = 0.64,
+  memory.db
+    .exec(`UPDATE memory_entries SET state = 'pinned', layer = 'pinned', recall_count = 7, score = 0.64,
     updated_at = 2000`);
   edit(join(memory.folder, 'general', nameOf('Likes tea')), (text) =>
     text.replace('enabled: true', 'enabled: true\ntags: drinks').replace('Likes tea', 'Likes rum'),
@@ -118,30 +119,35 @@ test('a deletion that is taken back brings the memory whole, with the newest tex
   expect(await ask(CHANNELS.MEMORY_CREATE, item!)).toMatchObject({ id: 'a', content: 'Likes rum' });
   const whole = { content: 'Likes rum', state: 'pinned', layer: 'pinned', recall_count: 7, score: 0.64 };
   expect(memory.entry('a')).toMatchObject({ ...whole, metadata: { from: 'Ada' } });
-  expect(memory.notes().map(memory.read)).toEqual([expect.stringContaining('tags: drinks\n---\n\nLikes rum')]);
+  expect(memory.notes().map(memory.read)).toEqual([
+    expect.stringContaining('tags: drinks\n---\n\nLikes rum'),
+  ]);
   await memory.reopen();
   expect(await list()).toEqual([['a', 'Likes rum', true]]);
 });
 
-test.each(['open', 'closed'])('with the program %s, a change by a second computer is read in', async (state) => {
-  const memory = await openMemory();
-  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
-  const note = memory.read(`general/${nameOf('Likes tea')}`);
-  /** The sync service brings the new note first, and removes the old one later. */
-  const sync = () =>
-    writeFileSync(
-      join(memory.folder, 'general', nameOf('Likes rum')),
-      note
-        .replaceAll('Likes tea', 'Likes rum')
-        .replace(/content_hash: .*/, `content_hash: ${computeContentHash('Likes rum')}`)
-        .replace(/updated_at: .*/, 'updated_at: 2020-01-01T00:00:00.000Z'),
-    );
-  if (state === 'open') sync();
-  else await memory.reopen(sync);
-  await expect.poll(list).toEqual([['a', 'Likes rum', true]]);
-  await ask(CHANNELS.MEMORY_DELETE, 'a');
-  expect(memory.notes()).toEqual([]);
-});
+test.each(['open', 'closed'])(
+  'with the program %s, a change by a second computer is read in',
+  async (state) => {
+    const memory = await openMemory();
+    await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+    const note = memory.read(`general/${nameOf('Likes tea')}`);
+    /** The sync service brings the new note first, and removes the old one later. */
+    const sync = () =>
+      writeFileSync(
+        join(memory.folder, 'general', nameOf('Likes rum')),
+        note
+          .replaceAll('Likes tea', 'Likes rum')
+          .replace(/content_hash: .*/, `content_hash: ${computeContentHash('Likes rum')}`)
+          .replace(/updated_at: .*/, 'updated_at: 2020-01-01T00:00:00.000Z'),
+      );
+    if (state === 'open') sync();
+    else await memory.reopen(sync);
+    await expect.poll(list).toEqual([['a', 'Likes rum', true]]);
+    await ask(CHANNELS.MEMORY_DELETE, 'a');
+    expect(memory.notes()).toEqual([]);
+  },
+);
 
 test('while another program locks the database, changes wait in their order and hold up nothing else', async () => {
   const memory = await openMemory();

@@ -100,7 +100,9 @@ test('a run that starts by itself sends at most 16,000 tokens, and leaves older 
   const long = (text: string) => `${text} ${'words '.repeat(600)}`;
   const items = Array.from({ length: 60 }, (_, number) => memoryItem(`m${number}`, long(`Fact ${number}`)));
   await ask(CHANNELS.MEMORY_BULK_CREATE, items);
-  pushExtractTurns(Array.from({ length: 12 }, (_, number) => ({ role: 'user', content: long(`Turn ${number}.`) })));
+  pushExtractTurns(
+    Array.from({ length: 12 }, (_, number) => ({ role: 'user', content: long(`Turn ${number}.`) })),
+  );
   model.replyTo(EXTRACT, '[]');
   model.replyTo(REM, answerSummary('general'));
   const sent = async () => {
@@ -129,7 +131,9 @@ test('a memory that was of use five times is pinned, also in its note', async ()
   recall();
   expect((await dreamFullRun()).deep.governance.promoted).toBe(1);
   expect(memory.entry('tea')).toMatchObject({ state: 'pinned', layer: 'pinned', score: 0.6 });
-  expect(memory.notes().map(memory.read)).toContainEqual(expect.stringContaining('state: pinned\nscore: 0.6\n'));
+  expect(memory.notes().map(memory.read)).toContainEqual(
+    expect.stringContaining('state: pinned\nscore: 0.6\n'),
+  );
 });
 
 test('a category that the model leaves out is asked for once, also when another vault was open in between', async () => {

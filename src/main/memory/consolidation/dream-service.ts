@@ -114,10 +114,7 @@ export async function dreamExtractFromBatch(isTriggered = false): Promise<DreamR
   const { kept, left } = newestTurns(turns, promptTokens(model, isTriggered));
   let answer: string;
   try {
-    answer = await ask(
-      '你是记忆抽取助手，严格按要求输出 JSON 数组。',
-      buildExtractPrompt(kept),
-    );
+    answer = await ask('你是记忆抽取助手，严格按要求输出 JSON 数组。', buildExtractPrompt(kept));
   } catch (error) {
     logger.warn('dream-extract LLM 调用失败', error);
     end(NOT_ASKED.test(messageOf(error)) ? turns : left);

@@ -33,8 +33,7 @@ export function takeExtractTurns() {
   isExtracting = true;
   return {
     turns,
-    isWithdrawn: (content: string): boolean =>
-      earlier.has(hashOf(content)) || withdrawn.has(hashOf(content)),
+    isWithdrawn: (content: string): boolean => earlier.has(hashOf(content)) || withdrawn.has(hashOf(content)),
     /** Ends the extraction. `left` are the messages that it has not read. */
     end(left: readonly ExtractTurn[]): void {
       isExtracting = false;

@@ -7,12 +7,7 @@ import { log } from '../../logging/logger';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from '../memory-settings';
 import { getMemoryDb, getMemoryEntry, type MemoryDb } from '../store/memory-db';
 import { memoryThread } from '../store/memory-thread';
-import {
-  EmbeddingRefused,
-  embedText,
-  measureDims,
-  resolveEmbeddingProvider,
-} from './embedding-service';
+import { EmbeddingRefused, embedText, measureDims, resolveEmbeddingProvider } from './embedding-service';
 
 /**
  * Keeps the search index up to date. An enabled memory has a vector and a full-text row, made from its current text with
@@ -187,7 +182,8 @@ async function embedToFit(text: string, modelId: string): Promise<number[]> {
   const vector = await embedText(text, modelId, stopping.signal);
   if (!db || vector.length === (await memoryThread(db)('readDims'))) return vector;
   const dims = await measureDims(modelId, stopping.signal);
-  if (vector.length !== dims) throw new EmbeddingRefused(`The vector has ${vector.length} numbers, not ${dims}`);
+  if (vector.length !== dims)
+    throw new EmbeddingRefused(`The vector has ${vector.length} numbers, not ${dims}`);
   await memoryThread(db)('prepareIndex', dims, resolveEmbeddingProvider(modelId).model);
   void updateIndex();
   return vector;

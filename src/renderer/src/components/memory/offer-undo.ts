@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 
-import type { MemoryItem } from '../../../../shared/types/memory';
 import { startOf } from '../../../../shared/cut-text';
+import type { MemoryItem } from '../../../../shared/types/memory';
 import { getLanguage } from '../../lib/language';
 import { reportUnsaved } from '../../lib/report-unsaved';
 import { MEMORY_TEXT } from './memory-texts';

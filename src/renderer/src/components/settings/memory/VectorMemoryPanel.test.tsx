@@ -12,7 +12,15 @@ vi.mock('sonner', () => ({ toast: toasts }));
 
 const words: ModelConfig = { ...playedModel('words', 'p'), kind: 'embedding', embeddingDims: 256 };
 const twin: ModelConfig = { ...playedModel('twin', 'p'), kind: 'embedding' };
-const disabled = { id: 'a', content: 'Likes tea', category: '', source: 'user', createdAt: 0, updatedAt: 0, enabled: false };
+const disabled = {
+  id: 'a',
+  content: 'Likes tea',
+  category: '',
+  source: 'user',
+  createdAt: 0,
+  updatedAt: 0,
+  enabled: false,
+};
 /** With a value that the panel does not show. */
 const config: MemorySystemConfig = {
   ...DEFAULT_MEMORY_SYSTEM_CONFIG,

@@ -53,7 +53,7 @@ const zh: typeof en = {
   dreamTitle: 'Auto-Dream',
   dreamDesc: '从对话抽取并固化记忆（Extract → REM → Deep 三阶段）。',
   dreamExtract: '自动抽取（Dream Extract）',
-  dreamExtractHint: 
+  dreamExtractHint:
     '从近期对话中挑出值得长期记住的事实和偏好。它随 REM（空闲时）或 Deep（每晚）一起运行，请在下方至少开启一项。',
   dreamExtractMax: '每次最多抽取',
   dreamExtractMaxHint: '限制每次 Dream 周期写入的条目数，控制成本、防刷屏。',
