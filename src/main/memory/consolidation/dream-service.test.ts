@@ -109,7 +109,7 @@ test('a run that starts by itself sends at most 16,000 tokens, and leaves older 
     model.requests.length = 0;
     await dreamFullRun({ isTriggered: true });
     const prompts = model.requests.filter(({ system }) => system); // the others are embeddings
-    return prompts.map(({ system, question = '' }) => estimateTokens(system + question));
+    return prompts.map(({ system, question }) => estimateTokens(system + question));
   };
   const first = await sent();
   expect(first).toHaveLength(2);

@@ -35,7 +35,7 @@ export function takeExtractTurns() {
     turns,
     isWithdrawn: (content: string): boolean => earlier.has(hashOf(content)) || withdrawn.has(hashOf(content)),
     /** Ends the extraction. `left` are the messages that it has not read. */
-    end(left: readonly ExtractTurn[]): void {
+    end: (left: readonly ExtractTurn[]): void => {
       isExtracting = false;
       buffer = [...left, ...buffer].slice(-MAX_TURNS);
       if (left.length > 0) withdrawn = new Set([...earlier, ...withdrawn]);

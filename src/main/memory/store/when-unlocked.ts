@@ -7,7 +7,7 @@ const RETRY_AFTER_MS = 20;
 
 /** Whether a statement failed because another program, or the memory thread, is writing to the database. */
 export const isLocked = (error: unknown): boolean =>
-  /^SQLITE_BUSY/.test((error as { code?: string }).code ?? '');
+  (error as { code?: string }).code?.startsWith('SQLITE_BUSY') ?? false;
 
 const enqueue = createTaskQueue();
 
