@@ -1,9 +1,11 @@
 import { log } from '../logging/logger';
 import { extractCwd, printCwdMarker } from './cwd-marker';
+import { splitCommands } from './shell-syntax';
 
 const logger = log.scope('bash-session');
 
-const EXPORTS = /\bexport\s+([A-Za-z_]\w*)=(?:"([^"]*)"|'([^']*)'|([^\s;&|]+))/g;
+const EXPORT = /^(?:(?:then|do|else|[{!])\s+)*export(?=\s)/;
+const ASSIGNMENTS = /\s+([A-Za-z_]\w*)=(?:"([^"]*)"|'([^']*)'|([^\s"']+))(?=\s|$)/gy;
 
 /**
  * The working directory and environment variables that the commands of one conversation share. Each command runs in a
@@ -46,9 +48,12 @@ export class ShellSession {
     return extractCwd(output);
   }
 
-  /** Remembers exported environment variables, except those whose value only the shell can work out. */
+  /**
+   * Remembers exported environment variables, except those whose value only the shell can work out. An "export" in quotes
+   * or in a text that is written to a file does not count.
+   */
   applyExports(command: string): void {
-    for (const [, name = '', ...values] of command.matchAll(EXPORTS)) {
+    for (const [, name = '', ...values] of splitCommands(command).flatMap(assignmentsOf)) {
       const value = values.find((one) => one !== undefined) ?? '';
       const isKnown = !/[$`]/.test(value);
       if (isKnown) this.state.customEnv[name] = value;
@@ -61,6 +66,11 @@ export class ShellSession {
     this.state.cwd = cwd;
     this.onCwdChange(cwd);
   }
+}
+
+function assignmentsOf(command: string): RegExpExecArray[] {
+  const [word] = EXPORT.exec(command) ?? [];
+  return word ? [...command.slice(word.length).matchAll(ASSIGNMENTS)] : [];
 }
 
 const sessions = new Map<string, ShellSession>();

@@ -161,8 +161,7 @@ test('a command ends with its shell; a server that it left running goes on until
 });
 
 test('a progress bar is one line, for the agent and in the window', async () => {
-  const command = String.raw`for i in 1 2 3; do printf "\rLoading $i%%"; done; printf "\rdone\r
-"; printf 'half\r'`;
+  const command = String.raw`for i in 1 2 3; do printf "\rLoading $i%%"; done; printf "\rdone\r\n"; printf 'half\r'`;
   expect(await run(command)).toMatchObject({ stdout: 'done\nhalf' });
   const data = events.map(([, chunk]) => (chunk as { data: string }).data).join('');
   expect(applyCarriageReturns(data)).toBe('done\nhalf\r');
