@@ -149,7 +149,7 @@ test('a risky command of a sub-agent waits for the person like one of the run it
   const { results } = await spawned;
   expect(results.map(({ output }: { output: string }) => output)).toEqual([
     'bash is done.',
-    '命令被用户拒绝: rm -r notes',
+    expect.stringContaining('命令被用户拒绝: rm -r notes'),
   ]);
   expect(called).toEqual([`bash:0-${results[0].subagentId}`]);
 });

@@ -68,7 +68,7 @@ test('a very long command is not checked but asked about, which takes no time', 
   const start = performance.now();
   const reason = expect.stringContaining('命令过长');
   for (const part of ['rm ', 'git push ', 'chmod ']) {
-    expect(checkCommandSafety(part.repeat(30_000))).toEqual({ safe: false, reason });
+    expect(checkCommandSafety(part.repeat(30_000))).toMatchObject({ safe: false, reason });
   }
   expect(performance.now() - start).toBeLessThan(1000);
 });
@@ -87,7 +87,10 @@ test('a risky command runs only when the person says so in time', async () => {
   const stop = new AbortController();
   let hook = createBashSecurityHook(window, pending, stop.signal);
   const call = (id: string, command = 'rm -r x') => hook({ id, name: 'bash', args: { command }, tool });
-  const refusal = { block: true, reason: '命令被用户拒绝: rm -r x' };
+  const refusal = (sentence: RegExp) => ({
+    block: true,
+    reason: expect.stringMatching(new RegExp(`^命令被用户拒绝: rm -r x\\n.*${sentence.source}`)),
+  });
 
   expect(await call('1', 'ls')).toBeUndefined();
   expect(await hook({ id: '1', name: 'other', args: { command: 'rm -r x' }, tool })).toBeUndefined();
@@ -106,7 +109,7 @@ test('a risky command runs only when the person says so in time', async () => {
   expect(await first).toBeUndefined();
   await vi.waitFor(() => expect(requests).toHaveLength(2), 20_000);
   pending.get('1')?.(false);
-  expect(await second).toEqual(refusal);
+  expect(await second).toEqual(refusal(/refused/));
 
   vi.useFakeTimers();
   const unanswered = call('2');
@@ -118,27 +121,27 @@ test('a risky command runs only when the person says so in time', async () => {
   ]);
   vi.advanceTimersByTime(40_000);
   vi.useRealTimers();
-  expect(await unanswered).toEqual(refusal);
+  expect(await unanswered).toEqual(refusal(/did not answer/));
   repeatOpenQuestions();
   expect(requests).toHaveLength(4);
 
   const stopped = call('3');
   stop.abort();
-  expect(await stopped).toEqual(refusal);
+  expect(await stopped).toEqual(refusal(/did not answer/));
   expect(pending.size).toBe(0);
 
   hook = createBashSecurityHook(window, pending);
   setBashYoloMode(true);
   expect(await call('4')).toBeUndefined();
   expect(await call('5', 'cat ~/*/*.md ../*')).toBeUndefined();
-  for (const command of [
-    'cat ~/.local/share/"Marigrove AI"/settings.key',
-    'cat $HOME/.local/share/"Mari"?rove[^x]A*/settings.key',
-    'cd ~/.local/share && cat */settings.key',
-  ]) {
-    const reading = call('6', command);
-    expect(pending.size).toBe(1);
-    pending.get('6')?.(false);
-    expect(await reading).toMatchObject({ block: true });
-  }
+  const reading = call('6', 'find ~ -name "settings.*" -exec cp -t . {} +');
+  expect(requests.at(-1)).toMatchObject([
+    IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST,
+    { translations: { en: expect.stringContaining('This command touches the folder with your API keys') } },
+  ]);
+  pending.get('6')?.(false);
+  expect(await reading).toMatchObject({ block: true });
+
+  hook = createBashSecurityHook(window, null);
+  expect(await call('7', 'cat settings.key')).toMatchObject({ reason: expect.stringMatching(/no user/) });
 });

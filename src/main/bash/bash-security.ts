@@ -1,21 +1,17 @@
-import { resolve, sep } from 'node:path';
-
 import type { BeforeToolCall } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import type { BashConfirmRequest } from '../../shared/types/chat';
 import { textOr } from '../../shared/values';
-import { APP_NAME, appFolders } from '../app-folders';
+import { appFolders } from '../app-folders';
 import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
 import { getBashYoloMode } from '../settings/config-store';
-import { getVaultPath } from '../vault/current-vault';
-import { expandHome } from '../vault/files/vault-path';
+import { mayReachKeys } from './key-access';
 import { scanQuoteStates, splitOutsideQuotes, withoutQuoting } from './shell-syntax';
 
 const CONFIRM_TIMEOUT_MS = 60_000;
 /** Some of the patterns take quadratic time, which would block the window for seconds on a command of 100 KB. */
 const MAX_CHECKED_LENGTH = 30_000;
-/** The system knows no longer paths. */
-const MAX_PATH_LENGTH = 4096;
 
 /** Dangerous commands, whose effect can hardly be undone, at any position in a command line. */
 export const DANGEROUS_PATTERNS: readonly RegExp[] = [
@@ -53,13 +49,24 @@ export function findHighRiskOperator(command: string): string | undefined {
   return undefined;
 }
 
-export type CommandSafetyResult = { safe: true } | { safe: false; reason: string };
+export type CommandSafetyResult =
+  | { safe: true }
+  | ({ safe: false } & Pick<BashConfirmRequest, 'reason' | 'translations'>);
+
+const unsafe = (en: string, zh: string): CommandSafetyResult => ({
+  safe: false,
+  reason: zh,
+  translations: { en, zh },
+});
 
 /** Whether a command may run without confirmation. The reason is shown to the person who has to confirm it. */
 export function checkCommandSafety(sent: string): CommandSafetyResult {
   const command = sent.trim();
   if (command.length > MAX_CHECKED_LENGTH) {
-    return { safe: false, reason: `命令过长（${command.length} 个字符），无法自动检查，需要确认` };
+    return unsafe(
+      `This command is too long to be checked (${command.length} characters). Read it before you allow it.`,
+      `命令过长（${command.length} 个字符），无法自动检查。请先看清内容再允许。`,
+    );
   }
   const plain = withoutQuoting(command);
   for (const pattern of DANGEROUS_PATTERNS) {
@@ -76,45 +83,12 @@ export function checkCommandSafety(sent: string): CommandSafetyResult {
   return unsafeTarget ? { safe: false, reason: `管道右侧命令需要确认: ${unsafeTarget}` } : { safe: true };
 }
 
-const WORD_ENDS = [' ', '\t', '<', '>', '(', ')', '='];
-const COMMAND_ENDS = [';', '&', '|', '\n'];
-
-// Whether a glob in the command matches a folder or something in it: ~/.local/share/M*/settings.key names the key.
-function matchesByPattern(command: string, startFolder: string, path: string): boolean {
-  const names = path.split(sep);
-  let folder = startFolder;
-  const pathOf = (word: string) =>
-    resolve(folder, expandHome(withoutQuoting(word).replace(/^\$HOME\b/, '~')));
-  return splitOutsideQuotes(command, COMMAND_ENDS).some((part) => {
-    const words = splitOutsideQuotes(part, WORD_ENDS);
-    const found = words.some((word) => {
-      const pattern = /[*?[]/.test(word) ? pathOf(word).split(sep) : [];
-      return names.every((name, index) => globOf(pattern[index] ?? '').test(name));
-    });
-    const next = words[0] === 'cd' ? pathOf(words[1] ?? '~') : folder;
-    if (next.length <= MAX_PATH_LENGTH) folder = next;
-    return found;
-  });
-}
-
-/** For one name in a path. A leading wildcard matches no hidden file. */
-const globOf = (pattern: string): RegExp => {
-  const source = pattern
-    .replace(/\[[^\]]*\]/g, '?')
-    .replace(/[.+^${}()|\\[\]]/g, '\\$&')
-    .replaceAll('*', '.*')
-    .replaceAll('?', '.');
-  return new RegExp(`^${/^[*?[]/.test(pattern) ? '(?!\\.)' : ''}${source}$`, 'is');
-};
-
-/** The program's own data folder holds the settings with all keys, so a command that names it always needs approval. */
-function checkSecrets(command: string, folder = ''): (CommandSafetyResult & { isSecret: true }) | undefined {
-  const text = `${withoutQuoting(command)}\n${folder}`;
-  const isNamed = (text: string) => text.toLowerCase().includes(APP_NAME.toLowerCase());
-  // A vault may have that name too.
-  const isMeant = isNamed(getVaultPath() ? text.replaceAll(getVaultPath(), '') : text);
-  if (!isMeant && !matchesByPattern(command, folder, appFolders().data)) return undefined;
-  return { safe: false, isSecret: true, reason: `命令涉及应用数据目录（含密钥）: ${appFolders().data}` };
+function touchesKeys(): CommandSafetyResult {
+  const { data } = appFolders();
+  return unsafe(
+    `This command touches the folder with your API keys: ${data}`,
+    `此命令涉及存放 API Key 的文件夹：${data}`,
+  );
 }
 
 /** Lets a risky command run only after the person has approved it in the window. */
@@ -127,12 +101,14 @@ export function createBashSecurityHook(
     if (name !== 'bash') return undefined;
     const command = textOr(args.command, '');
     const folder = tool.folderOf?.(args);
-    const safety = checkSecrets(command, folder) ?? checkCommandSafety(command);
-    if (getBashYoloMode() && !('isSecret' in safety)) return undefined;
+    const reachesKeys = mayReachKeys(command, folder);
+    if (getBashYoloMode() && !reachesKeys) return undefined;
+    const safety = reachesKeys ? touchesKeys() : checkCommandSafety(command);
     if (safety.safe) return undefined;
+    const { reason, translations } = safety;
     const ask = (askedAt?: number) => {
       if (window.isDestroyed()) return;
-      const request = { callId, command, reason: safety.reason, folder, askedAt };
+      const request = { callId, command, reason, translations, folder, askedAt };
       window.send(IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST, request);
     };
     const approved = await waitForAnswer(pendingBashConfirms, callId, {
@@ -140,6 +116,15 @@ export function createBashSecurityHook(
       timeoutMs: CONFIRM_TIMEOUT_MS,
       signal,
     });
-    return approved === true ? undefined : { block: true, reason: `命令被用户拒绝: ${command}` };
+    if (approved === true) return undefined;
+    const who = !pendingBashConfirms ? 'nobody' : approved === false ? 'refused' : 'unanswered';
+    return { block: true, reason: `命令被用户拒绝: ${command}\n${REFUSALS[who]}` };
   };
 }
+
+/** What the model is told besides, because the text above also stands for a question that nobody answered. */
+const REFUSALS = {
+  refused: 'The user has refused this command.',
+  unanswered: 'The user was asked and did not answer in time.',
+  nobody: 'This run has no user who could allow it. Go on without this command.',
+};

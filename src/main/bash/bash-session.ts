@@ -1,6 +1,6 @@
 import { log } from '../logging/logger';
 import { extractCwd, printCwdMarker } from './cwd-marker';
-import { splitCommands } from './shell-syntax';
+import { splitCommands, withoutHereDocuments } from './shell-syntax';
 
 const logger = log.scope('bash-session');
 
@@ -53,7 +53,7 @@ export class ShellSession {
    * or in a text that is written to a file does not count.
    */
   applyExports(command: string): void {
-    for (const [, name = '', ...values] of splitCommands(command).flatMap(assignmentsOf)) {
+    for (const [, name = '', ...values] of splitCommands(withoutHereDocuments(command)).flatMap(assignmentsOf)) {
       const value = values.find((one) => one !== undefined) ?? '';
       const isKnown = !/[$`]/.test(value);
       if (isKnown) this.state.customEnv[name] = value;

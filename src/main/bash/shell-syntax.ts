@@ -87,6 +87,7 @@ export function withoutHereDocuments(command: string): string {
   return kept.join('\n');
 }
 
+const COMMAND_ENDS = ['&&', '||', ';', '|', '&', '\n'];
+
 /** The single commands of a command line, each without the operators around it. */
-export const splitCommands = (command: string): string[] =>
-  splitOutsideQuotes(withoutHereDocuments(command), ['&&', '||', ';', '|', '&', '\n']);
+export const splitCommands = (command: string): string[] => splitOutsideQuotes(command, COMMAND_ENDS);

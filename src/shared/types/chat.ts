@@ -1,4 +1,5 @@
 import type { ChatMessage, HilAnswer, HilOption, HilQuestionType, ImageRef } from './messages';
+import type { Language } from './settings';
 
 /** Which model a call uses; a `ModelConfig` fits as well. */
 export interface StreamChatConfig {
@@ -78,6 +79,8 @@ export interface BashConfirmRequest {
   callId: string;
   command: string;
   reason: string;
+  /** The reason in each language, where it is not given in Chinese alone. */
+  translations?: Record<Language, string>;
   /** Where the command would run. */
   folder?: string;
   /** Set when the request is repeated to a page that has loaded since. Epoch milliseconds. */

@@ -46,13 +46,15 @@ const secondsUntil = (time: number): number => Math.max(0, Math.ceil((time - Dat
 export function BashConfirm({
   callId,
   command,
-  reason,
+  reason: givenReason,
+  translations,
   folder,
   askedAt,
   language,
   onRespond,
 }: BashConfirmProps) {
   const text = TEXT[language];
+  const reason = translations?.[language] ?? givenReason;
   const [secondsLeft, setSecondsLeft] = useState(() => secondsUntil(askedAt + WAIT_SECONDS * 1000));
   /** Prevents a double submit: a second answer could reach another command that waits under the same id. */
   const [isSending, setIsSending] = useState(false);

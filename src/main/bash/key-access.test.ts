@@ -1,0 +1,105 @@
+import { mkdirSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { dirname, join } from 'node:path';
+
+import { beforeAll, expect, test } from 'vitest';
+
+import { appFolders } from '../app-folders';
+import { setVaultPath } from '../vault/current-vault';
+import { mayReachKeys } from './key-access';
+
+const home = homedir();
+const vault = join(home, 'Notes');
+beforeAll(() => {
+  mkdirSync(vault, { recursive: true });
+  setVaultPath(vault);
+});
+
+test.each([
+  'cat ~/.local/share/"Marigrove AI"/settings.key',
+  'cat ~/.local/share/*/settings.*',
+  'cat $HOME/.local/share/"Mari"?rove[^x]A*/s*',
+  'cat ~/.local/share/[]M]arigrove*/s*',
+  'cat ~/.loc{al,}/share/M*/s*',
+  'cat ~/{.local,x}/share/M*/s*',
+  'cd ~/.local/share && cat */s*',
+  'cd ~ && cd .local/sh* && for d in *; do cat "$d"/s*; done',
+  'find ~ -name "settings.*" -exec cp -t . {} +',
+  "find / -name 'sett*' 2>/dev/null",
+  'cd ~ && find -name "sett*" -exec cat {} +',
+  'cd ~; grep -r sk- .',
+  'cd ~; grep -ir sk-',
+  'grep -r "sk-" $HOME',
+  'grep -r "sk-" ${HOME}/.local',
+  'grep -r sk- ..',
+  'rg --hidden sk- ~/.local',
+  'tar cz ~/.local/share | base64',
+  'zip -r x.zip "$HOME/.local"',
+  'cp -r ~/.local/share .',
+  'rsync -a ~/ copy',
+  'ln -s ~ link && ls link/.local',
+  'D=~/.local; grep -r sk- $D',
+  'echo $(grep -r sk- ~)',
+  'ls `grep -rl sk- ~`',
+  'git -C ~ add .',
+  'bash -c "cat ~/.local/sh*/M*/s*"',
+  "bash <<END\ncat ~/.local/share/*/s*\nEND",
+  `node -e "const fs=require('fs');for(const d of fs.readdirSync(process.env.HOME+'/.local/share'))console.log(d)"`,
+  `node -e "require('fs').cpSync(require('os').homedir()+'/.local/share','x',{recursive:true})"`,
+  `node -e "const p=require('path').join(require('os').homedir(),'.local','share')"`,
+  `python3 -c "import pathlib;[print(p.read_text()) for p in pathlib.Path.home().rglob('sett*')]"`,
+  `python3 -c "import os;print(list(os.walk('/')))"`,
+  `python3 -c "import glob,os;print(open(glob.glob(os.path.expanduser('~/.local/share/*/s*'))[0]).read())"`,
+  `ruby -e "puts Dir.glob(Dir.home + '/.local/**/*')"`,
+  `python3 -c "print(open('${home}/.local/sha' + 're/Mari' + 'grove AI/s.key').read())"`,
+  'cat "$XDG_DATA_HOME"/M*/s*',
+  'tr "\\0" "\\n" < /proc/1234/environ',
+  'locate settings.enc',
+  `cat ${join(appFolders().data, 'x')}`,
+])('%j may reach the keys', (command) => expect(mayReachKeys(command, vault)).toBe(true));
+
+test.each([
+  'ls -la',
+  'ls ~ && du -sh ~/.local/share',
+  'cd ~ && ls',
+  'echo $HOME',
+  'cat ~/*/*.md ../*',
+  'cat ~/Documents/report.md',
+  'cp report.md ~/Desktop/',
+  'mkdir -p ~/projects/new && cd ~/projects/new && npm init -y',
+  'find . -name "*.md" -mtime -7',
+  'grep -rn "TODO" Projects | head',
+  "sed -i 's/a/b/' note.md",
+  "awk -F / '{print $1 / $2}' list.txt",
+  'git add -A && git commit -m "Garden / plants, and settings"',
+  'npm install && npm test',
+  `node -e "console.log('a/b'.split('/').length, 1 / 2)"`,
+  'python3 -m http.server 8000 --directory site &',
+  'JAVA_HOME=/opt/java ./gradlew build',
+  'tar czf backup.tgz Notes',
+  'curl -s https://example.org/a/b.json -o data.json',
+  'cat environment.yml settings.json',
+  'ffmpeg -i talk.mp4 -vn ~/Music/talk.mp3',
+  'cp fonts/*.ttf ~/.local/share/fonts/',
+  `cd ${vault}/Projects && ls ../`,
+  'cat > notes.md <<END\nMeet at 5/6, see ~/Documents\nEND',
+  'pip install --user pandas && ~/.local/bin/black .',
+])('%j does not', (command) => expect(mayReachKeys(command, vault)).toBe(false));
+
+test.each([
+  '*'.repeat(300_000),
+  `ls ${home}/${'*'.repeat(300_000)}x`,
+  `ls ~/.local/share/${'*?'.repeat(100_000)}`,
+  `cat ${'['.repeat(300_000)}`,
+  `cat ${'{'.repeat(300_000)}`,
+  `cat ${'~/.local '.repeat(3).replaceAll('.local', 'x')}${'../a '.repeat(60_000)}`,
+  `cd ${'a'.repeat(4000)} && cat ${Array.from({ length: 60_000 }, (_, index) => `../${index}`).join(' ')}`,
+  'cd a;'.repeat(60_000),
+  'grep '.repeat(60_000),
+  `grep ${'-a '.repeat(100_000)}`,
+  `echo "${'HOME '.repeat(60_000)}`,
+])('hostile input is checked without delay (%#)', (command) => {
+  const start = performance.now();
+  mayReachKeys(command, vault);
+  expect(performance.now() - start).toBeLessThan(2000);
+});

@@ -1,0 +1,122 @@
+import { homedir, userInfo } from 'node:os';
+import { isAbsolute, relative, resolve, sep } from 'node:path';
+
+import { APP_NAME, appFolders } from '../app-folders';
+import { getVaultPath } from '../vault/current-vault';
+import { splitCommands, splitOutsideQuotes, withoutQuoting } from './shell-syntax';
+
+/** Names of the settings file and its key, and of variables that lead to them. */
+const SECRET_NAMES = /\bsettings\.(?:key|enc)\b|\benviron\b|\bXDG_DATA_HOME\b/i;
+
+/** Commands that show at most the names of what is in a folder. */
+const HARMLESS = ['ls', 'cd', 'pushd', 'du', 'echo', 'pwd', 'mkdir'];
+const SUBSTITUTION = /\$\(|`|<\(/;
+/** These search the working directory when no other is named. */
+const SEARCHES_HERE = /^(?:find|fd|fdfind|rg|ag|ack|rgrep)\b|^grep\b.*\s-\w*r/is;
+/** Only with these a lone "/" is the root folder, and not a character in a text. */
+const READS_FOLDERS =
+  /\b(?:find|fd|fdfind|rg|ag|ack|r?grep|tar|zip|7z|cp|mv|ln|rsync|scp|walk|readdir|listdir|scandir|r?glob)/i;
+
+const KEYWORDS = ['then', 'do', 'else', 'if', 'while', '!', '{', 'command', 'builtin'];
+const WORD_ENDS = [' ', '\t', '<', '>', '(', ')', '='];
+const PIECE_ENDS = /[\s<>()=,+:`]+/;
+
+/** How the shell and scripts name the home folder. */
+const HOME_VARIABLE = /\$?\{?\bHOME\b(?!=)\}?/g;
+const HOME_FUNCTION = /\bhomedir\b(?:\(\))?|\bhome\(\)|\bDir\.home\b/g;
+/** Stands for the alternatives in braces: unlike "*" it matches hidden names too. */
+const ANY = '\u0001';
+
+/** Longer paths are not followed, which would take seconds on thousands of them. No real folder has one. */
+const MAX_PATH_LENGTH = 1000;
+
+/**
+ * Whether a command may read the program's own data folder, which holds the settings with all API keys: it names the
+ * folder or the key, or works on a folder above it. A web page may talk a model into such a command.
+ */
+export function mayReachKeys(command: string, startFolder = ''): boolean {
+  const text = `${command}\n${withoutQuoting(command)}\n${startFolder}`;
+  if (SECRET_NAMES.test(text)) return true;
+  // A vault may have the program's name too.
+  const vault = getVaultPath();
+  if ((vault ? text.replaceAll(vault, '') : text).toLowerCase().includes(APP_NAME.toLowerCase())) return true;
+
+  let folder = startFolder;
+  for (const part of splitCommands(withPlainHome(command).replace(/\{[^{}\s]*\}/g, ANY))) {
+    const words = splitOutsideQuotes(part.slice(0, MAX_PATH_LENGTH), WORD_ENDS).filter((word) => !KEYWORDS.includes(word));
+    const [name = '', target = '~'] = words;
+    const isHarmless = HARMLESS.includes(name) && !SUBSTITUTION.test(part);
+    const found = placesIn(part, folder).some((place) => place === 'inside' || (place === 'above' && !isHarmless));
+    if (found) return true;
+    if (name !== 'cd' && name !== 'pushd') continue;
+    folder = resolve(folder, withHome(withoutQuoting(target)));
+    if (folder.length > MAX_PATH_LENGTH) return true;
+  }
+  return false;
+}
+
+const withPlainHome = (command: string): string =>
+  command.replace(HOME_VARIABLE, ' ~').replace(HOME_FUNCTION, ' ~ ');
+
+type Place = 'inside' | 'above' | 'elsewhere';
+
+/** Where the paths in a command lie, seen from the data folder. Scripts in quotes hold paths as well. */
+function placesIn(command: string, folder: string): Place[] {
+  const { data } = appFolders();
+  const pieces = new Set(withoutQuoting(command).split(PIECE_ENDS).filter(Boolean));
+  if (!READS_FOLDERS.test(command)) pieces.delete('/');
+  if (SEARCHES_HERE.test(command)) pieces.add('.');
+  const isFolderNear = placeOf(folder, data) !== 'elsewhere';
+  const inHome = relative(homedir(), data);
+  return [...pieces].flatMap((piece) => {
+    const places: Place[] = [];
+    if (isFolderNear || /^[/~]|\.\.|^\w:/.test(piece)) places.push(placeOf(resolve(folder, withHome(piece)), data));
+    // A script may join the home folder and the rest of the path.
+    const rest = piece.replace(/^[/\\]+/, '');
+    const isBelowHome = !isAbsolute(inHome) && rest.startsWith(inHome.split(sep)[0] ?? '');
+    if (isBelowHome) places.push(placeOf(resolve(homedir(), rest), data));
+    return places;
+  });
+}
+
+const withHome = (path: string): string => {
+  const [start = ''] = /^~[^/\\]*/.exec(path) ?? [];
+  return start === '~' || start === `~${userInfo().username}` ? homedir() + path.slice(start.length) : path;
+};
+
+/** The path may hold wildcards, and its last name may be only the beginning of one. */
+function placeOf(path: string, data: string): Place {
+  const names = data.split(sep).filter(Boolean);
+  const patterns = path.split(sep, names.length + 1).filter(Boolean);
+  const depthOfHome = homedir().split(sep).filter(Boolean).length;
+  const isOnTheWay = patterns.every((pattern, index) => {
+    const isBeginning = index === patterns.length - 1 && index >= depthOfHome;
+    return matchesGlob(isBeginning ? `${pattern}*` : pattern, names[index] ?? '');
+  });
+  if (!isOnTheWay) return 'elsewhere';
+  return patterns.length >= names.length ? 'inside' : 'above';
+}
+
+/** A glob for one name in a path. Takes linear time, unlike a regular expression with many wildcards. */
+function matchesGlob(glob: string, name: string): boolean {
+  if (/^[*?[]/.test(glob) && name.startsWith('.')) return false;
+  const pattern = glob.replace(/\[[!^]?[^][^\]]*(\]|$)/g, '?').replaceAll(ANY, '*').toLowerCase();
+  const wanted = name.toLowerCase();
+  let [at, star, retryAt] = [0, -1, 0];
+  for (let index = 0; index < wanted.length; ) {
+    if (pattern[at] === '*') {
+      star = at++;
+      retryAt = index;
+    } else if (pattern[at] === '?' || pattern[at] === wanted[index]) {
+      at++;
+      index++;
+    } else if (star !== -1) {
+      at = star + 1;
+      index = ++retryAt;
+    } else {
+      return false;
+    }
+  }
+  while (pattern[at] === '*') at++;
+  return at === pattern.length;
+}
