@@ -53,7 +53,9 @@ export class ShellSession {
    * or in a text that is written to a file does not count.
    */
   applyExports(command: string): void {
-    for (const [, name = '', ...values] of splitCommands(withoutHereDocuments(command)).flatMap(assignmentsOf)) {
+    for (const [, name = '', ...values] of splitCommands(withoutHereDocuments(command)).flatMap(
+      assignmentsOf,
+    )) {
       const value = values.find((one) => one !== undefined) ?? '';
       const isKnown = !/[$`]/.test(value);
       if (isKnown) this.state.customEnv[name] = value;

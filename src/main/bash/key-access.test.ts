@@ -43,7 +43,7 @@ test.each([
   'ls `grep -rl sk- ~`',
   'git -C ~ add .',
   'bash -c "cat ~/.local/sh*/M*/s*"',
-  "bash <<END\ncat ~/.local/share/*/s*\nEND",
+  'bash <<END\ncat ~/.local/share/*/s*\nEND',
   `node -e "const fs=require('fs');for(const d of fs.readdirSync(process.env.HOME+'/.local/share'))console.log(d)"`,
   `node -e "require('fs').cpSync(require('os').homedir()+'/.local/share','x',{recursive:true})"`,
   `node -e "const p=require('path').join(require('os').homedir(),'.local','share')"`,

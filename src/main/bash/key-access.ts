@@ -43,10 +43,14 @@ export function mayReachKeys(command: string, startFolder = ''): boolean {
 
   let folder = startFolder;
   for (const part of splitCommands(withPlainHome(command).replace(/\{[^{}\s]*\}/g, ANY))) {
-    const words = splitOutsideQuotes(part.slice(0, MAX_PATH_LENGTH), WORD_ENDS).filter((word) => !KEYWORDS.includes(word));
+    const words = splitOutsideQuotes(part.slice(0, MAX_PATH_LENGTH), WORD_ENDS).filter(
+      (word) => !KEYWORDS.includes(word),
+    );
     const [name = '', target = '~'] = words;
     const isHarmless = HARMLESS.includes(name) && !SUBSTITUTION.test(part);
-    const found = placesIn(part, folder).some((place) => place === 'inside' || (place === 'above' && !isHarmless));
+    const found = placesIn(part, folder).some(
+      (place) => place === 'inside' || (place === 'above' && !isHarmless),
+    );
     if (found) return true;
     if (name !== 'cd' && name !== 'pushd') continue;
     folder = resolve(folder, withHome(withoutQuoting(target)));
@@ -70,7 +74,8 @@ function placesIn(command: string, folder: string): Place[] {
   const inHome = relative(homedir(), data);
   return [...pieces].flatMap((piece) => {
     const places: Place[] = [];
-    if (isFolderNear || /^[/~]|\.\.|^\w:/.test(piece)) places.push(placeOf(resolve(folder, withHome(piece)), data));
+    if (isFolderNear || /^[/~]|\.\.|^\w:/.test(piece))
+      places.push(placeOf(resolve(folder, withHome(piece)), data));
     // A script may join the home folder and the rest of the path.
     const rest = piece.replace(/^[/\\]+/, '');
     const isBelowHome = !isAbsolute(inHome) && rest.startsWith(inHome.split(sep)[0] ?? '');
@@ -100,10 +105,13 @@ function placeOf(path: string, data: string): Place {
 /** A glob for one name in a path. Takes linear time, unlike a regular expression with many wildcards. */
 function matchesGlob(glob: string, name: string): boolean {
   if (/^[*?[]/.test(glob) && name.startsWith('.')) return false;
-  const pattern = glob.replace(/\[[!^]?[^][^\]]*(\]|$)/g, '?').replaceAll(ANY, '*').toLowerCase();
+  const pattern = glob
+    .replace(/\[[!^]?[^][^\]]*(\]|$)/g, '?')
+    .replaceAll(ANY, '*')
+    .toLowerCase();
   const wanted = name.toLowerCase();
   let [at, star, retryAt] = [0, -1, 0];
-  for (let index = 0; index < wanted.length; ) {
+  for (let index = 0; index < wanted.length;) {
     if (pattern[at] === '*') {
       star = at++;
       retryAt = index;
