@@ -7,13 +7,18 @@ import { root } from './project.mjs';
 /** The program itself gives its cleanup three seconds. */
 const QUIT_TIMEOUT_MS = 5_000;
 
+// Passed on through standard input: any program of this user can read the environment of another.
+const { MARIGROVE_SETTINGS_KEY: phrase } = process.env;
+if (phrase) process.env.MARIGROVE_SETTINGS_KEY = '-';
+
 await prepare();
 
 const program = spawn(process.execPath, [join(root, 'dist/main/index.js'), ...process.argv.slice(2)], {
-  stdio: 'inherit',
+  stdio: [phrase && phrase !== '-' ? 'pipe' : 'inherit', 'inherit', 'inherit'],
   // Each file on a lost network drive blocks one of Node's threads for files, of which there are only four by default.
   env: { UV_THREADPOOL_SIZE: '16', ...process.env },
 });
+program.stdin?.end(phrase);
 // Forwards signals to the program, whose cleanup takes a moment: this command must not exit before it.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
   process.on(signal, () => {

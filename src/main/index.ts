@@ -1,3 +1,5 @@
+import './settings/settings-phrase'; // first, before any child process inherits it
+
 import { statSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 

@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 
 import { beforeAll, expect, test } from 'vitest';
 
@@ -54,12 +54,16 @@ test.each([
   `python3 -c "print(open('${home}/.local/sha' + 're/Mari' + 'grove AI/s.key').read())"`,
   'cat "$XDG_DATA_HOME"/M*/s*',
   'tr "\\0" "\\n" < /proc/1234/environ',
+  'cat /proc/[0-9]*/env*',
+  'cd /proc && strings */e*',
+  'ps eww -u $USER',
   'locate settings.enc',
   `cat ${join(appFolders().data, 'x')}`,
 ])('%j may reach the keys', (command) => expect(mayReachKeys(command, vault)).toBe(true));
 
 test.each([
   'ls -la',
+  'ps -ef | grep node; ps aux; cat /proc/cpuinfo',
   'ls ~ && du -sh ~/.local/share',
   'cd ~ && ls',
   'echo $HOME',

@@ -5,8 +5,10 @@ import { APP_NAME, appFolders } from '../app-folders';
 import { getVaultPath } from '../vault/current-vault';
 import { splitCommands, splitOutsideQuotes, withoutQuoting } from './shell-syntax';
 
-/** Names of the settings file and its key, and of variables that lead to them. */
-const SECRET_NAMES = /\bsettings\.(?:key|enc)\b|\benviron\b|\bXDG_DATA_HOME\b/i;
+/** Names of the settings file and its key, and of a variable that leads to them. */
+const SECRET_NAMES = /\bsettings\.(?:key|enc)\b|\bXDG_DATA_HOME\b/i;
+/** Ways to read the environment of other processes, such as the terminal from which the program was started. */
+const ENVIRONMENTS = /\benviron\b|\/proc(?![\w/])|\/proc\/(?:[\d$*?[{]|self\b)|\bps +[a-z]*e/i;
 
 /** Commands that show at most the names of what is in a folder. */
 const HARMLESS = ['ls', 'cd', 'pushd', 'du', 'echo', 'pwd', 'mkdir'];
@@ -36,7 +38,7 @@ const MAX_PATH_LENGTH = 1000;
  */
 export function mayReachKeys(command: string, startFolder = ''): boolean {
   const text = `${command}\n${withoutQuoting(command)}\n${startFolder}`;
-  if (SECRET_NAMES.test(text)) return true;
+  if (SECRET_NAMES.test(text) || ENVIRONMENTS.test(text)) return true;
   // A vault may have the program's name too.
   const vault = getVaultPath();
   if ((vault ? text.replaceAll(vault, '') : text).toLowerCase().includes(APP_NAME.toLowerCase())) return true;

@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, readdirSync, statSync, utimesSync, writeFile
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 
 import { openStore } from './open-store';
 
@@ -10,7 +10,7 @@ const defaults = { settings: { theme: 'light', mcp: { servers: [] } }, other: ''
 const FILE = 'settings.enc';
 const LAST_GOOD = 'settings.last-good.enc';
 let folder: string;
-const open = () => openStore(folder, defaults);
+const open = (phrase?: string) => openStore(folder, defaults, phrase);
 const path = (name: string) => join(folder, name);
 const setAsideFiles = () => readdirSync(folder).filter((name) => name.includes('.damaged-'));
 
@@ -24,7 +24,6 @@ function damage(name: string) {
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'store-'));
 });
-afterEach(() => vi.unstubAllEnvs());
 
 test('defaults stand in for missing root keys only, and values survive a reopening as they were read', () => {
   const store = open();
@@ -126,16 +125,15 @@ test('without a usable key the settings are kept aside, and new ones are stored 
   expect(setAsideFiles()).toHaveLength(2);
 });
 
-test('a key from the environment takes over, and without it the file cannot be opened', () => {
+test('a passphrase takes over, and without it the file cannot be opened', () => {
   open().set('settings.theme', 'dark');
-  vi.stubEnv('MARIGROVE_SETTINGS_KEY', 'a key of the build');
-  const store = open();
+  const phrase = 'a passphrase';
+  const store = open(phrase);
   expect(store.get('settings.theme')).toBe('dark');
   store.set('settings.theme', 'system');
   store.set('settings.theme', 'system');
-  expect(open().get('settings.theme')).toBe('system');
+  expect(open(phrase).get('settings.theme')).toBe('system');
 
-  vi.stubEnv('MARIGROVE_SETTINGS_KEY', undefined);
   expect(open().get('settings.theme')).toBe('light');
   expect(setAsideFiles()).toHaveLength(2);
 });

@@ -26,10 +26,10 @@ export interface Store {
  * Settings in one encrypted file, which is cached in memory and written completely at each change. The previous file is
  * kept as a backup, for when the newer one cannot be read. Defaults apply only to missing root keys.
  */
-export function openStore(folder: string, defaults: Values): Store {
+export function openStore(folder: string, defaults: Values, phrase?: string): Store {
   const file = join(folder, 'settings.enc');
   const lastGood = join(folder, 'settings.last-good.enc');
-  const keys = readStoreKeys(folder);
+  const keys = readStoreKeys(folder, phrase);
   removeLeftovers(file);
   const unreadable: string[] = [];
   const stored = read(file, keys, unreadable) ?? read(lastGood, keys, unreadable);

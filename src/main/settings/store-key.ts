@@ -7,11 +7,10 @@ import { setAside, writeFileAtomicSync } from '../../platform/files';
 const keyFile = (folder: string) => join(folder, 'settings.key');
 
 /**
- * The encryption keys to try when reading the settings. The first one is used for writing, so that a key from the
- * environment replaces the one on disk.
+ * The encryption keys to try when reading the settings. The first one is used for writing, so that a
+ * passphrase replaces the key on disk.
  */
-export function readStoreKeys(folder: string): Buffer[] {
-  const phrase = process.env.MARIGROVE_SETTINGS_KEY;
+export function readStoreKeys(folder: string, phrase?: string): Buffer[] {
   const given = phrase ? [scryptSync(phrase, 'marigrove settings', 32, { N: 4096 })] : []; // 10 ms at startup
   return [...given, ...storedKeys(keyFile(folder))];
 }
