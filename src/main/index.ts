@@ -1,5 +1,4 @@
 import './settings/settings-phrase'; // first, before any child process inherits it
-
 import { statSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 
