@@ -13,7 +13,7 @@ import { classNames } from '../../lib/class-names';
 import { Badge } from '../ui/Badge';
 import { Input } from '../ui/Input';
 import { Toggle } from '../ui/Toggle';
-import { getStatusStyle } from './channel-config';
+import { getStatusStyle, parseAllowedIds } from './channel-config';
 import { CHANNEL_TEXT, type ChannelText } from './channel-texts';
 import { ChannelButtons } from './ChannelButtons';
 import type { Platform } from './platforms';
@@ -96,6 +96,7 @@ export function ChannelCard({ platform, config, status, language, onConfigs, onS
             isRequired={false}
             text={text}
             help={text.allowedIdsHelp(allowedIds.name[language])}
+            warning={parseAllowedIds(edits.allowedIds).length === 0 && text.nobodyAllowed}
           >
             {(id) => (
               <Input
@@ -157,10 +158,11 @@ interface FieldProps {
   isRequired: boolean;
   text: ChannelText;
   help?: string;
+  warning?: string | false;
   children: (id: string) => ReactNode;
 }
 
-function Field({ label, isRequired, text, help, children }: FieldProps) {
+function Field({ label, isRequired, text, help, warning, children }: FieldProps) {
   const id = useId();
   return (
     <div className="flex min-w-0 flex-col gap-1.5">
@@ -176,9 +178,10 @@ function Field({ label, isRequired, text, help, children }: FieldProps) {
       </label>
       {children(id)}
       {help && (
-        <p id={`${id}help`} className="text-xs text-muted-foreground">
-          {help}
-        </p>
+        <div id={`${id}help`} className="text-xs text-muted-foreground">
+          <p>{help}</p>
+          {warning && <p className="text-warning">{warning}</p>}
+        </div>
       )}
     </div>
   );

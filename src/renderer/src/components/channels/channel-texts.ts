@@ -20,6 +20,7 @@ const en = {
   allowedIds: 'Allowed IDs (whitelist)',
   allowedIdsHelp: (ids: string) =>
     `Only these ${ids} IDs can trigger the bot; unauthorized users get a hint with their ID.`,
+  nobodyAllowed: 'Nobody can use this bot yet. Send it a message, and enter the ID that it answers.',
   save: 'Save',
   test: 'Test',
   start: 'Start',
@@ -69,6 +70,7 @@ const zh: typeof en = {
   hidePassword: '隐藏',
   allowedIds: '允许的 ID（白名单）',
   allowedIdsHelp: (ids) => `仅这些${ids} 可触发 bot；未授权用户会收到提示（含其 ID，便于加入白名单）。`,
+  nobodyAllowed: '目前没有人能使用此机器人。先给它发一条消息，再把它回复的 ID 填在这里。',
   save: '保存配置',
   test: '测试连接',
   start: '启动',

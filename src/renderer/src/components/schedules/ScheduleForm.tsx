@@ -148,6 +148,7 @@ export function ScheduleForm({ language, models, job, onClose, onSubmit }: Sched
             {text.optionNotify}
           </Checkbox>
         </div>
+        {fields.writeToFile && <p className="text-xs text-muted-foreground">{text.writeFileHint}</p>}
       </FormRow>
       <FormRow label={text.skillsLabel} description={text.skillsHint}>
         {skills && (

@@ -44,9 +44,7 @@ export function JobCard({ job, language, onPause, onResume, onEdit, onDelete }: 
               {text.nextRun}: {time(nextRunAt)}
             </span>
           )}
-          <span>
-            {runCount} {text.runs}
-          </span>
+          <span>{text.runs(runCount)}</span>
         </p>
       </div>
       <div className="ml-auto flex">

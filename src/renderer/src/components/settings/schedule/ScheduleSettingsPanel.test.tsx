@@ -61,6 +61,6 @@ test('the cards follow the runs, offer what the state allows, and a refusal says
 
   jobs = [{ ...job, status: 'done', runCount: 1, lastRunAt: 1, lastResult }];
   await act(async () => tellResult());
-  expect(card().textContent).toMatch(/^Job aCompleted.*Last run: .*\(Failed\)1 runs$/);
+  expect(card().textContent).toMatch(/^Job aCompleted.*Last run: .*\(Failed\)1 run$/);
   expect(buttons()).toEqual(['Delete']);
 });
