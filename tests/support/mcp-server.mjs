@@ -1,7 +1,9 @@
 /**
- * A real MCP server for tests, in a process of its own: `node mcp-server.mjs TRANSPORT [stubborn]`. Over HTTP it prints
- * its address first. A stubborn one keeps running when its stdin closes and ignores SIGTERM.
+ * A real MCP server for tests, in a process of its own: `node mcp-server.mjs TRANSPORT [MANNER]`. Over HTTP it prints its
+ * address first. A "stubborn" one keeps running when its stdin closes and ignores SIGTERM. With a status as its manner it
+ * keeps sessions, and refuses a request for one that it has forgotten with that status.
  */
+import { randomUUID } from 'node:crypto';
 import { createServer } from 'node:http';
 
 import { Server } from '@modelcontextprotocol/sdk/server/index.js';
@@ -36,6 +38,15 @@ const TOOLS = {
   },
 };
 
+if (Number(manner)) {
+  TOOLS.forget = {
+    answer: () => {
+      setTimeout(() => sessions.clear(), 50); // after the answer, as by a restart
+      return { content: [text('Who are you?')] };
+    },
+  };
+}
+
 async function serve(connection) {
   const server = new Server({ name: 'sample', version: '1.0.0' }, { capabilities: { tools: {} } });
   server.setRequestHandler(ListToolsRequestSchema, () => ({
@@ -69,8 +80,23 @@ async function answer(request, response) {
   if (pathname === '/messages') {
     return sessions.get(searchParams.get('sessionId')).handlePostMessage(request, response);
   }
+  if (Number(manner)) return answerInSession(request, response);
   // Without sessions, every request gets a server of its own.
   const session = new StreamableHTTPServerTransport({ sessionIdGenerator: undefined });
+  await serve(session);
+  return session.handleRequest(request, response);
+}
+
+async function answerInSession(request, response) {
+  const id = request.headers['mcp-session-id'];
+  if (id && !sessions.has(id)) {
+    return response.writeHead(Number(manner)).end('Bad Request: No valid session ID provided');
+  }
+  if (id) return sessions.get(id).handleRequest(request, response);
+  const session = new StreamableHTTPServerTransport({
+    sessionIdGenerator: randomUUID,
+    onsessioninitialized: (newId) => sessions.set(newId, session),
+  });
   await serve(session);
   return session.handleRequest(request, response);
 }

@@ -48,8 +48,8 @@ async function pidOf(client: McpClient): Promise<number> {
   return JSON.parse(content).pid;
 }
 
-async function startHttpServer(transport: McpTransport): Promise<string> {
-  const server = spawn(process.execPath, [SERVER, transport]);
+async function startHttpServer(transport: McpTransport, manner = ''): Promise<string> {
+  const server = spawn(process.execPath, [SERVER, transport, manner]);
   httpServers.push(server);
   const [address] = await once(server.stdout, 'data');
   return String(address).trim();
@@ -78,13 +78,29 @@ test.concurrent.each([['stdio'], ['sse'], ['http']] as const)(
 
     const call = async (name: string, args = {}) => Object.values(await client.callTool(name, args));
     expect(await call('greet.person', { name: 'Ada' })).toEqual(['Hello,\nAda', false]);
-    expect(await call('draw')).toEqual(['{"type":"image","data":"AAAA","mimeType":"image/png"}', false]);
+    expect(await call('draw')).toEqual(['[image/png, 1 KB]', false]);
     expect(await call('fail')).toEqual(['The disk is full.', true]);
     expect((await call('look_around'))[0]).toContain(SECRET);
 
     await client.disconnect();
     expect([client.status, client.tools]).toEqual(['disconnected', []]);
     await expect(call('fail')).rejects.toThrow('MCP server "my sample" is not connected');
+  },
+);
+
+test.concurrent.each(['404', '400'])(
+  'a server that has forgotten the session and answers %s gets a new one, and the calls again',
+  async (status) => {
+    const client = clientFor({ transport: 'http', url: await startHttpServer('http', status) });
+    await client.connect();
+    await client.callTool('forget', {});
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    const greet = (name: string) => client.callTool('greet.person', { name });
+    expect(await Promise.all(['Ada', 'Grace'].map(greet))).toMatchObject([
+      { content: 'Hello,\nAda' },
+      { content: 'Hello,\nGrace' },
+    ]);
+    expect(client.status).toBe('connected');
   },
 );
 
@@ -97,8 +113,18 @@ test.concurrent('a call ends at its time limit, and the server goes on to serve'
 
 test.concurrent.each([
   ['is silent', '/bin/sleep', ['60'], 'MCP server "my sample" startup timed out after 0s'],
-  ['ends at once', '/bin/sh', ['-c', 'exit 3'], 'The server ended by itself (3)'],
-  ['is not installed', 'no-such-server', [], 'The command "no-such-server" was not found'],
+  [
+    'ends at once',
+    '/bin/sh',
+    ['-c', 'exit 3'],
+    'The server has ended by itself (code 3). Run its command in a terminal to see why.',
+  ],
+  [
+    'is not installed',
+    'no-such-server',
+    [],
+    'The command "no-such-server" was not found. Install it, or enter its full path.',
+  ],
 ])('a server that %s is in error, and the log tells why', async (_, command, args, reason) => {
   const client = clientFor({ command, args, startupTimeout: 900 });
   await client.connect();

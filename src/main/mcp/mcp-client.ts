@@ -1,5 +1,5 @@
 import { failureMessage, hideSecrets } from '../../platform/http';
-import { isRecord, textOr } from '../../shared/values';
+import { isRecord, messageOf, textOr } from '../../shared/values';
 import { waitAtMost } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
 import { DEFAULT_STARTUP_TIMEOUT_MS, DEFAULT_TOOL_TIMEOUT_MS } from './mcp-config';
@@ -16,6 +16,7 @@ export class McpClient {
   #reason?: string;
   #tools: McpToolInfo[] = [];
   #connection?: McpConnection;
+  #renewing?: Promise<void>;
   /** Aborted by `disconnect`, also while the connection is still being opened. */
   #stopping = new AbortController();
 
@@ -90,17 +91,34 @@ export class McpClient {
     args: Record<string, unknown>,
   ): Promise<{ content: string; isError: boolean }> {
     const { name, toolTimeout } = this.#config;
-    if (!this.#connection || this.#status !== 'connected') {
-      throw new Error(`MCP server "${name}" is not connected`);
-    }
     const limit = { limitMs: toolTimeout || DEFAULT_TOOL_TIMEOUT_MS };
-    try {
-      const call = this.#connection.callTool(toolName, args);
-      const { content, isError } = await waitAtMost(limit, call, `Tool "${toolName}"`);
-      return { content: flattenContent(content), isError: isError === true };
-    } catch (error) {
-      throw new Error(this.#explain(error)); // without the cause, which may contain a secret
+    for (let hasRenewed = false; ; hasRenewed = true) {
+      await this.#renewing;
+      const connection = this.#connection;
+      if (!connection || this.#status !== 'connected') {
+        throw new Error(`MCP server "${name}" is not connected`);
+      }
+      try {
+        const call = connection.callTool(toolName, args);
+        const { content, isError } = await waitAtMost(limit, call, `Tool "${toolName}"`);
+        return { content: flattenContent(content), isError: isError === true };
+      } catch (error) {
+        // The renewal also ends the other calls of the lost session.
+        const isLost = this.#renewing !== undefined || isSessionLost(error);
+        if (hasRenewed || !isLost) throw new Error(this.#explain(error)); // without the cause, which may hold a secret
+        if (connection === this.#connection) this.#renewing ??= this.#renew();
+      }
     }
+  }
+
+  /** Begins a new session with a server that was restarted and has forgotten the old one. */
+  async #renew(): Promise<void> {
+    const { signal } = this.#stopping;
+    logger.info(`[MCP] Server "${this.#config.name}" has lost the session, connecting again`);
+    this.#status = 'disconnected';
+    await this.#close();
+    if (!signal.aborted) await this.connect();
+    this.#renewing = undefined;
   }
 
   async #prepareConnection(signal: AbortSignal): Promise<McpConnection> {
@@ -126,6 +144,7 @@ export class McpClient {
           serverName,
           description: textOr(tool.description, ''),
           inputSchema: isRecord(tool.inputSchema) ? tool.inputSchema : { type: 'object', properties: {} },
+          ...(!takesObject(tool.inputSchema) && { isUnusable: true }),
           enabled: true,
         };
       });
@@ -158,6 +177,11 @@ export class McpClient {
   }
 }
 
+/** Whether a schema describes an object, as all arguments are. Strict endpoints refuse every request with another one. */
+const takesObject = (schema: unknown): boolean =>
+  (schema ?? undefined) === undefined ||
+  (isRecord(schema) && (schema.type === undefined || schema.type === 'object'));
+
 /** Values to redact in error messages, because servers and libraries often quote a key that they reject. */
 function secretsOf({ env, headers, url = '' }: McpServerConfig): string[] {
   const values = [...Object.values(env ?? {}), ...Object.values(headers ?? {})].map(String);
@@ -171,13 +195,32 @@ function secretsOf({ env, headers, url = '' }: McpServerConfig): string[] {
   ];
 }
 
-/** Joins the content blocks to one text for the model. Images and other blocks are written as JSON. */
-function flattenContent(content: unknown): string {
-  if (!Array.isArray(content)) return toText(content);
-  return content
-    .map((item) => (isRecord(item) && item.type === 'text' ? toText(item.text) : toText(item)))
-    .join('\n');
+/** By the protocol such a request gets the status 404; some servers answer 400 and speak of the session. */
+function isSessionLost(error: unknown): boolean {
+  const status = isRecord(error) ? error.code : undefined;
+  const text = messageOf(error);
+  const isRefused = [400, 404].includes(Number(status)) || /\(HTTP 40[04]\)/.test(text);
+  return isRefused && (status === 404 || /session/i.test(text));
 }
+
+/** Joins the content blocks to one text for the model. Blocks of other kinds are written as JSON. */
+function flattenContent(content: unknown): string {
+  return Array.isArray(content) ? content.map(blockText).join('\n') : toText(content);
+}
+
+/** Names images, recordings and files instead of quoting their bytes, which would fill the context of the model. */
+function blockText(block: unknown): string {
+  if (!isRecord(block)) return toText(block);
+  const { type, text, data, mimeType, resource } = block;
+  if (type === 'text') return toText(text);
+  if (typeof data === 'string') return describeBytes(data, mimeType);
+  if (!isRecord(resource) || typeof resource.blob !== 'string') return toText(block);
+  const { uri, blob } = resource;
+  return `${describeBytes(blob, resource.mimeType)} ${textOr(uri, '')}`.trim();
+}
+
+const describeBytes = (base64: string, mimeType: unknown): string =>
+  `[${textOr(mimeType, 'file')}, ${Math.ceil((base64.length * 3) / 4 / 1024)} KB]`;
 
 const toText = (value: unknown): string =>
   typeof value === 'string' ? value : (JSON.stringify(value) ?? '');

@@ -30,7 +30,7 @@ test('servers are listed, added, restarted and removed', async () => {
   expect(states()).toEqual(['a connected 6', 'broken error 0', 'off disconnected 0']);
   expect(manager.getServerInfos()[1]).toMatchObject({
     error: 'Connection failed',
-    reason: 'The command "no-such-server" was not found',
+    reason: 'The command "no-such-server" was not found. Install it, or enter its full path.',
   });
 
   await manager.restartServer('a');

@@ -22,10 +22,13 @@ test('the agent gets the tools that are switched on, and the answers as the serv
     enabled,
   });
   const calls: unknown[] = [];
-  const tools = getMcpAgentTools([tool('a'), tool('b', false), tool('c')], async (...call) => {
-    calls.push(call);
-    return { content: call[0].endsWith('a') ? 'Not found' : { n: 1 }, isError: true };
-  });
+  const tools = getMcpAgentTools(
+    [tool('a'), tool('b', false), tool('c'), { ...tool('d'), isUnusable: true }],
+    async (...call) => {
+      calls.push(call);
+      return { content: call[0].endsWith('a') ? 'Not found' : { n: 1 }, isError: true };
+    },
+  );
   expect(tools).toMatchObject(
     ['a', 'c'].map((name) => ({
       name: `mcp__github__${name}`,

@@ -1,9 +1,11 @@
 import type { AgentTool } from '../../platform/agent';
 import type { CallMcpTool, McpToolInfo } from './types';
 
-/** Converts the enabled MCP tools to agent tools. */
+/** Converts the enabled MCP tools to agent tools, except those that a model could not call. */
 export const getMcpAgentTools = (tools: McpToolInfo[], callTool: CallMcpTool): AgentTool[] =>
-  tools.filter(({ enabled }) => enabled).map((tool) => mcpToolToAgentTool(tool, callTool));
+  tools
+    .filter(({ enabled, isUnusable }) => enabled && !isUnusable)
+    .map((tool) => mcpToolToAgentTool(tool, callTool));
 
 export function mcpToolToAgentTool(tool: McpToolInfo, callTool: CallMcpTool): AgentTool {
   const { name, serverName, originalName } = tool;

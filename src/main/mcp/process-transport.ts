@@ -6,6 +6,8 @@ import { deserializeMessage, serializeMessage } from '@modelcontextprotocol/sdk/
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js';
 
+import { inWindowLanguage, type Sentence } from '../settings/window-language';
+
 /**
  * Starts the server with a watchdog in the same process group, because many servers are started by a launcher that does
  * not kill them when it exits. The watchdog reads from a pipe that nobody writes to. When the pipe closes, with the
@@ -35,6 +37,17 @@ const OUTPUT_CLOSE_TIMEOUT_MS = 4_000;
 const MAX_MESSAGE_CHARS = 10 * 1024 * 1024;
 
 const COMMAND_NOT_FOUND = 127;
+
+const notFound = (command: string): Sentence => ({
+  en: `The command "${command}" was not found. Install it, or enter its full path.`,
+  zh: `找不到命令「${command}」。请先安装，或填写完整路径。`,
+});
+
+/** `exit` is an exit code or the name of a signal. */
+const endedByItself = (exit: number | string | null): Sentence => ({
+  en: `The server has ended by itself (${typeof exit === 'number' ? 'code ' : ''}${exit}). Run its command in a terminal to see why.`,
+  zh: `服务器已自行退出（${typeof exit === 'number' ? '代码 ' : ''}${exit}）。可在终端中运行该命令查看原因。`,
+});
 
 export interface ServerProcess {
   command: string;
@@ -98,10 +111,9 @@ export class ProcessTransport implements Transport {
     this.#triggerWatchdog(); // the watchdog kills processes that the server has left running
     await Promise.race([outputClosed, sleep(OUTPUT_CLOSE_TIMEOUT_MS, undefined, { ref: false })]);
     if (this.#isClosed) return;
-    this.endedBecause =
-      exit === COMMAND_NOT_FOUND
-        ? `The command "${this.#server.command}" was not found`
-        : `The server ended by itself (${exit})`;
+    this.endedBecause = inWindowLanguage(
+      exit === COMMAND_NOT_FOUND ? notFound(this.#server.command) : endedByItself(exit),
+    );
     this.#finish();
   }
 

@@ -1,8 +1,9 @@
 import type { ClassifiedAIError } from '../../shared/types/messages';
-import { EMPTY_ANSWER, inWindowLanguage } from './model-texts';
+import { inWindowLanguage, type Sentence } from '../settings/window-language';
+import { EMPTY_ANSWER } from './model-texts';
 
 interface Kind extends Omit<ClassifiedAIError, 'raw' | 'message'> {
-  message: string | typeof EMPTY_ANSWER;
+  message: string | Sentence;
   keywords: string[];
 }
 

@@ -1,7 +1,8 @@
 import type { AgentOptions } from '../../platform/agent';
 import { streamChat, textOfMessage, type AnswerEvent, type AssistantMessage } from '../../platform/llm';
+import { inWindowLanguage } from '../settings/window-language';
 import { resolveProviderConfig, type ModelSetting } from './model-access';
-import { CUT_OFF, inWindowLanguage } from './model-texts';
+import { CUT_OFF } from './model-texts';
 import { requestHeaders } from './request-headers';
 import { streamChatWhenReachable } from './wait-for-model';
 

@@ -1,7 +1,4 @@
-import type { Language } from '../../shared/types/settings';
-import { getConfig } from '../settings/config-store';
-
-type Sentence = Record<Language, string>;
+import type { Sentence } from '../settings/window-language';
 
 export const EMPTY_ANSWER: Sentence = {
   en: 'The model sent an empty answer. Send the message again, or choose another model.',
@@ -12,7 +9,3 @@ export const CUT_OFF: Sentence = {
   en: 'The answer was cut off here, at its longest length. Write "Go on" for the rest.',
   zh: '回答已达到最大长度，在此处中断。发送「继续」可获取其余内容。',
 };
-
-/** In the language of the window. */
-export const inWindowLanguage = (sentence: Sentence): string =>
-  sentence[getConfig('language') === 'zh' ? 'zh' : 'en'];

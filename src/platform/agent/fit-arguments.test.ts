@@ -16,6 +16,12 @@ const schema = Type.Object({
 });
 /** The schema as JSON, as it arrives from a server. */
 const plain = JSON.parse(JSON.stringify(schema)) as object;
+test('a format is only a note', () => {
+  const properties = { url: { type: 'string', format: 'uri' }, at: { type: 'string', format: 'date-time' } };
+  const args = { url: 'https://example.com/笔记', at: '2026-05-30T08:15' };
+  expect(run(args, { type: 'object', properties })).toEqual(args);
+});
+
 /** Its regular expression is invalid, so validation throws. */
 const unreadable = {
   type: 'object',

@@ -1,9 +1,14 @@
+import Format from 'typebox/format';
 import { Value } from 'typebox/value';
 
 import { isRecord } from '../../shared/values';
 import type { AgentTool } from './tool';
 
 const MAX_PROBLEMS = 5;
+
+// By the JSON schema standard, formats are only notes. Checked, they would refuse an address with Chinese characters, or a
+// time without a time zone.
+Format.Clear();
 
 /**
  * Validates the arguments of a tool call against its JSON schema. Values of a wrong type are coerced where their

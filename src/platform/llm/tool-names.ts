@@ -23,8 +23,8 @@ export function toWireTools(tools: ToolDeclaration[], describesNoParameters = tr
   for (const { name, description, parameters } of tools) {
     const wireName = wireToolName(name);
     if (wire.has(wireName)) continue;
-    // Strict endpoints reject the whole request when the schema of an object has no properties.
-    const schema = { properties: {}, ...parameters };
+    // Strict endpoints reject the whole request when the schema has no type or no properties.
+    const schema = { type: 'object', properties: {}, ...parameters };
     const isLeftOut = !describesNoParameters && Object.keys(schema.properties).length === 0;
     const declared = { name: wireName, description, parameters: isLeftOut ? undefined : schema };
     wire.set(wireName, { type: 'function', function: declared });

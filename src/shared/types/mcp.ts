@@ -33,6 +33,8 @@ export interface McpToolInfo {
   description: string;
   /** A JSON schema. */
   inputSchema: Record<string, unknown>;
+  /** The schema describes no object, so the tool is not offered to the model. */
+  isUnusable?: true;
   enabled: boolean;
 }
 

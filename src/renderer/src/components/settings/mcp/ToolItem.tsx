@@ -2,6 +2,7 @@ import { Power, PowerOff } from 'lucide-react';
 
 import type { McpToolInfo } from '../../../../../shared/types/mcp';
 import { classNames } from '../../../lib/class-names';
+import { useLanguage } from '../../../lib/language';
 import { IconButton } from '../../ui/Button';
 
 interface ToolItemProps {
@@ -9,8 +10,14 @@ interface ToolItemProps {
   onToggle: (fullName: string, enabled: boolean) => void;
 }
 
+const UNUSABLE = {
+  en: 'Not offered to the model: the server describes its parameters in a wrong way.',
+  zh: '未提供给模型：服务器对此工具参数的描述有误。',
+};
+
 export function ToolItem({ tool, onToggle }: ToolItemProps) {
-  const { name, originalName, description, enabled } = tool;
+  const { name, originalName, description, enabled, isUnusable } = tool;
+  const language = useLanguage();
   return (
     <li className="flex items-center gap-2.5 rounded-md py-1 pr-2.5 pl-1 hover:bg-accent">
       <IconButton
@@ -22,6 +29,7 @@ export function ToolItem({ tool, onToggle }: ToolItemProps) {
       </IconButton>
       <div className={classNames('min-w-0 flex-1', !enabled && 'opacity-60')}>
         <p className="truncate font-mono text-xs">{originalName}</p>
+        {isUnusable && <p className="text-xs text-destructive">{UNUSABLE[language]}</p>}
         {description && (
           <p className="truncate text-xs text-muted-foreground" data-tip={description}>
             {description}
