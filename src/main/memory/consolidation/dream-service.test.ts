@@ -8,6 +8,7 @@ import { estimateTokens } from '../../../shared/tokens';
 import { saveModels, saveProviders } from '../../settings/config-store';
 import { getMemorySystemConfig, setMemorySystemConfig } from '../memory-settings';
 import { bumpRecall, getMemorySummaries } from '../store/memory-db';
+import { whenUnlocked } from '../store/when-unlocked';
 import {
   buildRemPrompt,
   dreamFullRun,
@@ -125,10 +126,10 @@ test('a run that starts by itself sends at most 16,000 tokens, and leaves older 
 test('a memory that was of use five times is pinned, also in its note', async () => {
   const memory = await openDreaming();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('tea', 'Likes tea', { category: 'preference' }));
-  const recall = () => bumpRecall(memory.db, 'tea', Date.now());
-  for (let count = 1; count <= 4; count++) recall();
+  const recall = () => whenUnlocked(() => bumpRecall(memory.db, 'tea', Date.now()));
+  for (let count = 1; count <= 4; count++) await recall();
   expect((await dreamFullRun()).deep.governance.promoted).toBe(0);
-  recall();
+  await recall();
   expect((await dreamFullRun()).deep.governance.promoted).toBe(1);
   expect(memory.entry('tea')).toMatchObject({ state: 'pinned', layer: 'pinned', score: 0.6 });
   expect(memory.notes().map(memory.read)).toContainEqual(
@@ -178,7 +179,7 @@ test('a run by hand says why the model was not asked', async () => {
 test('what was said is kept while the model is out of reach, and used up by a refusal', async () => {
   await openDreaming();
   pushExtractTurns([{ role: 'user', content: 'I moved to Munich.' }]);
-  model.replyTo(EXTRACT, { status: 503 });
+  model.replyTo(EXTRACT, { status: 502 });
   expect((await dreamFullRun()).extract.skipped).toBe(true);
   model.replyTo(EXTRACT, { status: 403 });
   expect((await dreamFullRun()).extract.skipped).toBe(true);
