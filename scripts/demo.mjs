@@ -5,6 +5,15 @@ import { prepare } from './prepare.mjs';
 import { stop } from './prepare/step.mjs';
 import { root } from './project.mjs';
 
+const VIEWS =
+  'chat, schedules, inbox, notes, agent, mcp, tools, skills, dashboard, memory, channels, settings, showcase';
+const USAGE = `npm run demo                                opens the window with a sample vault
+npm run demo -- --watch                     builds the page after each change
+npm run demo -- --shot FILE [--view VIEW]   saves a picture of a view
+
+--theme light|dark   --color-theme NAME   --language en|zh   --size 1280x800
+Views: ${VIEWS}`;
+
 const values = readOptions();
 await prepare();
 // Dynamic import: it needs the libraries that `prepare` installs.
@@ -42,6 +51,7 @@ async function watchSources() {
 function readOptions() {
   const text = { type: 'string' };
   const options = {
+    help: { type: 'boolean', short: 'h' },
     watch: { type: 'boolean' },
     shot: text,
     view: text,
@@ -50,9 +60,17 @@ function readOptions() {
     'color-theme': text,
     language: text,
   };
+  let chosen;
   try {
-    return parseArgs({ options }).values;
+    chosen = parseArgs({ options }).values;
   } catch (error) {
-    return stop(error.message);
+    return stop(`${error.message}\n\n${USAGE}`);
   }
+  if (chosen.help) {
+    console.log(USAGE);
+    process.exit();
+  }
+  const view = String(chosen.view ?? VIEWS.split(', ')[0]);
+  if (!VIEWS.split(', ').includes(view)) return stop(`There is no view "${view}".\n\n${USAGE}`);
+  return chosen;
 }

@@ -31,13 +31,13 @@ test('the model gets the prompt that the person wrote, and no tool that is switc
   expect(await page.$eval(editor, (field) => 'value' in field && field.value)).toBe('Speak like a gardener.');
   await click('Save');
   await sees('Saved');
-  await page.waitForSelector('::-p-aria(Customised)');
+  await page.waitForSelector('::-p-aria(Customized)');
   expect((await ask('Second?')).system).toContain('Speak like a gardener.');
 
   await click('System Prompt');
-  await click('Principles Customised');
+  await click('Principles Customized');
   await click('Reset to default');
   await page.locator('[role=alertdialog] ::-p-aria(Reset to default)').click();
-  await page.waitForSelector('::-p-aria(Customised)', { hidden: true });
+  await page.waitForSelector('::-p-aria(Customized)', { hidden: true });
   expect((await ask('Third?')).system).not.toContain('gardener');
 });

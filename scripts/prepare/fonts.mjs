@@ -15,7 +15,10 @@ export async function offerFonts() {
   if (missing.length === 0) return;
   if (canInstallPackages() && !(await tryToInstallPackages(...missing.map((font) => font.package)))) return;
   const names = missing.map(({ name }) => name).join(' and ');
-  console.log(`No font for ${names} is installed: the window will show boxes in their place.`);
+  console.log(
+    `No font for ${names} is installed: the window will show boxes in their place. ` +
+      'Noto Sans CJK and Noto Color Emoji bring them.',
+  );
 }
 
 /** Undefined where fontconfig has no command to ask. */

@@ -13,11 +13,11 @@ export const getProviderById = (id: string): ProviderConfig | undefined =>
 
 export const getModels = (): ModelConfig[] => storedList('settings.models');
 
-/** When the default model is not in the new list, its first model becomes the default. */
+/** When the default model is not in the new list, the first one that can chat becomes the default. */
 export function saveModels(models: ModelConfig[]): void {
   store.set('settings.models', models);
   const defaultModelId = getDefaultModelId();
-  const [first] = models;
+  const first = models.find(({ kind }) => kind !== 'embedding') ?? models[0];
   if (first && !models.some((model) => model.id === defaultModelId)) setDefaultModelId(first.id);
 }
 

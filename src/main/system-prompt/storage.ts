@@ -18,7 +18,7 @@ export async function loadCustomization(vaultPath: string): Promise<PromptCustom
     const path = pathIn(vaultPath);
     return existsSync(path) ? (parseCustomization(readPlainFileSync(path).toString('utf8')) ?? {}) : {};
   } catch (error) {
-    logger.warn('Customised prompt texts cannot be read:', error);
+    logger.warn('Customized prompt texts cannot be read:', error);
     return {};
   }
 }
@@ -54,7 +54,7 @@ function readForChange(vaultPath: string): PromptCustomization {
   const path = pathIn(vaultPath);
   if (!existsSync(path)) return {};
   const customizations = parseCustomization(readPlainFileSync(path).toString('utf8'));
-  if (!customizations) logger.error(`Customised prompt texts are damaged, kept as ${setAside(path)}`);
+  if (!customizations) logger.error(`Customized prompt texts are damaged, kept as ${setAside(path)}`);
   return customizations ?? {};
 }
 

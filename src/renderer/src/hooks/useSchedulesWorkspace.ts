@@ -1,11 +1,11 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 
 import type { CreateJobPayload, JobEditResult, ScheduleJob } from '../../../shared/types/schedule';
-import type { ModelConfig } from '../../../shared/types/settings';
 import { isRecord } from '../../../shared/values';
 import { offerUndo } from '../components/schedules/offer-undo';
 import { getLanguage } from '../lib/language';
 import { reportUnsaved } from '../lib/report-unsaved';
+import { useLoaded } from './useLoaded';
 
 /** An open form; one without a job creates a new one. */
 interface OpenForm {
@@ -16,31 +16,30 @@ interface OpenForm {
   error?: string;
 }
 
+async function loadSchedules() {
+  const { api } = window;
+  const [jobs, section, models] = await Promise.all([
+    api.scheduleList(),
+    api.getConfig('schedule'),
+    api.getModels(),
+  ]);
+  return {
+    jobs: jobs ?? [],
+    models: models ?? [],
+    isEnabled: !isRecord(section) || section.enabled !== false,
+  };
+}
+
+/** Reports runs, too: each changes its job. */
+export const followScheduledJobs = (changed: () => void) => window.internal.onScheduledJobsChanged(changed);
+
 /** The scheduled jobs, what can be done with them, and the form for one of them. Every failure is reported here. */
 export function useSchedulesWorkspace() {
-  const [jobs, setJobs] = useState<ScheduleJob[]>();
-  const [models, setModels] = useState<ModelConfig[]>([]);
-  const [isEnabled, setIsEnabled] = useState(true);
+  const { value, hasFailed, reload } = useLoaded(loadSchedules, followScheduledJobs);
+  const { jobs, models = [], isEnabled = true } = value ?? {};
   const [form, setForm] = useState<OpenForm>();
   const openings = useRef(0);
   const pane = useRef<HTMLDivElement>(null);
-
-  const reload = useCallback(async () => {
-    const { api } = window;
-    const [list, section, modelList] = await Promise.all([
-      api.scheduleList(),
-      api.getConfig('schedule'),
-      api.getModels(),
-    ]);
-    setJobs(list ?? []);
-    setIsEnabled(!isRecord(section) || section.enabled !== false);
-    setModels(modelList ?? []);
-  }, []);
-  useEffect(() => {
-    const refresh = () => void reload().catch(() => setJobs((shown) => shown ?? [])); // what is shown stays
-    refresh();
-    return window.internal.onScheduledJobsChanged(refresh);
-  }, [reload]);
 
   const change = async (request: Promise<unknown>) => {
     try {
@@ -62,6 +61,7 @@ export function useSchedulesWorkspace() {
     jobs,
     models,
     isEnabled,
+    hasFailed,
     reload,
     /** Of the element that takes the focus when a form closes or a job is deleted. */
     pane,
@@ -88,7 +88,7 @@ export function useSchedulesWorkspace() {
         return false;
       }
       if (isCurrent) closeForm();
-      await reload().catch(reportUnsaved);
+      await reload();
       return true;
     },
 

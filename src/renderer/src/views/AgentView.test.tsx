@@ -38,7 +38,7 @@ const rows = () =>
 test('an emptied section is a custom one, and what is typed during a save stays unsaved', async () => {
   render(<AgentView language="en" />);
   await screen.findByRole('textbox');
-  expect(screen.getByRole('button', { name: 'principles Customised' })).toBeTruthy();
+  expect(screen.getByRole('button', { name: 'principles Customized' })).toBeTruthy();
   expect(rows()).not.toContain('environment');
 
   type('Gardener');
@@ -48,9 +48,9 @@ test('an emptied section is a custom one, and what is typed during a save stays 
   type('Gardener and cook');
   await act(async () => saving.resolve(true));
   expect(editor().value).toBe('Gardener and cook');
-  expect(screen.getByRole('button', { name: 'identity Customised' })).toBeTruthy();
+  expect(screen.getByRole('button', { name: 'identity Customized' })).toBeTruthy();
 
-  press('principles Customised');
+  press('principles Customized');
   await screen.findByText('You have unsaved changes. Discard and continue?');
   press('Cancel');
   expect(editor().value).toBe('Gardener and cook');
@@ -65,7 +65,7 @@ test('a section that cannot be read has no field, which could be saved over it',
   render(<AgentView language="en" />);
   await screen.findByRole('textbox');
   systemPromptGetSection.mockRejectedValueOnce(new Error('The disk is gone'));
-  press('principles Customised');
+  press('principles Customized');
   await waitFor(() => expect(toast.error).toHaveBeenCalledWith('Failed to load section'));
   expect(screen.queryByRole('textbox')).toBeNull();
 });

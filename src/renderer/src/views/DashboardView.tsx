@@ -37,14 +37,13 @@ export function DashboardView({ language }: { language: Language }) {
     return <EmptyState className="h-full" icon={<CircleAlert />} title={error} action={retry} />;
   }
   if (!data && loading) return <DashboardSkeleton />;
-  if (!data) {
-    return (
-      <div className="ui-empty h-full">
-        <MascotDashboardScroll className="mb-3" />
-        <p className="text-sm text-muted-foreground">{DASHBOARD_TEXT[language].noDataAvailable}</p>
-      </div>
-    );
-  }
+  const empty = (text: string) => (
+    <div className="ui-empty h-full">
+      <MascotDashboardScroll className="mb-3" />
+      <p className="text-sm text-muted-foreground">{text}</p>
+    </div>
+  );
+  if (!data) return empty(DASHBOARD_TEXT[language].noDataAvailable);
   const Content = TAB_CONTENT[activeTab];
   return (
     <div className="dashboard relative h-full" aria-busy={loading}>
@@ -61,7 +60,12 @@ export function DashboardView({ language }: { language: Language }) {
               language={language}
             />
             <div className="mt-4" inert={isSlow}>
-              <Content data={data} />
+              {/* Without notes the charts would be empty frames, and the vault "healthy". */}
+              {data.metrics.totalNotes > 0 ? (
+                <Content data={data} />
+              ) : (
+                empty(DASHBOARD_TEXT[language].noNotes)
+              )}
             </div>
           </DashboardTabs>
         </div>

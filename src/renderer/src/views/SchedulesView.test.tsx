@@ -20,7 +20,8 @@ const run = (id: string, scheduledJobId: string | null, updatedAt: number) =>
   ({ id, title: `Run ${id}`, scheduledJobId, updatedAt }) as ConversationSummary;
 
 let jobs: ScheduleJob[];
-let tellRun: () => void;
+const listeners = new Set<() => void>();
+const tellRun = () => listeners.forEach((listener) => listener());
 const api = {
   scheduleList: async () => jobs,
   conversationList: async () => [run('c1', 'a', 1), run('c2', 'a', 2), run('c3', null, 3)],
@@ -45,8 +46,8 @@ beforeEach(async () => {
   vi.stubGlobal('internal', {
     ...window.internal,
     onScheduledJobsChanged: (listener: () => void) => {
-      tellRun = listener;
-      return () => {};
+      listeners.add(listener);
+      return () => listeners.delete(listener);
     },
   });
   Element.prototype.scrollIntoView = () => {};
@@ -75,6 +76,18 @@ test('a failed job says why; a deleted one leaves the screen', async () => {
   await press('Delete');
   expect(screen.getByText(/^Select a task/)).toBeTruthy();
   expect(screen.queryByText('Job b')).toBeNull();
+});
+
+test('a list that could not be loaded says so, and can be tried again', async () => {
+  cleanup();
+  vi.spyOn(console, 'error').mockReturnValue();
+  const scheduleList = vi.fn(api.scheduleList).mockRejectedValueOnce(new Error('busy'));
+  vi.stubGlobal('api', { ...api, scheduleList });
+  await act(async () => render(<SchedulesView language="en" onOpenConversation={onOpenConversation} />));
+  expect(screen.queryByText('No scheduled tasks yet.')).toBeNull();
+  expect(screen.getByRole('alert').textContent).toContain('could not be loaded');
+  await press('Try again');
+  expect(button(/^Job a/)).toBeTruthy();
 });
 
 test('a job that has run meanwhile shows it', async () => {

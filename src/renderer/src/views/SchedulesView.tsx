@@ -1,7 +1,6 @@
 import { CalendarClock } from 'lucide-react';
-import { useEffect, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 
-import type { ConversationSummary } from '../../../shared/types/conversations';
 import type { ScheduleJob } from '../../../shared/types/schedule';
 import type { Language } from '../../../shared/types/settings';
 import { JobDetails } from '../components/schedules/JobDetails';
@@ -10,8 +9,10 @@ import { RunHistory } from '../components/schedules/RunHistory';
 import { SCHEDULE_TEXT } from '../components/schedules/schedule-texts';
 import { ErrorText, ScheduleForm } from '../components/schedules/ScheduleForm';
 import { EmptyState } from '../components/ui/EmptyState';
+import { LoadFailure } from '../components/ui/LoadFailure';
 import { groupConversationsBySchedule } from '../hooks/chat/conversation-grouping';
-import { useSchedulesWorkspace } from '../hooks/useSchedulesWorkspace';
+import { useLoaded } from '../hooks/useLoaded';
+import { followScheduledJobs, useSchedulesWorkspace } from '../hooks/useSchedulesWorkspace';
 
 interface SchedulesViewProps {
   language: Language;
@@ -22,7 +23,7 @@ interface SchedulesViewProps {
 export function SchedulesView({ language, onOpenConversation }: SchedulesViewProps) {
   const text = SCHEDULE_TEXT[language];
   const { jobs, form, ...workspace } = useSchedulesWorkspace();
-  const runs = useRuns(jobs);
+  const history = useRuns(jobs);
   const [selectedJobId, selectJob] = useState<string | null>(null);
   const selectedJob = jobs?.find(({ id }) => id === selectedJobId);
 
@@ -56,13 +57,17 @@ export function SchedulesView({ language, onOpenConversation }: SchedulesViewPro
           onEdit={() => workspace.openForm(selectedJob)}
           onDelete={() => void workspace.deleteJob(selectedJob, () => selectJob(id))}
         />
-        <RunHistory
-          key={id}
-          language={language}
-          runs={runs?.[id] ?? []}
-          isLoading={!runs}
-          onOpen={onOpenConversation}
-        />
+        {history.hasFailed ? (
+          <LoadFailure language={language} onRetry={() => void history.reload()} />
+        ) : (
+          <RunHistory
+            key={id}
+            language={language}
+            runs={history.runs?.[id] ?? []}
+            isLoading={!history.runs}
+            onOpen={onOpenConversation}
+          />
+        )}
       </>
     );
   };
@@ -73,6 +78,11 @@ export function SchedulesView({ language, onOpenConversation }: SchedulesViewPro
         language={language}
         jobs={jobs ?? []}
         isLoading={!jobs}
+        failure={
+          workspace.hasFailed && (
+            <LoadFailure language={language} className="p-4" onRetry={() => void workspace.reload()} />
+          )
+        }
         selectedJobId={selectedJobId}
         onSelect={selectJob}
         onAdd={() => workspace.openForm()}
@@ -88,17 +98,16 @@ export function SchedulesView({ language, onOpenConversation }: SchedulesViewPro
   );
 }
 
-/** The conversations of each job; undefined until they are loaded. */
-function useRuns(jobs: ScheduleJob[] | undefined): Record<string, ConversationSummary[]> | undefined {
-  const [conversations, setConversations] = useState<ConversationSummary[]>();
-  useEffect(() => {
-    window.api.conversationList().then(
-      (list) => setConversations(list ?? []),
-      () => setConversations((shown) => shown ?? []),
-    );
-  }, [jobs]); // a run changes its job, too
-  return useMemo(
+/** The conversations of each job; `runs` is undefined until they are loaded. */
+function useRuns(jobs: ScheduleJob[] | undefined) {
+  const {
+    value: conversations,
+    hasFailed,
+    reload,
+  } = useLoaded(async () => window.api.conversationList(), followScheduledJobs);
+  const runs = useMemo(
     () => conversations && jobs && groupConversationsBySchedule(conversations, jobs),
     [conversations, jobs],
   );
+  return { runs, hasFailed, reload };
 }

@@ -34,8 +34,8 @@ test('providers stand by region, as far as their address is that of a preset', (
   open([...own, cloud], 'Providers');
   expect(cardsOf('🇨🇳 Domestic Providers')).toEqual([`DeepSeek0 modelsDisabled${deepSeek}`]);
   expect(cardsOf('🌐 International & Custom Providers')).toEqual([
-    `Slash1 modelsConnected${deepSeek}/`,
-    'Cloud2 modelsConnectedhttps://cloud.test/v1',
+    `Slash1 modelsEnabled${deepSeek}/`,
+    'Cloud2 modelsEnabledhttps://cloud.test/v1',
   ]);
 });
 

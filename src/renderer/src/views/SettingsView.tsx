@@ -25,6 +25,7 @@ import { SkillsCompatSettings } from '../components/settings/skill-sources/Skill
 import { TTSSettingsPanel } from '../components/settings/speech/TTSSettingsPanel';
 import { TAB_HEADERS } from '../components/settings/tab-headers';
 import { TabColumn } from '../components/settings/TabColumn';
+import { ViewHeading } from '../components/ui/ViewHeading';
 
 export interface SettingsViewProps {
   vaultPath: string;
@@ -85,12 +86,10 @@ export function SettingsView(props: SettingsViewProps) {
       <TabColumn activeTab={activeTab} onTabChange={setActiveTab} text={SETTINGS_TEXT[language]} />
       <div key={activeTab} className="min-w-0 flex-1 overflow-y-auto [scrollbar-gutter:stable]">
         <div className="mx-auto flex max-w-3xl flex-col gap-5 p-6 max-sm:p-3">
-          <header className="border-b pb-4">
-            <h2 className="text-xl font-semibold">{language === 'zh' ? header.titleZh : header.titleEn}</h2>
-            <p className="mt-1 text-sm text-muted-foreground">
-              {language === 'zh' ? header.descZh : header.descEn}
-            </p>
-          </header>
+          <ViewHeading
+            title={language === 'zh' ? header.titleZh : header.titleEn}
+            description={language === 'zh' ? header.descZh : header.descEn}
+          />
           {panels[activeTab]()}
         </div>
       </div>

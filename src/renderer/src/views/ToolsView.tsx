@@ -9,6 +9,7 @@ import { TEXT } from '../components/tools/tool-texts';
 import { ToolRow } from '../components/tools/ToolRow';
 import { EmptyState, Spinner } from '../components/ui/EmptyState';
 import { Section } from '../components/ui/Section';
+import { ViewHeading } from '../components/ui/ViewHeading';
 import { reportUnsaved } from '../lib/report-unsaved';
 
 interface Tools {
@@ -47,13 +48,7 @@ export function ToolsView({ language }: { language: Language }) {
   return (
     <div className="h-full overflow-y-auto [scrollbar-gutter:stable]">
       <div className="mx-auto flex max-w-3xl flex-col gap-5 p-6 max-sm:p-3">
-        <header className="border-b pb-4">
-          <h2 className="flex items-center gap-2 text-xl font-semibold">
-            <Wrench className="size-5 text-primary" aria-hidden />
-            {text.title}
-          </h2>
-          <p className="mt-1 text-sm text-muted-foreground">{text.description}</p>
-        </header>
+        <ViewHeading title={text.title} icon={<Wrench aria-hidden />} description={text.description} />
         {!groups && (
           <p className="flex items-center justify-center gap-2 py-16 text-sm text-muted-foreground">
             <Spinner />

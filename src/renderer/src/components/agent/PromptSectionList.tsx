@@ -65,8 +65,8 @@ export function PromptSectionList({
             {isCustom && (
               <span
                 role="img"
-                aria-label={text.customised}
-                data-tip={text.customised}
+                aria-label={text.customized}
+                data-tip={text.customized}
                 className="size-1.5 shrink-0 rounded-full bg-primary"
               />
             )}

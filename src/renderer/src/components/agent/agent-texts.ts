@@ -1,5 +1,5 @@
-const listEn = { systemPrompt: 'System Prompt', customised: 'Customised' };
-const listZh: typeof listEn = { systemPrompt: '系统提示词', customised: '已自定义' };
+const listEn = { systemPrompt: 'System Prompt', customized: 'Customized' };
+const listZh: typeof listEn = { systemPrompt: '系统提示词', customized: '已自定义' };
 
 const viewEn = {
   failedToLoadSections: 'Failed to load system prompt sections',

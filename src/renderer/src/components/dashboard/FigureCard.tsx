@@ -15,7 +15,7 @@ export function FigureCard({ icon, label, value, sub, highlighted = false }: Fig
   return (
     <div
       data-highlighted={highlighted || undefined}
-      className="group min-w-0 rounded-lg border bg-card p-4 shadow-card data-highlighted:border-warning/60"
+      className="ui-card group min-w-0 p-4 data-highlighted:border-warning/60"
     >
       <span className="grid size-7 place-items-center rounded-sm bg-primary/10 text-primary group-data-highlighted:bg-warning/10 group-data-highlighted:text-warning">
         {icon}

@@ -12,6 +12,7 @@ export const DASHBOARD_TEXT = {
     all: 'All',
     refreshData: 'Refresh data',
     noDataAvailable: 'No data available. Select a vault first.',
+    noNotes: 'There are no notes to count.',
   },
   zh: {
     overview: '概览',
@@ -23,6 +24,7 @@ export const DASHBOARD_TEXT = {
     all: '全部',
     refreshData: '刷新数据',
     noDataAvailable: '暂无数据。请先选择一个知识库。',
+    noNotes: '没有可统计的笔记。',
   },
 };
 

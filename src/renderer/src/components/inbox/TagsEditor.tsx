@@ -30,15 +30,15 @@ export function TagsEditor({ tags, onChange, highlightTags, removeLabel }: TagsE
         const name = bareTag(tag);
         const isNew = newTags.has(name);
         return (
-          <span key={place} className="ui-badge max-w-full pr-0.5" data-tone={isNew ? 'primary' : 'neutral'}>
+          <span key={place} className="ui-badge max-w-full pr-0" data-tone={isNew ? 'primary' : 'neutral'}>
             <span className={classNames('truncate', isNew && 'font-semibold')} data-tip={`#${name}`}>
               {isNew && '*'}#{name}
             </span>
-            {isNew && <span className="text-[9px] font-bold tracking-wide opacity-80">NEW</span>}
+            {isNew && <span className="font-semibold">NEW</span>}
             <button
               type="button"
               aria-label={`${removeLabel} #${name}`}
-              className="grid size-4 shrink-0 place-items-center rounded-xs hover:bg-accent hover:text-accent-foreground"
+              className="-my-1 -ml-1 grid size-6 shrink-0 place-items-center rounded-sm hover:text-foreground"
               onClick={() => {
                 onChange(tags.toSpliced(place, 1));
                 field.current?.focus({ preventScroll: true });

@@ -25,7 +25,7 @@ export function JobDetails({ language, job, onPause, onResume, onEdit, onDelete 
   const isActive = job.status === 'active';
   const hasFailed = lastResult?.success === false;
   return (
-    <section className="rounded-lg border bg-panel shadow-card">
+    <section className="ui-card">
       <header className="flex flex-wrap items-start gap-x-4 gap-y-2 border-b py-3 pr-3 pl-4">
         <h3 className="min-w-0 flex-[1_1_12rem] self-center text-lg font-semibold break-words">{job.name}</h3>
         <div className="flex flex-wrap gap-1">

@@ -1,9 +1,11 @@
 import { CalendarClock, Clock, Plus } from 'lucide-react';
+import type { ReactNode } from 'react';
 
 import type { ScheduleJob } from '../../../../shared/types/schedule';
 import type { Language } from '../../../../shared/types/settings';
 import { Badge } from '../ui/Badge';
 import { Button } from '../ui/Button';
+import { ViewHeading } from '../ui/ViewHeading';
 import { formatNextRun, formatSchedule, STATUS_TONE, statusLabel } from './format-schedule';
 import { SCHEDULE_TEXT } from './schedule-texts';
 
@@ -11,26 +13,34 @@ interface JobListProps {
   language: Language;
   jobs: ScheduleJob[];
   isLoading: boolean;
+  /** Shown in place of the jobs when they could not be loaded. */
+  failure: ReactNode;
   selectedJobId: string | null;
   onSelect: (id: string) => void;
   onAdd: () => void;
 }
 
-export function JobList({ language, jobs, isLoading, selectedJobId, onSelect, onAdd }: JobListProps) {
+export function JobList({
+  language,
+  jobs,
+  isLoading,
+  failure,
+  selectedJobId,
+  onSelect,
+  onAdd,
+}: JobListProps) {
   const text = SCHEDULE_TEXT[language];
   return (
     <aside className="flex w-76 shrink-0 flex-col border-r bg-rail">
-      <header className="flex flex-col gap-2 px-4 pt-4 pb-3">
-        <div className="flex items-center gap-2">
-          <CalendarClock className="size-4 shrink-0 text-primary" aria-hidden />
-          <h2 className="min-w-0 flex-1 truncate text-sm font-semibold">{text.title}</h2>
+      <div className="px-4 pt-4 pb-3">
+        <ViewHeading title={text.title} icon={<CalendarClock aria-hidden />} description={text.desc}>
           <Button size="sm" onClick={onAdd}>
             <Plus />
             {text.addTask}
           </Button>
-        </div>
-        <p className="text-xs text-muted-foreground">{text.desc}</p>
-      </header>
+        </ViewHeading>
+      </div>
+      {failure}
       {jobs.length === 0 && !isLoading && (
         <p className="px-4 py-6 text-center text-sm text-faint">{text.empty}</p>
       )}

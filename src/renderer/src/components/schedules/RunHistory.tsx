@@ -1,5 +1,5 @@
 import { MessageSquare } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 
 import type { ConversationSummary } from '../../../../shared/types/conversations';
 import type { Language } from '../../../../shared/types/settings';
@@ -10,9 +10,11 @@ import { SCHEDULE_TEXT } from './schedule-texts';
 /** Rows that are rendered at once; a job that runs every hour has thousands. */
 const PAGE = 50;
 
+/** Each run has a conversation of its own, which a person may have gone on with since. */
+const ranAt = ({ createdAt, updatedAt }: ConversationSummary) => createdAt ?? updatedAt;
+
 interface RunHistoryProps {
   language: Language;
-  /** The newest first. */
   runs: ConversationSummary[];
   isLoading: boolean;
   onOpen: (conversationId: string) => void;
@@ -21,6 +23,7 @@ interface RunHistoryProps {
 export function RunHistory({ language, runs, isLoading, onOpen }: RunHistoryProps) {
   const text = SCHEDULE_TEXT[language];
   const [shown, setShown] = useState(PAGE);
+  const latestFirst = useMemo(() => runs.toSorted((a, b) => ranAt(b) - ranAt(a)), [runs]);
   return (
     <section className="flex flex-col gap-3">
       <h3 className="flex items-center gap-2 text-sm font-semibold">
@@ -32,21 +35,21 @@ export function RunHistory({ language, runs, isLoading, onOpen }: RunHistoryProp
       {runs.length === 0 && !isLoading && <p className="text-sm text-faint">{text.noHistory}</p>}
       {runs.length > 0 && (
         <ul className="flex flex-col gap-1.5">
-          {runs.slice(0, shown).map(({ id, title, updatedAt }) => (
-            <li key={id}>
+          {latestFirst.slice(0, shown).map((run) => (
+            <li key={run.id}>
               <button
                 type="button"
-                onClick={() => onOpen(id)}
+                onClick={() => onOpen(run.id)}
                 className="group flex w-full flex-col gap-0.5 rounded-md border bg-panel px-3 py-2 text-left transition-colors select-none hover:bg-accent"
               >
                 <span className="flex items-baseline gap-3">
-                  <span className="min-w-0 flex-1 truncate text-sm font-medium">{title}</span>
+                  <span className="min-w-0 flex-1 truncate text-sm font-medium">{run.title}</span>
                   <span className="shrink-0 text-xs text-faint transition-colors group-hover:text-primary">
                     {text.openChat}
                   </span>
                 </span>
                 <span className="text-xs text-muted-foreground">
-                  {formatTime(updatedAt, language, text.never)}
+                  {formatTime(ranAt(run), language, text.never)}
                 </span>
               </button>
             </li>

@@ -54,7 +54,7 @@ export function ScheduleForm({ language, models, job, onClose, onSubmit }: Sched
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     setError(undefined);
-    const payload = readFields(fields);
+    const payload = readFields(fields, job);
     if (typeof payload === 'string') return setError(payload);
     // A date without a time reads as empty, and the job would run before it.
     if (startAt.current?.reportValidity() === false) return undefined;
@@ -173,7 +173,7 @@ export function ScheduleForm({ language, models, job, onClose, onSubmit }: Sched
       {error && <ErrorText>{text[error]}</ErrorText>}
       <div className="flex gap-2">
         <Button type="submit">{job ? text.save : text.create}</Button>
-        <Button variant="ghost" onClick={cancel}>
+        <Button variant="outline" onClick={cancel}>
           {text.cancel}
         </Button>
       </div>

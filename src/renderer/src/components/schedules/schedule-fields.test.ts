@@ -5,7 +5,7 @@ import { readFields, type ScheduleFields, toFields } from './schedule-fields';
 
 const NOW = new Date(2025, 2, 1, 9, 30).getTime();
 const read = (fields: Partial<ScheduleFields>) =>
-  readFields({ ...toFields(), name: 'Name', prompt: 'Work', ...fields }, NOW);
+  readFields({ ...toFields(), name: 'Name', prompt: 'Work', ...fields }, undefined, NOW);
 
 test.each<[string, Partial<ScheduleFields>]>([
   ['nameRequired', { name: ' ', prompt: '' }],
@@ -51,10 +51,24 @@ test('a job that is edited keeps what was not touched, and what was cleared is c
   };
   const { name, prompt, schedule, modelId, skillIds, startAt } = job;
   const payload = { name, prompt, schedule, modelId, skillIds, startAt, writeToFile: false, notify: false };
-  expect(readFields(toFields(job), NOW)).toStrictEqual(payload);
+  expect(readFields(toFields(job), job, NOW)).toStrictEqual(payload);
   const cleared = { modelId: undefined, skillIds: undefined, startAt: undefined };
-  expect(readFields({ ...toFields(job), modelId: '', skillIds: [], startAt: '' }, NOW)).toStrictEqual({
+  expect(readFields({ ...toFields(job), modelId: '', skillIds: [], startAt: '' }, job, NOW)).toStrictEqual({
     ...payload,
     ...cleared,
   });
+});
+
+test.each<[JobSchedule, Partial<ScheduleFields>, JobSchedule]>([
+  [{ kind: 'every', everyMs: 90_000 }, {}, { kind: 'every', everyMs: 90_000 }],
+  [{ kind: 'every', everyMs: 90_000 }, { everyMinutes: '2' }, { kind: 'every', everyMs: 120_000 }],
+  [
+    { kind: 'cron', expr: '0 8 * * *', tz: 'Asia/Tokyo' },
+    { cron: '0 9 * * *' },
+    { kind: 'cron', expr: '0 9 * * *', tz: 'Asia/Tokyo' },
+  ],
+])('%j keeps what the form does not show when it becomes %j', (schedule, typed, expected) => {
+  const job = { schedule, startAt: NOW + 1500 } as ScheduleJob;
+  const fields = { ...toFields(job), name: 'Name', prompt: 'Work', ...typed };
+  expect(readFields(fields, job, NOW)).toMatchObject({ schedule: expected, startAt: NOW + 1500 });
 });

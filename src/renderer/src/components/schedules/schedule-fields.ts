@@ -44,13 +44,20 @@ export function toFields(job?: ScheduleJob): ScheduleFields {
   };
 }
 
-/** The first error in the order of the form, or the job. */
-export function readFields(fields: ScheduleFields, now = Date.now()): FieldError | CreateJobPayload {
+/**
+ * The first error in the order of the form, or the job. The edited job gives what the form does not show: the seconds
+ * of an interval, the time zone of a cron expression.
+ */
+export function readFields(
+  fields: ScheduleFields,
+  edited?: ScheduleJob,
+  now = Date.now(),
+): FieldError | CreateJobPayload {
   const name = fields.name.trim();
   const prompt = fields.prompt.trim();
   if (!name) return 'nameRequired';
   if (!prompt) return 'promptRequired';
-  const schedule = readSchedule(fields, now);
+  const schedule = readSchedule(fields, edited, now);
   if (typeof schedule === 'string') return schedule;
   const { modelId, skillIds, startAt, writeToFile, notify } = fields;
   return {
@@ -60,18 +67,26 @@ export function readFields(fields: ScheduleFields, now = Date.now()): FieldError
     // Always present: an update clears a field that is given as undefined, and keeps one that is left out.
     modelId: modelId || undefined,
     skillIds: skillIds.length > 0 ? skillIds : undefined,
-    startAt: startAt ? fromLocalTime(startAt) : undefined,
+    startAt: readStart(startAt, edited?.startAt),
     writeToFile,
     notify,
   };
 }
 
+function readStart(text: string, stored: number | undefined): number | undefined {
+  if (text === toLocalTime(stored)) return stored;
+  return text ? fromLocalTime(text) : undefined;
+}
+
 function readSchedule(
   { kind, cron, everyMinutes, at }: ScheduleFields,
+  edited: ScheduleJob | undefined,
   now: number,
 ): FieldError | JobSchedule {
-  if (kind === 'cron') return cron.trim() ? { kind, expr: cron.trim() } : 'cronInvalid';
+  const stored = edited?.schedule.kind === kind ? edited.schedule : undefined;
+  if (kind === 'cron') return cron.trim() ? { ...stored, kind, expr: cron.trim() } : 'cronInvalid';
   if (kind === 'every') {
+    if (stored && everyMinutes === toFields(edited).everyMinutes) return stored;
     const minutes = readCount(everyMinutes);
     return minutes ? { kind, everyMs: minutes * MINUTE_MS } : 'intervalMin';
   }

@@ -99,7 +99,7 @@ export function AnimationShowcase() {
       <Scene title="卡片揭示（AI 思考过程模拟）" onReplay={play('reveal')}>
         <ul className="grid min-h-28 grid-cols-3 gap-3 perspective-midrange">
           {THOUGHTS.map(({ emoji, title, line }) => (
-            <li key={title} data-motion="thought" className="rounded-lg border bg-card p-4 opacity-0">
+            <li key={title} data-motion="thought" className="ui-card p-4 opacity-0">
               <p className="text-xl">{emoji}</p>
               <p className="mt-2 text-sm font-medium">{title}</p>
               <p className="mt-0.5 text-xs text-muted-foreground">{line}</p>
@@ -127,6 +127,6 @@ const Scene = ({
         重播
       </Button>
     </header>
-    <div className="overflow-hidden rounded-lg border bg-panel p-5">{children}</div>
+    <div className="ui-card overflow-hidden p-5">{children}</div>
   </section>
 );

@@ -116,10 +116,7 @@ export function ChatMotions({ play, onGlow }: Props) {
 }
 
 const Card = ({ title, className, children }: { title: string; className?: string; children: ReactNode }) => (
-  <section
-    aria-label={title}
-    className={classNames('flex min-w-0 flex-col gap-3 rounded-lg border bg-panel p-4', className)}
-  >
+  <section aria-label={title} className={classNames('ui-card flex min-w-0 flex-col gap-3 p-4', className)}>
     <h4 className="text-sm font-medium">{title}</h4>
     {children}
   </section>

@@ -16,10 +16,7 @@ interface PieceProps {
 export const Piece = ({ title, source, wide = false, children }: PieceProps) => (
   <section
     aria-label={title}
-    className={classNames(
-      'flex min-w-0 flex-col rounded-lg border bg-panel shadow-card',
-      wide && 'md:col-span-2',
-    )}
+    className={classNames('ui-card flex min-w-0 flex-col', wide && 'md:col-span-2')}
   >
     <header className="flex flex-wrap items-baseline justify-between gap-x-3 border-b px-4 py-2">
       <h3 className="text-sm font-semibold">{title}</h3>

@@ -1,7 +1,6 @@
 import { Eye, Lock, Pencil, Trash2 } from 'lucide-react';
 
 import type { SkillListItem } from '../../../../shared/types/skills';
-import { classNames } from '../../lib/class-names';
 import { Badge } from '../ui/Badge';
 import { IconButton } from '../ui/Button';
 import { Toggle } from '../ui/Toggle';
@@ -24,10 +23,7 @@ export function SkillCard({ skill, isSelected, onOpen, onDelete, onToggle }: Ski
   const isOn = enabled !== false;
   const origin = SOURCES.find(({ id }) => id === source);
   return (
-    <li
-      className={classNames('skill-card', !isOn && 'opacity-50', isOn && isReadOnly(skill) && 'opacity-90')}
-      data-selected={isSelected || undefined}
-    >
+    <li className="skill-card" data-off={!isOn || undefined} data-selected={isSelected || undefined}>
       <div className="flex items-center gap-2">
         <Toggle
           on={isOn}

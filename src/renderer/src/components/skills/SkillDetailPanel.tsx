@@ -1,5 +1,5 @@
 import { Lock } from 'lucide-react';
-import { type ReactNode, useEffect, useId, useState } from 'react';
+import { type ReactNode, useEffect, useId, useMemo, useState } from 'react';
 
 import type { Language } from '../../../../shared/types/settings';
 import type { SkillDocument, SkillMeta, SkillSource } from '../../../../shared/types/skills';
@@ -58,13 +58,18 @@ export function SkillDetailPanel({
   const [form, setForm] = useState(draft ?? initial);
   const { isSaving, save } = useSaving(true);
   const skillId = skill?.meta.name;
-  const isDirty = !isSameForm(form, initial);
+  const [typedTag, setTypedTag] = useState('');
+  const whole = useMemo(
+    () => (typedTag.trim() ? { ...form, tags: [...form.tags, typedTag] } : form),
+    [form, typedTag],
+  );
+  const isDirty = !isSameForm(whole, initial);
   const source = skillId && getExternalSource(skillId);
   const isLocked = !!source;
 
   useEffect(() => {
-    if (isOpen) keepUnsavedSkill(isDirty ? { skillId, form, loaded: initial } : undefined);
-  }, [isOpen, isDirty, skillId, form, initial]);
+    if (isOpen) keepUnsavedSkill(isDirty ? { skillId, form: whole, loaded: initial } : undefined);
+  }, [isOpen, isDirty, skillId, whole, initial]);
 
   const change = (changes: Partial<SkillForm>) => setForm((current) => ({ ...current, ...changes }));
   const submit = () =>
@@ -163,6 +168,8 @@ export function SkillDetailPanel({
               label={text.tags}
               placeholder={text.addTag}
               tags={form.tags}
+              typed={typedTag}
+              onType={setTypedTag}
               onChange={(tags) => change({ tags })}
               disabled={isLocked}
             />

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { type KeyboardEvent, useState } from 'react';
+import type { KeyboardEvent } from 'react';
 
 import { isComposing } from '../../lib/composing';
 import { Input } from '../ui/Input';
@@ -8,17 +8,19 @@ interface TagsFieldProps {
   label: string;
   placeholder: string;
   tags: string[];
+  /** What was typed and is no tag yet, because Enter is missing. */
+  typed: string;
+  onType: (typed: string) => void;
   onChange: (tags: string[]) => void;
   disabled: boolean;
 }
 
-export function TagsField({ label, placeholder, tags, onChange, disabled }: TagsFieldProps) {
-  const [typed, setTyped] = useState('');
+export function TagsField({ label, placeholder, tags, typed, onType, onChange, disabled }: TagsFieldProps) {
   const add = () => {
     const tag = typed.trim();
     if (!tag || tags.includes(tag)) return;
     onChange([...tags, tag]);
-    setTyped('');
+    onType('');
   };
   const takeKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || isComposing(event)) return;
@@ -38,7 +40,7 @@ export function TagsField({ label, placeholder, tags, onChange, disabled }: Tags
               type="button"
               aria-label={`x ${tag}`}
               onClick={() => onChange(tags.filter((other) => other !== tag))}
-              className="-mr-1 grid size-4 place-items-center rounded-xs text-faint hover:bg-accent hover:text-foreground"
+              className="-mr-2 grid size-6 place-items-center rounded-sm text-muted-foreground hover:text-foreground"
             >
               <X className="size-3" aria-hidden />
             </button>
@@ -50,7 +52,7 @@ export function TagsField({ label, placeholder, tags, onChange, disabled }: Tags
           aria-label={label}
           placeholder={placeholder}
           value={typed}
-          onChange={(event) => setTyped(event.target.value)}
+          onChange={(event) => onType(event.target.value)}
           onKeyDown={takeKey}
           onBlur={add}
           className="w-40 flex-1"

@@ -11,7 +11,7 @@ interface SectionProps {
 export function Section({ title, icon, description, children }: SectionProps) {
   const titleId = useId();
   return (
-    <section aria-labelledby={titleId} className="rounded-lg border bg-panel shadow-card">
+    <section aria-labelledby={titleId} className="ui-card">
       <header className="border-b px-4 py-3">
         <div className="flex items-center gap-2.5">
           {icon && (

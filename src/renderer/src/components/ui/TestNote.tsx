@@ -26,7 +26,7 @@ export function TestNote({ success, message, language }: TestNoteProps) {
       <Icon className="mt-0.5 size-4 shrink-0" aria-hidden />
       <div className="min-w-0">
         {problem && <p>{TEST_PROBLEMS[language][problem]}</p>}
-        <p className={classNames('line-clamp-4', problem && 'text-xs opacity-80')}>{message}</p>
+        <p className={classNames('line-clamp-4', problem && 'text-xs')}>{message}</p>
       </div>
     </div>
   );

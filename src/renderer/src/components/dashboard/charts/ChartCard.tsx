@@ -16,10 +16,7 @@ interface CardFrameProps {
 export function CardFrame({ title, actions, className, children }: CardFrameProps) {
   const titleId = useId();
   return (
-    <section
-      aria-labelledby={titleId}
-      className={classNames('flex min-w-0 flex-col rounded-lg border bg-card p-4 shadow-card', className)}
-    >
+    <section aria-labelledby={titleId} className={classNames('ui-card flex min-w-0 flex-col p-4', className)}>
       <header className="mb-2 flex min-h-6 items-center justify-between gap-2">
         <h3 id={titleId} className="truncate text-sm font-medium">
           {title}

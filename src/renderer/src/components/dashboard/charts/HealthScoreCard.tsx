@@ -6,7 +6,7 @@ const CIRCUMFERENCE = 2 * Math.PI * RADIUS;
 export function HealthScoreCard({ score }: { score: number }) {
   const circle = { cx: 50, cy: 50, r: RADIUS, fill: 'none', strokeWidth: 8 };
   return (
-    <section className="flex h-full items-center gap-5 rounded-lg border bg-card p-4 shadow-card">
+    <section className="ui-card flex h-full items-center gap-5 p-4">
       <div className="relative grid size-24 shrink-0 place-items-center">
         <svg viewBox="0 0 100 100" className="absolute inset-0 -rotate-90" aria-hidden>
           <circle {...circle} className="stroke-muted-foreground/20" />

@@ -40,12 +40,17 @@ export function HeatmapChart({ data, wordsData = [] }: HeatmapChartProps) {
 function buildOption(days: DayCount[], label: string, theme: ChartTheme): object {
   const year = new Date().getFullYear();
   const { low, middle, high } = heatLevels(days);
-  const level = ({ from, to, text }: HeatLevel, color: string, place: number) => ({
-    // A level that no day reaches gets a fraction, which no day has. The legend sorts by these values.
-    ...(from <= to ? { min: from, max: to } : { value: from - 1 + place / 10 }),
+  const level = ({ from, to, text }: HeatLevel, color: string) => ({
+    min: from,
+    max: to,
     label: text || ' ', // for an empty text the library writes one of its own
     color,
   });
+  const levels = [
+    level(low, theme.heatmapLow),
+    level(middle, theme.heatmapMid),
+    level(high, theme.heatmapHigh),
+  ];
   return {
     tooltip: {
       ...tooltipDefaults(theme),
@@ -65,9 +70,7 @@ function buildOption(days: DayCount[], label: string, theme: ChartTheme): object
       textStyle: { fontSize: 9, color: theme.subtextColor },
       pieces: [
         { value: 0, label: '0', color: theme.heatmapEmpty },
-        level(low, theme.heatmapLow, 1),
-        level(middle, theme.heatmapMid, 2),
-        level(high, theme.heatmapHigh, 3),
+        ...levels.filter(({ min, max }) => min <= max), // without those that no day reaches
       ],
     },
     calendar: {

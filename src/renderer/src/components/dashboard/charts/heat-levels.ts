@@ -13,7 +13,7 @@ export function heatLevels(days: DayCount[]): { low: HeatLevel; middle: HeatLeve
   const quarter = Math.ceil(most * 0.25);
   const half = Math.ceil(most * 0.5);
   return {
-    low: { from: 1, to: quarter, text: `1-${quarter}` },
+    low: { from: 1, to: quarter, text: quarter > 1 ? `1-${quarter}` : '1' },
     middle: { from: quarter + 1, to: half, text: '' },
     high: { from: half + 1, to: most, text: `${most}+` },
   };

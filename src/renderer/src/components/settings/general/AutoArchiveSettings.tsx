@@ -7,8 +7,8 @@ import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Badge } from '../../ui/Badge';
 import { Button } from '../../ui/Button';
 import { Input } from '../../ui/Input';
+import { LoadFailure } from '../../ui/LoadFailure';
 import { FormRow, Section } from '../../ui/Section';
-import { LoadFailure } from '../LoadFailure';
 import { SETTINGS_TEXT } from '../settings-text';
 
 const MAX_DAYS = 365;

@@ -2,9 +2,9 @@ import { Image } from 'lucide-react';
 import { useState } from 'react';
 
 import type { Language } from '../../../../../shared/types/settings';
+import { LoadFailure } from '../../ui/LoadFailure';
 import { Section } from '../../ui/Section';
 import { EmptyBox } from '../EmptyBox';
-import { LoadFailure } from '../LoadFailure';
 import { SavedNotice } from '../SavedNotice';
 import { SETTINGS_TEXT } from '../settings-text';
 import { AddImageProvider } from './AddImageProvider';

@@ -98,7 +98,9 @@ export function ImageProviderCard({
           </Button>
         </div>
       </FormRow>
-      {!isReady && providerId !== '' && <p className="text-sm text-warning">{text.imageLinkWarning}</p>}
+      {!isReady && providerId !== '' && (
+        <p className="text-sm text-warning">{source ? text.imageLinkWarning : text.imageSourceGone}</p>
+      )}
       {!isReady && providerId === '' && (
         <SaveForm onSave={save}>
           <div className="flex gap-2">

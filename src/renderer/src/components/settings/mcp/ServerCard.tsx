@@ -19,7 +19,7 @@ export function ServerCard({ server, onRestart, onEdit, onRemove, onToggleTool }
   const { name, displayName, status, reason, transport, toolCount, tools } = server;
   const way = transport === 'stdio' ? '本地进程' : transport.toUpperCase();
   return (
-    <Collapsible.Root className="group/card rounded-lg border bg-panel">
+    <Collapsible.Root className="ui-card group/card">
       <div className="flex items-center gap-1 pr-2">
         <Collapsible.Trigger className="flex min-w-0 flex-1 items-center gap-2.5 rounded-lg py-2.5 pl-3 text-left select-none">
           <ChevronRight

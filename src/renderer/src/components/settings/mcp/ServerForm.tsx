@@ -1,13 +1,14 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react';
 
-import type { McpServerConfig, McpTransport } from '../../../../../shared/types/mcp';
+import type { McpTransport } from '../../../../../shared/types/mcp';
+import { useLanguage } from '../../../lib/language';
 import { showInFull } from '../../../lib/show-in-full';
 import { Button } from '../../ui/Button';
 import { Checkbox } from '../../ui/Checkbox';
 import { Input, Textarea } from '../../ui/Input';
 import { FormRow } from '../../ui/Section';
 import { SegmentedControl } from '../../ui/SegmentedControl';
-import { type ServerFields, toConfig } from './server-fields';
+import type { ServerFields } from './server-fields';
 
 const TRANSPORTS: { value: McpTransport; label: string }[] = [
   { value: 'stdio', label: '本地进程 (stdio)' },
@@ -15,16 +16,22 @@ const TRANSPORTS: { value: McpTransport; label: string }[] = [
   { value: 'http', label: 'HTTP' },
 ];
 
+const NAME_RULE = {
+  en: 'Only letters, digits, "-" and "_".',
+  zh: '仅允许字母、数字、横线和下划线。',
+};
+
 interface ServerFormProps {
   isNew: boolean;
   fields: ServerFields;
   onType: (fields: ServerFields) => void;
   /** Starts the servers, which can take a while. */
-  onSave: (server: McpServerConfig) => Promise<void>;
+  onSave: () => Promise<void>;
   onCancel: () => void;
 }
 
 export function ServerForm({ isNew, fields, onType, onSave, onCancel }: ServerFormProps) {
+  const language = useLanguage();
   const form = useRef<HTMLFormElement>(null);
   const [isSaving, setIsSaving] = useState(false);
   const edit = (changed: Partial<ServerFields>) => onType({ ...fields, ...changed });
@@ -38,7 +45,7 @@ export function ServerForm({ isNew, fields, onType, onSave, onCancel }: ServerFo
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     setIsSaving(true);
-    await onSave(toConfig(fields));
+    await onSave();
     setIsSaving(false);
   };
 
@@ -57,7 +64,12 @@ export function ServerForm({ isNew, fields, onType, onSave, onCancel }: ServerFo
           disabled={!isNew}
           value={fields.name}
           placeholder="例如: github"
-          onChange={({ target }) => edit({ name: target.value })}
+          // In place of the browser's "Please match the requested format", until the next key.
+          onInvalid={({ currentTarget }) => currentTarget.setCustomValidity(NAME_RULE[language])}
+          onChange={({ target }) => {
+            target.setCustomValidity('');
+            edit({ name: target.value });
+          }}
         />
       </FormRow>
       <FormRow label="传输类型">
@@ -124,7 +136,7 @@ export function ServerForm({ isNew, fields, onType, onSave, onCancel }: ServerFo
         启用此服务器
       </Checkbox>
       <div className="flex justify-end gap-2">
-        <Button variant="ghost" onClick={onCancel}>
+        <Button variant="outline" onClick={onCancel}>
           取消
         </Button>
         <Button type="submit" busy={isSaving} disabled={fields.name.trim() === ''}>

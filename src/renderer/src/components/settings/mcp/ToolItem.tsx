@@ -21,7 +21,7 @@ export function ToolItem({ tool, onToggle }: ToolItemProps) {
   return (
     <li className="flex items-center gap-2.5 rounded-md py-1 pr-2.5 pl-1 hover:bg-accent">
       <IconButton
-        label={`${enabled ? '停用' : '启用'} ${originalName}`}
+        label={`${enabled ? '禁用' : '启用'} ${originalName}`}
         className={enabled ? 'text-primary' : 'text-faint'}
         onClick={() => onToggle(name, !enabled)}
       >

@@ -39,3 +39,22 @@ test('what is typed becomes a server, and comes back into the form', () => {
     url: 'https://a.test/mcp',
   });
 });
+
+test('an edited server keeps what the form does not show', () => {
+  const stored = {
+    name: 'notes',
+    displayName: 'My notes',
+    enabled: true,
+    transport: 'stdio' as const,
+    command: 'node',
+    args: ['server.js', '/home/My Notes (old)', '--all'],
+    env: { KEY: 'two\nlines' },
+    headers: {},
+    cwd: '/srv',
+    toolTimeout: 5000,
+  };
+  const fields = toFields(stored);
+  expect(toConfig({ ...fields, command: 'bun' }, stored)).toEqual({ ...stored, command: 'bun' });
+  const args = ['-v', ...stored.args, '--new'];
+  expect(toConfig({ ...fields, args: ` -v  ${fields.args} --new` }, stored)).toEqual({ ...stored, args });
+});

@@ -25,21 +25,36 @@ export function toFields(config: McpServerConfig | undefined): ServerFields {
   };
 }
 
-/** Keeps the fields of the other transports too, because the person may be trying which transport works. */
-export function toConfig(fields: ServerFields): McpServerConfig {
+/**
+ * Keeps the fields of the other transports too, because the person may be trying which transport works. The edited
+ * server gives what the form does not show, such as its working folder and the blanks inside an argument.
+ */
+export function toConfig(fields: ServerFields, edited?: McpServerConfig): McpServerConfig {
   const { transport, enabled } = fields;
   const name = fields.name.trim();
+  const before = toFields(edited);
   return {
-    name,
     displayName: name,
+    ...edited,
+    name,
     enabled,
     transport,
-    args: fields.args.split(/\s+/).filter(Boolean),
-    env: readLines(fields.env, '='),
-    headers: readLines(fields.headers, ':'),
+    args: splitArguments(fields.args, edited?.args ?? []),
+    env: edited && fields.env === before.env ? edited.env : readLines(fields.env, '='),
+    headers: edited && fields.headers === before.headers ? edited.headers : readLines(fields.headers, ':'),
     ...(transport === 'stdio' ? { command: fields.command.trim() } : { url: fields.url.trim() }),
   };
 }
+
+/** Splits at blanks, except inside arguments that had blanks before: a path, for example. */
+function splitArguments(text: string, before: string[]): string[] {
+  if (text === before.join(' ')) return before;
+  const whole = before.filter((argument) => /\S\s+\S/.test(argument)).map(escapeForRegExp);
+  const one = [...whole.map((argument) => `(?<!\\S)${argument}(?!\\S)`), '\\S+'].join('|');
+  return text.match(new RegExp(one, 'g')) ?? [];
+}
+
+const escapeForRegExp = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
 
 const toLines = (map: Record<string, string> = {}, separator: string): string =>
   Object.entries(map)

@@ -55,8 +55,8 @@ export function useMcpServers() {
     },
     addServer: (server: McpServerConfig) =>
       edit((stored) => [...stored.filter(({ name }) => name !== server.name), server]),
-    replaceServer: (server: McpServerConfig) =>
-      edit((stored) => stored.map((other) => (other.name === server.name ? server : other))),
+    changeServer: (name: string, change: (server: McpServerConfig) => McpServerConfig) =>
+      edit((stored) => stored.map((server) => (server.name === name ? change(server) : server))),
     removeServer: (name: string) => edit((stored) => stored.filter((server) => server.name !== name)),
     restartServer: (name: string) => change(() => window.api.mcpRestartServer(name)),
     toggleTool: (fullName: string, enabled: boolean) =>

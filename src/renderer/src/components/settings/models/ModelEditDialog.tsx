@@ -103,7 +103,7 @@ function OpenDialog({
       dismissable={false}
       footer={
         <>
-          <Button variant="ghost" onClick={cancel}>
+          <Button variant="outline" onClick={cancel}>
             {text.cancel}
           </Button>
           <Button

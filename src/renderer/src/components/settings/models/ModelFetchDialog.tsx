@@ -70,7 +70,7 @@ function OpenDialog({ open, providers, onAdd, onClose, language }: ModelFetchDia
       dismissable={false}
       footer={
         <>
-          <Button variant="ghost" onClick={onClose}>
+          <Button variant="outline" onClick={onClose}>
             {text.cancel}
           </Button>
           <Button

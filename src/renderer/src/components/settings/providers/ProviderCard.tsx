@@ -8,7 +8,7 @@ import { IconButton } from '../../ui/Button';
 import { ProviderIcon } from '../../ui/ProviderIcon';
 
 const en = {
-  connected: 'Connected',
+  enabled: 'Enabled',
   models: 'models',
   edit: 'Edit',
   delete: 'Delete',
@@ -17,7 +17,7 @@ const en = {
 };
 
 const zh: typeof en = {
-  connected: '已连接',
+  enabled: '已启用',
   models: '个模型',
   edit: '编辑',
   delete: '删除',
@@ -52,7 +52,7 @@ export function ProviderCard({
   return (
     <div
       className={classNames(
-        'relative flex flex-wrap items-center gap-x-2 overflow-hidden rounded-lg border bg-popover py-2.5 pr-2 pl-4',
+        'relative flex flex-wrap items-center gap-x-2 overflow-hidden rounded-md border bg-popover py-2.5 pr-2 pl-4',
         !isConnected && 'opacity-60',
       )}
     >
@@ -73,7 +73,7 @@ export function ProviderCard({
                 isConnected && 'animate-pulse [animation-iteration-count:3]',
               )}
             />
-            {isConnected ? text.connected : text.disabled}
+            {isConnected ? text.enabled : text.disabled}
           </Badge>
         </div>
         <p className="mt-1 truncate font-mono text-xs text-muted-foreground">{provider.baseURL}</p>

@@ -92,7 +92,7 @@ function OpenDialog({ open, provider, onSave, onClose, language }: ProviderEditD
           >
             {isTesting ? text.testing : text.testConnection}
           </Button>
-          <Button variant="ghost" onClick={cancel}>
+          <Button variant="outline" onClick={cancel}>
             {text.cancel}
           </Button>
           <Button disabled={isSaving || !canSave} onClick={() => void save(handleSave)}>

@@ -3,7 +3,7 @@ import { Clock, Pause, Pencil, Play, Trash2 } from 'lucide-react';
 import type { JobSchedule, ScheduleJob } from '../../../../../shared/types/schedule';
 import type { Language } from '../../../../../shared/types/settings';
 import { localeOf } from '../../../lib/language';
-import { STATUS_TONE } from '../../schedules/format-schedule';
+import { formatSchedule, STATUS_TONE } from '../../schedules/format-schedule';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 import { SCHEDULE_PANEL_TEXT } from './schedule-panel-texts';
@@ -22,14 +22,16 @@ export function JobCard({ job, language, onPause, onResume, onEdit, onDelete }: 
   const { id, name, status, schedule, lastRunAt, nextRunAt, lastResult, runCount } = job;
   const time = (ms: number | undefined) => (ms ? formatCardTime(ms, language) : text.never);
   return (
-    <div className="flex flex-wrap items-center gap-x-3 gap-y-1 rounded-lg border bg-panel py-3 pr-2 pl-4">
+    <div className="ui-card flex flex-wrap items-center gap-x-3 gap-y-1 py-3 pr-2 pl-4">
       <div className="flex min-w-0 flex-[1_1_14rem] flex-col gap-1">
         <div className="flex items-center gap-2">
           <Clock className="size-4 shrink-0 text-muted-foreground" aria-hidden />
           <h4 className="min-w-0 truncate text-sm font-medium">{name}</h4>
           <Badge tone={STATUS_TONE[status]}>{text[status]}</Badge>
         </div>
-        <p className="truncate font-mono text-xs text-muted-foreground">{describeSchedule(schedule)}</p>
+        <p className="truncate font-mono text-xs text-muted-foreground">
+          {describeSchedule(schedule) + inChinese(schedule, language)}
+        </p>
         <p className="flex flex-wrap gap-x-4 text-xs text-muted-foreground">
           <span>
             {text.lastRun}: {time(lastRunAt)}
@@ -79,6 +81,11 @@ export function describeSchedule(schedule: JobSchedule): string {
   const hours = Math.floor(minutes / 60);
   const parts = [hours > 0 && `${hours}h`, (minutes % 60 > 0 || hours === 0) && `${minutes % 60}m`];
   return `Every ${parts.filter(Boolean).join(' ')}`;
+}
+
+/** The same once more for a Chinese window, where English is hard to read; a cron expression has no language. */
+function inChinese(schedule: JobSchedule, language: Language): string {
+  return language === 'zh' && schedule.kind !== 'cron' ? `（${formatSchedule(schedule, 'zh')}）` : '';
 }
 
 const formatCardTime = (ms: number, language: Language): string =>

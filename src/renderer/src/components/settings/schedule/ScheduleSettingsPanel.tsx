@@ -4,6 +4,7 @@ import type { Language } from '../../../../../shared/types/settings';
 import { useSchedulesWorkspace } from '../../../hooks/useSchedulesWorkspace';
 import { ErrorText, ScheduleForm } from '../../schedules/ScheduleForm';
 import { Button } from '../../ui/Button';
+import { LoadFailure } from '../../ui/LoadFailure';
 import { Toggle } from '../../ui/Toggle';
 import { EmptyBox } from '../EmptyBox';
 import { JobCard } from './JobCard';
@@ -41,7 +42,7 @@ export function ScheduleSettingsPanel({ language }: { language: Language }) {
         <ErrorText>{`${form.job ? text.errorUpdate : text.errorCreate}: ${form.error}`}</ErrorText>
       )}
       {form && (
-        <div className="animate-rise-in rounded-lg border bg-panel p-4 shadow-card">
+        <div className="ui-card animate-rise-in p-4">
           <ScheduleForm
             key={form.key}
             language={language}
@@ -52,6 +53,7 @@ export function ScheduleSettingsPanel({ language }: { language: Language }) {
           />
         </div>
       )}
+      {workspace.hasFailed && <LoadFailure language={language} onRetry={() => void workspace.reload()} />}
       {jobs?.length === 0 && !form && <EmptyBox dashed>{text.noTasks}</EmptyBox>}
       {jobs && jobs.length > 0 && (
         <ul className="flex flex-col gap-2">

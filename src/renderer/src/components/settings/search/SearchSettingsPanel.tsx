@@ -5,9 +5,9 @@ import type { Language } from '../../../../../shared/types/settings';
 import { messageOf } from '../../../../../shared/values';
 import { showMessage } from '../../ui/ask';
 import { Button } from '../../ui/Button';
+import { LoadFailure } from '../../ui/LoadFailure';
 import { Section } from '../../ui/Section';
 import { EmptyBox } from '../EmptyBox';
-import { LoadFailure } from '../LoadFailure';
 import { SavedNotice } from '../SavedNotice';
 import { SEARCH_TEXT } from '../texts/search';
 import { SearchProviderCard } from './SearchProviderCard';
@@ -28,7 +28,7 @@ export function SearchSettingsPanel({ language }: { language: Language }) {
     if (success) actions.forgetTests();
     await showMessage({
       title: text.reset,
-      description: (success ? text.resetDone : text.resetFailed) + message,
+      description: success ? `${text.resetDone}${message}\n${text.resetKept}` : text.resetFailed + message,
     });
   };
 

@@ -61,7 +61,8 @@ export function SkillsCompatSettings({ language }: { language: Language }) {
         {text.skillsCompatNote}
         <br />
         {text.skillsIdPrefix}
-        <code className="font-mono text-foreground">claude:skill-name</code>).
+        <code className="font-mono text-foreground">claude:skill-name</code>
+        {language === 'zh' ? '）。' : ').'}
       </p>
     </Section>
   );
