@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
+import { parse } from 'yaml';
 
 import { getMarigroveSkillsDir, getUserSkillsDir } from '../skills/skill-paths';
 import { setVaultPath } from '../vault/current-vault';
@@ -68,4 +69,13 @@ test('the agent makes, reads and deletes skills, each at its level', async () =>
   for (const tool of [deleteSkillTool, loadSkillTool, snapshotSkillTool, updateSkillTool]) {
     expect((await call(tool, { skillId: 'tidy' })).error).toBe('Skill not found: tidy');
   }
+});
+
+test('every other program can read the properties of a skill, whatever its description holds', async () => {
+  const description = 'Use when: "notes" grow, #work piles up';
+  const skill = { name: 'colon', description, scenario: 'a: b', content: '' };
+  const { filePath } = await call(createSkillTool, skill);
+  const [, head = ''] = readFileSync(filePath, 'utf8').split('---\n');
+  expect(parse(head)).toMatchObject({ description, scenario: 'a: b' });
+  expect(await call(loadSkillTool, { skillId: 'colon' })).toMatchObject({ description });
 });

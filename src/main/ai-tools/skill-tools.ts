@@ -7,7 +7,6 @@ import type { Skill } from '../../platform/skills-loader';
 import { messageOf } from '../../shared/values';
 import { log } from '../logging/logger';
 import { applySkillUpdate } from '../skills/incubation-service';
-import { quoteYamlTexts } from '../skills/skill-frontmatter';
 import { loadMarigroveSkills } from '../skills/skill-loader';
 import {
   getMarigroveSkillsDir,
@@ -18,7 +17,8 @@ import {
 import { deleteSkill, findSkill, writeNewSkill } from '../skills/skill-service';
 import { snapshotSkill } from '../skills/skill-versioning';
 import { getVaultPath } from '../vault/current-vault';
-import { readBody, serializeFrontmatter } from '../vault/notes/frontmatter';
+import { readBody } from '../vault/notes/frontmatter';
+import { newNote } from '../vault/notes/new-note';
 import { defineTool, textEnum } from './define-tool';
 
 const logger = log.scope('ai-tools');
@@ -102,7 +102,7 @@ export const createSkillTool = defineTool({
         tags: tags.length > 0 ? tags : undefined,
         scenario: scenario || undefined,
       };
-      const text = serializeFrontmatter(quoteYamlTexts(values), content);
+      const text = newNote(values, content);
       const folder = writeNewSkill(vaultPath, skillsFolder, slug, text);
       return { id: slug, name: slug, level, filePath: join(folder, SKILL_FILE) };
     }),

@@ -69,7 +69,7 @@ test('a skill that the agent renames goes on incubating, and an impossible name 
   expect(await rename('写作')).toEqual({ ok: false, skillId: 'Write Blog', error: 'Invalid skill name' });
   expect((await rename('Taken')).error).toMatch('There is already a skill named "taken"');
   expect([read(), listSkillVersions(vault, 'write-blog')]).toEqual([TEXT, []]);
-  expect((await rename('Write Essays')).ok).toBe(true);
+  expect(await rename('Write Essays')).toMatchObject({ ok: true, skillId: 'write-essays' });
   expect(getIncubating(vault, 'Garden')).toEqual(['a', 'write-essays']);
   const [before] = listSkillVersions(vault, 'write-essays');
   expect(await restoreSkillVersion(vault, 'write-essays', before?.timestamp ?? '')).toBe(true);

@@ -142,7 +142,7 @@ export async function applySkillUpdate(
       const snapshotVersion = snapshotSkill(vaultPath, skillId) ?? undefined;
       writeEditedSkill(vaultPath, { name, filePath }, editSkill(text, tidy));
       if (tidy.name) renameIncubating(vaultPath, skillId, tidy.name);
-      return { ok: true, skillId, snapshotVersion, filePath };
+      return { ok: true, skillId: tidy.name ?? skillId, snapshotVersion, filePath };
     });
   } catch (error) {
     return refuse(`Failed to update skill: ${messageOf(error)}`);

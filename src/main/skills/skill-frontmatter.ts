@@ -27,17 +27,6 @@ export function readSkillFrontmatter(text: string, fallbackName: string): SkillF
   );
 }
 
-/** Quotes each text that would be parsed as YAML when it is read again, for example a name that is just ">". */
-export const quoteYamlTexts = (values: Record<string, unknown>): Record<string, unknown> =>
-  Object.fromEntries(
-    Object.entries(values).map(([key, value]) => [
-      key,
-      typeof value === 'string' && /^\s*["'|>]/.test(value)
-        ? JSON.stringify(value.replace(/\s+/g, ' '))
-        : value,
-    ]),
-  );
-
 export function normalizeSkillFrontmatter(
   frontmatter: Record<string, unknown>,
   fallbackName: string,

@@ -1,9 +1,24 @@
 import { loadSkills, type Skill } from '../../platform/skills-loader';
+import { log } from '../logging/logger';
 import { getMarigroveSkillsDir, getUserSkillsDir } from './skill-paths';
 
-export const loadUserSkills = (): Skill[] => loadSkills(getUserSkillsDir());
+export const loadUserSkills = (): Skill[] => loadFrom(getUserSkillsDir());
 
-export const loadVaultSkills = (vaultPath: string): Skill[] => loadSkills(getMarigroveSkillsDir(vaultPath));
+export const loadVaultSkills = (vaultPath: string): Skill[] => loadFrom(getMarigroveSkillsDir(vaultPath));
+
+/** Skills are loaded again and again, and the log needs to name a folder only once. */
+const reported = new Set<string>();
+
+function loadFrom(skillsFolder: string): Skill[] {
+  const skipped: string[] = [];
+  const skills = loadSkills(skillsFolder, (folder) => skipped.push(folder));
+  if (skipped.length > 0 && !reported.has(skillsFolder)) {
+    const others = skipped.length > 1 ? ` and ${skipped.length - 1} more` : '';
+    log.scope('skills').warn(`Not searched for skills, because there are too many folders: ${skipped[0]}${others}`);
+    reported.add(skillsFolder);
+  }
+  return skills;
+}
 
 /** All skills. A skill of the vault overrides the person's own of the same name, at the same position in the list. */
 export function loadMarigroveSkills(vaultPath: string): Skill[] {

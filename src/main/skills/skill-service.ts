@@ -14,8 +14,10 @@ import type {
 import { tryTo, withoutAbsent } from '../../shared/values';
 import { log } from '../logging/logger';
 import { changeFile } from '../vault/files/change-file';
-import { editFrontmatter, readBody, replaceBody, serializeFrontmatter } from '../vault/notes/frontmatter';
-import { quoteYamlTexts, readSkillFrontmatter } from './skill-frontmatter';
+import { editFrontmatter, readBody, replaceBody } from '../vault/notes/frontmatter';
+import { newNote } from '../vault/notes/new-note';
+import { quoteForYaml } from '../vault/notes/yaml-text';
+import { readSkillFrontmatter } from './skill-frontmatter';
 import { loadMarigroveSkills, loadVaultSkills } from './skill-loader';
 import { getAllSkillMeta, removeSkillMeta, setSkillMeta } from './skill-meta-store';
 import {
@@ -98,7 +100,7 @@ export function createSkill(vaultPath: string, params: SkillCreateParams): Skill
     scenario: scenario || undefined,
   };
   const id = normalizeSkillName(name);
-  const text = serializeFrontmatter(quoteYamlTexts(values), content);
+  const text = newNote(values, content);
   writeNewSkill(vaultPath, getUserSkillsDir(), id, text);
   return {
     id,
@@ -201,9 +203,9 @@ const EDITABLE = ['name', 'description', 'category', 'stage', 'tags', 'scenario'
 /** An empty value removes a property, except name and description, without which the skill could not be found. */
 export function editSkill(text: string, params: SkillUpdateParams & { category?: string }): string {
   const changes = EDITABLE.filter((key) => params[key] !== undefined)
-    .map((key) => [key, params[key]?.length ? params[key] : null])
+    .map((key) => [key, params[key]?.length ? quoteForYaml(params[key]) : null])
     .filter(([key, value]) => value !== null || (key !== 'name' && key !== 'description'));
-  const edited = editFrontmatter(text, quoteYamlTexts(Object.fromEntries(changes)));
+  const edited = editFrontmatter(text, Object.fromEntries(changes));
   return params.content === undefined ? edited : replaceBody(edited, params.content);
 }
 

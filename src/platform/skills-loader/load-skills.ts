@@ -1,5 +1,5 @@
-import { existsSync, readdirSync, realpathSync, statSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { existsSync, opendirSync, realpathSync, statSync } from 'node:fs';
+import { basename, join, sep } from 'node:path';
 
 import { tryTo } from '../../shared/values';
 import { readPlainFileSync } from '../files';
@@ -15,16 +15,58 @@ export interface Skill {
   baseDir: string;
 }
 
-/** The skills below a folder, at any depth, each a folder of its own; a missing folder holds none. */
-export const loadSkills = (skillsFolder: string): Skill[] => search(skillsFolder, new Set());
+/** Limits, because a symbolic link may lead to a whole disk, and the skills are loaded for every message. */
+const MAX_DEPTH = 5;
+const MAX_ENTRIES = 3000;
 
-function search(folder: string, seen: Set<string>): Skill[] {
-  return subfolders(folder).flatMap((path) => {
-    const place = realpathSync(path);
-    if (seen.has(place)) return []; // a symbolic link may form a loop
-    seen.add(place);
-    return existsSync(join(path, 'SKILL.md')) ? readSkill(path) : search(path, seen);
-  });
+/**
+ * The skills below a folder, each a folder of its own; a missing folder holds none. Folders that lie too deep, or behind
+ * too many others, are left out and reported, the latter perhaps only in part.
+ */
+export function loadSkills(skillsFolder: string, reportSkipped: (folder: string) => void = () => {}): Skill[] {
+  const skills: Skill[] = [];
+  const seen = new Set<string>();
+  let entriesLeft = MAX_ENTRIES;
+  let folders = [skillsFolder];
+  for (let depth = 1; folders.length > 0; depth++) {
+    const next: string[] = [];
+    for (const folder of folders) {
+      const names = depth > MAX_DEPTH ? [] : namesIn(folder, entriesLeft);
+      entriesLeft -= names.length;
+      if (depth > MAX_DEPTH || entriesLeft === 0) reportSkipped(folder);
+      for (const path of names.filter(isWanted).map((name) => join(folder, name))) {
+        const place = tryTo(() => (statSync(path).isDirectory() ? realpathSync(path) : undefined));
+        if (!place || seen.has(place)) continue; // a symbolic link may form a loop
+        seen.add(place);
+        if (existsSync(join(path, 'SKILL.md'))) skills.push(...readSkill(path));
+        else next.push(path);
+      }
+    }
+    folders = next;
+  }
+  return skills.toSorted((one, other) => (sortKeyOf(one) < sortKeyOf(other) ? -1 : 1));
+}
+
+/** Sorts by the names of all folders on the way. */
+const sortKeyOf = ({ baseDir }: Skill): string => baseDir.replaceAll(sep, '\0');
+
+const isWanted = (name: string): boolean => !name.startsWith('.') && name !== 'node_modules';
+
+/** At most so many names. An unreadable folder holds none. */
+function namesIn(path: string, limit: number): string[] {
+  const folder = limit > 0 ? tryTo(() => opendirSync(path)) : undefined;
+  if (!folder) return [];
+  try {
+    const names: string[] = [];
+    while (names.length < limit) {
+      const entry = folder.readSync();
+      if (!entry) break;
+      names.push(entry.name);
+    }
+    return names.toSorted();
+  } finally {
+    folder.closeSync();
+  }
 }
 
 /** An empty list when the file cannot be read or has no description. */
@@ -35,10 +77,3 @@ function readSkill(baseDir: string): Skill[] {
   const description = readSkillProperty(text, 'description');
   return description ? [{ name, description, filePath, baseDir }] : [];
 }
-
-const subfolders = (folder: string): string[] =>
-  (tryTo(() => readdirSync(folder)) ?? [])
-    .filter((name) => !name.startsWith('.') && name !== 'node_modules')
-    .toSorted()
-    .map((name) => join(folder, name))
-    .filter((path) => tryTo(() => statSync(path).isDirectory()));
