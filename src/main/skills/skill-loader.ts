@@ -14,7 +14,9 @@ function loadFrom(skillsFolder: string): Skill[] {
   const skills = loadSkills(skillsFolder, (folder) => skipped.push(folder));
   if (skipped.length > 0 && !reported.has(skillsFolder)) {
     const others = skipped.length > 1 ? ` and ${skipped.length - 1} more` : '';
-    log.scope('skills').warn(`Not searched for skills, because there are too many folders: ${skipped[0]}${others}`);
+    log
+      .scope('skills')
+      .warn(`Not searched for skills, because there are too many folders: ${skipped[0]}${others}`);
     reported.add(skillsFolder);
   }
   return skills;

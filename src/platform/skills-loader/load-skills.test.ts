@@ -43,7 +43,8 @@ test('a skill is a folder with a SKILL.md that says what it is for, at any depth
 test('a link to a large folder takes no time and hides no skill', () => {
   const root = makeSkills({ z: 'description: z' });
   const large = mkdtempSync(join(tmpdir(), 'large-'));
-  for (let index = 0; index < 4000; index++) mkdirSync(join(large, `${index % 40}/${index}/deeper`), { recursive: true });
+  for (let index = 0; index < 4000; index++)
+    mkdirSync(join(large, `${index % 40}/${index}/deeper`), { recursive: true });
   symlinkSync(large, join(root, 'a'));
   const skipped: string[] = [];
   const start = performance.now();

@@ -23,7 +23,10 @@ const MAX_ENTRIES = 3000;
  * The skills below a folder, each a folder of its own; a missing folder holds none. Folders that lie too deep, or behind
  * too many others, are left out and reported, the latter perhaps only in part.
  */
-export function loadSkills(skillsFolder: string, reportSkipped: (folder: string) => void = () => {}): Skill[] {
+export function loadSkills(
+  skillsFolder: string,
+  reportSkipped: (folder: string) => void = () => {},
+): Skill[] {
   const skills: Skill[] = [];
   const seen = new Set<string>();
   let entriesLeft = MAX_ENTRIES;
