@@ -49,7 +49,7 @@ import { registerFileHandlers } from './vault/file-handlers';
 import { registerAnalyticsHandlers } from './vault/note-index/analytics-scan';
 import { registerDbHandlers } from './vault/note-index/db-handlers';
 import { registerQuickOpenHandlers } from './vault/note-index/quick-open';
-import { followVault, getIndexer, getIndexError } from './vault/open-index';
+import { followVault, getCurrentIndexer, getIndexError } from './vault/open-index';
 import { createVaultServices, type VaultService } from './vault/vault-services';
 import { registerWebSearchHandlers } from './web-search/handlers';
 import { chooseFolder, registerFolderDialogHandlers } from './window/choose-folder';
@@ -116,7 +116,7 @@ function registerHandlers(desktop: Desktop): void {
     updateTitleBarOverlay,
   });
   registerFolderDialogHandlers();
-  registerFileHandlers({ openPath, showItemInFolder, getIndexer });
+  registerFileHandlers({ openPath, showItemInFolder, getIndexer: getCurrentIndexer });
   registerQuickOpenHandlers(getMemoryFolder);
   registerWebSearchHandlers(forceSyncPresetSkills);
   registerImageGenHandlers();

@@ -21,7 +21,7 @@ export interface FileSystemParts {
   openPath(path: string): Promise<void>;
   showItemInFolder(path: string): Promise<void>;
   /** Undefined while the index of the vault is not open. */
-  getIndexer(): NoteLookup | undefined;
+  getIndexer(): NoteLookup | undefined | Promise<NoteLookup | undefined>;
 }
 
 const logger = log.scope('vault');
@@ -39,12 +39,14 @@ export function registerFileHandlers(system: FileSystemParts): void {
   handle(IPC_CHANNELS.GET_FOLDER_TREE, () => buildFolderTree(getVaultPath()));
   handle(IPC_CHANNELS.GET_NOTE_TREE, async (part?) => {
     if (part && 'paths' in part) return readNotes(getVaultPath(), await onlyInVault(part.paths));
-    const rows = await system.getIndexer()?.getNotesForTree(part);
+    const rows = await (await system.getIndexer())?.getNotesForTree(part);
     if (part) return rows?.length ? rows.map(toNode) : readSlice(getVaultPath(), part);
     return rows?.length ? assembleNoteTree(rows.map(toNode)) : buildNoteTree(getVaultPath());
   });
   handle(IPC_CHANNELS.RESOLVE_NOTE_PATH, async (target: unknown) =>
-    typeof target === 'string' ? ((await system.getIndexer()?.resolveNotePath(target)) ?? null) : null,
+    typeof target === 'string'
+      ? ((await (await system.getIndexer())?.resolveNotePath(target)) ?? null)
+      : null,
   );
   handle(IPC_CHANNELS.GET_ALL_FOLDERS, () => scanFolders(getVaultPath()));
   handle(IPC_CHANNELS.OPEN_FILE, async (path) => {

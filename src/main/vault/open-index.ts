@@ -14,6 +14,7 @@ const logger = log.scope('VaultIndexer');
 let indexer: VaultIndexer | undefined;
 let lastInitError: string | null = null;
 let started: Promise<void> = Promise.resolve();
+let reopening: Promise<void> | undefined;
 
 /** Available as soon as the index is opened, also during its first sync. */
 export const getIndexer = (): VaultIndexer | undefined => indexer;
@@ -49,7 +50,23 @@ async function openIndex(): Promise<void> {
  * are gone, because the disk was away meanwhile.
  */
 export async function openIndexIfNeeded(): Promise<void> {
-  if (indexer?.isReplaced() !== false) await openIndex();
+  if (!reopening && indexer?.isReplaced() !== false) {
+    reopening = openIndex().finally(() => {
+      reopening = undefined;
+    });
+  }
+  await reopening;
+}
+
+/**
+ * The index for what a window asks. When the vault has come back as other files, such as a restored backup, it waits for
+ * their index: the old one would go on answering.
+ */
+export async function getCurrentIndexer(): Promise<VaultIndexer | undefined> {
+  if (reopening || indexer?.isReplaced()) {
+    await openIndexIfNeeded().catch((error) => logger.error('Opening the new index failed:', error));
+  }
+  return indexer;
 }
 
 /** Syncs the index with all files. */

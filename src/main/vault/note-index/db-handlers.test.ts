@@ -1,3 +1,4 @@
+import { cpSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { afterAll, expect, test } from 'vitest';
@@ -59,4 +60,29 @@ test('asking for the status opens the index, which then answers', async () => {
     { path: 'Folder/b.md', name: 'b', snippet: '' },
   ]);
   await ask(IPC_CHANNELS.DB_FULL_SYNC);
+});
+
+test.each([
+  ['with', false],
+  ['without', true],
+])('after a backup was restored %s its index, the windows get its notes', async (_, isIndexGone) => {
+  const vault = makeVault({ 'old.md': '' });
+  await closeVaultIndexer();
+  setVaultPath(vault);
+  await ask(IPC_CHANNELS.DB_GET_STATUS);
+  await closeVaultIndexer();
+  const backup = makeVault();
+  cpSync(vault, backup, { recursive: true });
+  await ask(IPC_CHANNELS.DB_GET_STATUS);
+
+  renameSync(join(backup, 'old.md'), join(backup, 'restored.md'));
+  if (isIndexGone) rmSync(join(backup, '.marigrove'), { recursive: true });
+  renameSync(vault, `${vault}-broken`);
+  renameSync(backup, vault);
+  const [found, { rows }] = await Promise.all([
+    ask(IPC_CHANNELS.SEARCH_QUERY, ''),
+    ask(IPC_CHANNELS.DB_QUERY, 'SELECT path FROM notes'),
+  ]);
+  rmSync(`${vault}-broken`, { recursive: true });
+  expect([found.map(({ path }) => path), rows]).toEqual([['restored.md'], [{ path: 'restored.md' }]]);
 });

@@ -3,7 +3,7 @@ import type { DbQueryResult, IndexStatusAnswer } from '../../../shared/types/not
 import { handle } from '../../ipc/handle';
 import { log } from '../../logging/logger';
 import { getVaultPath } from '../current-vault';
-import { getIndexer, getIndexError, openIndexIfNeeded, refreshIndex } from '../open-index';
+import { getCurrentIndexer, getIndexer, getIndexError, openIndexIfNeeded, refreshIndex } from '../open-index';
 import { indexPathOf } from './vault-indexer';
 
 const logger = log.scope('VaultIndexer');
@@ -15,7 +15,7 @@ export function registerDbHandlers(): void {
 }
 
 async function queryIndex(sql: string, params: unknown[] = []): Promise<DbQueryResult> {
-  const rows = await openIndexer().query(sql, params.map(toSqlValue));
+  const rows = await (await requireIndexer()).query(sql, params.map(toSqlValue));
   return { columns: Object.keys(rows[0] ?? {}), rows, rowCount: rows.length };
 }
 
@@ -34,8 +34,8 @@ async function getIndexStatus(): Promise<IndexStatusAnswer> {
   return { ...(getIndexer()?.getStatus() ?? closed), initError: getIndexError() };
 }
 
-function openIndexer() {
-  const indexer = getIndexer();
+async function requireIndexer() {
+  const indexer = await getCurrentIndexer();
   if (!indexer) throw new Error('Database not initialized');
   return indexer;
 }

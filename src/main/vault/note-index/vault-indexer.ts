@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 
-import { fileIdentity } from '../../../platform/files';
+import { fileIdentity, listFolder } from '../../../platform/files';
 import { isDatabaseDamage } from '../../../platform/threads';
 import type { IndexStatus, NoteSearchResult, NoteSlice } from '../../../shared/types/notes';
 import { log } from '../../logging/logger';
@@ -126,10 +126,14 @@ export class VaultIndexer implements NoteLookup {
     return { ready: this.ready, noteCount, lastFullSync, dbPath: this.dbPath };
   }
 
-  /** Whether another file lies at the path of the index, as after a disk was unplugged and came back. */
+  /**
+   * Whether another file lies at the path of the index, as after a disk was unplugged and came back, or none in a vault
+   * that was restored without it.
+   */
   isReplaced(): boolean {
+    if (!this.ready) return false;
     const file = fileIdentity(this.dbPath);
-    return this.ready && file !== undefined && file !== this.#file;
+    return file === undefined ? listFolder(this.vaultPath).length > 0 : file !== this.#file;
   }
 
   /** Can be called at any time. A running sync stops after its current batch. */
