@@ -4,7 +4,7 @@ import { getMainWindow } from '../ipc/main-window';
 import type { ModelSetting } from '../model/model-access';
 import { runInSession, type ActiveChatRun } from '../sessions/active-chat-runs';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
-import { buildContextMessage, getCurrentDateString } from './context/prompt-assembly';
+import { buildContextText, getCurrentDateString } from './context/prompt-assembly';
 import { buildRunPrompt } from './context/run-prompt';
 import { runAgentChat } from './run/agent-chat';
 import type { TextDeltaListener } from './run/follow-agent';
@@ -74,11 +74,11 @@ async function work(request: UnattendedRequest, run: ActiveChatRun, sender: Even
   const question = [{ role: 'user' as const, content: text }];
   const messages = obeysGoalCommands ? await obeyGoalCommand(session, question) : question;
   const goal = obeysGoalCommands ? session.getLastSessionMeta()?.goal : undefined;
-  const [context] = buildContextMessage({
+  const context = buildContextText({
     currentDate: getCurrentDateString(),
     vaultPath,
     sessionTitle: session.getSessionName(),
-  })!.parts;
+  });
   await runAgentChat({
     run,
     sender,
@@ -87,7 +87,7 @@ async function work(request: UnattendedRequest, run: ActiveChatRun, sender: Even
     typedText: text,
     config,
     systemPrompt: await buildRunPrompt(vaultPath, { goal, isOffered: isSkillOffered }),
-    perTurnContext: [context?.type === 'text' && context.text, extraContext].filter(Boolean).join('\n\n'),
+    perTurnContext: [context, extraContext].filter(Boolean).join('\n\n'),
     replies: NOBODY,
     isUnattended: true,
     selectedTools: request.tools,

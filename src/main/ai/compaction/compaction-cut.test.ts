@@ -4,9 +4,17 @@ import type { SessionEntry, StoredRole } from '../../../platform/session-files';
 import { findCutAfterOverflow, findCutPoint } from './compaction-cut';
 
 const LIMITS = { threshold: 100_000, contextWindow: 128_000 };
-const ROLES: Partial<Record<string, StoredRole>> = { u: 'user', a: 'assistant', r: 'toolResult' };
+const ROLES: Partial<Record<string, StoredRole>> = {
+  u: 'user',
+  a: 'assistant',
+  w: 'assistant',
+  r: 'toolResult',
+};
 
-/** "u100 a5k r" is a question of 100 tokens, an answer of 5000 and a result of 10; "c2" compacts all before message 2. */
+/**
+ * "u100 a5k r" is a question of 100 tokens, an answer of 5000 and a result of 10. "w5k" is an answer that writes a file,
+ * and "c2" compacts all before message 2.
+ */
 function entriesOf(conversation: string): SessionEntry[] {
   let messages = 0;
   return conversation.split(' ').map((word, index): SessionEntry => {
@@ -16,7 +24,9 @@ function entriesOf(conversation: string): SessionEntry[] {
       const compaction = { type: 'compaction', summary: 's', firstKeptEntryId: `m${size}`, tokensBefore: 1 };
       return { ...envelope, id: `c${index}`, ...compaction, type: 'compaction' };
     }
-    const content = 'x'.repeat(Number(size.replace('k', '000')) * 4);
+    const tokens = Number(size.replace('k', '000'));
+    const file = { type: 'toolCall', name: 'write_file', arguments: { content: 'x'.repeat(tokens * 2) } };
+    const content = kind === 'w' ? [file] : 'x'.repeat(tokens * 4);
     const message = { role: ROLES[kind] ?? 'system', content };
     return { ...envelope, id: `m${messages++}`, type: 'message', message };
   });
@@ -30,6 +40,7 @@ test.each<[name: string, conversation: string, force: boolean, cut: string | und
   ['has nothing to do with fewer than four messages', 'u40k a40k u', true, undefined],
   ['keeps the last question with a long answer', 'u a u a6k', true, 'm2'],
   ['cuts a long piece of work before an answer', 'u a20k r20k a r1k a r4k a r1k', false, 'm7'],
+  ['counts what the agent has written', 'u w20k r w20k r w20k r w6k r', false, 'm7'],
   ['never cuts before a result', 'u a20k r20k a r r r r6k', false, 'm3'],
   ['does not keep a piece of work that is most of the conversation', 'u a u a40k r40k a r6k a', false, 'm7'],
   ['needs enough history since the previous one', 'u40k a40k u1k a c2 u2k a u2k a', false, undefined],

@@ -1,6 +1,6 @@
 import type { SessionEntry, SessionMessageEntry, StoredRole } from '../../../platform/session-files';
-import { estimateMessageTokens, estimateTokens } from '../../model/token-estimation';
-import { extractTextFromEntry, isMessageEntry } from './compaction-transcript';
+import { estimateMessageTokens } from '../../model/token-estimation';
+import { isMessageEntry } from './compaction-transcript';
 
 /** The share of the context window that counts as the threshold where none is set. */
 export const AUTO_COMPACT_THRESHOLD = 0.85;
@@ -33,7 +33,7 @@ export function findCutPoint(
   { force = false } = {},
 ): CutPoint | undefined {
   const messages = entries.filter(isMessageEntry);
-  const sizes = messages.map((entry) => estimateTokens(extractTextFromEntry(entry)));
+  const sizes = messages.map(({ message }) => estimateMessageTokens(message));
   const { threshold, contextWindow } = limits;
   const minimum = Math.ceil(
     threshold > 0 ? threshold * MIN_HISTORY_RATIO : contextWindow * AUTO_COMPACT_THRESHOLD,

@@ -45,6 +45,33 @@ export async function processImageForLLM(path: string): Promise<ProcessedImage> 
   };
 }
 
+/** Prepares images for a model with vision. The notice names those that cannot be read, or the model would guess. */
+export async function prepareImages(
+  refs: readonly ImageRef[],
+): Promise<{ images: ProcessedImage[]; notice: string }> {
+  const toKilobytes = (bytes: number) => `${Math.round(bytes / 1024)}KB`;
+  const images: ProcessedImage[] = [];
+  const unreadable: string[] = [];
+  for (const { path } of refs) {
+    try {
+      const image = await processImageForLLM(path);
+      const sizes = [image.originalSize, image.compressedSize].map(toKilobytes).join(' → ');
+      logger.info(`Image processed: ${path} (${sizes})`);
+      images.push(image);
+    } catch (error) {
+      logger.warn(`Failed to process image: ${path}`, error);
+      unreadable.push(fileNameOf(path));
+    }
+  }
+  const names = unreadable.join(', ');
+  const notice =
+    names &&
+    `[系统提示：用户附带的图片 (${names}) 无法读取，你看不到它的内容。请告知用户换用 PNG 或 JPEG 格式。]`;
+  return { images, notice };
+}
+
+const fileNameOf = (path: string): string => path.split(/[/\\]/).at(-1) ?? path;
+
 /** Describes images in words, for a chat model without vision. An image that fails gets a placeholder. */
 export async function describeImages(
   images: ImageRef[],
@@ -54,7 +81,7 @@ export async function describeImages(
   const config = { ...setting, supportsVision: true };
   const descriptions: ImageDescription[] = [];
   for (const { path } of images) {
-    const fileName = path.split(/[/\\]/).at(-1) ?? path;
+    const fileName = fileNameOf(path);
     const description = await describeImage(path, config, signal).catch((error: unknown) => {
       logger.warn(`Failed to describe image ${path}:`, error);
       return '[图片描述生成失败]';

@@ -8,7 +8,7 @@ import { openMemory, playEmbeddings } from '../../../../tests/support/played-mem
 import { MarigroveSessionManager } from '../../sessions/session-manager';
 import { setConfig } from '../../settings/config-store';
 import { buildPerTurnContext } from './per-turn-context';
-import { buildContextMessage, getCurrentDateString } from './prompt-assembly';
+import { buildContextText, getCurrentDateString } from './prompt-assembly';
 
 function makeVault(files: Record<string, string | Uint8Array>): string {
   const vault = join(mkdtempSync(join(tmpdir(), 'turn-')), 'vault');
@@ -89,16 +89,14 @@ test('recalled memories come with the summaries of their categories', () => {
     { content: 'likes tea', category: 'general', score: 0.5 },
     { content: 'grows', category: 'garden', score: 0.875, entryId: 'm1', truncated: true },
   ];
-  const message = buildContextMessage({
+  const text = buildContextText({
     recalledMemories,
     memorySummaries: [
       { category: 'garden', summary: 'A balcony.' },
       { category: 'general', summary: 'Drinks.' },
     ],
   });
-  expect(message).toMatchObject({ role: 'user', isMeta: true });
-  expect(message?.parts[0]).toMatchObject({
-    text: expect.stringContaining(`context:
+  expect(text).toContain(`context:
 
 # memoryContext
 [System note: 以下为按需召回的相关记忆索引，非新输入；需完整内容用 memory_drill 工具按 id 深挖]
@@ -113,9 +111,8 @@ Drinks.
 - (0.50 | general) likes tea
 - [m1] (0.88 | garden) grows（截断，可用 memory_drill 取全文）
 
-IMPORTANT:`),
-  });
-  expect(buildContextMessage({ referencedDocs: [], memorySummaries: [] })).toBeUndefined();
+IMPORTANT:`);
+  expect(buildContextText({ referencedDocs: [], memorySummaries: [] })).toBe('');
 });
 
 test('a model without vision gets image descriptions', async () => {

@@ -15,7 +15,7 @@ import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { getConfig } from '../../settings/config-store';
 import { buildIncubationContext } from '../../skills/incubation-service';
 import { describeImages } from './images';
-import { buildContextMessage, getCurrentDateString, type UserContextData } from './prompt-assembly';
+import { buildContextText, getCurrentDateString, type UserContextData } from './prompt-assembly';
 import { readReferencedDocs } from './referenced-docs';
 
 /** A question is asked without memories rather than late. */
@@ -38,7 +38,7 @@ export interface Turn {
 /** Builds the context that applies to one turn only. It is put before the question and never stored. */
 export async function buildPerTurnContext(turn: Turn): Promise<string> {
   const { vaultPath, session, docRefs = [], projectId, userText, imageRefs = [], supportsVision } = turn;
-  const message = buildContextMessage({
+  let context = buildContextText({
     currentDate: getCurrentDateString(),
     vaultPath,
     sessionTitle: session?.getSessionName(),
@@ -46,8 +46,6 @@ export async function buildPerTurnContext(turn: Turn): Promise<string> {
     activeProject: vaultPath && projectId ? readProject(vaultPath, projectId) : undefined,
     ...(userText && (await recallMemories(userText, turn.signal))),
   });
-  const [part] = message?.parts ?? [];
-  let context = part?.type === 'text' ? part.text : '';
   const incubation = vaultPath && buildIncubationContext(vaultPath, projectId ?? undefined);
   if (incubation) context += `\n\n${incubation}`;
   if (imageRefs.length > 0 && !supportsVision) {

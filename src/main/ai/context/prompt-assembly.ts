@@ -1,8 +1,4 @@
-import { randomUUID } from 'node:crypto';
-
-import type { ChatMessage } from '../../../shared/types/messages';
-
-/** Data for the context message of one turn. */
+/** Data for the context of one turn. */
 export interface UserContextData {
   currentDate?: string;
   vaultPath?: string;
@@ -27,10 +23,10 @@ export function getCurrentDateString(now = new Date()): string {
 }
 
 /**
- * Builds the context message that is put before the question and never stored. In the system prompt, its changes would
- * invalidate the prompt cache of the endpoint for the whole conversation.
+ * Builds the context that is put before the question and never stored; empty without any data. In the system prompt, its
+ * changes would invalidate the prompt cache of the endpoint for the whole conversation.
  */
-export function buildContextMessage(data: UserContextData): ChatMessage | undefined {
+export function buildContextText(data: UserContextData): string {
   const blocks = [
     data.vaultPath && `# vaultContext\nVault path: ${data.vaultPath}`,
     data.currentDate && `# currentDate\nToday's date is ${data.currentDate}.`,
@@ -39,9 +35,9 @@ export function buildContextMessage(data: UserContextData): ChatMessage | undefi
     data.referencedDocs?.length && `# referencedDocs\n${headedTexts(data.referencedDocs.map(toHeaded))}`,
     data.recalledMemories?.length && describeMemories(data.recalledMemories, data.memorySummaries ?? []),
   ].filter((block) => typeof block === 'string' && block !== '');
-  if (blocks.length === 0) return undefined;
+  if (blocks.length === 0) return '';
 
-  const text = [
+  return [
     '<system-reminder>',
     "As you answer the user's questions, you can use the following context:",
     '',
@@ -51,13 +47,6 @@ export function buildContextMessage(data: UserContextData): ChatMessage | undefi
     'You should not respond to this context unless it is highly relevant to your task.',
     '</system-reminder>',
   ].join('\n');
-  return {
-    id: randomUUID(),
-    role: 'user',
-    parts: [{ type: 'text', text }],
-    createdAt: Date.now(),
-    isMeta: true,
-  };
 }
 
 /**

@@ -86,6 +86,7 @@ test('images are sent to a model with vision, and only the text is stored', asyn
   const missing = { path: '/missing.png', mimeType: 'image/png' };
   await say('What is this?', { context: { imageRefs: [missing, { path, mimeType: 'image/png' }] } });
   expect(JSON.stringify(model.requests[0]?.body.messages)).toContain('data:image/jpeg;base64,');
+  expect(JSON.stringify(model.requests[0]?.body.messages)).toContain('(missing.png) 无法读取');
   await say('', { context: { imageRefs: [{ path, mimeType: 'image/png' }] } });
   expect(kept().slice(0, 3)).toEqual(['user: What is this?', 'assistant: Three boxes.', 'user: ']);
 });

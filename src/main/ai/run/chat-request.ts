@@ -1,7 +1,6 @@
 import type { EventSink } from '../../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import type { ModelMessage, StreamChatRequest } from '../../../shared/types/chat';
-import type { ImageRef } from '../../../shared/types/messages';
 import { obeyGoalCommand } from '../../goal/obey-goal-command';
 import { log } from '../../logging/logger';
 import { notifyUserActive } from '../../memory/consolidation/dream-service';
@@ -12,7 +11,7 @@ import { type ActiveChatRun, runInSession } from '../../sessions/active-chat-run
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { sessionStore } from '../../sessions/session-store';
 import { getVaultPath } from '../../vault/current-vault';
-import { processImageForLLM, type ProcessedImage } from '../context/images';
+import { prepareImages } from '../context/images';
 import { buildPerTurnContext } from '../context/per-turn-context';
 import { buildRunPrompt } from '../context/run-prompt';
 import { runAgentChat } from './agent-chat';
@@ -72,7 +71,7 @@ async function askAgent(
   const userText = lastQuestion(messages);
   const systemPrompt = await buildRunPrompt(vaultPath, { goal: session?.getLastSessionMeta()?.goal });
   const { supportsVision } = config;
-  const perTurnContext = await buildPerTurnContext({
+  const turnContext = await buildPerTurnContext({
     vaultPath,
     session,
     docRefs,
@@ -82,6 +81,7 @@ async function askAgent(
     supportsVision,
     signal,
   });
+  const { images, notice } = await prepareImages(supportsVision ? imageRefs : []);
   await runAgentChat({
     run,
     sender,
@@ -90,8 +90,8 @@ async function askAgent(
     typedText,
     config,
     systemPrompt,
-    perTurnContext,
-    images: supportsVision ? await prepareImages(imageRefs) : [],
+    perTurnContext: [turnContext, notice].filter(Boolean).join('\n\n'),
+    images,
     replies: windowReplies,
     onQuestionStored,
     selectedTools,
@@ -102,23 +102,6 @@ async function askAgent(
 
 const lastQuestion = (messages: readonly ModelMessage[]): string =>
   messages.findLast(({ role }) => role === 'user')?.content ?? '';
-
-async function prepareImages(images: readonly ImageRef[]): Promise<ProcessedImage[]> {
-  const logger = log.scope('ai-service');
-  const toKilobytes = (bytes: number) => `${Math.round(bytes / 1024)}KB`;
-  const prepared: ProcessedImage[] = [];
-  for (const { path } of images) {
-    try {
-      const image = await processImageForLLM(path);
-      const sizes = [image.originalSize, image.compressedSize].map(toKilobytes).join(' → ');
-      logger.info(`Image processed: ${path} (${sizes})`);
-      prepared.push(image);
-    } catch (error) {
-      logger.warn(`Failed to process image: ${path}`, error);
-    }
-  }
-  return prepared;
-}
 
 /** Passes the last messages to the memory extraction. */
 function offerToMemory(session: MarigroveSessionManager | undefined, userText: string): void {
