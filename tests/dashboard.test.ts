@@ -10,7 +10,7 @@ import { modelSettings } from './support/model-settings';
 /** Linked as people do it: by bare name, in another case, by the end of a path, by the whole path. */
 const NOTES = {
   'Hub.md':
-    '[[garden]] [[Tools/Spade]] [[MOC]] [[Deep/Seeds/List.md]] [[b_c|alias]]\n![[photo.png]]\n[[Nowhere]]',
+    '[[garden]] [[Tools/Spade]] [[MOC]] [[Deep/Seeds/List.md]]\n| [[b_c\\|alias]] |\n![[photo.png]] [[plan.canvas]]\n[[Nowhere]]',
   'Deep/Garden.md': '[[Hub#Plants]]',
   'Deep/Tools/Spade.md': 'a spade',
   'Deep/MOC.md': 'no link opens it, because the other path is shorter',
@@ -20,8 +20,11 @@ const NOTES = {
   'A/Lonely.md': '---\ntags: ["<img src=x onerror=window.ran=1>"]\n---\nalone',
 };
 
+/** Nobody wrote it, so it counts nowhere. */
+const MEMORY = { '🧠 Memory/Fact.md': 'Likes beans' };
+
 let app: App;
-const vault = makeVault(NOTES);
+const vault = makeVault({ ...NOTES, ...MEMORY });
 
 beforeAll(async () => {
   const settings = modelSettings({ url: 'http://127.0.0.1:9', apiKey: '' });
@@ -37,7 +40,7 @@ test('the dashboard counts what a vault holds, and finds what needs care', async
   const { page } = app;
   await openTab('Overview');
   expect(await figure('Notes')).toBe(String(Object.keys(NOTES).length));
-  expect(await figure('Links')).toBe('8');
+  expect(await figure('Links')).toBe('9');
 
   await openTab('Vault Health');
   await page.locator('::-p-text(Orphan Notes \\(Top 20\\))').wait();
@@ -81,7 +84,7 @@ test('the tooltips of the charts show names from notes as text', async () => {
   expect(await page.$$('img[src=x]')).toHaveLength(0);
 });
 
-test('the heatmap shows this year to its end, although a statement answers the first 200 days', async () => {
+test('the heatmap shows this year to its end and the streak all its days, although a statement answers the first 200', async () => {
   const { page } = app;
   const names = Array.from({ length: 400 }, (_, daysBack) => `Days/${daysBack}.md`);
   putFiles(vault, Object.fromEntries(names.map((name) => [name, ''])));
@@ -103,4 +106,6 @@ test('the heatmap shows this year to its end, although a statement answers the f
     return heatmap?.evaluate((element) => element.textContent);
   };
   await expect.poll(hoverEnd).toContain(lastDay.replace('31', ''));
+  await openTab('Writing');
+  expect(await figure('Longest Streak')).toBe('400d');
 });

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 
+import { memoryFolderOf } from '../../../shared/memory-folder';
 import type { AnalyticsFilters } from '../services/analytics/filters';
 import {
   type AnalyticsData,
@@ -38,7 +39,9 @@ export function useAnalytics(filters: AnalyticsFilters) {
   useEffect(() => {
     let current = true;
     // No filter changes these.
-    void index.then(fetchFilterChoices).then((found) => current && setChoices(found));
+    void index
+      .then(async () => fetchFilterChoices(await readMemoryFolder()))
+      .then((found) => current && setChoices(found));
     void fetchFileTypeDistribution().then((found) => current && setFileTypes(found));
     return () => {
       current = false;
@@ -64,9 +67,17 @@ async function loadAnalytics(filters: AnalyticsFilters, index: Promise<void>): P
   if (!window.api?.dbQuery) return {};
   try {
     await index;
-    return { data: await fetchAnalytics(filters) };
+    return { data: await fetchAnalytics({ ...filters, memoryFolder: await readMemoryFolder() }) };
   } catch (error) {
     return { error: (error instanceof Error && error.message) || 'Failed to query analytics' };
+  }
+}
+
+async function readMemoryFolder(): Promise<string | undefined> {
+  try {
+    return memoryFolderOf(await window.api.memoryGetConfig());
+  } catch {
+    return undefined;
   }
 }
 

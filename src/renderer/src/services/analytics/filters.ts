@@ -9,6 +9,8 @@ export interface AnalyticsFilters {
   folders: string[];
   /** By the date of creation. */
   dateRange: DateRange;
+  /** The notes of the memory, which nobody wrote: left out unless their folder is chosen. */
+  memoryFolder?: string;
 }
 
 export interface FilterClause {
@@ -17,7 +19,7 @@ export interface FilterClause {
   params: string[];
 }
 
-export function buildWhereClause({ tags, folders, dateRange }: AnalyticsFilters): FilterClause {
+export function buildWhereClause({ tags, folders, dateRange, memoryFolder }: AnalyticsFilters): FilterClause {
   const conditions: string[] = [];
   const params: string[] = [];
   const days = DATE_RANGE_DAYS[dateRange];
@@ -34,6 +36,10 @@ export function buildWhereClause({ tags, folders, dateRange }: AnalyticsFilters)
       `EXISTS (SELECT 1 FROM note_tags nt WHERE nt.path = notes.path AND nt.tag IN (${placeholders(tags)}))`,
     );
     params.push(...tags);
+  }
+  if (memoryFolder && !folders.includes(memoryFolder.split('/', 1)[0] ?? '')) {
+    conditions.push('NOT (notes.path > ? AND notes.path < ?)'); // "0" comes right after "/"
+    params.push(`${memoryFolder}/`, `${memoryFolder}0`);
   }
   return { where: conditions.length > 0 ? `WHERE ${conditions.join(' AND ')}` : '', params };
 }

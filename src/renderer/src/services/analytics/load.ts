@@ -1,5 +1,5 @@
 import { queryRows } from './db-query';
-import type { AnalyticsFilters } from './filters';
+import { type AnalyticsFilters, buildWhereClause } from './filters';
 import { fetchHealthData, type HealthData } from './health';
 import { fetchMetrics, type VaultMetrics } from './metrics';
 import {
@@ -60,9 +60,13 @@ export interface FilterChoices {
   allFolders: string[];
 }
 
-export async function fetchFilterChoices(): Promise<FilterChoices> {
+export async function fetchFilterChoices(memoryFolder?: string): Promise<FilterChoices> {
+  const { where, params } = buildWhereClause({ tags: [], folders: [], dateRange: 'all', memoryFolder });
   const [tags, folders] = await Promise.all([
-    queryRows('SELECT DISTINCT tag FROM note_tags ORDER BY tag'),
+    queryRows(
+      `SELECT DISTINCT tag FROM notes JOIN note_tags ON note_tags.path = notes.path ${where} ORDER BY tag`,
+      params,
+    ),
     queryRows('SELECT DISTINCT folder FROM notes ORDER BY folder'),
   ]);
   return {

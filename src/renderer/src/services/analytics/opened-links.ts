@@ -26,10 +26,20 @@ const OPENED_BY_NAME = `SELECT path FROM (
 export const IS_ORPHAN = `outlink_count = 0
   AND notes.path NOT IN (SELECT target FROM note_links) AND notes.path NOT IN (${OPENED_BY_NAME})`;
 
-/** Embedded pictures, recordings and documents are stored like links to notes ("photo.png.md"). */
-const IS_ATTACHMENT = `lower(substr(target, -7, 4)) IN
-    ('.png', '.jpg', '.gif', '.svg', '.bmp', '.pdf', '.mp3', '.m4a', '.ogg', '.wav', '.3gp', '.mkv', '.mov', '.mp4', '.ogv')
-  OR lower(substr(target, -8, 5)) IN ('.jpeg', '.webp', '.avif', '.apng', '.tiff', '.heic', '.flac', '.webm')`;
+const FILE_TYPES = [
+  'png jpg jpeg gif svg bmp webp avif apng tif tiff heic heif ico psd',
+  'mp3 m4a ogg wav flac opus aac 3gp mkv mov mp4 ogv webm avi',
+  'pdf doc docx xls xlsx ppt pptx odt ods odp rtf pages numbers key epub txt csv tsv',
+  'canvas base excalidraw drawio html htm json yaml yml xml zip ics bib',
+].flatMap((types) => types.split(' '));
+
+/** Links to pictures, recordings and other files are stored like links to notes ("photo.png.md"). */
+const IS_ATTACHMENT = [...new Set(FILE_TYPES.map((type) => type.length))]
+  .map((length) => {
+    const types = FILE_TYPES.filter((type) => type.length === length).map((type) => `'.${type}'`);
+    return `lower(substr(target, -${length + 4}, ${length + 1})) IN (${types.join()})`;
+  })
+  .join(' OR ');
 
 /**
  * Counts the links of the whole vault that open no note. Bare names are looked up among all names, which takes a third

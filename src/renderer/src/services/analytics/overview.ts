@@ -3,7 +3,10 @@ import { queryRows } from './db-query';
 import { type AnalyticsFilters, buildWhereClause } from './filters';
 
 /** More days than a vault can have; without a limit of its own a statement answers its first 200 rows only. */
-const ALL_DAYS = 'LIMIT 100000';
+export const ALL_DAYS = 'LIMIT 100000';
+
+/** "2026-W52": a week is named after its Monday, or the one at New Year would have two names. */
+export const WEEK_OF_CREATION = "strftime('%Y-W%W', created_at, 'weekday 0', '-6 days')";
 
 export interface WeekOfNotes {
   /** As in "2026-W07". */
@@ -43,7 +46,7 @@ export interface AgeBandCount {
 export async function fetchTrend(filters: AnalyticsFilters): Promise<WeekOfNotes[]> {
   const { where, params } = buildWhereClause(filters);
   const rows = await queryRows(
-    `SELECT strftime('%Y-W%W', created_at) AS week, COUNT(*) AS notes, SUM(word_count) AS words
+    `SELECT ${WEEK_OF_CREATION} AS week, COUNT(*) AS notes, SUM(word_count) AS words
      FROM notes ${where} GROUP BY week ORDER BY week DESC LIMIT 12`,
     params,
   );

@@ -1,6 +1,7 @@
 import { roundHalfUp } from '../../lib/round';
 import { queryRows, queryTotals } from './db-query';
 import { type AnalyticsFilters, buildWhereClause, buildWhereClauseWith } from './filters';
+import { ALL_DAYS, WEEK_OF_CREATION } from './overview';
 import { computeStreaks, type Streaks } from './streaks';
 
 export interface WeekOfWords {
@@ -36,12 +37,12 @@ export async function fetchWritingData(filters: AnalyticsFilters): Promise<Writi
   return { ...streaks, weeklyWords, monthlyNotes, dailyAvgWords, weeklyTrend24, creationTimeline };
 }
 
-/** A day counts when a note was created or last changed on it. Sees the newest 200 such days. */
+/** A day counts when a note was created or last changed on it. */
 export async function fetchStreaks(filters: AnalyticsFilters): Promise<Streaks> {
   const { where, params } = buildWhereClause(filters);
   const rows = await queryRows(
     `SELECT created_at AS day FROM notes ${where} UNION SELECT modified_at FROM notes ${where}
-     ORDER BY day DESC`,
+     ORDER BY day DESC ${ALL_DAYS}`,
     [...params, ...params],
   );
   return computeStreaks(rows.map((row) => row.text('day')));
@@ -65,7 +66,7 @@ async function totalSince(start: string, amount: string, filters: AnalyticsFilte
 export async function fetchWeeklyTrend24(filters: AnalyticsFilters): Promise<WeekOfWords[]> {
   const { where, params } = buildWhereClauseWith("created_at >= date('now', '-168 days')", filters);
   const rows = await queryRows(
-    `SELECT strftime('%Y-W%W', created_at) AS week, SUM(word_count) AS words
+    `SELECT ${WEEK_OF_CREATION} AS week, SUM(word_count) AS words
      FROM notes ${where} GROUP BY week ORDER BY week`,
     params,
   );
