@@ -7,7 +7,7 @@ import { answerUnattended } from '../ai/answer-unattended';
 import { log } from '../logging/logger';
 import { redactText } from '../logging/redact';
 import { chooseChatModel } from '../model/choose-model';
-import { sessionStore } from '../sessions/session-store';
+import { openConversation } from '../sessions/open-sessions';
 import { getDefaultModelId, getProviders } from '../settings/config-store';
 import { getVaultPath } from '../vault/current-vault';
 import { AnswerInterrupted, type AIResponder, type ResponderInput } from './ai-bridge';
@@ -48,7 +48,7 @@ export async function runAgentChatForChannel(
 ): Promise<'answered' | 'stopped'> {
   const vaultPath = getVaultPath();
   if (!vaultPath) throw new Error('[channels] vaultPath not set');
-  const session = await sessionStore.getOrOpen(sessionId, vaultPath);
+  const session = await openConversation(sessionId, vaultPath);
   logger.info(`[channel-chat] runAgentChat sessionId=${sessionId}`);
   const outcome = await answerUnattended({
     session,

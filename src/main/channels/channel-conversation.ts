@@ -4,8 +4,8 @@ import type { ChannelPlatform } from '../../shared/types/im-channels';
 import { log } from '../logging/logger';
 import { summarizeSessions } from '../sessions/conversation-list';
 import { sessionsDirOf } from '../sessions/data-folders';
+import { openConversation, rememberConversation } from '../sessions/open-sessions';
 import { MarigroveSessionManager } from '../sessions/session-manager';
-import { sessionStore } from '../sessions/session-store';
 import { getVaultPath } from '../vault/current-vault';
 
 const logger = log.scope('channels');
@@ -40,7 +40,7 @@ export async function findOrCreateChannelSession(
     session.appendSessionMeta({ channelInfo: { platform, chatId, title: peerName, threadId } });
     session.persist();
     const id = session.getSessionId();
-    sessionStore.register(id, session);
+    rememberConversation(session);
     sessionByChat.set(key, id);
     const topic = threadId ? `/topic:${threadId}` : '';
     logger.info(`[channel-conversation] 新建频道会话 ${platform}/${chatId}${topic} → ${id}`);
@@ -62,7 +62,7 @@ export async function closeChannelSession(
     sessionByChat.delete(key);
     if (!id) return;
     try {
-      const session = await sessionStore.getOrOpen(id, vaultPath);
+      const session = await openConversation(id, vaultPath);
       const info = session.getLastSessionMeta()?.channelInfo ?? { platform, chatId, threadId };
       session.appendSessionMeta({ channelInfo: { ...info, closedAt: Date.now() } });
       logger.info(`[channel-conversation] 关闭频道会话 ${platform}/${chatId} → ${id}`);

@@ -2,8 +2,8 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { Goal, GoalAction, GoalBudget } from '../../shared/types/goals';
 import { handle } from '../ipc/handle';
 import { chooseProviderOf } from '../model/choose-model';
+import { openConversation } from '../sessions/open-sessions';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
-import { sessionStore } from '../sessions/session-store';
 import { getGoalSettings, getModels, setConfig } from '../settings/config-store';
 import { runSubAgentInternal } from '../subagent/executor';
 import { buildJudgePrompt, type GoalJudgeVerdict, type RecentTurn } from '../subagent/judge-verdict';
@@ -14,7 +14,7 @@ import { createGoal, transition } from './goal-state';
 const JUDGE_CONTEXT_WINDOW = 8000;
 
 export const getSm = (sessionId: string): Promise<MarigroveSessionManager> =>
-  sessionStore.getOrOpen(sessionId, getVaultPath());
+  openConversation(sessionId, getVaultPath());
 
 /** Sets a new goal, which replaces any earlier one of the conversation. Returns null while goals are disabled. */
 export async function createGoalForSession(

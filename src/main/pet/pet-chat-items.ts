@@ -3,7 +3,7 @@ import type { ChatStatus } from '../../shared/types/chat';
 import type { PetChatItem, PetChatState } from '../../shared/types/pet';
 import { isRecord } from '../../shared/values';
 import { activeChatRuns } from '../sessions/active-chat-runs';
-import { sessionStore } from '../sessions/session-store';
+import { getOpenConversation } from '../sessions/open-sessions';
 import { previewText } from '../sessions/session-summary';
 
 /** What the pet's bubble shows, by item id. */
@@ -65,7 +65,7 @@ async function endWithAnswer({ id, conversationId }: PetChatItem, onChange: () =
 const waitForWindow = () => new Promise((resolve) => setTimeout(resolve, WINDOW_REPORTS_WITHIN_MS).unref());
 
 function readAnswer(conversationId: string): string {
-  const entries = sessionStore.get(conversationId)?.getEntries() ?? [];
+  const entries = getOpenConversation(conversationId)?.getEntries() ?? [];
   for (const entry of entries.toReversed()) {
     if (entry.type !== 'message' || entry.message.role !== 'assistant') continue;
     const text = previewText(entry.message.content);

@@ -3,8 +3,8 @@ import { utimesSync } from 'node:fs';
 import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/current-vault';
 import { type SummarizedSession, summarizeSessions } from './conversation-list';
+import { openConversation } from './open-sessions';
 import type { SessionMetaEntry } from './session-records';
-import { sessionStore } from './session-store';
 
 const logger = log.scope('auto-archive');
 const DAY_MS = 86_400_000;
@@ -22,7 +22,7 @@ export async function runAutoArchive(days: number): Promise<{ archived: number }
   for (const { path, modifiedAt, summary } of sessions) {
     if (modifiedAt >= touchedBefore || isKept(summary.meta)) continue;
     try {
-      const session = await sessionStore.getOrOpen(summary.id, vaultPath, path);
+      const session = await openConversation(summary.id, vaultPath, path);
       if (isKept(session.getLastSessionMeta())) continue; // the summary of a large file may have missed it
       session.appendSessionMeta({ archived: true });
       utimesSync(path, new Date(), new Date(modifiedAt)); // else it would be listed as the newest

@@ -9,7 +9,7 @@ import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/current-vault';
 import { summarizeSessions } from './conversation-list';
 import { getMarigroveDir } from './data-folders';
-import { sessionStore } from './session-store';
+import { openConversation } from './open-sessions';
 
 const logger = log.scope('folders');
 
@@ -57,7 +57,7 @@ export async function deleteFolder(id: string): Promise<void> {
   for (const { path, summary } of await summarizeSessions()) {
     if (summary.meta?.folderId !== id) continue;
     try {
-      const session = await sessionStore.getOrOpen(summary.id, getVaultPath(), path);
+      const session = await openConversation(summary.id, getVaultPath(), path);
       session.appendSessionMeta({ folderId: null });
     } catch (error) {
       log.scope('folder-delete').debug('Failed to reset folderId for session', path, error);

@@ -2,8 +2,8 @@ import { deleteSession } from '../../platform/session-files';
 import { disposeShellSession } from '../bash/bash-session';
 import { activeChatRuns } from './active-chat-runs';
 import { getSessionsDir } from './data-folders';
+import { forgetConversation, getOpenConversation } from './open-sessions';
 import { pathsOfSession } from './session-paths';
-import { sessionStore } from './session-store';
 
 const listeners = new Set<(sessionId: string) => void>();
 
@@ -18,14 +18,14 @@ export function beforeConversationDeleted(listener: (sessionId: string) => void)
  */
 export async function deleteConversation(sessionId: string): Promise<boolean> {
   for (const listener of listeners) listener(sessionId);
-  const cached = sessionStore.get(sessionId);
+  const cached = getOpenConversation(sessionId);
   // Together with its copies: one that is left behind would bring the conversation back.
   const paths = new Set([
     ...(cached ? [cached.getSessionFile()] : []),
     ...pathsOfSession(sessionId, getSessionsDir()),
   ]);
   for (const path of paths) await deleteSession(path);
-  sessionStore.unregister(sessionId);
+  forgetConversation(sessionId);
   activeChatRuns.abort(sessionId);
   disposeShellSession(sessionId);
   return paths.size > 0;

@@ -25,8 +25,8 @@ import { answerRequest } from '../ipc/handle';
 import { setVaultPath } from '../vault/current-vault';
 import { activeChatRuns, runInSession } from './active-chat-runs';
 import { registerConversationHandlers } from './handlers';
+import { forgetConversations, getOpenConversation, openConversation } from './open-sessions';
 import { MarigroveSessionManager } from './session-manager';
-import { sessionStore } from './session-store';
 
 registerConversationHandlers();
 
@@ -152,15 +152,15 @@ test('a deleted conversation stays deleted, whoever still writes to it', async (
   await ask(IPC_CHANNELS.CONVERSATION_DELETE, id);
   await run;
   expect(readdirSync(sessions)).toEqual([other.getSessionFile().slice(sessions.length + 1)]);
-  await expect(sessionStore.getOrOpen(id, vault)).rejects.toThrow(`Session not found: ${id}`);
+  await expect(openConversation(id, vault)).rejects.toThrow(`Session not found: ${id}`);
 });
 
 test('all managers of one conversation share its session, however it is opened', async () => {
   const session = await newSession('Shared', 'one');
   const id = session.getSessionId();
   const [a, b, recent] = await Promise.all([
-    sessionStore.getOrOpen(id, vault),
-    sessionStore.getOrOpen(id.slice(0, 13), vault),
+    openConversation(id, vault),
+    openConversation(id.slice(0, 13), vault),
     MarigroveSessionManager.continueRecent(vault),
   ]);
   expect(a).toBe(b);
@@ -277,7 +277,7 @@ test('the end of a long conversation is the same, whether its file was read whol
   writeFileSync(join(sessions, `now_${id}.jsonl`), lines.map((line) => `${JSON.stringify(line)}\n`).join(''));
 
   const end = await ask(IPC_CHANNELS.CONVERSATION_GET, id, 50);
-  expect(sessionStore.get(id)).toBeUndefined();
+  expect(getOpenConversation(id)).toBeUndefined();
   const whole = await ask(IPC_CHANNELS.CONVERSATION_GET, id);
   expect(whole?.messages).toHaveLength(200);
   expect(end).toEqual({ ...whole, messages: whole?.messages.slice(-50), updatedAt: expect.any(Number) });
@@ -292,11 +292,11 @@ test('copies of a conversation that a sync service left are neither listed, open
   for (const copy of [`${name} (conflicted copy)`, `${name} 2`, `Copy of ${name}`]) {
     copyFileSync(own, join(sessions, `${copy}.jsonl`));
   }
-  sessionStore.clear(); // as after a restart
+  forgetConversations(); // as after a restart
   expect((await MarigroveSessionManager.continueRecent(vault)).getSessionFile()).toBe(own);
   expect((await ask(IPC_CHANNELS.CONVERSATION_SEARCH_FULL, 'Newer')).map((found) => found.id)).toEqual([id]);
   expect((await ask(IPC_CHANNELS.CONVERSATION_LIST)).map((row) => row.id)).toEqual([id]);
-  expect((await sessionStore.getOrOpen(id, vault)).getSessionFile()).toBe(own);
+  expect((await openConversation(id, vault)).getSessionFile()).toBe(own);
   await ask(IPC_CHANNELS.CONVERSATION_DELETE, id);
   expect(readdirSync(sessions)).toEqual([]);
 });

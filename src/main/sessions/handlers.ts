@@ -14,11 +14,11 @@ import {
 } from './conversation-folders';
 import { listSessionsFromJsonl, listTags } from './conversation-list';
 import { deleteConversation } from './delete-conversation';
+import { openConversation } from './open-sessions';
 import { readConversation } from './read-conversation';
 import { saveConversation } from './save-conversation';
 import { searchConversations } from './search-conversations';
 import type { MarigroveSessionManager } from './session-manager';
-import { sessionStore } from './session-store';
 
 export function registerConversationHandlers(): void {
   handle(IPC_CHANNELS.CONVERSATION_LIST, () => listSessionsFromJsonl());
@@ -66,7 +66,7 @@ export function registerConversationHandlers(): void {
 async function renameConversation(id: string, title: string): Promise<void> {
   const vaultPath = getVaultPath();
   if (!vaultPath) return;
-  const session = await sessionStore.getOrOpen(id, vaultPath).catch((error: unknown) => {
+  const session = await openConversation(id, vaultPath).catch((error: unknown) => {
     log.scope('conversation-rename').debug('Session not found for rename', id, error);
   });
   session?.setSessionName(title);
@@ -81,5 +81,5 @@ const changeMeta = (id: string, meta: SessionMeta): Promise<void> =>
 /** Does nothing without a vault. */
 async function change(id: string, apply: (session: MarigroveSessionManager) => void): Promise<void> {
   const vaultPath = getVaultPath();
-  if (vaultPath) apply(await sessionStore.getOrOpen(id, vaultPath));
+  if (vaultPath) apply(await openConversation(id, vaultPath));
 }

@@ -4,9 +4,9 @@ import type { Conversation } from '../../shared/types/conversations';
 import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/current-vault';
 import { activeChatRuns } from './active-chat-runs';
+import { openConversation, pathOfConversation } from './open-sessions';
 import { readConversationEnd } from './read-conversation-end';
 import type { SessionMetaEntry } from './session-records';
-import { sessionStore } from './session-store';
 
 /**
  * Loads a conversation for a window, with the answer that is still being streamed; null when it cannot be loaded.
@@ -32,12 +32,12 @@ export async function readConversation(id: string, newest = Infinity): Promise<C
 }
 
 async function readWhole(id: string, vaultPath: string) {
-  const session = await sessionStore.getOrOpen(id, vaultPath);
+  const session = await openConversation(id, vaultPath);
   return { conversation: session.toConversation(), meta: session.getLastSessionMeta() };
 }
 
 async function readEndFromDisk(id: string, vaultPath: string, newest: number) {
-  const path = Number.isFinite(newest) ? sessionStore.pathOf(id, vaultPath) : undefined;
+  const path = Number.isFinite(newest) ? pathOfConversation(id, vaultPath) : undefined;
   return path && !isInMemory(path) ? readConversationEnd(path, newest) : undefined;
 }
 

@@ -4,8 +4,8 @@ import type { ChatMessage, MessagePart } from '../../shared/types/messages';
 import { messageOf } from '../../shared/values';
 import { requireVaultPath } from '../vault/current-vault';
 import { activeChatRuns } from './active-chat-runs';
+import { openConversation } from './open-sessions';
 import type { MarigroveSessionManager } from './session-manager';
-import { sessionStore } from './session-store';
 
 /**
  * Stores what the session file does not contain yet. A run stores its own turns, so this is usually only a title and
@@ -23,7 +23,7 @@ export async function saveConversation({
 }> {
   try {
     const vaultPath = requireVaultPath();
-    const session = await sessionStore.getOrOpen(id, vaultPath);
+    const session = await openConversation(id, vaultPath);
     // During a run, the window also sends the incomplete answer, which the run will store itself.
     if (!activeChatRuns.isActive(session.getSessionId())) appendMissing(session, messages);
     const name = session.getSessionName();

@@ -11,8 +11,8 @@ import { estimateContextMessagesTokens } from '../model/token-estimation';
 import { getAutoCompactTokenThreshold } from '../settings/config-store';
 import { getVaultPath, requireVaultPath } from '../vault/current-vault';
 import { deleteConversation } from './delete-conversation';
+import { openConversation } from './open-sessions';
 import { MarigroveSessionManager } from './session-manager';
-import { sessionStore } from './session-store';
 import {
   createConversation,
   getCurrentSession,
@@ -47,7 +47,7 @@ async function loadSession(
   id: string,
   withoutInfo = false,
 ): Promise<SessionFileInfo | null> {
-  const session = await sessionStore.getOrOpen(id, requireVaultPath('Vault path not set'));
+  const session = await openConversation(id, requireVaultPath('Vault path not set'));
   const path = session.getSessionFile();
   const info = withoutInfo ? null : await readSessionInfo(path).catch(() => undefined);
   if (info === undefined || !existsSync(path)) throw new Error(`Session not found: ${id}`);
@@ -77,7 +77,7 @@ async function deleteSession(id: string): Promise<boolean> {
 }
 
 async function renameSession(id: string, name: string): Promise<boolean> {
-  const session = await sessionStore.getOrOpen(id, requireVaultPath('Vault path not set'));
+  const session = await openConversation(id, requireVaultPath('Vault path not set'));
   session.setSessionName(name);
   logger.info('Renamed', session.getSessionId());
   return true;

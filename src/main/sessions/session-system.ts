@@ -2,8 +2,8 @@ import { log } from '../logging/logger';
 import { getVaultPath, requireVaultPath } from '../vault/current-vault';
 import { makeFolder } from '../vault/files/vault-folder';
 import { sessionsDirOf } from './data-folders';
+import { forgetConversations, rememberConversation } from './open-sessions';
 import { MarigroveSessionManager } from './session-manager';
-import { sessionStore } from './session-store';
 
 const logger = log.scope('session-system');
 
@@ -14,7 +14,7 @@ export const getCurrentSession = (): MarigroveSessionManager | undefined => sess
 
 export function setCurrentSession(session: MarigroveSessionManager): void {
   sessionManager = session;
-  sessionStore.register(session.getSessionId(), session);
+  rememberConversation(session);
 }
 
 /** Creates a conversation and its file. It does not become the current one. */
@@ -31,7 +31,7 @@ export function startSessions(): () => Promise<void> {
   return async () => {
     await started;
     sessionManager = undefined;
-    sessionStore.clear(); // a copy of the vault has conversations with the same ids
+    forgetConversations(); // a copy of the vault has conversations with the same ids
   };
 }
 

@@ -8,8 +8,8 @@ import { pushExtractTurns } from '../../memory/consolidation/extract-buffer';
 import { filterExtractInput } from '../../memory/consolidation/extract-service';
 import { classifyFailure } from '../../model/error-classification';
 import { type ActiveChatRun, runInSession } from '../../sessions/active-chat-runs';
+import { openConversation } from '../../sessions/open-sessions';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
-import { sessionStore } from '../../sessions/session-store';
 import { getVaultPath } from '../../vault/current-vault';
 import { prepareImages } from '../context/images';
 import { buildPerTurnContext } from '../context/per-turn-context';
@@ -47,7 +47,7 @@ async function answer(
 ): Promise<void> {
   const { sessionId } = request;
   const vaultPath = getVaultPath();
-  const session = sessionId && vaultPath ? await sessionStore.getOrOpen(sessionId, vaultPath) : undefined;
+  const session = sessionId && vaultPath ? await openConversation(sessionId, vaultPath) : undefined;
   await keepQuestion(session, lastQuestion(request.messages), () =>
     askAgent(sender, request, run, session, onQuestionStored),
   );

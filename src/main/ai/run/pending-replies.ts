@@ -2,8 +2,8 @@ import type { BashConfirmResponse, HilResponse, ProjectConfirmResponse } from '.
 import type { HilAnswer } from '../../../shared/types/messages';
 import { findAskingConversation, type ProjectAnswer } from '../../ai-tools/set-project-tool';
 import type { PendingAnswers } from '../../ipc/wait-for-answer';
+import { openConversation } from '../../sessions/open-sessions';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
-import { sessionStore } from '../../sessions/session-store';
 import { getCurrentSession } from '../../sessions/session-system';
 import { getVaultPath } from '../../vault/current-vault';
 
@@ -55,5 +55,5 @@ export async function confirmProject({
 async function findAskingSession(callId: string): Promise<MarigroveSessionManager | undefined> {
   const id = findAskingConversation(callId);
   const vaultPath = getVaultPath();
-  return id && vaultPath ? sessionStore.getOrOpen(id, vaultPath) : getCurrentSession();
+  return id && vaultPath ? openConversation(id, vaultPath) : getCurrentSession();
 }

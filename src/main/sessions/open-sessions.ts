@@ -1,0 +1,41 @@
+import { sessionsDirOf } from './data-folders';
+import { MarigroveSessionManager } from './session-manager';
+import { pathsWithId } from './session-paths';
+
+/** The open conversations by id. */
+const open = new Map<string, MarigroveSessionManager>();
+
+export const getOpenConversation = (id: string): MarigroveSessionManager | undefined => open.get(id);
+
+export const rememberConversation = (session: MarigroveSessionManager): void =>
+  void open.set(session.getSessionId(), session);
+
+export const forgetConversation = (id: string): void => void open.delete(id);
+
+export const forgetConversations = (): void => open.clear();
+
+/** Path of the session file, or undefined. */
+export const pathOfConversation = (id: string, vaultPath: string): string | undefined =>
+  open.get(id)?.getSessionFile() ?? pathsWithId(id, sessionsDirOf(vaultPath))[0];
+
+/**
+ * Finds a conversation by its id or a part of it, and fails with "Session not found: …". The path, where the caller knows
+ * it, saves listing the folder.
+ */
+export async function openConversation(
+  id: string,
+  vaultPath: string,
+  knownPath?: string,
+): Promise<MarigroveSessionManager> {
+  const ownPath = open.get(id)?.getSessionFile() ?? knownPath;
+  for (const path of ownPath ? [ownPath] : pathsWithId(id, sessionsDirOf(vaultPath))) {
+    const session = await MarigroveSessionManager.open(path, vaultPath).catch(() => undefined);
+    if (!session) continue;
+    // Kept under its complete id, also when only a part was requested. A concurrent call may have opened it already.
+    const shared = open.get(session.getSessionId()) ?? session;
+    rememberConversation(shared);
+    return shared;
+  }
+  open.delete(id);
+  throw new Error(`Session not found: ${id}`);
+}
