@@ -1,3 +1,4 @@
+import { describeFailure } from '../../../shared/describe-failure';
 import { bareTag } from '../../../shared/tags';
 import type { Language } from '../../../shared/types/settings';
 import { isRecord } from '../../../shared/values';
@@ -63,7 +64,9 @@ export class PARAService {
       analysis.folderSuggestions = analysis.folderSuggestions.filter(({ folder }) => !isHiddenFolder(folder));
       return analysis;
     } catch (error) {
-      return failure(`分析失败: ${error instanceof Error ? error.message : 'Unknown error'}`);
+      return failure(
+        `分析失败: ${error instanceof Error ? describeFailure(error, language) : 'Unknown error'}`,
+      );
     }
   }
 

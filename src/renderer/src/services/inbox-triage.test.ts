@@ -130,6 +130,12 @@ test('a batch in which every analysis fails tells the first failure, and a close
   expect(await batch).toEqual({ failure: '分析失败: A' });
   expect(store.getState().progress).toBeNull();
 
+  proposals.clear();
+  const again = scanAll();
+  for (const text of ['A', 'B', 'C', '0', '1', '2']) await propose(text, analysis('Projects'));
+  expect(await again).toEqual({});
+  expect(await scanAll()).toBe('nothing-to-do');
+
   inbox = { 'x.md': 'X' };
   const next = await open();
   const left = next.scanAll();

@@ -60,6 +60,7 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
   let isOpen = false;
   let loads = 0;
   let shownLoad = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
 
   store.subscribe(({ rows }, { rows: before }) => {
     if (rows !== before) keepDraft(draftName, choicesOf(rows), OF_VAULT);
@@ -84,6 +85,11 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
     if (own === shownLoad && isNew) setState({ folders });
   }
   const reload = () => void load().catch(() => {}); // the list stays as it was
+  /** Many notes may arrive at once, and each accepted note is reported by the watcher as well. */
+  const reloadSoon = () => {
+    clearTimeout(timer);
+    if (isOpen) timer = setTimeout(reload, RELOAD_DELAY_MS);
+  };
 
   /** Proposals for a note that has left the inbox, or for a view that was closed, are dropped. */
   async function analyse(path: string, context: ScanContext): Promise<ParaAnalysis | undefined> {
@@ -109,15 +115,20 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
   }
 
   async function scanAll(): Promise<BatchResult> {
-    const waiting = getState().rows.filter(({ suggestion, isScanning }) => !suggestion && !isScanning);
+    const waiting = getState().rows.filter((row) => !row.isScanning && (!row.suggestion || hasFailed(row)));
     if (waiting.length === 0) return 'nothing-to-do';
-    const paths = waiting.map(({ file }) => file.path);
-    const total = paths.length;
+    const paths = new Set(waiting.map(({ file }) => file.path));
+    const total = paths.size;
     let failure: string | undefined;
     let hasSucceeded = false;
     let done = 0;
     setState({ progress: { total, done } });
-    for (const path of paths) change(path, { isScanning: true });
+    const isWaiting = new Set(waiting);
+    setState(({ rows }) => ({
+      rows: rows.map((row) =>
+        isWaiting.has(row) ? { ...row, suggestion: undefined, isScanning: true } : row,
+      ),
+    }));
     try {
       const context = await loadContext();
       const queue = paths.values(); // shared by the workers
@@ -134,8 +145,12 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
       };
       await Promise.all(Array.from({ length: SCAN_CONCURRENCY }, work));
     } finally {
-      for (const path of paths) change(path, { isScanning: false });
-      setState({ progress: null });
+      setState(({ rows }) => ({
+        rows: rows.map((row) =>
+          row.isScanning && paths.has(row.file.path) ? { ...row, isScanning: false } : row,
+        ),
+        progress: null,
+      }));
     }
     if (!isOpen) return 'stopped';
     return hasSucceeded ? {} : { failure };
@@ -163,7 +178,7 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
     onMoved?.();
     shownLoad = ++loads; // a list from before the move would bring the note back
     setState(({ rows }) => ({ rows: rows.filter(({ file }) => file.path !== path) }));
-    reload();
+    reloadSoon();
   }
 
   /** Drops the proposal with its tags; a folder that the person chose stays until it is all that is left. */
@@ -186,11 +201,7 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
       isOpen = true;
       reload();
       void window.api.watchInbox(inboxPath).catch(() => {});
-      let timer: ReturnType<typeof setTimeout> | undefined;
-      const stopListening = window.api.onInboxChanged(() => {
-        clearTimeout(timer);
-        timer = setTimeout(reload, RELOAD_DELAY_MS); // many notes may arrive at once
-      });
+      const stopListening = window.api.onInboxChanged(reloadSoon);
       return () => {
         isOpen = false;
         clearTimeout(timer);
@@ -207,9 +218,13 @@ export type InboxTriage = ReturnType<typeof createInboxTriage>;
 export const targetFolder = ({ manualFolderPath, suggestion, selectedFolderIndex }: InboxRow): string =>
   manualFolderPath || (suggestion?.folderSuggestions[selectedFolderIndex]?.folder ?? '');
 
-/** Nothing after a failed analysis, whose reason is an error, and for a note with a reason of its own. */
-function reasonFor({ suggestion, file, hasOurReason }: InboxRow): string | undefined {
-  if (!suggestion?.newTags) return undefined;
+/** The reason of a failed analysis is an error. */
+const hasFailed = ({ suggestion }: InboxRow): boolean => suggestion !== undefined && !suggestion.newTags;
+
+/** Nothing after a failed analysis, and for a note with a reason of its own. */
+function reasonFor(row: InboxRow): string | undefined {
+  const { suggestion, file, hasOurReason } = row;
+  if (!suggestion || hasFailed(row)) return undefined;
   const written = extractFrontmatter(file.content).properties?.get('reason');
   return written && !hasOurReason ? undefined : suggestion.reason;
 }

@@ -3,6 +3,7 @@ import { useCallback, useEffect, useMemo, useState } from 'react';
 import { toast } from 'sonner';
 import { useStore } from 'zustand';
 
+import { describeFailure } from '../../../shared/describe-failure';
 import type { Language } from '../../../shared/types/settings';
 import { messageOf } from '../../../shared/values';
 import { INBOX_TEXT } from '../components/inbox/inbox-texts';
@@ -42,8 +43,7 @@ function InboxOf({ aiConfig = DEFAULT_AI_CONFIG, inboxPath, language }: InboxVie
   };
   const onAccept = useCallback(
     (path: string, tableRow: HTMLElement | null) => {
-      const showFailure = (error: unknown) => reportFailure(messageOf(error), INBOX_TEXT[language]);
-      triage.accept(path, () => focusNextRow(tableRow)).catch(showFailure);
+      triage.accept(path, () => focusNextRow(tableRow)).catch((error) => reportFailure(error, language));
     },
     [triage, language],
   );
@@ -52,9 +52,7 @@ function InboxOf({ aiConfig = DEFAULT_AI_CONFIG, inboxPath, language }: InboxVie
   return (
     <div className="flex h-full flex-col">
       <header className="flex min-h-12 shrink-0 items-center gap-4 border-b px-6 py-2 text-sm text-muted-foreground">
-        <span className="tabular-nums">
-          {rows.length} {text.files}
-        </span>
+        <span className="tabular-nums">{text.files(rows.length)}</span>
         {analysed > 0 && (
           <span className="tabular-nums">
             {text.analyzed} {analysed}
@@ -110,7 +108,10 @@ function focusNextRow(tableRow: HTMLElement | null): void {
   next?.querySelector<HTMLElement>('td:last-child button:enabled')?.focus();
 }
 
-function reportFailure(message: string, text: (typeof INBOX_TEXT)['en']): void {
-  if (!message.startsWith(DUPLICATE)) toast.error(`${text.moveFailedError}: ${message || 'Unknown error'}`);
-  else toast.error(text.duplicateFileError, { description: message.slice(DUPLICATE.length) });
+function reportFailure(error: unknown, language: Language): void {
+  const text = INBOX_TEXT[language];
+  const message = messageOf(error);
+  if (message.startsWith(DUPLICATE)) {
+    toast.error(text.duplicateFileError, { description: message.slice(DUPLICATE.length) });
+  } else toast.error(`${text.moveFailedError}: ${describeFailure(error, language) || 'Unknown error'}`);
 }

@@ -1,7 +1,9 @@
 import { type KeyboardEvent, useState } from 'react';
 import { toast } from 'sonner';
 
+import { describeFailure } from '../../../../shared/describe-failure';
 import type { Language } from '../../../../shared/types/settings';
+import { messageOf } from '../../../../shared/values';
 import { useDraft } from '../../hooks/useDraft';
 import { classNames } from '../../lib/class-names';
 import { createLogger } from '../../lib/logger';
@@ -18,6 +20,7 @@ const en = {
   urlCaptureHint: 'URL will be captured to Inbox',
   captureSuccess: 'Captured',
   captureFailed: 'Capture failed',
+  pageUnreachable: 'this page cannot be reached. Check the address and the network. Your text stays here.',
   noteSavedToInbox: 'Note saved to Inbox',
   failedToSaveNote: 'Failed to save note',
 };
@@ -30,12 +33,15 @@ const zh: typeof en = {
   urlCaptureHint: 'URL 将被捕获到收件箱',
   captureSuccess: '已捕获',
   captureFailed: '捕获失败',
+  pageUnreachable: '无法打开此网页。请检查地址和网络。输入的内容仍保留在这里。',
   noteSavedToInbox: '笔记已保存到收件箱',
   failedToSaveNote: '保存笔记失败',
 };
 
 const TEXT = { en, zh };
 const SUCCESS_SHOWN_MS = 3000;
+/** What the browser says when it does not get to a page. */
+const UNREACHABLE = /\bERR_(?:NAME|INTERNET|CONNECTION|ADDRESS|NETWORK|PROXY|TUNNEL|TIMED)_/;
 const logger = createLogger('QuickCapture');
 
 interface QuickCaptureProps {
@@ -63,8 +69,13 @@ export function QuickCapture({ open, onClose, inboxPath, language }: QuickCaptur
       toast.success(done.line);
       setTimeout(() => setFeedback((shown) => (shown === done ? undefined : shown)), SUCCESS_SHOWN_MS);
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
-      setFeedback({ line: `${text.captureFailed}: ${reason}`, isError: true });
+      const reason = UNREACHABLE.test(messageOf(error))
+        ? text.pageUnreachable
+        : describeFailure(error, language);
+      setFeedback({
+        line: `${text.captureFailed}${language === 'zh' ? '：' : ': '}${reason}`,
+        isError: true,
+      });
       toast.error(text.captureFailed);
     }
   };
@@ -76,7 +87,7 @@ export function QuickCapture({ open, onClose, inboxPath, language }: QuickCaptur
       onClose();
     } catch (error) {
       logger.error('Failed to save note:', error);
-      toast.error(text.failedToSaveNote);
+      toast.error(text.failedToSaveNote, { description: describeFailure(error, language) });
     }
   };
   const save = async () => {

@@ -1,6 +1,6 @@
 import { Bot, Folder, LoaderCircle } from 'lucide-react';
 import { RadioGroup } from 'radix-ui';
-import { memo, type ReactNode } from 'react';
+import { memo, type ReactNode, useRef } from 'react';
 
 import type { Language } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
@@ -11,6 +11,7 @@ import { FolderCombobox } from '../ui/FolderCombobox';
 import { INBOX_TEXT } from './inbox-texts';
 import { type RowActions, RowButtons } from './RowButtons';
 import { TagsEditor } from './TagsEditor';
+import { useRowsInView } from './use-rows-in-view';
 
 interface OrganizationalTableProps {
   rows: InboxRow[];
@@ -21,10 +22,12 @@ interface OrganizationalTableProps {
 
 /** The notes of the inbox, each with its proposed folder, tags and reason. */
 export function OrganizationalTable({ rows, ...rest }: OrganizationalTableProps) {
+  const table = useRef<HTMLTableElement>(null);
+  const { first, end, rowHeight } = useRowsInView(table, rows.length);
   const text = INBOX_TEXT[rest.language];
   const { file, manualFolder, aiTargetFolder, tags, reasonLabel, actions } = text;
   return (
-    <table className="inbox-table">
+    <table ref={table} className="inbox-table" aria-rowcount={rows.length + 1}>
       <colgroup>
         {[12, 18, 25, 15, 20, 10].map((share, column) => (
           <col key={column} style={{ width: `${share}%` }} />
@@ -40,20 +43,30 @@ export function OrganizationalTable({ rows, ...rest }: OrganizationalTableProps)
         </tr>
       </thead>
       <tbody>
-        {rows.map((row) => (
-          <Row key={row.file.path} row={row} {...rest} />
+        <Gap height={first * rowHeight} />
+        {rows.slice(first, end).map((row, index) => (
+          <Row key={row.file.path} row={row} place={first + index + 2} {...rest} />
         ))}
+        <Gap height={(rows.length - end) * rowHeight} />
       </tbody>
     </table>
   );
 }
 
+/** Stands for the rows out of sight. */
+const Gap = ({ height }: { height: number }) => (
+  <tr aria-hidden hidden={height === 0}>
+    <td colSpan={6} style={{ height, padding: 0, border: 0 }} />
+  </tr>
+);
+
 const Row = memo(function Row({
   row,
+  place,
   allFolders,
   language,
   actions,
-}: Omit<OrganizationalTableProps, 'rows'> & { row: InboxRow }) {
+}: Omit<OrganizationalTableProps, 'rows'> & { row: InboxRow; place: number }) {
   const text = INBOX_TEXT[language];
   const { file, suggestion, manualFolderPath, selectedFolderIndex, isScanning } = row;
   const { path, name } = file;
@@ -84,7 +97,7 @@ const Row = memo(function Row({
   };
 
   return (
-    <tr>
+    <tr aria-rowindex={place}>
       <Cell>
         <button
           type="button"

@@ -89,10 +89,10 @@ test('rows come in pages, and the chosen tab outlives a closed card', () => {
   render(<ToolCall part={query} />);
   fireEvent.click(head());
   expect(screen.queryByText('row 21')).toBeNull();
-  expect(screen.getByLabelText('上一页')).toHaveProperty('disabled', true);
-  fireEvent.click(screen.getByLabelText('下一页'));
+  expect(screen.getByLabelText('Previous page')).toHaveProperty('disabled', true);
+  fireEvent.click(screen.getByLabelText('Next page'));
   expect(screen.getAllByRole('cell').map((cell) => cell.textContent)).toEqual(['row 21']);
-  expect(screen.getByLabelText('下一页')).toHaveProperty('disabled', true);
+  expect(screen.getByLabelText('Next page')).toHaveProperty('disabled', true);
 
   fireEvent.mouseDown(screen.getByText('SQL'), { button: 0 });
   expect(text()).toContain('SELECT n');

@@ -3,6 +3,7 @@ import Markdown, { type Options } from 'react-markdown';
 import remarkCjkFriendly from 'remark-cjk-friendly';
 import remarkGfm from 'remark-gfm';
 
+import { useLanguage } from '../../../lib/language';
 import { LongText } from '../../ui/LongText';
 import { makeCutter } from './cut-into-blocks';
 import { ELEMENTS, FencedCode, NoteOrderContext, ReadingContext, type ReadingOptions } from './elements';
@@ -62,12 +63,13 @@ const REHYPE_TEXT: Options['rehypePlugins'] = [tidyHtml, keepText];
 const REHYPE_NOTES: Options['rehypePlugins'] = [tidyHtml, keepNotes];
 
 const Block = memo(function Block({ text, idPrefix, isNotes = false }: BlockProps) {
+  const isChinese = useLanguage() === 'zh';
   if (!text.trim()) return null; // the parser takes its time even for empty lines
   if (isTooComplex(text)) return <LongText className="garble">{text}</LongText>;
   return (
     <Markdown
       remarkPlugins={REMARK}
-      remarkRehypeOptions={{ clobberPrefix: idPrefix, footnoteLabel: '脚注' }}
+      remarkRehypeOptions={{ clobberPrefix: idPrefix, footnoteLabel: isChinese ? '脚注' : 'Footnotes' }}
       rehypePlugins={isNotes ? REHYPE_NOTES : REHYPE_TEXT}
       components={ELEMENTS}
       urlTransform={filterAddress}

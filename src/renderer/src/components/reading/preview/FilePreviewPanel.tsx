@@ -4,6 +4,7 @@ import { toast } from 'sonner';
 
 import type { PreviewTab } from '../../../hooks/chat/useFilePreviewState';
 import { classNames } from '../../../lib/class-names';
+import { useLanguage } from '../../../lib/language';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 import { EmptyState } from '../../ui/EmptyState';
@@ -44,12 +45,20 @@ export function FilePreviewPanel({ refreshTrigger, ...strip }: FilePreviewPanelP
       }),
     [onSelectTab, filePath],
   );
+  const isChinese = useLanguage() === 'zh';
   if (strip.tabs.length === 0) return null;
 
   const refresh = () => (tab?.kind === 'web' ? setWebReloads(webReloads + 1) : setReloads(reloads + 1));
   const copy = () => void navigator.clipboard.writeText(file.text).catch(() => {});
   const body = () => {
-    if (!tab) return <EmptyState icon={<Files />} title="选择一个标签页以预览" className="h-full" />;
+    if (!tab)
+      return (
+        <EmptyState
+          icon={<Files />}
+          title={isChinese ? '选择一个标签页以预览' : 'Choose a tab to read it'}
+          className="h-full"
+        />
+      );
     if (tab.kind === 'web') {
       return <WebPreview key={tab.filePath} url={tab.url ?? tab.filePath} refreshSignal={webReloads} />;
     }

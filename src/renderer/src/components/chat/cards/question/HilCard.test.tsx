@@ -118,8 +118,8 @@ test.each<[Partial<HilCardProps>, string[]]>([
   [{ type: 'multi_choice', answer: 'w' }, ['false', 'true', '已回答']],
   [{ type: 'text_input', answer: ['a', 'b'] }, ['a, b', '已回答']],
   [{ type: 'confirm', answer: 'cancel' }, ['已回答: cancel', '已回答']],
-  [{ type: 'confirm' }, ['未回答']],
-  [{ type: 'single_choice' }, ['false', 'false', '未回答']],
+  [{ type: 'confirm' }, ['Not answered']],
+  [{ type: 'single_choice' }, ['false', 'false', 'Not answered']],
 ])('an answered card %j shows %j', (fields, expected) => expect(shown(fields)).toEqual(expected));
 
 test.each([

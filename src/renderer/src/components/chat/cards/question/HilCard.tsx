@@ -3,6 +3,7 @@ import { memo, useState } from 'react';
 
 import type { HilAnswer } from '../../../../../../shared/types/messages';
 import { classNames } from '../../../../lib/class-names';
+import { useLanguage } from '../../../../lib/language';
 import { IN_MEMORY, keepDraft } from '../../../../services/drafts';
 import { Button } from '../../../ui/Button';
 import { MultiChoice } from './MultiChoice';
@@ -39,6 +40,7 @@ export const HilCard = memo(function HilCard({
   ...question
 }: HilCardProps) {
   const [isSending, setIsSending] = useState(false);
+  const isChinese = useLanguage() === 'zh';
   const draftName = `answer:${callId}`;
   const submit = (given: HilAnswer) => {
     const finish = () => setIsSending(false);
@@ -68,7 +70,11 @@ export const HilCard = memo(function HilCard({
         {question.type === 'multi_choice' && <MultiChoice {...kind} />}
         {question.type === 'confirm' && <Confirmation {...kind} />}
         {question.type === 'text_input' && <TextInput {...kind} />}
-        {isAnswered && <p className="text-xs text-faint">{answer === undefined ? '未回答' : '已回答'}</p>}
+        {isAnswered && (
+          <p className="text-xs text-faint">
+            {answer !== undefined ? '已回答' : isChinese ? '未回答' : 'Not answered'}
+          </p>
+        )}
       </section>
     </div>
   );

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 
 import type { ToolCatalogEntry } from '../../../../../../shared/types/chat';
 import type { NoteSearchResult } from '../../../../../../shared/types/notes';
+import { useLanguage } from '../../../../lib/language';
 import { CaretPopover, NothingFound } from './CaretPopover';
 import { filterTools, matchesFuzzily, matchesQuery } from './filter-entries';
 import { ListGroup } from './ListGroup';
@@ -48,7 +49,7 @@ export function MentionPopover({
   return (
     <CaretPopover
       position={position}
-      label="工具 / 文件"
+      label={useLanguage() === 'zh' ? '工具 / 文件' : 'Tools and files'}
       activeId={activeId}
       width="30rem"
       height="18rem"

@@ -2,6 +2,7 @@ import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { memo, useState } from 'react';
 
 import { shorten } from '../../../../../../shared/cut-text';
+import { useLanguage } from '../../../../lib/language';
 import { shownText } from '../../../../lib/read-result';
 import { IconButton } from '../../../ui/Button';
 import type { Row } from '../query-rows';
@@ -16,6 +17,7 @@ export const ResultTable = memo(function ResultTable({ rows }: { rows: Row[] }) 
   const current = count === rows.length ? Math.min(page, pages - 1) : 0;
   const goTo = (next: number) => setShown({ page: next, count: rows.length });
   const columns = Object.keys(rows[0] ?? {});
+  const isChinese = useLanguage() === 'zh';
   if (rows.length === 0) return null;
   return (
     <>
@@ -47,7 +49,7 @@ export const ResultTable = memo(function ResultTable({ rows }: { rows: Row[] }) 
           <>
             <IconButton
               data-repeats
-              label="上一页"
+              label={isChinese ? '上一页' : 'Previous page'}
               disabled={current === 0}
               onClick={() => goTo(current - 1)}
             >
@@ -56,7 +58,7 @@ export const ResultTable = memo(function ResultTable({ rows }: { rows: Row[] }) 
             {`${current + 1} / ${pages}`}
             <IconButton
               data-repeats
-              label="下一页"
+              label={isChinese ? '下一页' : 'Next page'}
               disabled={current === pages - 1}
               onClick={() => goTo(current + 1)}
             >

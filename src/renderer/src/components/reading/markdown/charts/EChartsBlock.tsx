@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 
 import { classNames } from '../../../../lib/class-names';
+import { getLanguage } from '../../../../lib/language';
 import { EChart } from '../../../ui/EChart';
 import { FailureBox, PartErrorBoundary } from '../../../ui/PartErrorBoundary';
 import { useIsGrowing } from '../growing';
@@ -46,7 +47,11 @@ function TestedChart({ option }: { option: object }) {
     };
   }, [option]);
   if (trial?.option !== option) return <div className="h-75" />;
-  if (!trial.isInTime) throw new Error('图表过于复杂，无法绘制');
+  if (!trial.isInTime) {
+    throw new Error(
+      getLanguage() === 'zh' ? '图表过于复杂，无法绘制' : 'This chart is too complex to be drawn',
+    );
+  }
   return <EChart option={option} className="relative h-75" />;
 }
 

@@ -1,0 +1,51 @@
+import { type RefObject, useEffect, useState } from 'react';
+
+/** Until a row has been measured. */
+const USUAL_HEIGHT = 121;
+/** Rendered beyond both edges, so that no gap shows while scrolling. */
+const MORE_ROWS = 8;
+
+/**
+ * Virtual scrolling of a table whose rows are equally high: the range of rows to render. The table stands directly in the
+ * element that scrolls.
+ */
+export function useRowsInView(table: RefObject<HTMLTableElement | null>, count: number) {
+  const [view, setView] = useState({ first: 0, end: 2 * MORE_ROWS, rowHeight: USUAL_HEIGHT });
+
+  useEffect(() => {
+    const scroller = table.current?.parentElement;
+    if (!scroller) return;
+    const update = () => {
+      const row = table.current?.querySelector<HTMLElement>('tbody > [aria-rowindex]');
+      const rowHeight = row?.offsetHeight || USUAL_HEIGHT;
+      const top = Math.floor(scroller.scrollTop / rowHeight);
+      const onScreen = Math.ceil(scroller.clientHeight / rowHeight);
+      // In steps, so that most scrolling renders nothing.
+      const first = Math.max(0, Math.floor((top - MORE_ROWS) / MORE_ROWS) * MORE_ROWS);
+      const end = first + onScreen + 3 * MORE_ROWS;
+      leaveRowsOutside(first, end);
+      setView((now) =>
+        now.first === first && now.end === end && now.rowHeight === rowHeight
+          ? now
+          : { first, end, rowHeight },
+      );
+    };
+    const resizing = new ResizeObserver(update);
+    resizing.observe(scroller);
+    scroller.addEventListener('scroll', update, { passive: true });
+    return () => {
+      resizing.disconnect();
+      scroller.removeEventListener('scroll', update);
+    };
+  }, [table]);
+
+  const end = Math.min(view.end, count);
+  return { ...view, first: Math.min(view.first, Math.max(0, end - 1)), end };
+}
+
+/** A field takes what was typed when it loses the focus, which a removed row would not tell it. */
+function leaveRowsOutside(first: number, end: number): void {
+  const focused = document.activeElement;
+  const place = Number(focused?.closest('tbody > [aria-rowindex]')?.ariaRowIndex ?? NaN) - 2;
+  if (focused instanceof HTMLElement && (place < first || place >= end)) focused.blur();
+}
