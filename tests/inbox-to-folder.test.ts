@@ -46,7 +46,7 @@ test('captured notes go from the inbox to their folder, where they are read', as
   const text = `<title>Beans</title><article><p>${'Beans like the sun. '.repeat(30)}</p></article>`;
   const page = await playServer({ type: 'text/html', body: text });
   const { path } = await app.api('captureUrl', page.address);
-  await sees('1 files');
+  await sees('1 file');
   await app.api('writeFile', 'Inbox/later.md', 'Later'); // the inbox folder did not exist when the view was opened
   await sees('2 files');
 
@@ -55,7 +55,7 @@ test('captured notes go from the inbox to their folder, where they are read', as
   await sleep(500); // a click on a proposal that has only just arrived does not count
   await app.page.focus('tbody tr:first-child td:last-child button');
   await pressKeys(app.page, ['Enter']);
-  await sees('1 files');
+  await sees('1 file');
   expect(await app.page.evaluate('document.activeElement.textContent')).toBe('Accept');
   await pressKeys(app.page, ['Enter']);
   await sees('No files in Inbox.');

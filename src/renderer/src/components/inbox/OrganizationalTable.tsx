@@ -27,7 +27,7 @@ export function OrganizationalTable({ rows, ...rest }: OrganizationalTableProps)
   const text = INBOX_TEXT[rest.language];
   const { file, manualFolder, aiTargetFolder, tags, reasonLabel, actions } = text;
   return (
-    <table ref={table} className="inbox-table" aria-rowcount={rows.length + 1}>
+    <table ref={table} className="inbox-table">
       <colgroup>
         {[12, 18, 25, 15, 20, 10].map((share, column) => (
           <col key={column} style={{ width: `${share}%` }} />
@@ -43,11 +43,11 @@ export function OrganizationalTable({ rows, ...rest }: OrganizationalTableProps)
         </tr>
       </thead>
       <tbody>
-        <Gap height={first * rowHeight} />
-        {rows.slice(first, end).map((row, index) => (
-          <Row key={row.file.path} row={row} place={first + index + 2} {...rest} />
+        {first > 0 && <Gap height={first * rowHeight} />}
+        {rows.slice(first, end).map((row) => (
+          <Row key={row.file.path} row={row} {...rest} />
         ))}
-        <Gap height={(rows.length - end) * rowHeight} />
+        {end < rows.length && <Gap height={(rows.length - end) * rowHeight} />}
       </tbody>
     </table>
   );
@@ -55,18 +55,17 @@ export function OrganizationalTable({ rows, ...rest }: OrganizationalTableProps)
 
 /** Stands for the rows out of sight. */
 const Gap = ({ height }: { height: number }) => (
-  <tr aria-hidden hidden={height === 0}>
+  <tr aria-hidden>
     <td colSpan={6} style={{ height, padding: 0, border: 0 }} />
   </tr>
 );
 
 const Row = memo(function Row({
   row,
-  place,
   allFolders,
   language,
   actions,
-}: Omit<OrganizationalTableProps, 'rows'> & { row: InboxRow; place: number }) {
+}: Omit<OrganizationalTableProps, 'rows'> & { row: InboxRow }) {
   const text = INBOX_TEXT[language];
   const { file, suggestion, manualFolderPath, selectedFolderIndex, isScanning } = row;
   const { path, name } = file;
@@ -97,7 +96,7 @@ const Row = memo(function Row({
   };
 
   return (
-    <tr aria-rowindex={place}>
+    <tr className="inbox-row">
       <Cell>
         <button
           type="button"

@@ -16,14 +16,14 @@ export function useRowsInView(table: RefObject<HTMLTableElement | null>, count: 
     const scroller = table.current?.parentElement;
     if (!scroller) return;
     const update = () => {
-      const row = table.current?.querySelector<HTMLElement>('tbody > [aria-rowindex]');
+      const row = table.current?.querySelector<HTMLElement>('.inbox-row');
       const rowHeight = row?.offsetHeight || USUAL_HEIGHT;
       const top = Math.floor(scroller.scrollTop / rowHeight);
       const onScreen = Math.ceil(scroller.clientHeight / rowHeight);
       // In steps, so that most scrolling renders nothing.
       const first = Math.max(0, Math.floor((top - MORE_ROWS) / MORE_ROWS) * MORE_ROWS);
       const end = first + onScreen + 3 * MORE_ROWS;
-      leaveRowsOutside(first, end);
+      leaveFarRow(scroller, MORE_ROWS * rowHeight);
       setView((now) =>
         now.first === first && now.end === end && now.rowHeight === rowHeight
           ? now
@@ -44,8 +44,10 @@ export function useRowsInView(table: RefObject<HTMLTableElement | null>, count: 
 }
 
 /** A field takes what was typed when it loses the focus, which a removed row would not tell it. */
-function leaveRowsOutside(first: number, end: number): void {
+function leaveFarRow(scroller: HTMLElement, distance: number): void {
   const focused = document.activeElement;
-  const place = Number(focused?.closest('tbody > [aria-rowindex]')?.ariaRowIndex ?? NaN) - 2;
-  if (focused instanceof HTMLElement && (place < first || place >= end)) focused.blur();
+  const row = focused?.closest('.inbox-row')?.getBoundingClientRect();
+  const { top, bottom } = scroller.getBoundingClientRect();
+  const isFar = row && (row.bottom < top - distance || row.top > bottom + distance);
+  if (isFar && focused instanceof HTMLElement) focused.blur();
 }
