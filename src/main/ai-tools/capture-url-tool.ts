@@ -1,6 +1,5 @@
 import { Type } from 'typebox';
 
-import { messageOf } from '../../shared/values';
 import { captureUrlToInbox } from '../capture/capture-url';
 import { defineTool } from './define-tool';
 
@@ -9,13 +8,10 @@ export const captureUrlTool = defineTool({
   label: 'Capture URL',
   description: 'Capture a web URL to the inbox.',
   parameters: Type.Object({ url: Type.String({ description: 'URL to capture' }) }),
+  failure: 'Capture failed',
   async run({ url }, signal) {
-    try {
-      const { path, result } = await captureUrlToInbox(url, signal);
-      const { title, summary, tags, wordCount } = result;
-      return { path, title, summary, tags, wordCount };
-    } catch (error) {
-      return { error: `Capture failed: ${messageOf(error)}` };
-    }
+    const { path, result } = await captureUrlToInbox(url, signal);
+    const { title, summary, tags, wordCount } = result;
+    return { path, title, summary, tags, wordCount };
   },
 });

@@ -12,6 +12,8 @@ interface ToolDefinition<Properties extends TProperties> extends Omit<AgentTool,
   failsCall?: boolean;
   /** Prefix of the message in such a result, e.g. "Write failed". */
   failure?: string;
+  /** The file whose text is the result, so that a long one need not be stored once more. */
+  fileOf?: (params: Static<TObject<Properties>>) => string;
   /** Returns an object, which the model gets as JSON, or a string, which it gets as it is. */
   run: (
     params: Static<TObject<Properties>>,
@@ -24,6 +26,7 @@ interface ToolDefinition<Properties extends TProperties> extends Omit<AgentTool,
 export function defineTool<Properties extends TProperties>({
   failsCall = false,
   failure,
+  fileOf,
   run,
   ...declaration
 }: ToolDefinition<Properties>): AgentTool {
@@ -33,7 +36,8 @@ export function defineTool<Properties extends TProperties>({
       try {
         const params = fitArguments(declaration, sent);
         const answer = await run(params as never, signal, toolCallId);
-        return typeof answer === 'string' ? textContent(answer) : textResult(answer);
+        const result = typeof answer === 'string' ? textContent(answer) : textResult(answer);
+        return fileOf ? { ...result, details: { file: fileOf(params as never) } } : result;
       } catch (error) {
         if (failsCall) throw error;
         const message = messageOf(error);

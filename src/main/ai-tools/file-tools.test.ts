@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path';
 
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { limitResultsFor } from '../tool-results/limit-tool-result';
 import { setVaultPath } from '../vault/current-vault';
 import { readFileContent } from '../vault/notes/note-files';
 import type { AgentTool } from './define-tool';
@@ -205,13 +206,20 @@ test('list_files names a file whose name is not UTF-8', async () => {
   expect(entries).toHaveLength(3);
 });
 
-test('read_note_content shows the beginning of a long note, and fails for a missing one', async () => {
-  write('long.md', '字'.repeat(12_000));
-  write('short.md', '😀'.repeat(5000));
-  expect(await call(readNoteContentTool, { path: 'long.md' })).toEqual({
-    content: `${'字'.repeat(10_000)}\n...(truncated)`,
+test('read_note_content reads a note whole, and what is too long for the model can be read in the note itself', async () => {
+  const path = 'long.md';
+  write(path, '字'.repeat(12_000));
+  expect(await call(readNoteContentTool, { path })).toEqual({ content: '字'.repeat(12_000) });
+  const limit = limitResultsFor(32_000);
+  const source = { toolName: 'read_note_content', toolCallId: '1', callCount: 1 };
+  const { content } = limit(await readNoteContentTool.execute('1', { path }), source);
+  expect(content[0]).toMatchObject({ text: expect.stringContaining('[文件: long.md]') });
+  expect(readdirSync(vault)).toEqual([path]);
+
+  write('book.md', '😀'.repeat(600_000));
+  expect(await call(readNoteContentTool, { path: 'book.md' })).toEqual({
+    content: `${'😀'.repeat(500_000)}\n...(truncated)`,
   });
-  expect(await call(readNoteContentTool, { path: 'short.md' })).toEqual({ content: '😀'.repeat(5000) });
   await expect(call(readNoteContentTool, { path: 'none.md' })).rejects.toThrow(
     'There is no note at none.md. Use glob to find it.',
   );

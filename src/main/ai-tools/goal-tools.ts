@@ -8,6 +8,9 @@ import { defineTool } from './define-tool';
 
 const logger = log.scope('goal-tool');
 
+/** A goal is part of every further message of its conversation. */
+const MAX_DESCRIPTION = 4000;
+
 const DESCRIPTION = `为当前会话设定一个驱动目标。设定后 agent 会围绕目标多轮推进，直到独立判断器确认达成。
 
 何时使用：
@@ -26,7 +29,11 @@ export const createGoalTool = (getSession: () => MarigroveSessionManager | undef
     label: 'Create Goal',
     description: DESCRIPTION,
     parameters: Type.Object({
-      description: Type.String({ minLength: 1, description: '目标的清晰描述（要达成的成果，可判定达成）' }),
+      description: Type.String({
+        minLength: 1,
+        maxLength: MAX_DESCRIPTION,
+        description: '目标的清晰描述（要达成的成果，可判定达成）',
+      }),
       turnBudget: Type.Optional(Type.Number({ description: '最大推进轮数，省略则读全局配置默认值' })),
       tokenBudget: Type.Optional(Type.Number({ description: 'token 安全网上限，省略则读全局配置默认值' })),
     }),

@@ -6,7 +6,8 @@ import { isRecord } from '../../shared/values';
 import { validateVaultPath } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
 
-const MAX_CHARS = 10_000;
+/** For memory: how much of it the model gets is decided by the limit for all tool results. */
+const MAX_CHARS = 1_000_000;
 const MAX_BYTES_PER_CHAR = 3;
 
 export const readNoteContentTool = defineTool({
@@ -18,6 +19,7 @@ export const readNoteContentTool = defineTool({
   }),
   parallel: true,
   failsCall: true,
+  fileOf: ({ path }) => path.trim(),
   async run({ path }) {
     const { fullPath, error } = await validateVaultPath(path);
     if (error) return { error };
@@ -32,6 +34,8 @@ export const readNoteContentTool = defineTool({
 /** Reads only the beginning, a little more than is shown, so that a huge file takes no more memory than a small one. */
 const readStart = (path: string): Promise<string> =>
   withPlainFile(path, async (file) => {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc((MAX_CHARS + 1) * MAX_BYTES_PER_CHAR));
+    const { size } = await file.stat();
+    const length = Math.min(size, (MAX_CHARS + 1) * MAX_BYTES_PER_CHAR);
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(length));
     return buffer.toString('utf8', 0, bytesRead);
   });

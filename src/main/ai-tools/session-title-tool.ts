@@ -1,5 +1,6 @@
 import { Type } from 'typebox';
 
+import { startOf } from '../../shared/cut-text';
 import { messageOf } from '../../shared/values';
 import { log } from '../logging/logger';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
@@ -9,6 +10,9 @@ const logger = log.scope('session-title');
 
 /** Default titles, which the agent may replace even when the person has set one of them. */
 const PLACEHOLDER_TITLES = ['New Session', 'New Conversation', '新对话'];
+
+/** For models that send a whole text. */
+const MAX_TITLE = 200;
 
 const DESCRIPTION = `Set or update the title of the current conversation.
 
@@ -40,7 +44,7 @@ export const createSessionTitleTool = (getSession: () => MarigroveSessionManager
       reason: Type.String({ default: '', description: 'Brief explanation of why this title was chosen' }),
     }),
     run({ title: asked, reason }) {
-      const title = asked.trim();
+      const title = startOf(asked.trim(), MAX_TITLE);
       if (!title) return { error: 'Title cannot be empty' };
       const session = getSession();
       if (!session) return { error: 'No active session' };

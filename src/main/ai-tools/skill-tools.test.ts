@@ -67,7 +67,7 @@ test('the agent makes, reads and deletes skills, each at its level', async () =>
   expect(await call(deleteSkillTool, { skillId: 'tidy' })).toEqual(gone);
   expect(existsSync(ofVault)).toBe(false);
   for (const tool of [deleteSkillTool, loadSkillTool, snapshotSkillTool, updateSkillTool]) {
-    expect((await call(tool, { skillId: 'tidy' })).error).toBe('Skill not found: tidy');
+    expect((await call(tool, { skillId: 'tidy', content: 'x' })).error).toBe('Skill not found: tidy');
   }
 });
 

@@ -4,7 +4,7 @@ import { Type } from 'typebox';
 
 import { readUtf8Sync } from '../../platform/files';
 import type { Skill } from '../../platform/skills-loader';
-import { messageOf } from '../../shared/values';
+import { withoutAbsent } from '../../shared/values';
 import { log } from '../logging/logger';
 import { applySkillUpdate } from '../skills/incubation-service';
 import { loadMarigroveSkills } from '../skills/skill-loader';
@@ -125,8 +125,13 @@ export const createUpdateSkillTool = (getProjectName: () => string | undefined) 
       tags: Type.Optional(Type.Array(Type.String(), { description: 'Optional tags' })),
       scenario: Type.Optional(Type.String({ description: 'Optional usage scenario' })),
     }),
-    run: ({ skillId, ...patch }) =>
-      withVault((vaultPath) => applySkillUpdate(vaultPath, getProjectName() ?? '', skillId, patch)),
+    run: ({ skillId, name, description, content, category, stage, tags, scenario }) => {
+      const patch = withoutAbsent({ name, description, content, category, stage, tags, scenario });
+      if (Object.keys(patch).length === 0) {
+        return { ok: false, skillId, error: 'Nothing to change: give a new content or another property' };
+      }
+      return withVault((vaultPath) => applySkillUpdate(vaultPath, getProjectName() ?? '', skillId, patch));
+    },
   });
 
 export const snapshotSkillTool = defineTool({
@@ -147,14 +152,11 @@ export const deleteSkillTool = defineTool({
   label: 'Delete Skill',
   description: 'Delete a Marigrove skill by ID from its user-level or project-level location.',
   parameters: Type.Object({ skillId: Type.String({ description: 'Skill ID to delete' }) }),
+  failure: 'Failed to delete skill',
   run: ({ skillId }) =>
     withVault((vaultPath) => {
-      try {
-        const path = deleteSkill(vaultPath, skillId);
-        if (!path) return notFound(skillId);
-        return { deleted: true, id: skillId, level: skillLevelFromPath(vaultPath, path), path };
-      } catch (error) {
-        return { error: `Failed to delete skill: ${messageOf(error)}` };
-      }
+      const path = deleteSkill(vaultPath, skillId);
+      if (!path) return notFound(skillId);
+      return { deleted: true, id: skillId, level: skillLevelFromPath(vaultPath, path), path };
     }),
 });

@@ -65,6 +65,13 @@ const parameters = Type.Object({
   ),
 });
 
+/** A call with `tasks` needs nothing else. */
+const accepts = Type.Object({
+  ...parameters.properties,
+  description: Type.String({ default: '' }),
+  prompt: Type.String({ default: '' }),
+});
+
 interface SpawnDeps extends Pick<SubagentParent, 'sender' | 'beforeToolCall'> {
   /** The tools that sub-agents may use. Must not contain this one, or they could start sub-agents without end. */
   getTools: () => readonly AgentTool[];
@@ -78,10 +85,12 @@ export const createSpawnSubagentTool = ({ sender, beforeToolCall, getTools, getC
     label: 'Spawn Sub-Agent',
     description: DESCRIPTION,
     parameters,
+    accepts,
     parallel: true, // the tasks of a batch run in parallel as well
     async run({ agent_type, description, prompt, name, tasks = [] }, signal, toolCallId) {
       const parent = { toolCallId, sender, beforeToolCall, tools: getTools(), config: getConfig(), signal };
       if (tasks.length > 0) return runBatch(tasks, parent);
+      if (!prompt.trim()) return { error: 'prompt is missing' };
 
       const agentType = agent_type || DEFAULT_AGENT.agentType;
       const agentName = name || agentType;

@@ -3,7 +3,7 @@ import { statSync } from 'node:fs';
 import { resolve } from 'node:path';
 
 import type { EventSink } from '../../platform/desktop/types';
-import { messageOf } from '../../shared/values';
+import { isRecord, messageOf } from '../../shared/values';
 import { getVaultPath } from '../vault/current-vault';
 import { expandHome } from '../vault/files/vault-path';
 import { backgroundTaskManager } from './background-tasks';
@@ -51,7 +51,13 @@ const result = (found: Partial<BashExecResult>): BashExecResult => ({
   ...found,
 });
 
-const notStarted = (error: unknown): BashExecResult => result({ exitCode: -1, stderr: messageOf(error) });
+function notStarted(error: unknown): BashExecResult {
+  const isTooLong = isRecord(error) && error.code === 'E2BIG';
+  const stderr = isTooLong
+    ? 'The command is too long for the system. Write its text to a file first, with write_file.'
+    : messageOf(error);
+  return result({ exitCode: -1, stderr });
+}
 
 /** Runs a command until it ends or hits its timeout; one that takes long moves to the background. Never rejects. */
 export const executeBashCommand = (options: BashExecOptions): Promise<BashExecResult> =>

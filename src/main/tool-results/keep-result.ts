@@ -12,6 +12,8 @@ import { makeFolder } from '../vault/files/vault-folder';
 export interface ResultSource {
   toolName: string;
   toolCallId: string;
+  /** A file of the vault that holds the whole text already, such as a note. */
+  file?: string;
 }
 
 /** Writes a result to a new file in the vault, where the agent can read it in parts. Returns the path in the vault. */

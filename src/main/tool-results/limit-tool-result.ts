@@ -1,7 +1,7 @@
 import type { AgentOptions } from '../../platform/agent';
 import { endOf, startOf } from '../../shared/cut-text';
 import { estimateTokens, lengthOfTokens } from '../../shared/tokens';
-import { isRecord, messageOf, parseRecord } from '../../shared/values';
+import { isRecord, messageOf, optionalText, parseRecord } from '../../shared/values';
 import { log } from '../logging/logger';
 import { keepResult, type ResultSource } from './keep-result';
 
@@ -26,7 +26,8 @@ export const limitResultsFor =
   (contextWindow: number): NonNullable<AgentOptions['limitResult']> =>
   (result, { toolCallId, toolName, callCount }) => {
     const maxTokens = maxResultTokens(contextWindow, callCount);
-    const limit = (text: string) => limitToolResult(text, maxTokens, { toolCallId, toolName });
+    const file = isRecord(result.details) ? optionalText(result.details.file) : undefined;
+    const limit = (text: string) => limitToolResult(text, maxTokens, { toolCallId, toolName, file });
     const content = result.content.map((block) =>
       block.type === 'text' ? { ...block, text: limit(block.text) } : block,
     );
@@ -123,7 +124,7 @@ function excerptOf(text: string, maxTokens: number): string {
 function noticeFor(text: string, source: ResultSource): string {
   const size = `${inKB(text)}, ${countLines(text)} 行`;
   try {
-    const path = keepResult(text, source);
+    const path = source.file ?? keepResult(text, source);
     return [
       `[输出过大已持久化: ${size}]`,
       `[文件: ${path}]`,

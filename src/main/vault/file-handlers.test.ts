@@ -85,6 +85,7 @@ test('a file that would run as a program is shown in its folder instead', async 
     Promise.all(names.map((name) => runsAsProgram(name, platform)));
   expect(await run(['a.BAT', 'a.lnk. '], 'win32')).toEqual([true, true]);
   expect(await run(['a.sh', 'a.md', 'a.py'], 'linux')).toEqual([false, false, false]);
+  expect(await run(['a.exe', 'a.MSI', 'a.bat', 'a.lnk'], 'linux')).toEqual([true, true, true, true]);
 });
 
 test('of two notes moved to one place at the same time, neither is lost', async () => {

@@ -1,4 +1,8 @@
+import { shorten } from '../../shared/cut-text';
 import type { Skill } from './load-skills';
+
+/** The catalogue goes along with every message, so no single skill may fill it. */
+const MAX_DESCRIPTION = 1000;
 
 /** The section of the system prompt that lists the skills; empty when there are none. */
 export function formatSkillsForPrompt(skills: Pick<Skill, 'name' | 'description'>[]): string {
@@ -9,6 +13,9 @@ export function formatSkillsForPrompt(skills: Pick<Skill, 'name' | 'description'
     '',
     'A skill holds instructions for one kind of task. When a task fits a description below, load that skill with `load_skill` before you begin, and follow it.',
     '',
-    ...skills.map(({ name, description }) => `- \`${onOneLine(name)}\`: ${onOneLine(description)}`),
+    ...skills.map(
+      ({ name, description }) =>
+        `- \`${onOneLine(name)}\`: ${shorten(onOneLine(description), MAX_DESCRIPTION)}`,
+    ),
   ].join('\n');
 }
