@@ -37,6 +37,13 @@ const SENTENCES: [codes: RegExp, Sentence][] = [
     },
   ],
   [
+    /Path outside vault/,
+    {
+      en: 'This folder lies outside the vault. Choose one inside it.',
+      zh: '此文件夹不在知识库内。请选择知识库内的文件夹。',
+    },
+  ],
+  [
     /ENAMETOOLONG/,
     { en: 'This name is too long. Choose a shorter one.', zh: '名称过长，请换一个较短的名称。' },
   ],

@@ -10,10 +10,10 @@ import { textOr } from '../../shared/values';
 import { getConfig } from '../settings/config-store';
 import { requireVaultPath } from '../vault/current-vault';
 import { changeFile } from '../vault/files/change-file';
+import { inboxFolderOf } from '../vault/files/inbox-folder';
 import { makeFolder } from '../vault/files/vault-folder';
 import { resolveVaultPath, withSlashes } from '../vault/files/vault-path';
 import { newNote } from '../vault/notes/new-note';
-import { normalizeRelativePath } from '../vault/notes/note-figures';
 import { extractMetadataWithAI } from './describe-article';
 import { loadArticle } from './load-article';
 
@@ -25,7 +25,7 @@ export async function captureUrlToInbox(url: string, signal?: AbortSignal): Prom
   const vaultPath = requireVaultPath(); // before the page is loaded: another vault may be opened meanwhile
   const result = await captureFromUrl(url, signal);
   signal?.throwIfAborted();
-  const inboxPath = normalizeRelativePath(textOr(getConfig('inboxPath'), '')) || 'Inbox';
+  const inboxPath = inboxFolderOf(textOr(getConfig('inboxPath'), ''), vaultPath) || 'Inbox';
   const inbox = resolveVaultPath(vaultPath, inboxPath);
   makeFolder(inbox, vaultPath);
   const path = await writeNewNote(

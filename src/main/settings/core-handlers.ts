@@ -1,5 +1,8 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { tryTo } from '../../shared/values';
 import { handle } from '../ipc/handle';
+import { getVaultPath } from '../vault/current-vault';
+import { inboxFolderOf } from '../vault/files/inbox-folder';
 import { relayToCloud } from './cloud-relay';
 import {
   getConfig,
@@ -14,11 +17,18 @@ import {
 
 const providerService = () => import('./provider-service'); // loaded lazily for the provider dialogs
 
+const asStored = (key: string, value: unknown): unknown =>
+  key === 'inboxPath' && typeof value === 'string' ? inboxFolderOf(value, getVaultPath()) : value;
+
 /** `openVault` opens a newly chosen vault; the empty text means none. */
 export function registerCoreHandlers(openVault: (path: string) => Promise<void>): void {
-  handle(IPC_CHANNELS.GET_CONFIG, getConfig);
+  handle(IPC_CHANNELS.GET_CONFIG, (key) => {
+    const value = getConfig(key);
+    // Earlier versions stored it as it was entered.
+    return key === 'inboxPath' ? (tryTo(() => asStored(key, value)) ?? value) : value;
+  });
   handle(IPC_CHANNELS.SET_CONFIG, async (key, value) => {
-    setConfig(key, value);
+    setConfig(key, asStored(key, value));
     if (key === 'vaultPath' && typeof value === 'string') await openVault(value);
   });
   handle(IPC_CHANNELS.CLOUD_FETCH, (request) => relayToCloud(request));

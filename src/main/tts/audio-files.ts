@@ -5,6 +5,7 @@ import { readPlainFile, writeFileAtomic } from '../../platform/files';
 import { fileTimeToSecond } from '../../shared/file-time';
 import { findMovedFile, getVaultPath } from '../vault/current-vault';
 import { makeFolder } from '../vault/files/vault-folder';
+import { expandHome } from '../vault/files/vault-path';
 import { listProviderRuntimes } from './provider-config';
 
 const MIME_TYPES = new Map([
@@ -51,7 +52,7 @@ function cacheDataUrl(filePath: string, type: string, audio: Buffer): string {
 
 function resolveAudioOutputDir(outputPath = '', vault = getVaultPath()): string {
   if (!vault) throw new Error('Vault path not configured');
-  const folder = outputPath.trim() || join('.marigrove', 'tts');
+  const folder = expandHome(outputPath.trim()) || join('.marigrove', 'tts');
   return isAbsolute(folder) ? folder : join(vault, folder);
 }
 

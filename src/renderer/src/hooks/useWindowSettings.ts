@@ -80,7 +80,11 @@ export function useWindowSettings() {
     saveInboxPath: async (notice: string): Promise<void> => {
       await window.api
         .setConfig('inboxPath', settings.inboxPath)
-        .then(() => toast.success(notice), reportUnsaved);
+        .then(() => window.api.getConfig('inboxPath'))
+        .then((inboxPath) => {
+          if (isText(inboxPath)) show({ inboxPath }); // "/Inbox" was stored as "Inbox"
+          toast.success(notice);
+        }, reportUnsaved);
     },
     changeTheme: (themeSetting: Theme) => {
       show({ themeSetting });
