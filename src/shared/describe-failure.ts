@@ -1,4 +1,5 @@
 import type { Language } from './types/settings';
+import { FOREIGN_PROPERTIES, NOT_UTF8 } from './unwritable-note';
 import { messageOf } from './values';
 
 type Sentence = Record<Language, string>;
@@ -34,6 +35,20 @@ const SENTENCES: [codes: RegExp, Sentence][] = [
     {
       en: 'Another program is using this file. Close it and try again.',
       zh: '此文件正被其他程序使用。请关闭后重试。',
+    },
+  ],
+  [
+    new RegExp(NOT_UTF8),
+    {
+      en: 'This note is not stored as UTF-8 text, so nothing can be written into it here.',
+      zh: '此笔记不是 UTF-8 文本，无法在此写入内容。',
+    },
+  ],
+  [
+    new RegExp(FOREIGN_PROPERTIES),
+    {
+      en: 'The properties of this note are written in a form that cannot be changed here.',
+      zh: '此笔记的属性采用了无法在此修改的写法。',
     },
   ],
   [

@@ -112,6 +112,7 @@ test('concurrent changes of properties are queued and keep the rest of the front
   const chinese = Buffer.from([0xc4, 0xe3, 0xba, 0xc3]); // GBK
   writeFileSync(join(vault, 'gbk.md'), chinese);
   await expect(ask(IPC_CHANNELS.UPDATE_FRONTMATTER, 'gbk.md', { a: 1 })).rejects.toThrow('not UTF-8');
+  await ask(IPC_CHANNELS.UPDATE_FRONTMATTER, 'gbk.md', { tags: [], reason: undefined }); // nothing to write
   expect(readFileSync(join(vault, 'gbk.md'))).toEqual(chinese);
 });
 

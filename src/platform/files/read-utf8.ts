@@ -1,3 +1,4 @@
+import { NOT_UTF8 } from '../../shared/unwritable-note';
 import { readPlainFile, readPlainFileSync } from './read-plain-file';
 
 /**
@@ -12,6 +13,6 @@ function decode(bytes: Uint8Array): string {
   try {
     return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes);
   } catch (cause) {
-    throw new Error('The file is not UTF-8 text', { cause });
+    throw new Error(NOT_UTF8, { cause });
   }
 }

@@ -1,3 +1,5 @@
+import { FOREIGN_PROPERTIES } from '../../../shared/unwritable-note';
+
 /** The frontmatter (properties) of a note, parsed line by line: each value is a text or a list of texts. */
 export type Frontmatter = Record<string, string | string[]>;
 
@@ -9,10 +11,6 @@ export interface ParsedFrontmatter {
 
 /** Values to write. Null and undefined remove the property. */
 export type FrontmatterValues = Record<string, unknown>;
-
-/** The window knows this text: such a note can still be moved. */
-export const FOREIGN_PROPERTIES =
-  'The properties of this note are written in a form that cannot be changed here';
 
 const BYTE_ORDER_MARK = '\uFEFF';
 

@@ -1,19 +1,17 @@
 import { bareTag } from '../../../shared/tags';
+import { FOREIGN_PROPERTIES } from '../../../shared/unwritable-note';
 import { resolve } from '../current-vault';
 import { changeText } from '../files/change-text';
-import {
-  editFrontmatter,
-  findProperty,
-  FOREIGN_PROPERTIES,
-  formatList,
-  type FrontmatterValues,
-} from './frontmatter';
+import { editFrontmatter, findProperty, formatList, type FrontmatterValues } from './frontmatter';
 import { commentsIn, parseTags } from './yaml-properties';
 import { quoteForYaml } from './yaml-text';
 
 /** Sets properties of a note. Tags are added to those it has; null removes a property; undefined changes nothing. */
 export async function updateFrontmatter(path: string, values: FrontmatterValues): Promise<void> {
-  await changeText(resolve(path), (raw) => editFrontmatter(raw, changesFor(raw, values)));
+  const file = resolve(path);
+  const isEmpty = Object.values(values).every((value) => [value].flat().every((item) => item === undefined));
+  if (isEmpty) return; // not even read: it may be no text that could be written back
+  await changeText(file, (raw) => editFrontmatter(raw, changesFor(raw, values)));
 }
 
 function changesFor(raw: string, { tags, ...others }: FrontmatterValues): FrontmatterValues {

@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { NOT_UTF8 } from '../../../shared/unwritable-note';
+import { spellAsExisting } from '../lib/folder-spelling';
 import { createInboxTriage } from './inbox-triage';
 import { type ParaAnalysis, PARAService } from './PARAService';
 
@@ -116,6 +118,18 @@ test('a failed move leaves the row as it was, and no error text and no reason of
     { tags: ['garden'] },
     { tags: ['garden'], reason: 'Topic: AI' },
   ]);
+});
+
+test('a note into which nothing can be written is moved all the same, to the folder that is there', async () => {
+  const { scan, accept, row, propose } = await open();
+  void scan('Inbox/a.md');
+  await propose('A', analysis('Projects'));
+  const notUtf8 = new Error(NOT_UTF8);
+  api.updateFrontmatter.mockRejectedValueOnce(notUtf8);
+  const onMoved = vi.fn();
+  await accept('Inbox/a.md', onMoved);
+  expect([row('a.md'), onMoved.mock.calls]).toEqual([undefined, [[notUtf8]]]);
+  expect(spellAsExisting('bücher/new', ['Bücher'.normalize('NFD')])).toBe(`${'Bücher'.normalize('NFD')}/new`);
 });
 
 test('a batch in which every analysis fails tells the first failure, and a closed view ends it', async () => {

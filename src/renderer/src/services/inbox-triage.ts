@@ -3,6 +3,7 @@ import { createStore } from 'zustand';
 import { nameOf } from '../../../shared/note-tree';
 import { bareTag } from '../../../shared/tags';
 import type { InboxFile } from '../../../shared/types/notes';
+import { isUnwritable } from '../../../shared/unwritable-note';
 import { messageOf } from '../../../shared/values';
 import { extractFrontmatter } from '../components/reading/preview/frontmatter';
 import { spellAsExisting } from '../lib/folder-spelling';
@@ -157,25 +158,30 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
   }
 
   /**
-   * Writes the tags and the reason into the note, then moves it. Whatever fails leaves the row as it is. `onMoved` is
-   * called while the row is still there.
+   * Writes the tags and the reason into the note, then moves it. Whatever fails leaves the row as it is, but a note into
+   * which nothing can be written is moved without them. `onMoved` is called while the row is still there.
    */
-  async function accept(path: string, onMoved?: () => void): Promise<void> {
+  async function accept(path: string, onMoved?: (unwritten?: unknown) => void): Promise<void> {
     const row = find(path);
     const target = row && targetFolder(row);
     if (!target || row.isMoving) return;
     change(path, { isMoving: true });
+    let unwritten: unknown;
     try {
       const reason = reasonFor(row);
-      await window.api.updateFrontmatter(path, { tags: row.tags.map(bareTag), ...(reason && { reason }) });
-      if (reason) change(path, { hasOurReason: true });
+      const properties = { tags: row.tags.map(bareTag), ...(reason && { reason }) };
+      await window.api.updateFrontmatter(path, properties).catch((error) => {
+        if (!isUnwritable(error)) throw error;
+        unwritten = error;
+      });
+      if (reason && !unwritten) change(path, { hasOurReason: true });
       const folder = spellAsExisting(target, getState().folders);
       await window.api.moveFile(path, `${folder}/${nameOf(path)}`);
     } catch (error) {
       change(path, { isMoving: false });
       throw error;
     }
-    onMoved?.();
+    onMoved?.(unwritten);
     shownLoad = ++loads; // a list from before the move would bring the note back
     setState(({ rows }) => ({ rows: rows.filter(({ file }) => file.path !== path) }));
     reloadSoon();

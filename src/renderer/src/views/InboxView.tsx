@@ -43,7 +43,13 @@ function InboxOf({ aiConfig = DEFAULT_AI_CONFIG, inboxPath, language }: InboxVie
   };
   const onAccept = useCallback(
     (path: string, tableRow: HTMLElement | null) => {
-      triage.accept(path, () => focusNextRow(tableRow)).catch((error) => reportFailure(error, language));
+      const onMoved = (unwritten?: unknown) => {
+        focusNextRow(tableRow);
+        if (!unwritten) return;
+        const description = describeFailure(unwritten, language);
+        toast.warning(INBOX_TEXT[language].movedUntagged, { description });
+      };
+      triage.accept(path, onMoved).catch((error) => reportFailure(error, language));
     },
     [triage, language],
   );

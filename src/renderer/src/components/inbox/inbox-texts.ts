@@ -27,6 +27,7 @@ const en = {
   noFiles: 'No files in Inbox.',
   duplicateFileError: 'Move failed: a file with the same name already exists at',
   moveFailedError: 'Move failed',
+  movedUntagged: 'Moved, but without its new tags',
 };
 
 const zh: typeof en = {
@@ -58,6 +59,7 @@ const zh: typeof en = {
   noFiles: 'Inbox 中没有文件。',
   duplicateFileError: '移动失败: 目标位置已存在同名文件',
   moveFailedError: '移动失败',
+  movedUntagged: '已移动，但未写入新标签',
 };
 
 export const INBOX_TEXT = { en, zh };

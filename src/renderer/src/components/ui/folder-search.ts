@@ -1,4 +1,4 @@
-import { isHiddenFolder, spellAsExisting } from '../../lib/folder-spelling';
+import { folderKey, isHiddenFolder, spellAsExisting } from '../../lib/folder-spelling';
 
 const MOST_ROWS = 15;
 
@@ -10,8 +10,8 @@ export interface FolderRow {
 
 /** The rows for a search text, in the order of the vault. */
 export function findFolders(folders: string[], search: string, offersNew: boolean): FolderRow[] {
-  const lower = search.trim().toLowerCase();
-  const found = folders.filter((folder) => folder.toLowerCase().includes(lower)).slice(0, MOST_ROWS);
+  const key = folderKey(search.trim());
+  const found = folders.filter((folder) => folderKey(folder).includes(key)).slice(0, MOST_ROWS);
   const rows = found.map((folder) => ({ folder, isNew: false }));
   const typed = spellAsExisting(search, folders);
   const isNew = offersNew && typed !== '' && !folders.includes(typed) && !isHiddenFolder(typed);
