@@ -3,8 +3,8 @@ import { Type } from 'typebox';
 import { notifyMemoryAdded, notifyUserActive } from '../memory/consolidation/dream-service';
 import { upsertMemoryEntry } from '../memory/memories';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from '../memory/memory-settings';
-import { memoryReady } from '../memory/memory-system';
-import { getMemoryDb, getMemoryEntry } from '../memory/store/memory-db';
+import { withMemoryStore } from '../memory/memory-system';
+import { getMemoryEntry } from '../memory/store/memory-db';
 import { buildSaveMemoryEntry } from '../memory/store/save-memory-entry';
 import { defineTool, textEnum } from './define-tool';
 
@@ -46,15 +46,11 @@ export const saveMemoryTool = defineTool({
   failsCall: true, // a memory that could not be stored must not look like an answer
   async run({ content, category }) {
     if (!content.trim()) return { error: 'content must not be empty' };
-    await memoryReady();
-    const db = getMemoryDb();
-    if (!db) return NOT_INITIALIZED;
+    const given = buildSaveMemoryEntry(content, category, Date.now());
     const model = getActiveEmbeddingModelId(getMemorySystemConfig());
-    const { entry, embedded, dedup } = await upsertMemoryEntry(
-      db,
-      buildSaveMemoryEntry(content, category, Date.now()),
-      model,
-    );
+    const result = await withMemoryStore((db) => db && upsertMemoryEntry(db, given, model));
+    if (!result) return NOT_INITIALIZED;
+    const { entry, embedded, dedup } = result;
     const isSaved = dedup !== 'skip';
     if (isSaved) notifyMemoryAdded();
     notifyUserActive();
@@ -70,12 +66,14 @@ export const memoryDrillTool = defineTool({
   parameters: Type.Object({
     entry_id: Type.String({ description: 'Memory entryId from the memoryContext index' }),
   }),
-  run({ entry_id }) {
+  async run({ entry_id }) {
     const id = entry_id.trim();
     if (!id) return { error: 'entry_id is required' };
-    const db = getMemoryDb();
-    if (!db) return NOT_INITIALIZED;
-    const entry = getMemoryEntry(db, id);
+    const { isOpen, entry } = await withMemoryStore((db) => ({
+      isOpen: db !== null,
+      entry: db && getMemoryEntry(db, id),
+    }));
+    if (!isOpen) return NOT_INITIALIZED;
     if (!entry) return { error: 'memory not found', entry_id: id };
     return {
       entry_id: id,

@@ -21,11 +21,11 @@ import {
   getMemorySystemConfig,
   setMemorySystemConfig,
 } from './memory-settings';
-import { memoryReady } from './memory-system';
+import { withMemoryStore } from './memory-system';
 import { maskKeys, measureDims, probeAndCacheDims } from './search/embedding-service';
 import { adoptDims, rebuildIndex, updateIndex } from './search/memory-index';
 import { buildRecalledMemories, hybridSearch } from './search/recall';
-import { getMemoryDb, type MemoryDb } from './store/memory-db';
+import type { MemoryDb } from './store/memory-db';
 
 const logger = log.scope('memory');
 
@@ -88,12 +88,12 @@ async function search<Answer>(
   query: string,
   toAnswer: (db: MemoryDb, hits: HybridHit[]) => Answer[],
 ): Promise<Answer[]> {
-  await memoryReady();
-  const db = getMemoryDb();
-  if (!db || !query) return [];
-  const settings = getMemorySystemConfig();
-  const options = getHybridFuseOpts(settings);
-  return toAnswer(db, await hybridSearch(db, query, getActiveEmbeddingModelId(settings), options));
+  return withMemoryStore(async (db) => {
+    if (!db || !query) return [];
+    const settings = getMemorySystemConfig();
+    const options = getHybridFuseOpts(settings);
+    return toAnswer(db, await hybridSearch(db, query, getActiveEmbeddingModelId(settings), options));
+  });
 }
 
 /** Applies changes immediately: embedding model, on and off, and schedule. */

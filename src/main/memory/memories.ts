@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
-import { createPacer } from '../../platform/threads';
+import { createPacer, isDatabaseDamage } from '../../platform/threads';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
 import { tryTo } from '../../shared/values';
 import { waitAtMost } from '../../shared/wait-at-most';
@@ -256,7 +256,7 @@ function takeInOrWarn(db: MemoryDb, path: string, isLive: boolean): MemoryEntry 
   try {
     return takeInNote(db, path, isLive);
   } catch (error) {
-    if (isLocked(error)) throw error;
+    if (isLocked(error) || isDatabaseDamage(error)) throw error;
     logger.warn('A memory note could not be read in:', path, error);
     return undefined;
   }

@@ -81,11 +81,12 @@ export function updateItems(
 ): void {
   const entries = new Map(changed.map((entry) => [entry.id, entry]));
   const store = loadStore();
+  const replaced = [...deleted, ...added.map(({ id }) => id)];
   const isAffected = ({ id }: MemoryItem) => entries.has(id) || deleted.includes(id);
   if (added.length === 0 && !store.memories.some(isAffected)) return;
-  const memories = [...store.memories, ...added]
-    .filter(({ id }) => !deleted.includes(id))
-    .map((item) => withChanges(item, entries.get(item.id)));
+  const memories = [...store.memories.filter(({ id }) => !replaced.includes(id)), ...added].map((item) =>
+    withChanges(item, entries.get(item.id)),
+  );
   try {
     saveStore({ ...store, memories });
   } catch (error) {

@@ -1,5 +1,5 @@
 import { replaceById } from '../../shared/replace-by-id';
-import type { MemoryItem } from '../../shared/types/memory';
+import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
 import { numberOr } from '../../shared/values';
 import { log } from '../logging/logger';
 import {
@@ -11,9 +11,9 @@ import {
   withText,
 } from './memories';
 import { loadStore, saveStore } from './memory-list';
-import { memoryReady } from './memory-system';
+import { withMemoryStore } from './memory-system';
 import { updateIndex } from './search/memory-index';
-import { getMemoryDb, getMemoryEntriesByIds, type MemoryDb } from './store/memory-db';
+import { getMemoryEntriesByIds } from './store/memory-db';
 import { entryToMemoryItem } from './store/memory-item';
 import { memoryThread } from './store/memory-thread';
 
@@ -24,24 +24,21 @@ import { memoryThread } from './store/memory-thread';
 
 const logger = log.scope('memory');
 
-async function openStore(): Promise<MemoryDb | null> {
-  await memoryReady();
-  return getMemoryDb();
-}
-
 /** All memories, newest change first. */
 export async function listMemories(): Promise<MemoryItem[]> {
-  const db = await openStore();
-  const stored = db ? await listStored(db) : [];
+  const stored = await listStored();
   const ids = new Set(stored.map(({ id }) => id));
   const missing = loadStore().memories.filter(({ id }) => !ids.has(id)); // damaged, or the database cannot be read
   return [...stored, ...missing].toSorted((a, b) => numberOr(b.updatedAt, 0) - numberOr(a.updatedAt, 0));
 }
 
-async function listStored(db: MemoryDb): Promise<MemoryItem[]> {
+async function listStored(): Promise<MemoryItem[]> {
   try {
-    await takeInList(db);
-    return await memoryThread(db)('listItems');
+    return await withMemoryStore(async (db) => {
+      if (!db) return [];
+      await takeInList(db);
+      return memoryThread(db)('listItems');
+    });
   } catch (error) {
     logger.warn('The stored memories could not be listed:', error);
     return [];
@@ -50,8 +47,7 @@ async function listStored(db: MemoryDb): Promise<MemoryItem[]> {
 
 /** Adds a memory. The id of a deleted one brings that back instead, as it was ("Undo"). */
 export async function createMemory(item: MemoryItem): Promise<MemoryItem> {
-  const db = await openStore();
-  const restored = db && (await restoreMemory(db, item.id));
+  const restored = await withMemoryStore((db) => db && restoreMemory(db, item.id));
   if (!restored) await create([item]);
   void updateIndex();
   return restored ? entryToMemoryItem(restored) : item;
@@ -63,9 +59,10 @@ export async function createMemories(items: MemoryItem[]): Promise<MemoryItem[]>
   return items;
 }
 
-async function create(items: MemoryItem[]): Promise<void> {
-  const db = await openStore();
-  if (db) return addItems(db, items);
+const create = (items: MemoryItem[]): Promise<void> =>
+  withMemoryStore((db) => (db ? addItems(db, items) : createItems(items)));
+
+function createItems(items: MemoryItem[]): void {
   const { deletedIds = [], ...store } = loadStore();
   const ids = items.map(({ id }) => id);
   saveStore({
@@ -86,21 +83,19 @@ async function changeMemory(
   id: string,
   change: (item: MemoryItem) => Partial<MemoryItem>,
 ): Promise<MemoryItem | null> {
-  const db = await openStore();
-  if (!db) return changeItem(id, change);
-  const changed = await changeStored(db, id, (entry) => {
+  const changeEntry = (entry: MemoryEntry): MemoryEntry => {
     const item = entryToMemoryItem(entry);
     const { content, category, enabled, metadata } = { ...item, ...change(item) };
-    return {
-      ...withText(entry, content),
-      category,
-      enabled,
-      metadata: metadata ?? null,
-      updated_at: Date.now(),
-    };
+    const updated_at = Date.now();
+    return { ...withText(entry, content), category, enabled, metadata: metadata ?? null, updated_at };
+  };
+  const changed = await withMemoryStore(async (db) => {
+    if (!db) return changeItem(id, change);
+    const entry = await changeStored(db, id, changeEntry);
+    return entry && entryToMemoryItem(entry);
   });
   void updateIndex();
-  return changed && entryToMemoryItem(changed);
+  return changed;
 }
 
 function changeItem(id: string, change: (item: MemoryItem) => Partial<MemoryItem>): MemoryItem | null {
@@ -112,9 +107,10 @@ function changeItem(id: string, change: (item: MemoryItem) => Partial<MemoryItem
   return changed;
 }
 
-export async function deleteMemory(id: string): Promise<void> {
-  const db = await openStore();
-  if (db) return deleteMemoryEntryFully(db, id);
+export const deleteMemory = (id: string): Promise<void> =>
+  withMemoryStore((db) => (db ? deleteMemoryEntryFully(db, id) : deleteItem(id)));
+
+function deleteItem(id: string): void {
   const { deletedIds = [], memories, ...store } = loadStore();
   const others = memories.filter((stored) => stored.id !== id);
   saveStore({ ...store, memories: others, deletedIds: [...deletedIds, id] });
@@ -122,11 +118,12 @@ export async function deleteMemory(id: string): Promise<void> {
 
 /** Reads in the list, and returns how many of its memories are stored. */
 export async function migrateList(): Promise<number> {
-  const db = await openStore();
-  if (!db) return 0;
-  await takeInList(db);
-  const ids = loadStore().memories.map(({ id }) => id);
-  const migrated = getMemoryEntriesByIds(db, ids).size;
+  const migrated = await withMemoryStore(async (db) => {
+    if (!db) return 0;
+    await takeInList(db);
+    const ids = loadStore().memories.map(({ id }) => id);
+    return getMemoryEntriesByIds(db, ids).size;
+  });
   await updateIndex();
   logger.info(`migrated ${migrated} entries from store.json`);
   return migrated;

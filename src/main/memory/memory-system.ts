@@ -25,7 +25,7 @@ import {
   writeMark,
   type MemoryDb,
 } from './store/memory-db';
-import { onMemoryDamage, stopMemoryThread } from './store/memory-thread';
+import { isMemorySound, noticeDamage, onMemoryDamage, stopMemoryThread } from './store/memory-thread';
 import { whenUnlocked } from './store/when-unlocked';
 
 const logger = log.scope('memory');
@@ -41,6 +41,21 @@ export async function memoryReady(): Promise<void> {
   for (let seen; seen !== ready;) await (seen = ready); // a damaged store is replaced meanwhile
 }
 
+/** Runs work with the open store; once more when the store turns out to be damaged, and has been replaced. */
+export async function withMemoryStore<Result>(
+  work: (db: MemoryDb | null) => Result | Promise<Result>,
+): Promise<Result> {
+  await memoryReady();
+  try {
+    return await work(getMemoryDb());
+  } catch (error) {
+    if (!isDatabaseDamage(error)) throw error;
+    noticeDamage(error);
+    await memoryReady();
+    return work(getMemoryDb());
+  }
+}
+
 /**
  * Vault service: opens the memory store of the vault, also while memory is switched off. The setting controls embedding,
  * recall and consolidation.
@@ -50,13 +65,19 @@ export function startMemory(vaultPath: string): () => Promise<void> {
   let isClosed = false;
   let reopening: Promise<void> | undefined;
 
-  const startOver = async (prepare: () => void) => {
+  const startOver = async (prepare: () => unknown) => {
     await memory.stop();
     if (isClosed) return;
-    prepare();
+    await prepare();
     memory = openMemory(vaultPath);
   };
-  const reopen = (prepare = () => {}) => {
+  /** A backup that was copied over the open store is whole, and only does not fit to what was read before. */
+  let wasSound = false;
+  const replaceDamaged = async (cause: unknown) => {
+    wasSound = !wasSound && (await isMemorySound(vaultPath));
+    if (!wasSound) keepDamagedStore(vaultPath, cause);
+  };
+  const reopen = (prepare: () => unknown = () => {}) => {
     if (reopening) return;
     isReady = false;
     reopening = startOver(prepare)
@@ -64,7 +85,7 @@ export function startMemory(vaultPath: string): () => Promise<void> {
       .finally(() => (reopening = undefined));
     ready = reopening;
   };
-  onMemoryDamage((cause) => reopen(() => keepDamagedStore(vaultPath, cause)));
+  onMemoryDamage((cause) => reopen(() => replaceDamaged(cause)));
   reopenIfReplaced = () => {
     if (isReady && isMemoryDbReplaced()) reopen();
   };

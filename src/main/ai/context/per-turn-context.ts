@@ -7,9 +7,9 @@ import {
   getHybridFuseOpts,
   getMemorySystemConfig,
 } from '../../memory/memory-settings';
-import { memoryReady } from '../../memory/memory-system';
+import { withMemoryStore } from '../../memory/memory-system';
 import { buildProgressiveRecall, hybridSearch } from '../../memory/search/recall';
-import { getMemoryDb, isMemoryDbReplaced } from '../../memory/store/memory-db';
+import { getMemoryDb, type MemoryDb } from '../../memory/store/memory-db';
 import { projectService } from '../../projects/project-service';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { getConfig } from '../../settings/config-store';
@@ -71,9 +71,7 @@ async function recallMemories(
   if (!getMemoryDb() || !settings.enabled) return {};
   const limitMs = RECALL_TIMEOUT_MS;
   const timeout = AbortSignal.timeout(limitMs);
-  const search = async () => {
-    if (isMemoryDbReplaced()) await memoryReady();
-    const db = getMemoryDb();
+  const search = async (db: MemoryDb | null) => {
     if (!db) throw new Error('The memory store is closed');
     const options = getHybridFuseOpts(settings);
     const hits = await hybridSearch(db, question, getActiveEmbeddingModelId(settings), options, timeout);
@@ -82,7 +80,7 @@ async function recallMemories(
   try {
     const { memories, summaries } = await waitAtMost(
       { limitMs, signal },
-      search(),
+      withMemoryStore(search),
       'The search for memories',
     );
     return {

@@ -1,4 +1,4 @@
-import { ensureMemoryDb } from '../store/memory-db';
+import { ensureMemoryDb, type MemoryDb } from '../store/memory-db';
 import { type FoundMemories, searchStore, type SearchRequest } from './search-store';
 
 /**
@@ -10,16 +10,22 @@ export type SearchAnswer = { found: FoundMemories } | { failure: string };
 const MAPPED_BYTES = 2 ** 30;
 
 process.on('disconnect', () => process.exit()); // the program has ended or has closed the store
-const db = ensureMemoryDb(process.argv[2] ?? '', null);
-db.pragma(`mmap_size = ${MAPPED_BYTES}`);
-db.pragma('synchronous = NORMAL'); // only writes the recall counters
+let db: MemoryDb | undefined;
 
 process.on('message', ({ query, embedding, options }: SearchRequest) => {
   let answer: SearchAnswer;
   try {
+    db ??= openStore();
     answer = { found: searchStore(db, query, embedding, options) };
   } catch (error) {
     answer = { failure: String(error) };
   }
   process.send?.(answer, () => {}); // the program may have ended meanwhile
 });
+
+function openStore(): MemoryDb {
+  const store = ensureMemoryDb(process.argv[2] ?? '', null);
+  store.pragma(`mmap_size = ${MAPPED_BYTES}`);
+  store.pragma('synchronous = NORMAL'); // only writes the recall counters
+  return store;
+}

@@ -16,6 +16,24 @@ export function onMemoryDamage(report: (error: unknown) => void): void {
   reportDamage = report;
 }
 
+/** Replaces the store when an error shows that it is damaged. */
+export function noticeDamage(error: unknown): void {
+  if (isDatabaseDamage(error)) reportDamage(error);
+}
+
+/** Whether the whole database of a vault can be read. Takes long, so it runs in a thread. */
+export async function isMemorySound(vaultPath: string): Promise<boolean> {
+  const { ask, stop } = startThread<MemoryTasks>(scriptUrl, { vaultPath });
+  try {
+    await ask('open');
+    return await ask('isSound');
+  } catch {
+    return false;
+  } finally {
+    await stop();
+  }
+}
+
 /**
  * Worker thread with its own connection to the same database. Starts with the first request. Throws when the disk of the
  * vault has been unplugged, because the shared index of the write-ahead log is mapped into memory, and reading a mapped
@@ -37,9 +55,7 @@ export async function stopMemoryThread(db: MemoryDb): Promise<void> {
 
 function startMemoryThread(vaultPath: string) {
   const endMessage = 'The memory store has been closed';
-  const thread = startThread<MemoryTasks>(scriptUrl, { vaultPath }, endMessage, (error) => {
-    if (isDatabaseDamage(error)) reportDamage(error);
-  });
+  const thread = startThread<MemoryTasks>(scriptUrl, { vaultPath }, endMessage, noticeDamage);
   thread.ask('open').catch(() => {}); // later requests report the same error
   return thread;
 }

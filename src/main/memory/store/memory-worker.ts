@@ -145,6 +145,8 @@ const tasks = {
     return { governance, changed };
   },
 
+  isSound: (): boolean => db.pragma('quick_check(1)', { simple: true }) === 'ok',
+
   /** Checkpoint: moves the write-ahead log into the database file. */
   tidyUp(): void {
     db.pragma('wal_checkpoint(PASSIVE)');

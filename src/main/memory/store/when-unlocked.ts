@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 
 import { createTaskQueue } from '../../../shared/task-queue';
+import { noticeDamage } from './memory-thread';
 
 const MAX_WAIT_MS = 10_000;
 const RETRY_AFTER_MS = 20;
@@ -22,6 +23,7 @@ export function whenUnlocked<Result>(change: () => Result): Promise<Result> {
       try {
         return change();
       } catch (error) {
+        noticeDamage(error);
         if (!isLocked(error) || performance.now() >= deadline) throw error;
       }
       await sleep(RETRY_AFTER_MS);
