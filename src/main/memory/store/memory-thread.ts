@@ -23,14 +23,14 @@ export function noticeDamage(error: unknown): void {
 
 /** Whether the whole database of a vault can be read. Takes long, so it runs in a thread. */
 export async function isMemorySound(vaultPath: string): Promise<boolean> {
-  const { ask, stop } = startThread<MemoryTasks>(scriptUrl, { vaultPath });
+  const thread = startThread<MemoryTasks>(scriptUrl, { vaultPath });
   try {
-    await ask('open');
-    return await ask('isSound');
+    await thread.ask('open');
+    return await thread.ask('isSound');
   } catch {
     return false;
   } finally {
-    await stop();
+    await thread.stop();
   }
 }
 
