@@ -1,10 +1,11 @@
 import { useEffect, useMemo, useState } from 'react';
 
 import { classNames } from '../../../../lib/class-names';
-import { getLanguage } from '../../../../lib/language';
+import { useLanguage } from '../../../../lib/language';
 import { EChart } from '../../../ui/EChart';
 import { FailureBox, PartErrorBoundary } from '../../../ui/PartErrorBoundary';
 import { useIsGrowing } from '../growing';
+import { nameChart } from './chart-names';
 import { LoadingBlock } from './LoadingBlock';
 import { quickValidateEcharts } from './quick-validate-echarts';
 import { rendersInTime } from './try-chart';
@@ -36,6 +37,7 @@ export function EChartsBlock({ jsonString, compact = false, embedded = false }: 
 }
 
 function TestedChart({ option }: { option: object }) {
+  const isChinese = useLanguage() === 'zh';
   const [trial, setTrial] = useState<{ option: object; isInTime: boolean }>();
   useEffect(() => {
     let current = true;
@@ -48,11 +50,9 @@ function TestedChart({ option }: { option: object }) {
   }, [option]);
   if (trial?.option !== option) return <div className="h-75" />;
   if (!trial.isInTime) {
-    throw new Error(
-      getLanguage() === 'zh' ? '图表过于复杂，无法绘制' : 'This chart is too complex to be drawn',
-    );
+    throw new Error(isChinese ? '图表过于复杂，无法绘制' : 'This chart is too complex to be drawn');
   }
-  return <EChart option={option} className="relative h-75" />;
+  return <EChart option={option} className="relative h-75" label={nameChart(option, isChinese)} />;
 }
 
 /** A chart in a text. While the text is streaming, an incomplete option shows a loading state instead of an error. */

@@ -1,13 +1,16 @@
 import { Maximize2 } from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
 
+import { useLanguage } from '../../../../lib/language';
 import { useDarkMode } from '../../../../lib/page-look';
 import { IconButton } from '../../../ui/Button';
 import { FailureBox } from '../../../ui/PartErrorBoundary';
 import { useIsGrowing } from '../growing';
+import { nameDiagram } from './chart-names';
 import { DiagramViewer } from './DiagramViewer';
 import { LoadingBlock } from './LoadingBlock';
 import { ensureMermaidInitialized } from './mermaid';
+import { passOnWheel } from './pass-on-wheel';
 
 interface Drawing {
   svg?: string;
@@ -21,6 +24,7 @@ interface Drawing {
 export function MermaidBlock({ code }: { code: string }) {
   const { svg, error } = useDrawing(code);
   const [isExpanded, setIsExpanded] = useState(false);
+  const isChinese = useLanguage() === 'zh';
   if (error !== undefined) return <FailureBox title="Mermaid 渲染失败：" message={error} />;
   if (!svg) return <LoadingBlock text="Mermaid 图表加载中..." />;
   return (
@@ -33,7 +37,13 @@ export function MermaidBlock({ code }: { code: string }) {
         <Maximize2 />
       </IconButton>
       {/* The padding at the right keeps the diagram clear of the button. */}
-      <div className="diagram max-h-105 overflow-auto p-4 pr-12" dangerouslySetInnerHTML={{ __html: svg }} />
+      <div
+        ref={passOnWheel}
+        role="figure"
+        aria-label={nameDiagram(code, isChinese)}
+        className="diagram max-h-105 overflow-auto p-4 pr-12"
+        dangerouslySetInnerHTML={{ __html: svg }}
+      />
       {isExpanded && <DiagramViewer svg={svg} onClose={() => setIsExpanded(false)} />}
     </div>
   );
