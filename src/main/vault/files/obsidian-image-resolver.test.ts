@@ -58,11 +58,15 @@ test.each([
   ['secret.png', undefined],
   ['https://example.org/diagram.png', undefined],
   ['#heading', undefined],
+  ['plan%20%231.png|300', 'x/plan #1.png'],
+  ['Übersicht.png', `x/${'Übersicht'.normalize('NFD')}.png`],
 ])('the picture %j is %j', async (link, expected) => {
   const vault = makeVault(
     [
       'notes/_assets/diagram.png',
       'x/y/deep.PNG',
+      'x/plan #1.png',
+      `x/${'Übersicht'.normalize('NFD')}.png`,
       'far/a/same.png',
       'far/ab/same.png',
       'far/b/same.png',

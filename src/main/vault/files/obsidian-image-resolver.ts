@@ -20,8 +20,18 @@ export async function resolveObsidianImagePath(
   rawLink: string,
 ): Promise<string | undefined> {
   const link = normalizeObsidianImageLink(rawLink);
-  if (!vaultPath || !link || WEB_ADDRESS.test(rawLink)) return undefined;
+  if (!vaultPath || WEB_ADDRESS.test(rawLink)) return undefined;
+  const fullName = safeDecodeURIComponent(rawLink)
+    .replace(/\|[\s\S]*$/, '')
+    .trim();
+  const isFileName = /#.*\.[a-z][a-z\d]{1,4}$/i.test(fullName); // "photo #1.png" is no link to a place in "photo"
+  return (
+    (isFileName && (await findFile(vaultPath, notePath, fullName.replaceAll('\\', '/')))) ||
+    (link ? findFile(vaultPath, notePath, link) : undefined)
+  );
+}
 
+async function findFile(vaultPath: string, notePath: string, link: string): Promise<string | undefined> {
   const attachmentFolder = await readObsidianAttachmentFolderPath(vaultPath);
   for (const path of buildObsidianImageCandidates(vaultPath, notePath, link, attachmentFolder)) {
     if (await pathExists(path)) return path;
@@ -111,11 +121,13 @@ export async function findFileRecursivelyByObsidianLink(
   folder: string,
   link: string,
 ): Promise<string | undefined> {
-  const ending = `/${link.toLowerCase().replaceAll('\\', '/').replace(/^\/+/, '')}`;
+  // Normalised, because macOS writes "ü" in a name as two characters.
+  const keyOf = (path: string) => path.normalize().toLowerCase().replaceAll('\\', '/');
+  const ending = `/${keyOf(link).replace(/^\/+/, '')}`;
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   for (const entry of entries) {
     const path = join(folder, entry.name);
-    if (entry.isFile() && path.toLowerCase().replaceAll('\\', '/').endsWith(ending)) return path;
+    if (entry.isFile() && keyOf(path).endsWith(ending)) return path;
   }
   for (const entry of entries) {
     if (!entry.isDirectory() || entry.name === 'node_modules') continue;

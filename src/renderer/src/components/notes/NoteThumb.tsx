@@ -50,7 +50,8 @@ function useCoverSource(coverRef: string | undefined, notePath: string, side: nu
   const forgotten = useForgottenImages();
 
   useEffect(() => {
-    if (kind !== 'local' || !isPictureFile(target.split('#', 1)[0]!) || imageDataCache.has(key)) return;
+    const isPicture = isPictureFile(target) || isPictureFile(target.split('#', 1)[0]!);
+    if (kind !== 'local' || !isPicture || imageDataCache.has(key)) return;
     let isWanted = true;
     const load = async () => {
       const path = isWanted && (await window.api.resolveObsidianImagePath(notePath, target));
