@@ -203,6 +203,11 @@ test('the end of a long output is kept, in however large pieces it comes', async
   expect(kept.at(-1)).toBe('300000');
 });
 
+test('an error after a long output stands at its end', async () => {
+  const { stdout } = await executeBashCommand({ command: 'seq 1 90000; echo failed >&2', timeout: 10 });
+  expect(stdout.slice(-13)).toBe('90000\nfailed\n');
+});
+
 test('the end of a long output begins with a whole character', () => {
   const output = new CommandOutput('', undefined);
   output.add(`x${'🌿'.repeat(600_000)}`, 'stdout');

@@ -27,6 +27,7 @@ const QUIET_MS = 500;
 /** Backpressure: pauses reading after a chunk of this size, or a flood of output would block the event loop. */
 const PAUSE_AFTER_CHARS = 16_384;
 const PAUSE_MS = 5;
+const MAX_FLOOD_GAP_MS = 50;
 
 export interface CommandEnd {
   /** Null when a signal ended the shell, -1 when it could not be started. */
@@ -81,15 +82,25 @@ function followOutput(child: ChildProcess, output: CommandOutput): Promise<Comma
     };
     for (const stream of open) {
       const pipe = child[stream];
+      const other = child[stream === 'stdout' ? 'stderr' : 'stdout'];
+      let floodTimer: NodeJS.Timeout | undefined;
+      const endFlood = () => {
+        clearTimeout(floodTimer);
+        other?.resume();
+      };
       pipe?.setEncoding('utf8').on('data', (text: string) => {
         output.add(text, stream);
         check();
-        if (text.length < PAUSE_AFTER_CHARS) return;
+        if (text.length < PAUSE_AFTER_CHARS) return endFlood();
+        clearTimeout(floodTimer);
         pipe.pause();
         setTimeout(() => pipe.resume(), PAUSE_MS);
+        other?.pause(); // an error after a long output must not stand in the middle of it
+        floodTimer = setTimeout(endFlood, MAX_FLOOD_GAP_MS);
       });
       pipe?.on('close', () => {
         open.delete(stream);
+        endFlood();
         check();
       });
     }
