@@ -18,8 +18,8 @@ test.each<[fault: string, reply: Reply, category?: string]>([
   ['reports an error in the stream', { text: 'Hello', ending: 'error in the stream' }, 'unknown'],
   ['sends a line without end', { text: 'Hello', ending: 'endless line' }, 'unknown'],
   ['filters the answer', { text: 'Hello', finishReason: 'content_filter' }, 'unknown'],
-  ['shows a login page', refusal(200, '<html>Please sign in</html>'), 'unknown'],
-  ['limits the rate', refusal(429, 'Slow down'), 'rate_limit'],
+  ['shows a login page', refusal(200, '<html>Please sign in</html>'), 'config'],
+  ['has no credit left', refusal(429, 'You exceeded your quota, check your billing'), 'rate_limit'],
   ['calls a timeout an abort', refusal(504, 'This operation was aborted'), 'unknown'],
 ])('an endpoint that %s is reported, and the next message is answered', async (_, reply, category) => {
   const talk = await startConversation(app);

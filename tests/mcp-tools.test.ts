@@ -20,7 +20,7 @@ test('a person adds a server on screen, switches one of its tools off, and the a
   await app.page.locator('aria/环境变量[role="textbox"]').fill('SECRET=geheim-0123456789');
   await press('添加');
   await app.page.locator('::-p-text(已连接)').click();
-  await press('停用 draw');
+  await press('禁用 draw');
   await app.page.locator('aria/启用 draw[role="button"]').wait();
 
   const talk = await startConversation(app);
