@@ -69,3 +69,13 @@ test('right after the start of the program, the notes are loaded again when the 
   expect((await open())()).toEqual(['new.md']);
   expect(dbFullSync).toHaveBeenCalledOnce();
 });
+
+test('notes that cannot be loaded are reported, and not shown as an empty vault', async () => {
+  status.dbPath = 'broken.db';
+  getNoteTree.mockRejectedValue(new Error('Gone'));
+  const onFailure = vi.fn();
+  const { result } = renderHook(() => useNoteTree(onFailure));
+  await wait(0);
+  expect(result.current).toBeNull();
+  expect(onFailure).toHaveBeenCalled();
+});

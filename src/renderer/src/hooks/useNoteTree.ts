@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 
 import { assembleNoteTree, changeNote } from '../../../shared/note-tree';
 import { createTaskQueue } from '../../../shared/task-queue';
@@ -13,14 +13,18 @@ const MOST_CHANGES = 50;
 /** A cache of the notes that were shown last: a large vault takes a while to load, and the view is opened often. */
 let lastShown: { index: string; tree: NoteTreeNode[] } | undefined;
 
-/** The notes of the vault, which follow every change on the disk. Null until they are loaded. */
-export function useNoteTree(): NoteTreeNode[] | null {
+/**
+ * The notes of the vault, which follow every change on the disk. Null until they are loaded; `onFailure` is called when
+ * they cannot be.
+ */
+export function useNoteTree(onFailure: () => void = () => {}): NoteTreeNode[] | null {
   const [tree, setTree] = useState<NoteTreeNode[] | null>(null);
-  useEffect(() => followNotes(setTree), []);
+  const fail = useEffectEvent(onFailure);
+  useEffect(() => followNotes(setTree, fail), []);
   return tree;
 }
 
-function followNotes(show: (tree: NoteTreeNode[]) => void): () => void {
+function followNotes(show: (tree: NoteTreeNode[]) => void, onFailure: () => void): () => void {
   const enqueue = createTaskQueue();
   let tree: NoteTreeNode[] | undefined;
   let isLoaded = false;
@@ -43,8 +47,9 @@ function followNotes(show: (tree: NoteTreeNode[]) => void): () => void {
       for (const path of paths) changed.add(path); // with the next change; until then the old notes stay
     }
     if (!isOpen) return;
-    show(tree ?? []);
-    if (index && tree) lastShown = { index, tree };
+    if (!tree) return onFailure();
+    show(tree);
+    if (index) lastShown = { index, tree };
   };
   const start = async () => {
     const loading = enqueue(load);

@@ -35,6 +35,8 @@ interface InboxState {
   folders: string[];
   /** Of the running batch. */
   progress: { total: number; done: number } | null;
+  /** The inbox could not be read. */
+  hasFailed: boolean;
 }
 
 type Change = Partial<Omit<InboxRow, 'file'>>;
@@ -55,7 +57,7 @@ type BatchResult = 'nothing-to-do' | 'stopped' | { failure?: string };
 
 /** Sorts the notes of the inbox into folders: proposals by a model, corrections by the person. */
 export function createInboxTriage(inboxPath: string, para: PARAService) {
-  const store = createStore<InboxState>(() => ({ rows: [], folders: [], progress: null }));
+  const store = createStore<InboxState>(() => ({ rows: [], folders: [], progress: null, hasFailed: false }));
   const { getState, setState } = store;
   const draftName = `inbox:${inboxPath}`;
   let isOpen = false;
@@ -80,12 +82,12 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
     if (own < shownLoad) return;
     shownLoad = own;
     const kept = (readDraft(draftName, OF_VAULT) ?? {}) as Record<string, Choices>;
-    setState(({ rows }) => ({ rows: takeFiles(rows, files, kept) }));
+    setState(({ rows }) => ({ rows: takeFiles(rows, files, kept), hasFailed: false }));
     const folders = await window.api.getAllFolders();
     const isNew = folders.join('\n') !== getState().folders.join('\n'); // an equal list would draw every row again
     if (own === shownLoad && isNew) setState({ folders });
   }
-  const reload = () => void load().catch(() => {}); // the list stays as it was
+  const reload = () => void load().catch(() => setState({ hasFailed: true })); // the list stays as it was
   /** Many notes may arrive at once, and each accepted note is reported by the watcher as well. */
   const reloadSoon = () => {
     clearTimeout(timer);
@@ -197,6 +199,7 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
 
   return {
     store,
+    reload,
     change,
     scan,
     scanAll,

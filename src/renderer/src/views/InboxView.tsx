@@ -10,6 +10,7 @@ import { INBOX_TEXT } from '../components/inbox/inbox-texts';
 import { OrganizationalTable } from '../components/inbox/OrganizationalTable';
 import { MascotInboxTray } from '../components/mascots/MascotInboxTray';
 import { Button } from '../components/ui/Button';
+import { LoadFailure } from '../components/ui/LoadFailure';
 import { createInboxTriage } from '../services/inbox-triage';
 import { DEFAULT_AI_CONFIG, type PARAConfig, PARAService } from '../services/PARAService';
 
@@ -28,7 +29,7 @@ function InboxOf({ aiConfig = DEFAULT_AI_CONFIG, inboxPath, language }: InboxVie
   const text = INBOX_TEXT[language];
   const [para] = useState(() => new PARAService(aiConfig));
   const [triage] = useState(() => createInboxTriage(inboxPath, para));
-  const { rows, folders, progress } = useStore(triage.store);
+  const { rows, folders, progress, hasFailed } = useStore(triage.store);
   const analysed = rows.filter(({ suggestion }) => suggestion).length;
 
   useEffect(() => triage.start(), [triage]);
@@ -79,7 +80,11 @@ function InboxOf({ aiConfig = DEFAULT_AI_CONFIG, inboxPath, language }: InboxVie
         // Late, because it also stands here until the list has been loaded.
         <div className="ui-empty flex-1 animate-fade-in [animation-delay:200ms]">
           <MascotInboxTray />
-          <p className="text-muted-foreground">{text.noFiles}</p>
+          {hasFailed ? (
+            <LoadFailure language={language} onRetry={triage.reload} className="justify-center" />
+          ) : (
+            <p className="text-muted-foreground">{text.noFiles}</p>
+          )}
         </div>
       ) : (
         <div className="min-h-0 flex-1 overflow-auto pb-20">

@@ -1,5 +1,5 @@
 import { NotebookText } from 'lucide-react';
-import { useCallback, useMemo } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { Group, Panel, Separator } from 'react-resizable-panels';
 import { toast } from 'sonner';
 
@@ -13,6 +13,7 @@ import { NOTES_TEXT } from '../components/notes/notes-texts';
 import { followWikiLink } from '../components/reading/follow-wiki-link';
 import { useFileText } from '../components/reading/preview/use-file-text';
 import { EmptyState, Spinner } from '../components/ui/EmptyState';
+import { LoadFailure } from '../components/ui/LoadFailure';
 import { useChosenPath } from '../hooks/useChosenPath';
 import { useNoteTree } from '../hooks/useNoteTree';
 import { useStoredSetting } from '../hooks/useStoredSetting';
@@ -21,8 +22,14 @@ const readSortMode = (stored: string | null) => SORT_MODES.find((mode) => mode =
 const readRecursive = (stored: string | null) => stored !== 'false';
 
 export function NotesView({ language }: { language: Language }) {
+  const [tries, setTries] = useState(1);
+  return <NotesOf key={tries} language={language} onRetry={() => setTries(tries + 1)} />;
+}
+
+function NotesOf({ language, onRetry }: { language: Language; onRetry: () => void }) {
   const text = NOTES_TEXT[language];
-  const tree = useNoteTree();
+  const [hasFailed, setHasFailed] = useState(false);
+  const tree = useNoteTree(() => setHasFailed(true));
   const [folderPath, setFolderPath] = useChosenPath(tree);
   const [notePath, setNotePath, notePlaces] = useChosenPath(tree);
   const [isRecursive, setIsRecursive] = useStoredSetting('notes_recursive', readRecursive);
@@ -62,6 +69,11 @@ export function NotesView({ language }: { language: Language }) {
     [language, notePath, setNotePath],
   );
 
+  if (!tree && hasFailed) {
+    return (
+      <LoadFailure language={language} onRetry={onRetry} className="h-full content-center justify-center" />
+    );
+  }
   if (!tree) {
     return (
       <div className="flex h-full items-center justify-center gap-2 text-sm text-muted-foreground">
