@@ -2,6 +2,7 @@ import { failureMessage, hideSecrets } from '../../platform/http';
 import { isRecord, messageOf, textOr } from '../../shared/values';
 import { waitAtMost } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
+import { flattenAnswer } from './flatten-answer';
 import { DEFAULT_STARTUP_TIMEOUT_MS, DEFAULT_TOOL_TIMEOUT_MS } from './mcp-config';
 import type { McpConnection } from './mcp-connection';
 import { buildMcpToolName } from './mcp-naming';
@@ -100,8 +101,8 @@ export class McpClient {
       }
       try {
         const call = connection.callTool(toolName, args);
-        const { content, isError } = await waitAtMost(limit, call, `Tool "${toolName}"`);
-        return { content: flattenContent(content), isError: isError === true };
+        const answer = await waitAtMost(limit, call, `Tool "${toolName}"`);
+        return { content: flattenAnswer(answer), isError: answer.isError === true };
       } catch (error) {
         // The renewal also ends the other calls of the lost session.
         const isLost = this.#renewing !== undefined || isSessionLost(error);
@@ -202,25 +203,3 @@ function isSessionLost(error: unknown): boolean {
   const isRefused = [400, 404].includes(Number(status)) || /\(HTTP 40[04]\)/.test(text);
   return isRefused && (status === 404 || /session/i.test(text));
 }
-
-/** Joins the content blocks to one text for the model. Blocks of other kinds are written as JSON. */
-function flattenContent(content: unknown): string {
-  return Array.isArray(content) ? content.map(blockText).join('\n') : toText(content);
-}
-
-/** Names images, recordings and files instead of quoting their bytes, which would fill the context of the model. */
-function blockText(block: unknown): string {
-  if (!isRecord(block)) return toText(block);
-  const { type, text, data, mimeType, resource } = block;
-  if (type === 'text') return toText(text);
-  if (typeof data === 'string') return describeBytes(data, mimeType);
-  if (!isRecord(resource) || typeof resource.blob !== 'string') return toText(block);
-  const { uri, blob } = resource;
-  return `${describeBytes(blob, resource.mimeType)} ${textOr(uri, '')}`.trim();
-}
-
-const describeBytes = (base64: string, mimeType: unknown): string =>
-  `[${textOr(mimeType, 'file')}, ${Math.ceil((base64.length * 3) / 4 / 1024)} KB]`;
-
-const toText = (value: unknown): string =>
-  typeof value === 'string' ? value : (JSON.stringify(value) ?? '');

@@ -74,7 +74,7 @@ export class AnswerBuilder {
     if (!isRecord(piece)) return [];
     return [
       ...this.#addThinking(piece),
-      ...this.#addContent(textOr(piece.content, '') || textOr(piece.refusal, '')),
+      ...this.#addContent(piece.content || piece.refusal),
       ...(Array.isArray(piece.tool_calls) ? piece.tool_calls.filter(isRecord) : []).flatMap((call) =>
         this.#addToCall(call),
       ),
@@ -97,8 +97,15 @@ export class AnswerBuilder {
     return Object.assign(this.message, { stopReason, errorMessage });
   }
 
-  #addContent(piece: string): AnswerDelta[] {
-    const { thinking, text } = this.#tags.split(piece);
+  /** Adds a text, or the list of texts and reasoning that some endpoints send in its place. */
+  #addContent(content: unknown): AnswerDelta[] {
+    if (Array.isArray(content)) return content.flatMap((part: unknown) => this.#addContent(part));
+    if (isRecord(content)) {
+      const { type, text, thinking } = content;
+      return type === 'thinking' ? this.#addReasoning(textIn(thinking)) : this.#addContent(text);
+    }
+    if (typeof content !== 'string') return [];
+    const { thinking, text } = this.#tags.split(content);
     return [...this.#addReasoning(thinking, 'think tags'), ...this.#addText(text)];
   }
 
@@ -201,6 +208,12 @@ export class AnswerBuilder {
       first.block.sealed = { ...first.block.sealed, reasoning_details: this.#sealedReasoning };
     }
   }
+}
+
+/** The text in a text, or in a list of text blocks. */
+function textIn(value: unknown): string {
+  if (Array.isArray(value)) return value.map(textIn).join('');
+  return isRecord(value) ? textIn(value.text) : textOr(value, '');
 }
 
 function reportedError(error: unknown): Error {

@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest';
+
+import { AnswerBuilder } from './answer';
+
+const model = {
+  id: 'm',
+  name: 'm',
+  api: 'openai-completions' as const,
+  provider: 'test',
+  baseUrl: '',
+  reasoning: false,
+  input: ['text' as const],
+  cost: { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 },
+  contextWindow: 1,
+  maxTokens: 1,
+};
+
+const say = (delta: object, finish_reason: string | null = null) => ({
+  id: 'x',
+  object: 'chat.completion.chunk',
+  choices: [{ index: 0, delta, finish_reason }],
+});
+const callOf = (more: object) => ({
+  tool_calls: [{ id: 'c1', type: 'function', function: { name: 'find', arguments: '{"q":"a"}' }, ...more }],
+});
+
+/** Chunks in the shapes that vendors document, and the answer as "[reasoning]", text and "call(arguments)". */
+test.each<[shape: string, chunks: object[], answer: string]>([
+  [
+    'an empty first chunk with filter results',
+    [
+      { choices: [], prompt_filter_results: [{ prompt_index: 0 }] },
+      say({ role: 'assistant', content: '', refusal: null }),
+      say({ content: 'Hi' }),
+      say({}, 'stop'),
+    ],
+    'Hi',
+  ],
+  [
+    'reasoning in a field of its own',
+    [
+      say({ content: null, reasoning_content: 'Hm' }),
+      say({ content: 'Hi', reasoning_content: null }, 'stop'),
+    ],
+    '[Hm]Hi',
+  ],
+  [
+    'reasoning as text and as details',
+    [
+      say({ content: '', reasoning: 'Hm', reasoning_details: [{ type: 'reasoning.text', text: 'Hm' }] }),
+      say({ content: 'Hi' }, 'stop'),
+    ],
+    '[Hm]Hi',
+  ],
+  [
+    'reasoning as a part of the content',
+    [
+      say({ content: [{ type: 'thinking', thinking: [{ type: 'text', text: 'Hm' }] }] }),
+      say({ content: [{ type: 'text', text: 'Hi' }] }),
+      say({ content: '!' }, 'stop'),
+    ],
+    '[Hm]Hi!',
+  ],
+  [
+    'reasoning between tags',
+    [say({ content: '<think>\nHm' }), say({ content: '\n</think>\n\nHi' }, 'stop')],
+    '[\nHm\n]Hi',
+  ],
+  [
+    'the whole message beside each piece',
+    [{ choices: [{ delta: { content: 'Hi' }, message: { content: 'Hi' }, finish_reason: 'stop' }] }],
+    'Hi',
+  ],
+  [
+    'a call in one piece, that ends with "stop"',
+    [say(callOf({ index: 0, extra_content: { google: { thought_signature: 's' } } }), 'stop')],
+    'find({"q":"a"})',
+  ],
+  [
+    'a call without an index',
+    [say({ content: 'Hi', ...callOf({}) }), say({}, 'tool_calls')],
+    'Hifind({"q":"a"})',
+  ],
+  ['a refusal', [say({ refusal: 'No' }), say({ refusal: '.' }, 'stop')], 'No.'],
+])('%s', (_shape, chunks, answer) => {
+  const builder = new AnswerBuilder(model, { messages: [] });
+  for (const chunk of chunks) builder.add(chunk);
+  const blocks = builder.finish().content.map((block) => {
+    if (block.type === 'thinking') return `[${block.thinking}]`;
+    return block.type === 'text' ? block.text : `${block.name}(${JSON.stringify(block.arguments)})`;
+  });
+  expect(blocks.join('')).toBe(answer);
+});
+
+test.each([
+  [
+    {
+      error: { message: 'Overloaded', type: 'overloaded_error', code: 529 },
+      choices: [{ delta: { content: '' }, finish_reason: 'error' }],
+    },
+    'Overloaded',
+  ],
+  [
+    {
+      error: {
+        code: 502,
+        message: 'Provider returned error',
+        metadata: { raw: '{"detail":"Upstream is down"}' },
+      },
+    },
+    'Upstream is down',
+  ],
+])('an error in the middle of a stream is quoted without its JSON', (chunk, reason) => {
+  const builder = new AnswerBuilder(model, { messages: [] });
+  expect(() => builder.add(chunk)).toThrow(`The endpoint reported an error: ${reason}`);
+});
