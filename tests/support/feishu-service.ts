@@ -60,8 +60,11 @@ export async function startFeishuService() {
       const path = request.url ?? '';
       const body = parseRecord(await text(request)) ?? {};
       calls.push({ path, body });
+      const result = answer(path, body, request.headers.authorization);
+      response.statusCode =
+        'code' in result && path.startsWith('/open-apis/') && result.code !== 0 ? 400 : 200;
       response.setHeader('Content-Type', 'application/json');
-      response.end(JSON.stringify(answer(path, body, request.headers.authorization)));
+      response.end(JSON.stringify(result));
     };
     reply().catch(() => response.destroy());
   });

@@ -152,6 +152,10 @@ test('a new chat that writes while the disk of the vault is away is told so', as
   renameSync(vault(), `${vault()}-away`);
   telegram.say('Hello?');
   await expect.poll(answers).toEqual([expect.stringMatching(/^\[频道对话出错\] /)]);
+  telegram.say('/new');
+  await expect
+    .poll(() => answers().map((text) => String(text).slice(0, 8)))
+    .toEqual(['[频道对话出错]', '[频道对话出错]']);
   renameSync(`${vault()}-away`, vault());
 });
 

@@ -95,6 +95,7 @@ export async function restartChannel(platform: ChannelPlatform): Promise<void> {
 export async function stopChannel(platform: ChannelPlatform): Promise<void> {
   wanted?.delete(platform);
   retries.cancel(platform);
+  resends.cancel(platform);
   await getManager().stop(platform);
   wanted?.delete(platform); // a status that was told meanwhile may have added it again
 }

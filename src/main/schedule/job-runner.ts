@@ -17,7 +17,7 @@ const whenToolsReady = () => Promise.allSettled([whenNotesIndexed(), memoryReady
 
 /**
  * Runs a job once, in a new conversation. Never rejects: a failure is part of the result. `onHold` is told when the run
- * cannot begin yet, because the computer has no network, and when it can.
+ * cannot begin yet, because the tools are starting or there is no network, and when it can.
  */
 export async function runJob(
   job: ScheduleJob,
@@ -29,7 +29,9 @@ export async function runJob(
   logger.info('Executing job:', job.name, jobId);
   try {
     // A job that was missed overnight runs right after the start of the program.
+    onHold(true);
     await waitAtMost({ limitMs: STUCK_RUN_MS, signal }, whenToolsReady(), 'The start of the tools');
+    onHold(false);
     if ((await answer(job, signal, onHold)) === 'timed-out') {
       const now = Date.now();
       const error = `Job execution timed out after ${STUCK_RUN_MS / 1000}s`;

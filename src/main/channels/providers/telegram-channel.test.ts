@@ -8,6 +8,7 @@ import { startTelegramService } from '../../../../tests/support/telegram-service
 import type { ChannelConfig, ChannelStatus } from '../../../shared/types/im-channels';
 import { setVaultPath } from '../../vault/current-vault';
 import { getChoiceOptions, setChoiceOptions } from '../choice-registry';
+import { MessageRefused } from '../message-refused';
 import { offsetFilePath, OFFSET_LIFETIME_MS } from '../telegram-offset-store';
 import type { InboundMessage } from '../types';
 import { TelegramChannel } from './telegram-channel';
@@ -217,8 +218,11 @@ test('only the first segment of a long reply refers to the question and has the 
 });
 
 test.each([
-  ['message to be replied not found', { text: '<b>x</b>', parse_mode: 'HTML' }],
-  ["can't parse entities", { text: '**x**', reply_to_message_id: 77 }],
+  ['Bad Request: message to be replied not found', { text: '<b>x</b>', parse_mode: 'HTML' }],
+  [
+    "Bad Request: can't parse entities: Can't find end of the entity starting at byte offset 2",
+    { text: '**x**', reply_to_message_id: 77 },
+  ],
 ])('a reply that is refused because "%s" arrives all the same', async (description, sent) => {
   const { telegram, channel } = await prepare();
   telegram.refuse('sendMessage', { error_code: 400, description });
@@ -240,6 +244,17 @@ test('a reply that is refused in every form fails', async () => {
   const { telegram, channel } = await prepare();
   telegram.refuse('sendMessage', { error_code: 403, description: 'bot was blocked by the user' }, 2);
   await expect(channel.send({ ...reply, text: 'x' })).rejects.toThrow('blocked');
+});
+
+test.each([
+  [{ error_code: 403, description: 'Forbidden: bot was blocked by the user' }, true],
+  [{ error_code: 400, description: 'Bad Request: chat not found' }, true],
+  [{ error_code: 500, description: 'Internal Server Error' }, false],
+])('after %j the answer is given up: %s', async (refusal, isGivenUp) => {
+  const { telegram, channel } = await prepare();
+  telegram.refuse('sendMessage', refusal, 2);
+  const failure = await channel.send({ ...reply, text: 'x' }).catch((error: unknown) => error);
+  expect(failure instanceof MessageRefused).toBe(isGivenUp);
 });
 
 test('a poll that is refused shows once, and the next good one makes the bot connected again', async () => {

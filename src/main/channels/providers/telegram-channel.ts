@@ -1,6 +1,7 @@
 import { pause } from '../../../shared/pause';
 import { createKeyedQueue } from '../../../shared/task-queue';
 import type { ChannelConfig, ChannelTestResult } from '../../../shared/types/im-channels';
+import { messageOf } from '../../../shared/values';
 import { log } from '../../logging/logger';
 import { getVaultPath } from '../../vault/current-vault';
 import { isOnAccessList, refusalHint } from '../access-list';
@@ -221,12 +222,17 @@ export class TelegramChannel extends BaseChannel {
       return true;
     }
     if (command !== 'new' && command !== 'reset') return false;
-    // Both are queued at once, so that no message of the chat comes between them.
-    await Promise.all([
-      closeChannelSession(this.platform, chatId, threadId),
-      findOrCreateChannelSession(this.platform, chatId, undefined, threadId),
-    ]);
-    this.tell(chatId, command === 'new' ? '🆕 已开启新会话' : '✅ 已重置，开始新对话', threadId);
+    try {
+      // Both are queued at once, so that no message of the chat comes between them.
+      await Promise.all([
+        closeChannelSession(this.platform, chatId, threadId),
+        findOrCreateChannelSession(this.platform, chatId, undefined, threadId),
+      ]);
+      this.tell(chatId, command === 'new' ? '🆕 已开启新会话' : '✅ 已重置，开始新对话', threadId);
+    } catch (error) {
+      this.tell(chatId, `[频道对话出错] ${messageOf(error)}`, threadId); // e.g. the vault's disk is away
+      throw error;
+    }
     return true;
   }
 

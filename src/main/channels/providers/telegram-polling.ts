@@ -33,6 +33,7 @@ export class TelegramPolling {
   private movedAt = 0;
   private vaultPath = '';
   private taking = Promise.resolve();
+  private saving = Promise.resolve();
 
   constructor(private readonly options: PollingOptions) {}
 
@@ -46,8 +47,9 @@ export class TelegramPolling {
   }
 
   /** Resolves when the updates of the last poll are stored, and the position after them. */
-  saved(): Promise<void> {
-    return this.taking;
+  async saved(): Promise<void> {
+    await this.taking;
+    await this.saving;
   }
 
   /** Polls until the signal is aborted: no failure and no refusal ends it. */
@@ -92,6 +94,6 @@ export class TelegramPolling {
     await Promise.all(updates.map(this.options.onUpdate));
     this.offset = nextOffset;
     this.movedAt = Date.now();
-    if (this.vaultPath) await saveTelegramOffset(this.vaultPath, nextOffset, this.options.botId);
+    if (this.vaultPath) this.saving = saveTelegramOffset(this.vaultPath, nextOffset, this.options.botId);
   }
 }
