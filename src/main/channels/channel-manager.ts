@@ -138,11 +138,11 @@ export class ChannelManager {
     // The platform delivers them once more if the process was killed before it could confirm them.
     for (const message of messages.owedTo(platform)) this.bridge.isNew(message);
     for (let owed = messages.takeOwed(platform); owed; owed = messages.takeOwed(platform)) {
-      const { message, answer } = owed;
+      const { message, answer = interrupted } = owed;
       this.keptIn.set(message, messages);
       const isSettled = await this.settle(message, async (keepAnswer) => {
-        const isRead = await this.bridge.deliver(message, answer ?? interrupted, keepAnswer);
-        if (isRead && answer !== undefined) this.bridge.react(message, 'done');
+        const isRead = await this.bridge.deliver(message, answer, keepAnswer);
+        if (isRead && !answer.endsWith(interrupted)) this.bridge.react(message, 'done');
       });
       if (!isSettled) return false;
     }
