@@ -87,8 +87,9 @@ test('two conversations are answered side by side; one is renamed and one delete
   await chat.shows('Tell me of Assam', TEA);
 
   await chat.choose('On hives', 'Delete');
-  await chat.press('Enter'); // the dialog has focused "Cancel", and the menu is still open
-  await chat.click('Delete');
+  await chat.press('Enter'); // the dialog has focused "Cancel"
+  await chat.page.waitForSelector('[role=alertdialog]', { hidden: true });
+  await chat.choose('On hives', 'Delete');
   await chat.press('Tab', 'Enter');
   await expect.poll(() => chat.model.openRequests).toBe(0);
   const titles = (await chat.app.api('conversationList')).map(({ title }) => title);

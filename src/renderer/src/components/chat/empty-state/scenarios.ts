@@ -1,3 +1,5 @@
+import type { Language } from '../../../../../shared/types/settings';
+
 /** A conversation starter: one click sends its prompt, and the agent says what it can do and asks for what it needs. */
 export interface Scenario {
   id: string;
@@ -140,6 +142,10 @@ export const SCENARIOS: Scenario[] = [
     ),
   },
 ];
+
+/** The prompts are in Chinese; whoever reads English is answered in English. */
+export const promptFor = ({ prompt }: Scenario, language: Language): string =>
+  language === 'en' ? `${prompt}\n\n请全程用英语回答。` : prompt;
 
 function writePrompt(scenario: string, abilities: string[], request: string): string {
   const list = abilities.map((ability) => `- ${ability}`).join('\n');

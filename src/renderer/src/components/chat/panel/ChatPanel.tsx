@@ -9,7 +9,7 @@ import { useSubagentStream } from '../../../hooks/chat/useSubagentStream';
 import type { AIService } from '../../../services/AIService';
 import { PendingConfirmations } from '../cards/confirmation/PendingConfirmations';
 import { ChatEmptyState } from '../empty-state/ChatEmptyState';
-import { SCENARIOS } from '../empty-state/scenarios';
+import { promptFor, SCENARIOS } from '../empty-state/scenarios';
 import type { ChatInputHandle } from '../input/ChatInput';
 import { hasDraft } from '../input/draft';
 import { ChatConversationArea } from './ChatConversationArea';
@@ -132,7 +132,9 @@ export function ChatPanel({
                 {composer.place}
               </>
             }
-            onSelectScenario={({ prompt, label }) => void session.sendScenarioPrompt(prompt, label[language])}
+            onSelectScenario={(scenario) =>
+              void session.sendScenarioPrompt(promptFor(scenario, language), scenario.label[language])
+            }
           />
         </div>
       );

@@ -13,6 +13,7 @@ import {
   renameConversation,
   unpinConversation,
 } from '../../../hooks/chat/useConversationList';
+import { reportUnsaved } from '../../../lib/report-unsaved';
 import { returnFocus } from '../../../lib/return-focus';
 import { toStylePixels } from '../../../lib/style-pixels';
 import { askText } from '../../ui/ask';
@@ -90,7 +91,7 @@ export function ConversationContextMenu({
     if (answer?.trim()) await renameConversation(id, answer.trim());
   };
   const askBeforeDeleting = async () => {
-    if (await confirmDeletion()) await deleteConversation(id);
+    if (await confirmDeletion(title)) await deleteConversation(id);
   };
 
   const place = {
@@ -138,7 +139,7 @@ export function ConversationContextMenu({
       <MenuItem icon={<Pencil />} onSelect={quietly(rename)}>
         {text.rename}
       </MenuItem>
-      <MenuItem icon={<Download />} onSelect={() => quietly(exportConversation)(id)}>
+      <MenuItem icon={<Download />} onSelect={() => void exportConversation(id).catch(reportUnsaved)}>
         {text.export}
       </MenuItem>
       <MenuItem icon={<Archive />} onSelect={() => quietly(batchArchive)([id])}>

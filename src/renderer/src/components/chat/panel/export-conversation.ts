@@ -1,5 +1,8 @@
+import { toast } from 'sonner';
+
 import type { Conversation } from '../../../../../shared/types/conversations';
 import type { ChatMessage, MessagePart } from '../../../../../shared/types/messages';
+import { getLanguage } from '../../../lib/language';
 
 const HEADING: Record<ChatMessage['role'], string> = {
   user: '## User',
@@ -7,7 +10,12 @@ const HEADING: Record<ChatMessage['role'], string> = {
   system: '## System',
 };
 
-/** Downloads a conversation as a Markdown file. */
+const TEXT = {
+  en: 'Saved in your downloads folder',
+  zh: '已保存到「下载」文件夹',
+};
+
+/** Downloads a conversation as a Markdown file, and says where it is. */
 export async function exportConversation(id: string): Promise<void> {
   const conversation = await window.api.conversationGet(id);
   if (!conversation) return;
@@ -16,6 +24,7 @@ export async function exportConversation(id: string): Promise<void> {
   link.href = URL.createObjectURL(file);
   link.download = `${conversation.title.replace(/[/\\?%*:|"<>]/g, '-')}.md`;
   link.click();
+  toast.success(TEXT[getLanguage()], { description: link.download });
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000); // the download reads it after the click
 }
 

@@ -54,10 +54,14 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
   const [conversations, showDrop] = useOptimistic(props.conversations, applyDrop);
   const data = useConversationSidebarData({ ...props, conversations, searchQuery, activeTagFilter });
   const place = findActivePlace(data, props.activeId);
-  const [shownKey, setShownKey] = useState<string>();
-  if (place?.rowKey !== shownKey) {
-    setShownKey(place?.rowKey);
-    // The conversation on screen stays in sight, also when it is moved to a group that is folded.
+  const [activeKey, setActiveKey] = useState<string>();
+  const [keyToScrollTo, setKeyToScrollTo] = useState<string>();
+  if (place?.rowKey !== activeKey) {
+    setActiveKey(place?.rowKey);
+    // The conversation on screen stays in sight, also when it is moved to a group that is folded. But the list does not
+    // move under somebody who begins a new one.
+    const isNew = place?.group === undefined && conversations[0]?.id === props.activeId;
+    if (!isNew) setKeyToScrollTo(place?.rowKey);
     if (place?.group !== undefined) setExpandedGroups(new Set([...expandedGroups, place.group]));
   }
   const [incubatingByProject, replaceIncubating] = useIncubatingSkills([...data.inProjects.keys()]);
@@ -117,7 +121,7 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
         <SidebarList
           label={text.conversationList}
           rows={props.isLoading ? [] : sidebarRows(sidebar, data, folders, incubatingByProject)}
-          shownKey={shownKey}
+          keyToScrollTo={keyToScrollTo}
           onMoveRow={movePinned}
           heldKey={dragged?.rowKey ?? editingKey}
           filter={`${searchQuery} ${activeTagFilter}`}

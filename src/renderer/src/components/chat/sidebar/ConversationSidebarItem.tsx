@@ -61,7 +61,7 @@ export function ConversationSidebarItem({
   /** The button appears under the pointer in place of the date, so a click may not be meant for it. */
   const deleteAfterQuestion = async (button: Element) => {
     focusRowOf(button);
-    if (await confirmDeletion()) await deleteConversation(id).catch(reportUnsaved);
+    if (await confirmDeletion(titleToShow(title, text))) await deleteConversation(id).catch(reportUnsaved);
   };
 
   return (

@@ -17,8 +17,8 @@ interface SidebarListProps {
   rows: ListRow[];
   /** Key of a row that stays rendered when it is out of view, because it is being dragged or renamed. */
   heldKey: string | null;
-  /** Key of the row of the conversation on screen; the list scrolls to it whenever it is another one. */
-  shownKey?: string;
+  /** The list scrolls to the row of this key whenever it is another one. */
+  keyToScrollTo?: string;
   /** The search and the tag by which the rows are filtered; the list scrolls to the top when it changes. */
   filter: string;
   /** Moves a row one step down, or up when the step is negative. */
@@ -31,7 +31,7 @@ export function SidebarList({
   label,
   rows,
   heldKey,
-  shownKey,
+  keyToScrollTo,
   filter,
   onMoveRow,
   batchBar,
@@ -44,7 +44,7 @@ export function SidebarList({
     updateView,
     height,
     rows: rowsInView,
-  } = useVirtualRows(rows, heldKeys, { filter, shownKey });
+  } = useVirtualRows(rows, heldKeys, { filter, keyToScrollTo });
   useFocusRestore(scroller, rows, focusedKey);
   const batchPlace = useScrollCompensation();
 

@@ -19,12 +19,12 @@ interface PlacedRow extends ListRow {
  * Virtual list (windowing): renders only the rows in view, so that a thousand conversations cost as much as fifty.
  * The row heights are known in advance, so nothing is measured and nothing shifts later. Scroll anchoring: rows that
  * are added, removed or moved above the view do not shift it. When the filter changes, the list scrolls to the top; when
- * `shownKey` does, that row scrolls into view.
+ * `keyToScrollTo` does, that row scrolls into view.
  */
 export function useVirtualRows(
   rows: ListRow[],
   heldKeys: (string | null)[],
-  { filter, shownKey }: { filter: string; shownKey?: string },
+  { filter, keyToScrollTo }: { filter: string; keyToScrollTo?: string },
 ) {
   const scroller = useRef<HTMLDivElement>(null);
   const [view, setView] = useState({ from: 0, to: MARGIN });
@@ -56,18 +56,18 @@ export function useVirtualRows(
     updateView();
   }, [placed, filter]);
 
-  const lastShown = useRef<string>(undefined);
+  const lastKey = useRef<string>(undefined);
   useLayoutEffect(() => {
     const list = scroller.current;
-    const row = placed.find(({ key }) => key === shownKey); // absent while its group is closed
-    if (!list || !row || shownKey === lastShown.current) return;
-    lastShown.current = shownKey;
+    const row = placed.find(({ key }) => key === keyToScrollTo); // absent while its group is closed
+    if (!list || !row || keyToScrollTo === lastKey.current) return;
+    lastKey.current = keyToScrollTo;
     const lowest = row.top + row.height - list.clientHeight;
     const goal = Math.max(lowest, Math.min(row.top, scrolledTo.current));
     if (goal === scrolledTo.current) return;
     list.scrollTo(0, goal);
     updateView();
-  }, [placed, shownKey]);
+  }, [placed, keyToScrollTo]);
 
   return {
     scroller,
