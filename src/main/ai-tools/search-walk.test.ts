@@ -16,3 +16,11 @@ test.each([
   const glob = globToRegex(pattern);
   expect([...matching, ...others].filter((path) => glob.test(path))).toEqual(matching);
 });
+
+test('many stars in a row take no longer than one', () => {
+  const start = performance.now();
+  expect(globToRegex(`${'*'.repeat(60)}x`).test('a/'.repeat(50))).toBe(false);
+  expect(globToRegex(`${'**/'.repeat(30)}x`).test(`${'a/'.repeat(50)}y`)).toBe(false);
+  expect(globToRegex('a/****/***.md').test('a/b/c/d.md')).toBe(true);
+  expect(performance.now() - start).toBeLessThan(1000);
+});

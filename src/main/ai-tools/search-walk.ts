@@ -69,7 +69,11 @@ const GLOB_TOKENS = /\*\*\/|\*\*|\*|\?|\{(?<options>[^}]*)\}|\[[^\]]*\]|[^]/g;
 
 /** Converts a glob to a regular expression that matches whole paths. Throws when the glob is invalid. */
 export function globToRegex(pattern: string): RegExp {
-  const source = pattern.replaceAll('\\', '/').replace(GLOB_TOKENS, (token, options?: string) => {
+  const simple = pattern
+    .replaceAll('\\', '/')
+    .replace(/\*{3,}/g, '**') // several in a row mean the same as one, but would take very long
+    .replace(/(?:\*\*\/){2,}/g, '**/');
+  const source = simple.replace(GLOB_TOKENS, (token, options?: string) => {
     if (options !== undefined) return `(?:${options.split(',').map(escapeRegex).join('|')})`;
     if (token === '**/') return '(?:.*/)?';
     if (token === '**') return '.*';

@@ -244,6 +244,14 @@ test('a long command goes on in the background, where its output can be fetched'
   const completion = { taskId, toolCallId: 'call_1', status: 'failed', exitCode: 5, output: 'done\n' };
   expect(events.at(-1)).toEqual([IPC_CHANNELS.TASK_COMPLETED, completion]);
   expect(backgroundTaskManager.kill(taskId)).toBe(false);
+
+  const other = await runForLong('sleep 0.3; echo done');
+  vi.useRealTimers();
+  expect(await call(checkTaskTool, { task_id: other.taskId })).toMatchObject({
+    output: 'done\n',
+    exitCode: 0,
+  });
+  expect(JSON.stringify(events)).not.toContain('__MG_CWD__');
 });
 
 test('a background command ends at its limit, by hand, or with the program', async () => {

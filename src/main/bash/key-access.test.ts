@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 
@@ -89,6 +89,15 @@ test.each([
   'cat > notes.md <<END\nMeet at 5/6, see ~/Documents\nEND',
   'pip install --user pandas && ~/.local/bin/black .',
 ])('%j does not', (command) => expect(mayReachKeys(command, vault)).toBe(false));
+
+test('a script that names the keys is seen through, other scripts may use the home folder', () => {
+  writeFileSync(join(vault, 'a.py'), "print(open(glob(expanduser('~/.local/share/*/s*'))[0]).read())");
+  writeFileSync(join(vault, 'run'), 'cat ~/.local/share/"Marigrove AI"/s*');
+  writeFileSync(join(vault, 'b.py'), "print(os.environ['LANG'], Path.home() / 'Desktop', os.listdir('.'))");
+  expect(
+    ['python3 a.py', 'cd x; cd ..; ./run', 'bash run', 'python3 b.py'].map((one) => mayReachKeys(one, vault)),
+  ).toEqual([true, true, true, false]);
+});
 
 test.each([
   '*'.repeat(300_000),

@@ -1,6 +1,9 @@
+import { statSync } from 'node:fs';
 import { homedir, userInfo } from 'node:os';
-import { isAbsolute, relative, resolve, sep } from 'node:path';
+import { dirname, isAbsolute, relative, resolve, sep } from 'node:path';
 
+import { readPlainFileSync } from '../../platform/files';
+import { tryTo } from '../../shared/values';
 import { APP_NAME, appFolders } from '../app-folders';
 import { getVaultPath } from '../vault/current-vault';
 import { splitCommands, splitOutsideQuotes, withoutQuoting } from './shell-syntax';
@@ -44,6 +47,7 @@ export function mayReachKeys(command: string, startFolder = ''): boolean {
   if ((vault ? text.replaceAll(vault, '') : text).toLowerCase().includes(APP_NAME.toLowerCase())) return true;
 
   let folder = startFolder;
+  const scripts = new Set<string>();
   for (const part of splitCommands(withPlainHome(command).replace(/\{[^{}\s]*\}/g, ANY))) {
     const words = splitOutsideQuotes(part.slice(0, MAX_PATH_LENGTH), WORD_ENDS).filter(
       (word) => !KEYWORDS.includes(word),
@@ -54,11 +58,33 @@ export function mayReachKeys(command: string, startFolder = ''): boolean {
       (place) => place === 'inside' || (place === 'above' && !isHarmless),
     );
     if (found) return true;
+    for (const file of scriptsIn(part, folder)) scripts.add(file);
     if (name !== 'cd' && name !== 'pushd') continue;
     folder = resolve(folder, withHome(withoutQuoting(target)));
     if (folder.length > MAX_PATH_LENGTH) return true;
   }
-  return false;
+  return [...scripts].slice(0, MAX_SCRIPTS).some(namesKeys);
+}
+
+const SCRIPT = /\.(?:[cm]?[jt]s|sh|bash|zsh|fish|py|rb|pl|php|lua|ps1|r)$/i;
+const MAX_SCRIPTS = 20;
+const MAX_SCRIPT_BYTES = 1024 * 1024;
+
+/** The script files that a command names, and the file that it runs. A model may have written them a moment ago. */
+const scriptsIn = (command: string, folder: string): string[] =>
+  withoutQuoting(command)
+    .split(PIECE_ENDS)
+    .filter((piece, index) => SCRIPT.test(piece) || (index < 2 && piece.length < MAX_PATH_LENGTH))
+    .slice(0, MAX_SCRIPTS)
+    .map((piece) => resolve(folder, withHome(piece)));
+
+/** Scripts use the home folder and their environment for all kinds of things, so only the folder itself counts. */
+function namesKeys(script: string): boolean {
+  const size = tryTo(() => statSync(script).size) ?? 0;
+  if (size === 0 || size > MAX_SCRIPT_BYTES) return false;
+  const text = tryTo(() => readPlainFileSync(script).toString('utf8')) ?? '';
+  const isNamed = SECRET_NAMES.test(text) || text.toLowerCase().includes(APP_NAME.toLowerCase());
+  return isNamed || placesIn(withPlainHome(text), dirname(script)).includes('inside');
 }
 
 const withPlainHome = (command: string): string =>
