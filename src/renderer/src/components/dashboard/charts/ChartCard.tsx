@@ -18,9 +18,9 @@ export function CardFrame({ title, actions, className, children }: CardFrameProp
   return (
     <section aria-labelledby={titleId} className={classNames('ui-card flex min-w-0 flex-col p-4', className)}>
       <header className="mb-2 flex min-h-6 items-center justify-between gap-2">
-        <h3 id={titleId} className="truncate text-sm font-medium">
+        <h2 id={titleId} className="truncate text-sm font-medium">
           {title}
-        </h3>
+        </h2>
         {actions}
       </header>
       {children}

@@ -24,7 +24,7 @@ export function HealthScoreCard({ score }: { score: number }) {
         </span>
       </div>
       <div className="min-w-0">
-        <h3 className="text-lg font-semibold">Health Score</h3>
+        <h2 className="text-lg font-semibold">Health Score</h2>
         <p className="text-sm font-medium" style={{ color: scoreColor(score) }}>
           {scoreLabel(score)}
         </p>
