@@ -15,7 +15,7 @@ const FENCE = /^[ \t>]*(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)?(`{3,}|~{3,})(.*)$/;
 export function findFencedLines(): (line: string) => boolean {
   let open: string | undefined;
   return (line) => {
-    const [, fence = '', rest = ''] = FENCE.exec(line) ?? [];
+    const [, fence = '', rest = ''] = (/```|~~~/.test(line) && FENCE.exec(line)) || [];
     if (open === undefined) {
       if (fence && !rest.includes('`')) open = fence;
       return open !== undefined;

@@ -31,6 +31,7 @@ export function hasFootnotes(text: string): boolean {
 
 /** Splits a text into charts, diagrams, callouts and the Markdown between them. */
 export function splitSpecialBlocks(text: string): ContentSegment[] {
+  if (!/```(?:echarts|mermaid)/.test(text)) return extractCallouts(text); // for speed, while a text is streaming
   const segments: ContentSegment[] = [];
   let end = 0;
   const takeTextTo = (start: number) => {
