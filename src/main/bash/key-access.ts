@@ -8,8 +8,8 @@ import { APP_NAME, appFolders } from '../app-folders';
 import { getVaultPath } from '../vault/current-vault';
 import { splitCommands, splitOutsideQuotes, withoutQuoting } from './shell-syntax';
 
-/** Names of the settings file and its key, and of a variable that leads to them. */
-const SECRET_NAMES = /\bsettings\.(?:key|enc)\b|\bXDG_DATA_HOME\b/i;
+/** Names of the settings file and its key, and of variables that lead to them. */
+const SECRET_NAMES = /\bsettings\.(?:key|enc)\b|\bXDG_DATA_HOME\b|\b(?:LOCAL)?APPDATA\b/i;
 /** Ways to read the environment of other processes, such as the terminal from which the program was started. */
 const ENVIRONMENTS = /\benviron\b|\/proc(?![\w/])|\/proc\/(?:[\d$*?[{]|self\b)|\bps +[a-z]*e/i;
 
@@ -24,10 +24,11 @@ const READS_FOLDERS =
 
 const KEYWORDS = ['then', 'do', 'else', 'if', 'while', '!', '{', 'command', 'builtin'];
 const WORD_ENDS = [' ', '\t', '<', '>', '(', ')', '='];
-const PIECE_ENDS = /[\s<>()=,+:`]+/;
+const IS_WINDOWS = process.platform === 'win32';
+const PIECE_ENDS = IS_WINDOWS ? /[\s<>()=,+`]+/ : /[\s<>()=,+:`]+/; // C:/Users
 
 /** How the shell and scripts name the home folder. */
-const HOME_VARIABLE = /\$?\{?\bHOME\b(?!=)\}?/g;
+const HOME_VARIABLE = /\$?\{?\b(?:HOME|USERPROFILE)\b(?!=)\}?/g;
 const HOME_FUNCTION = /\bhomedir\b(?:\(\))?|\bhome\(\)|\bDir\.home\b/g;
 /** Stands for the alternatives in braces: unlike "*" it matches hidden names too. */
 const ANY = '\u0001';
@@ -54,11 +55,12 @@ export function mayReachKeys(command: string, startFolder = ''): boolean {
     );
     const [name = '', target = '~'] = words;
     const isHarmless = HARMLESS.includes(name) && !SUBSTITUTION.test(part);
-    const found = placesIn(part, folder).some(
+    const pieces = piecesOf(part);
+    const found = placesOf(pieces, part, folder).some(
       (place) => place === 'inside' || (place === 'above' && !isHarmless),
     );
     if (found) return true;
-    for (const file of scriptsIn(part, folder)) scripts.add(file);
+    for (const file of scriptsAmong(pieces, folder)) scripts.add(file);
     if (name !== 'cd' && name !== 'pushd') continue;
     folder = resolve(folder, withHome(withoutQuoting(target)));
     if (folder.length > MAX_PATH_LENGTH) return true;
@@ -71,9 +73,8 @@ const MAX_SCRIPTS = 20;
 const MAX_SCRIPT_BYTES = 1024 * 1024;
 
 /** The script files that a command names, and the file that it runs. A model may have written them a moment ago. */
-const scriptsIn = (command: string, folder: string): string[] =>
-  withoutQuoting(command)
-    .split(PIECE_ENDS)
+const scriptsAmong = (pieces: readonly string[], folder: string): string[] =>
+  pieces
     .filter((piece, index) => SCRIPT.test(piece) || (index < 2 && piece.length < MAX_PATH_LENGTH))
     .slice(0, MAX_SCRIPTS)
     .map((piece) => resolve(folder, withHome(piece)));
@@ -84,7 +85,8 @@ function namesKeys(script: string): boolean {
   if (size === 0 || size > MAX_SCRIPT_BYTES) return false;
   const text = tryTo(() => readPlainFileSync(script).toString('utf8')) ?? '';
   const isNamed = SECRET_NAMES.test(text) || text.toLowerCase().includes(APP_NAME.toLowerCase());
-  return isNamed || placesIn(withPlainHome(text), dirname(script)).includes('inside');
+  const code = withPlainHome(text);
+  return isNamed || placesOf(piecesOf(code), code, dirname(script)).includes('inside');
 }
 
 const withPlainHome = (command: string): string =>
@@ -92,10 +94,13 @@ const withPlainHome = (command: string): string =>
 
 type Place = 'inside' | 'above' | 'elsewhere';
 
-/** Where the paths in a command lie, seen from the data folder. Scripts in quotes hold paths as well. */
-function placesIn(command: string, folder: string): Place[] {
+/** All that may be a path in a command. Scripts in quotes hold paths as well. */
+const piecesOf = (command: string): string[] => withoutQuoting(command).split(PIECE_ENDS).filter(Boolean);
+
+/** Where the paths in a command lie, seen from the data folder. */
+function placesOf(all: readonly string[], command: string, folder: string): Place[] {
   const { data } = appFolders();
-  const pieces = new Set(withoutQuoting(command).split(PIECE_ENDS).filter(Boolean));
+  const pieces = new Set(all);
   if (!READS_FOLDERS.test(command)) pieces.delete('/');
   if (SEARCHES_HERE.test(command)) pieces.add('.');
   const isFolderNear = placeOf(folder, data) !== 'elsewhere';
@@ -114,7 +119,8 @@ function placesIn(command: string, folder: string): Place[] {
 
 const withHome = (path: string): string => {
   const [start = ''] = /^~[^/\\]*/.exec(path) ?? [];
-  return start === '~' || start === `~${userInfo().username}` ? homedir() + path.slice(start.length) : path;
+  if (start === '~' || start === `~${userInfo().username}`) return homedir() + path.slice(start.length);
+  return IS_WINDOWS ? path.replace(/^\/([a-z])(?=\/|$)/i, '$1:/') : path; // Git Bash writes /c/Users
 };
 
 /** The path may hold wildcards, and its last name may be only the beginning of one. */

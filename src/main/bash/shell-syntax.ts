@@ -17,7 +17,7 @@ export function scanQuoteStates(command: string): QuoteState[] {
     } else if (character === '\\' && quote !== "'") {
       states.push('quoted', 'quoted');
       at++;
-    } else if (!quote && /^\$['$]/.test(command.slice(at, at + 2))) {
+    } else if (!quote && character === '$' && /['$]/.test(command.charAt(at + 1))) {
       // Between $' and ' a backslash escapes. "$$" is a variable.
       const opensQuote = command.charAt(++at) === "'";
       if (opensQuote) quote = "$'";
