@@ -46,8 +46,8 @@ test.each<[what: string, result: string]>([
   ['the same text twice', JSON.stringify({ truncated: 'x'.repeat(200_000), output: 'x'.repeat(200_000) })],
 ])('%s fits the limit and can be read whole', (_, result) => {
   const limited = limitToolResult(result, 4000, { toolName: 'any', toolCallId: 'a/../../b' });
-  expect(estimateTokens(limited)).toBeLessThan(4400);
-  expect(estimateTokens(limited)).toBeGreaterThan(3000);
+  expect(estimateTokens(limited)).toBeLessThan(2200);
+  expect(estimateTokens(limited)).toBeGreaterThan(1500);
   const [name = ''] = readdirSync(join(vault, '.marigrove/tool-results'));
   expect(limited).toContain(name);
   expect(kept(name).length).toBeGreaterThan(result.length * 0.45);

@@ -11,6 +11,8 @@ const ANSWER_SHARE = 1 / 3;
 /** For models with a huge context window, where every further request pays for the result again. */
 const MAX_TOKENS = 20_000;
 const MIN_TOKENS = 500;
+/** A result over the limit is cut to this part of it. The agent can read more where it needs more. */
+const CUT_SHARE = 1 / 2;
 
 /** Reserved for the notice and the marks of the cuts. */
 const NOTICE_TOKENS = 120;
@@ -49,12 +51,13 @@ export const maxResultTokens = (contextWindow: number, callCount = 1): number =>
  */
 export function limitToolResult(result: string, maxTokens: number, source: ResultSource): string {
   if (estimateTokens(result) <= maxTokens) return result;
+  const room = maxTokens * CUT_SHARE;
   const record = parseRecord(result);
-  const shortened = record && shortenTexts(record, maxTokens, source);
+  const shortened = record && shortenTexts(record, room, source);
   if (shortened) return shortened;
 
   const text = record ? JSON.stringify(record, null, 2) : result;
-  const excerpt = excerptOf(text, maxTokens - NOTICE_TOKENS);
+  const excerpt = excerptOf(text, room - NOTICE_TOKENS);
   return `${noticeFor(text, source)}\n\n--- 预览 ---\n${excerpt}\n--- 预览结束 ---`;
 }
 
