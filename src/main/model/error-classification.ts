@@ -2,8 +2,10 @@ import type { ClassifiedAIError } from '../../shared/types/messages';
 import { inWindowLanguage, type Sentence } from '../settings/window-language';
 import { EMPTY_ANSWER } from './model-texts';
 
-interface Kind extends Omit<ClassifiedAIError, 'raw' | 'message'> {
+interface Kind {
+  category: ClassifiedAIError['category'];
   message: string | Sentence;
+  hint: string | Sentence;
   keywords: string[];
 }
 
@@ -14,26 +16,32 @@ const KINDS: Kind[] = [
   { category: 'unknown', message: EMPTY_ANSWER, hint: '', keywords: ['sent an empty answer'] },
   {
     category: 'config',
-    message: '磁盘空间不足，无法保存',
-    hint: '请清理磁盘空间后重试',
+    message: { en: 'The disk is full, so the answer cannot be saved', zh: '磁盘空间不足，无法保存' },
+    hint: { en: 'Make room and try again', zh: '请清理磁盘空间后重试' },
     keywords: ['enospc', 'edquot', 'no space left'],
   },
   {
     category: 'config',
-    message: '无法写入 Vault 文件夹',
-    hint: '请检查该文件夹的写入权限，或磁盘是否为只读',
+    message: { en: 'The vault cannot be written', zh: '无法写入知识库文件夹' },
+    hint: {
+      en: 'Check the rights of its folder, and whether its disk is read-only',
+      zh: '请检查该文件夹的写入权限，或磁盘是否为只读',
+    },
     keywords: ['erofs', 'eacces', 'eperm', 'read-only file system'],
   },
   {
     category: 'config',
-    message: '尚未配置模型',
-    hint: '请在设置中添加供应商和模型',
+    message: { en: 'No model is set up', zh: '尚未配置模型' },
+    hint: { en: 'Add a provider and a model in the settings', zh: '请在设置中添加供应商和模型' },
     keywords: ['no model is set up'],
   },
   {
     category: 'config',
-    message: '此地址不是模型接口',
-    hint: '请检查供应商的 API 地址，通常以 /v1 结尾',
+    message: { en: 'There is no model at this address', zh: '此地址不是模型接口' },
+    hint: {
+      en: "Check the provider's API endpoint; it often ends in /v1",
+      zh: '请检查供应商的 API 地址，通常以 /v1 结尾',
+    },
     keywords: ['web page at this address'],
   },
   {
@@ -115,8 +123,8 @@ export function classifyAIError(error: unknown): ClassifiedAIError | null {
   if (matches(raw, ABORT_KEYWORDS)) return null;
   const kind = KINDS.find(({ keywords }) => matches(raw, keywords));
   if (!kind) return { ...UNKNOWN, raw };
-  const { category, message, hint } = kind;
-  return { category, message: typeof message === 'string' ? message : inWindowLanguage(message), hint, raw };
+  const inWords = (text: string | Sentence) => (typeof text === 'string' ? text : inWindowLanguage(text));
+  return { category: kind.category, message: inWords(kind.message), hint: inWords(kind.hint), raw };
 }
 
 /** For a run that was not aborted: a word like "cancelled" then belongs to a real error. */
