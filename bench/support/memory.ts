@@ -1,8 +1,16 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+
 import Database from 'better-sqlite3';
 import { load } from 'sqlite-vec';
 
+import { setMemoryFsContext, writeEntryFile } from '../../src/main/memory/notes/memory-notes';
 import { runSearch } from '../../src/main/memory/search/search-runner';
-import { ensureMemoryDb, insertMemoryEntry, type MemoryDb } from '../../src/main/memory/store/memory-db';
+import {
+  ensureMemoryDb,
+  getMemoryEntry,
+  insertMemoryEntry,
+  type MemoryDb,
+} from '../../src/main/memory/store/memory-db';
 import { newMemoryEntry } from '../../src/main/memory/store/memory-entry-utils';
 import { memoryThread } from '../../src/main/memory/store/memory-thread';
 import { ftsUpsert, insertVector } from '../../src/main/memory/store/vector-store';
@@ -44,6 +52,7 @@ export function fillMemory(vault: string, count: number): { db: MemoryDb; questi
     });
   }).immediate();
   db.pragma('wal_checkpoint(TRUNCATE)');
+  db.pragma('wal_autocheckpoint = 0'); // as in the program, whose memory thread runs the checkpoints
   return { db, question: { text: texts[777]?.slice(0, 80) ?? '', vector: near() } };
 }
 
@@ -51,6 +60,18 @@ export const recall = (db: MemoryDb, { text, vector }: Question) =>
   runSearch(db, { query: text, embedding: { vector, model: MODEL } });
 
 export const listMemories = (db: MemoryDb) => memoryThread(db)('listItems');
+
+/** Writes the notes of the first memories, then replaces a text in all of them, as an editor does. */
+export function changeNotes(db: MemoryDb, vaultPath: string, count: number): string[] {
+  setMemoryFsContext({ vaultPath, memoryDirName: 'Memory' });
+  return Array.from({ length: count }, (_, number) => {
+    const entry = getMemoryEntry(db, `memory-${number}`);
+    if (!entry) throw new Error('There are fewer memories');
+    const path = writeEntryFile(vaultPath, 'Memory', entry);
+    writeFileSync(path, readFileSync(path, 'utf8').replace(entry.content, 'Another text'));
+    return path;
+  });
+}
 
 /** The limit: the same queries without a program around them, on the calling thread. */
 export function openPlainSearch(file: string): (question: Question) => void {

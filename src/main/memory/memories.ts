@@ -32,13 +32,14 @@ import { indexEntry, updateIndex } from './search/memory-index';
 import {
   deleteMemoryEntryRow,
   findEntryByContentHash,
+  getMemoryEntriesByIds,
   getMemoryEntry,
   insertMemoryEntry,
   wasMemoryDeleted,
   type MemoryDb,
 } from './store/memory-db';
 import { computeContentHash, estimateTokenCount, normalizeMemoryState } from './store/memory-entry-utils';
-import { isItemNewer, memoryItemToEntry } from './store/memory-item';
+import { compareItem, memoryItemToEntry } from './store/memory-item';
 import { memoryThread } from './store/memory-thread';
 import { isLocked, whenUnlocked } from './store/when-unlocked';
 
@@ -56,8 +57,8 @@ export interface SavedMemory {
 
 /** A chat in which a memory is saved waits no longer for its embedding, which then goes on in the background. */
 const EMBED_WAIT_MS = 3000;
-/** Notes per transaction, because each transaction waits for the disk. */
-const BATCH_NOTES = 20;
+/** Length of a transaction that reads in notes. Each waits for the disk, so a short one reads several notes. */
+const BATCH_MS = 8;
 
 const logger = log.scope('memory');
 
@@ -234,21 +235,24 @@ export async function takeInNotes(
   paths: readonly string[],
   { isLive = false, signal }: { isLive?: boolean; signal?: AbortSignal } = {},
 ): Promise<void> {
-  let count = 0;
-  for (let start = 0; start < paths.length; start += BATCH_NOTES) {
+  const changed: string[] = [];
+  const waiting = [...paths].reverse();
+  const takeInSome = db.transaction(() => {
+    const end = performance.now() + BATCH_MS;
+    for (let path = waiting.pop(); path !== undefined; path = waiting.pop()) {
+      const entry = takeInOrWarn(db, path, isLive);
+      if (entry) changed.push(entry.id);
+      if (performance.now() > end) return;
+    }
+  });
+  while (waiting.length > 0) {
     signal?.throwIfAborted();
-    const batch = paths.slice(start, start + BATCH_NOTES);
-    count += await whenUnlocked(() => {
-      const changed = db
-        .transaction(() => batch.flatMap((path) => takeInOrWarn(db, path, isLive) ?? []))
-        .immediate();
-      keepList(db, () => updateItems(changed));
-      return changed.length;
-    });
+    await whenUnlocked(() => takeInSome.immediate());
     await nextTurn();
   }
-  if (count === 0) return;
-  logger.info(`took in ${count} memory notes`);
+  if (changed.length === 0) return;
+  refreshItems(db, changed); // once, because each time the whole list is written
+  logger.info(`took in ${changed.length} memory notes`);
   void updateIndex();
 }
 
@@ -324,12 +328,13 @@ export async function takeInList(db: MemoryDb): Promise<void> {
   const { memories } = loadStore();
   const giveWay = createPacer();
   const deleted: string[] = [];
-  for (const item of await memoryThread(db)('findNewerItems', memories)) {
+  const { newer, outdated } = await memoryThread(db)('compareList', memories);
+  for (const item of newer) {
     try {
       await whenUnlocked(() => {
         const row = getMemoryEntry(db, item.id);
         if (!row && wasMemoryDeleted(db, item.id)) deleted.push(item.id);
-        else if (isItemNewer(item, row)) writeNote(db, writeRow(db, withItem(row, item)));
+        else if (compareItem(item, row) === 'newer') writeNote(db, writeRow(db, withItem(row, item)));
       });
     } catch (error) {
       logger.warn(`A memory of the list could not be stored: ${item.id}`, error);
@@ -337,7 +342,19 @@ export async function takeInList(db: MemoryDb): Promise<void> {
     await giveWay();
   }
   knownList = { db, version };
+  refreshItems(db, outdated);
   if (deleted.length > 0) keepList(db, () => updateItems([], { deleted }));
+}
+
+/** Writes the items of changed memories, as far as they are in the list. */
+function refreshItems(db: MemoryDb, changed: readonly string[]): void {
+  const ids = new Set(changed);
+  const listed = loadStore().memories.filter(({ id }) => ids.has(id));
+  const rows = getMemoryEntriesByIds(
+    db,
+    listed.map(({ id }) => id),
+  );
+  keepList(db, () => updateItems([...rows.values()]));
 }
 
 function withItem(row: MemoryEntry | null, item: MemoryItem): MemoryEntry {

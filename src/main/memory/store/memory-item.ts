@@ -50,10 +50,16 @@ export const entryToMemoryItem = (entry: ShownEntry): MemoryItem =>
     lastRecalledAt: entry.last_recalled_at ?? undefined,
   });
 
-/** Whether another program has changed an item of the list since it was written from its row. */
-export function isItemNewer(item: MemoryItem, row: MemoryEntry | null | undefined): boolean {
-  if (!row) return true;
+/**
+ * Compares an item of the list with the row that it was written from. It is "newer" when another program has changed it,
+ * and "older" when the program ended before the item could be written.
+ */
+export function compareItem(
+  item: MemoryItem,
+  row: MemoryEntry | null | undefined,
+): 'same' | 'newer' | 'older' {
+  if (!row) return 'newer';
   const { content, category, enabled, updated_at } = memoryItemToEntry(item);
-  const isSame = content === row.content && category === row.category && enabled === row.enabled;
-  return !isSame && updated_at >= row.updated_at;
+  if (content === row.content && category === row.category && enabled === row.enabled) return 'same';
+  return updated_at >= row.updated_at ? 'newer' : 'older';
 }

@@ -26,7 +26,7 @@ import {
   type RemEntry,
 } from './memory-db';
 import { groupByCategory } from './memory-entry-utils';
-import { entryToMemoryItem, isItemNewer } from './memory-item';
+import { compareItem, entryToMemoryItem } from './memory-item';
 import { createVectorTables, ftsUpsert, insertVector } from './vector-store';
 
 /**
@@ -74,13 +74,14 @@ const tasks = {
     });
   },
 
-  /** Items of the list that another program has changed. */
-  findNewerItems(items: readonly MemoryItem[]): MemoryItem[] {
+  /** Items of the list that another program has changed, and the ids of those that are out of date. */
+  compareList(items: readonly MemoryItem[]): { newer: MemoryItem[]; outdated: string[] } {
     const rows = getMemoryEntriesByIds(
       db,
       items.map(({ id }) => id),
     );
-    return items.filter((item) => isItemNewer(item, rows.get(item.id)));
+    const find = (state: string) => items.filter((item) => compareItem(item, rows.get(item.id)) === state);
+    return { newer: find('newer'), outdated: find('older').map(({ id }) => id) };
   },
 
   readDims: (): number | null => toDims(readMark(db, 'dims')),
