@@ -6,6 +6,11 @@ const PATH_WEIGHT = 0.7;
 /** More than any other score: among hundreds of longer names, a name typed in full has to come first. */
 const WHOLE_NAME = 1000;
 
+// Character codes: comparing single letters as texts takes twice as long, and this runs for every note at every key.
+const [UPPER_A = 0, UPPER_Z = 0, LOWER_A = 0, LOWER_Z = 0] = Buffer.from('AZaz');
+const BONUS_AFTER = new Map([...Buffer.from('/\\')].map((code) => [code, 0.5]));
+for (const code of Buffer.from('-_. ')) BONUS_AFTER.set(code, 0.3);
+
 export interface Candidate {
   path: string;
   /** The path for comparisons: macOS writes "ü" as two characters, people type one. */
@@ -90,27 +95,33 @@ function scorePart(
   end: number,
 ): number {
   if (letters === '') return 0;
+  const first = lowerCase.indexOf(letters.charAt(0), start);
+  if (first === -1) return NEG_INF;
   let score = 0;
-  let first = -1;
-  let last = start - 1;
-  for (let i = 0; i < letters.length; i++) {
-    const at = lowerCase.indexOf(letters.charAt(i), last + 1);
-    if (at === -1 || at >= end) return NEG_INF;
-    if (i === 0) first = at;
-    else if (at === last + 1) score += 0.5;
+  let last = -1;
+  let found = 0;
+  let wanted = letters.charCodeAt(0);
+  for (let at = first; at < end; at++) {
+    if (lowerCase.charCodeAt(at) !== wanted) continue;
+    if (found > 0 && at === last + 1) score += 0.5;
     score += 1 + (at === start ? 0.6 : startBonus(text, at));
-    if (text.charCodeAt(at) === needle.charCodeAt(i)) score += 0.05;
+    if (text.charCodeAt(at) === needle.charCodeAt(found)) score += 0.05;
     last = at;
+    if (++found === letters.length) break;
+    wanted = letters.charCodeAt(found);
   }
+  if (found < letters.length) return NEG_INF;
   return score - 0.01 * (last - first + 1) + 0.005 * (end - first);
 }
 
 /** A letter after a separator, or a capital after a small letter, begins a word. */
 function startBonus(text: string, at: number): number {
-  const before = text.charAt(at - 1);
-  if (before === '/' || before === '\\') return 0.5;
-  if ('-_. '.includes(before)) return 0.3;
-  return isLower(before) && isUpper(text.charAt(at)) ? 0.3 : 0;
+  const before = text.charCodeAt(at - 1);
+  if (before >= LOWER_A && before <= LOWER_Z) {
+    const own = text.charCodeAt(at);
+    return own >= UPPER_A && own <= UPPER_Z ? 0.3 : 0;
+  }
+  return BONUS_AFTER.get(before) ?? 0;
 }
 
 /** Lower case with the same positions: a few letters, such as "İ", become two. */
@@ -120,6 +131,3 @@ function lower(text: string): string {
     ? lowerCase
     : text.replace(/./gs, (letter) => letter.toLowerCase()[0] ?? '');
 }
-
-const isUpper = (letter: string) => letter >= 'A' && letter <= 'Z';
-const isLower = (letter: string) => letter >= 'a' && letter <= 'z';
