@@ -1,4 +1,4 @@
-import { existsSync, opendirSync, realpathSync, statSync } from 'node:fs';
+import { type Dirent, existsSync, opendirSync, realpathSync, statSync } from 'node:fs';
 import { basename, join, sep } from 'node:path';
 
 import { tryTo } from '../../shared/values';
@@ -34,11 +34,12 @@ export function loadSkills(
   for (let depth = 1; folders.length > 0; depth++) {
     const next: string[] = [];
     for (const folder of folders) {
-      const names = depth > MAX_DEPTH ? [] : namesIn(folder, entriesLeft);
-      entriesLeft -= names.length;
+      const entries = depth > MAX_DEPTH ? [] : entriesIn(folder, entriesLeft);
+      entriesLeft -= entries.length;
       if (depth > MAX_DEPTH || entriesLeft === 0) reportSkipped(folder);
-      for (const path of names.filter(isWanted).map((name) => join(folder, name))) {
-        const place = tryTo(() => (statSync(path).isDirectory() ? realpathSync(path) : undefined));
+      for (const { name } of entries.filter(mayHoldSkills)) {
+        const path = join(folder, name);
+        const place = tryTo(() => (statSync(path).isDirectory() ? realpathSync.native(path) : undefined));
         if (!place || seen.has(place)) continue; // a symbolic link may form a loop
         seen.add(place);
         if (existsSync(join(path, 'SKILL.md'))) skills.push(...readSkill(path));
@@ -53,20 +54,21 @@ export function loadSkills(
 /** Sorts by the names of all folders on the way. */
 const sortKeyOf = ({ baseDir }: Skill): string => baseDir.replaceAll(sep, '\0');
 
-const isWanted = (name: string): boolean => !name.startsWith('.') && name !== 'node_modules';
+const mayHoldSkills = (entry: Dirent): boolean =>
+  !entry.isFile() && !entry.name.startsWith('.') && entry.name !== 'node_modules';
 
-/** At most so many names. An unreadable folder holds none. */
-function namesIn(path: string, limit: number): string[] {
+/** At most so many entries. An unreadable folder holds none. */
+function entriesIn(path: string, limit: number): Dirent[] {
   const folder = limit > 0 ? tryTo(() => opendirSync(path)) : undefined;
   if (!folder) return [];
   try {
-    const names: string[] = [];
-    while (names.length < limit) {
+    const entries: Dirent[] = [];
+    while (entries.length < limit) {
       const entry = folder.readSync();
       if (!entry) break;
-      names.push(entry.name);
+      entries.push(entry);
     }
-    return names.toSorted();
+    return entries.toSorted((one, other) => (one.name < other.name ? -1 : 1));
   } finally {
     folder.closeSync();
   }
