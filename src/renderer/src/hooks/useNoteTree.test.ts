@@ -79,3 +79,14 @@ test('notes that cannot be loaded are reported, and not shown as an empty vault'
   expect(result.current).toBeNull();
   expect(onFailure).toHaveBeenCalled();
 });
+
+test('after many changes at once, the notes are loaded when the index has caught up', async () => {
+  const paths = await open();
+  dbFullSync.mockClear().mockImplementationOnce(async () => {
+    getNoteTree.mockResolvedValue([note('all.md')]);
+  });
+  getNoteTree.mockResolvedValue([]);
+  for (let count = 0; count < 60; count++) report({ type: 'create', path: `${count}.md`, itemType: 'file' });
+  await wait(400);
+  expect(paths()).toEqual(['all.md']);
+});

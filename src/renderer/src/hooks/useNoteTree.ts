@@ -41,6 +41,8 @@ function followNotes(show: (tree: NoteTreeNode[]) => void, onFailure: () => void
     changed = new Set();
     try {
       const changesOnly = isLoaded && paths.length <= MOST_CHANGES;
+      // The index may still be busy with so many changes, and would answer with a part of the notes.
+      if (isLoaded && !changesOnly) await window.api.dbFullSync();
       tree = changesOnly ? await loadChanges(tree ?? [], paths) : await loadAll(() => isOpen);
       isLoaded = true;
     } catch {
