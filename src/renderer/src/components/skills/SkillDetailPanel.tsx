@@ -199,7 +199,7 @@ export function SkillDetailPanel({
       {!isLocked && (
         <footer className="skill-buttons flex items-center gap-2 border-t px-5 py-3">
           <span role="status" className="mr-auto text-xs text-muted-foreground">
-            {isDirty ? text.unsaved : text.saved}
+            {isDirty ? text.unsaved : skill && text.saved}
           </span>
           {skillId && !skill?.meta.isPreset && (
             <Button variant="ghost" className="text-destructive" onClick={() => onDelete(skillId)}>
