@@ -42,3 +42,9 @@ export function tryTo<Result>(run: () => Result): Result | undefined {
     return undefined;
   }
 }
+
+/** A copy of a record without these fields; any other value is returned as it is. */
+export const withoutFields = (value: unknown, fields: readonly string[]): unknown =>
+  isRecord(value)
+    ? Object.fromEntries(Object.entries(value).filter(([key]) => !fields.includes(key)))
+    : value;

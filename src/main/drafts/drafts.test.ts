@@ -14,7 +14,11 @@ saveModels([]); // creates the program's data folder
 registerDraftHandlers();
 
 const ask = (channel: string, ...args: unknown[]) => answerRequest({} as DesktopWindow, channel, args);
-const keep = (...changes: DraftChange[]) => ask(KEEP_DRAFTS, changes);
+const keep = (...changes: Partial<DraftChange>[]) =>
+  ask(
+    KEEP_DRAFTS,
+    changes.map((change) => ({ vaultPath: '/garden', at: Date.now(), ...change })),
+  );
 
 test('a draft comes back in its own vault alone, and no secret is ever written', async () => {
   setConfig('vaultPath', '/garden');
@@ -32,5 +36,24 @@ test('a draft comes back in its own vault alone, and no secret is ever written',
   await keep({ vaultPath: '/garden', name: 'message', value: undefined });
   await saveDrafts();
   const written = readFileSync(join(appFolders().data, 'drafts.json'), 'utf8');
-  expect(JSON.parse(written)).toEqual({ '': { bot: { ids: '7' } }, '/kitchen': { message: 'Soup' } });
+  expect(written).not.toContain('sk-');
+  const at = expect.any(Number);
+  expect(JSON.parse(written)).toEqual({
+    '': { bot: { value: { ids: '7' }, at }, key: { at } },
+    '/garden': { message: { at } },
+    '/kitchen': { message: { value: 'Soup', at } },
+  });
+});
+
+test('a killed browser brings back no older text, and no message that was sent', async () => {
+  const message = async () => (await ask(READ_DRAFTS)) as { ofVault: { message?: string } };
+  const late = { name: 'message', isLate: true };
+  await keep({ name: 'message', value: 'Tomatoes and beans', at: 2000 });
+  await keep({ ...late, value: 'Tomatoes', at: 1000 });
+  expect((await message()).ofVault.message).toBe('Tomatoes and beans');
+  await keep({ ...late, value: 'Tomatoes and beans, please', at: 3000 });
+  expect((await message()).ofVault.message).toBe('Tomatoes and beans, please');
+  await keep({ name: 'message', value: undefined, at: 4000 });
+  await keep({ ...late, value: 'Tomatoes and beans, please', at: 3000 });
+  expect((await message()).ofVault).toEqual({});
 });

@@ -1,5 +1,5 @@
 import { type DraftChange, type Drafts, KEEP_DRAFTS, READ_DRAFTS } from '../../shared/internal-channels';
-import { isRecord } from '../../shared/values';
+import { isRecord, withoutFields } from '../../shared/values';
 import { handle } from '../ipc/handle';
 import { ownFile } from '../own-file';
 import { getStoredVaultPath } from '../settings/config-store';
@@ -9,9 +9,14 @@ import { getStoredVaultPath } from '../settings/config-store';
  * reload, a closed window, a killed browser or a log-out.
  */
 interface Draft {
-  value: unknown;
+  /** Undefined when it was saved or dropped; the record is kept for a day, to recognise outdated changes. */
+  value?: unknown;
+  /** Time of the last change, in epoch milliseconds. */
+  at: number;
   secrets?: DraftChange['secrets'];
 }
+
+const DAY_MS = 86_400_000;
 
 /** Throttles the writing, since a page reports each change of a text. */
 const WRITE_AFTER_MS = 1_000;
@@ -26,7 +31,7 @@ let timer: NodeJS.Timeout | undefined;
 export function registerDraftHandlers(): void {
   for (const [vaultPath, stored] of Object.entries(file.read())) {
     const entries = Object.entries(isRecord(stored) ? stored : {});
-    drafts.set(vaultPath, new Map(entries.map(([name, value]) => [name, { value }])));
+    drafts.set(vaultPath, new Map(entries.filter((entry): entry is [string, Draft] => isDraft(entry[1]))));
   }
   handle(READ_DRAFTS, () => {
     const vaultPath = getStoredVaultPath();
@@ -44,15 +49,27 @@ export async function saveDrafts(): Promise<void> {
   await file.whenWritten();
 }
 
-function keep({ vaultPath, name, value, secrets }: DraftChange): void {
+const isDraft = (stored: unknown): stored is Draft =>
+  isRecord(stored) &&
+  typeof stored.at === 'number' &&
+  (stored.value != null || Date.now() - stored.at < DAY_MS);
+
+function keep({ vaultPath, name, value, secrets, at, isLate }: DraftChange): void {
   const ofVault = drafts.get(vaultPath) ?? new Map<string, Draft>();
   drafts.set(vaultPath, ofVault);
-  if (value === undefined) ofVault.delete(name);
-  else ofVault.set(name, { value, secrets });
+  const known = ofVault.get(name);
+  if (isLate && known && known.at > at) return;
+  // A late change lacks the secret fields, which are known here unless the program has ended since.
+  const isPart = isLate && isRecord(value) && isRecord(known?.value);
+  ofVault.set(name, { value: isPart ? { ...(known?.value as object), ...value } : value, at, secrets });
 }
 
 const draftsOf = (vaultPath: string): Drafts =>
-  Object.fromEntries(Array.from(drafts.get(vaultPath) ?? [], ([name, { value }]) => [name, value]));
+  Object.fromEntries(
+    Array.from(drafts.get(vaultPath) ?? [], ([name, { value }]) => [name, value]).filter(
+      ([, value]) => value !== undefined,
+    ),
+  );
 
 function write(): void {
   clearTimeout(timer);
@@ -63,10 +80,9 @@ function write(): void {
 
 /** Without what is secret. */
 function writable(ofVault: Map<string, Draft>): Drafts {
-  const entries = Array.from(ofVault, ([name, { value, secrets = [] }]) => {
-    if (secrets === true) return [name, undefined];
-    const isPublic = ([field]: [string, unknown]) => !secrets.includes(field);
-    return [name, isRecord(value) ? Object.fromEntries(Object.entries(value).filter(isPublic)) : value];
+  const entries = Array.from(ofVault, ([name, { value, at, secrets = [] }]) => {
+    if (secrets === true) return [name, { at }];
+    return [name, { value: withoutFields(value, secrets), at }];
   });
-  return Object.fromEntries(entries.filter(([, value]) => value !== undefined));
+  return Object.fromEntries(entries);
 }

@@ -1,5 +1,5 @@
 import type { DraftChange } from '../../../shared/internal-channels';
-import { tryTo } from '../../../shared/values';
+import { tryTo, withoutFields } from '../../../shared/values';
 
 /**
  * What the person has typed and not saved yet, by the name of its field or form. The main process keeps it, so that it
@@ -24,6 +24,8 @@ let vaultPath = '';
 let general = new Map<string, unknown>();
 let ofOpenVault = new Map<string, unknown>();
 const unreported = new Map<string, DraftChange>();
+/** Sent, but perhaps lost with the page: the answer has not come yet. */
+const unconfirmed = new Set<DraftChange>();
 const listeners = new Set<() => void>();
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -49,7 +51,8 @@ export function keepDraft(name: string, value: unknown, options: DraftOptions = 
   if (drafts.get(name) === value) return;
   if (value === undefined) drafts.delete(name);
   else drafts.set(name, value);
-  const change = { vaultPath: options.ofVault ? vaultPath : '', name, value, secrets: options.secrets };
+  const { ofVault, secrets } = options;
+  const change = { vaultPath: ofVault ? vaultPath : '', name, value, secrets, at: Date.now() };
   unreported.set(JSON.stringify([change.vaultPath, name]), change);
   timer ??= setTimeout(reportDrafts, REPORT_AFTER_MS);
   tellListeners();
@@ -61,7 +64,9 @@ function reportDrafts(): void {
   if (unreported.size === 0) return;
   const changes = [...unreported.values()];
   unreported.clear();
-  window.internal.keepDrafts(changes).catch(() => {}); // the program ends, and so does this page
+  for (const change of changes) unconfirmed.add(change);
+  const confirm = () => changes.forEach((change) => unconfirmed.delete(change));
+  window.internal.keepDrafts(changes).then(confirm, () => {}); // it fails only when the program ends
 }
 
 /**
@@ -71,14 +76,18 @@ function reportDrafts(): void {
 const LAST_CHANGES = 'marigrove:last-drafts';
 
 function storeLastChanges(): void {
-  const changes = [...unreported.values()].filter(({ secrets }) => !secrets); // secrets are never written
+  const changes = [...unconfirmed, ...unreported.values()].flatMap((change) => {
+    const { value, secrets = [] } = change;
+    return secrets === true ? [] : [{ ...change, value: withoutFields(value, secrets) }]; // secrets are never written
+  });
   if (changes.length > 0) tryTo(() => localStorage.setItem(LAST_CHANGES, JSON.stringify(changes)));
 }
 
 function takeLastChanges(): DraftChange[] {
   const stored = tryTo(() => localStorage.getItem(LAST_CHANGES)) ?? '';
   tryTo(() => localStorage.removeItem(LAST_CHANGES));
-  return tryTo(() => JSON.parse(stored) as DraftChange[]) ?? [];
+  const changes = tryTo(() => JSON.parse(stored) as DraftChange[]) ?? [];
+  return changes.map((change) => ({ ...change, isLate: true }));
 }
 
 export function subscribeToDrafts(listener: () => void): () => void {

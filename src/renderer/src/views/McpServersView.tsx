@@ -75,7 +75,7 @@ export function McpSettingsPanel() {
           <Button
             variant="outline"
             className="w-full border-dashed"
-            onClick={() => draft.change(toFields(undefined))}
+            onClick={() => draft.change((latest) => ({ ...toFields(undefined), ...latest }))}
           >
             <Plus />
             添加 MCP Server
