@@ -26,7 +26,7 @@ import {
   type MemoryDb,
 } from './store/memory-db';
 import { isMemorySound, noticeDamage, onMemoryDamage, stopMemoryThread } from './store/memory-thread';
-import { whenUnlocked } from './store/when-unlocked';
+import { isLocked, whenUnlocked } from './store/when-unlocked';
 
 const logger = log.scope('memory');
 
@@ -34,6 +34,9 @@ let ready: Promise<void> = Promise.resolve();
 let isReady = true;
 /** A disk that was unplugged and came back has another file than the open one. */
 let reopenIfReplaced = () => {};
+/** Another program has locked the database for so long that it could not be opened. */
+let isLockedOut = false;
+const RETRY_LOCKED_MS = 30_000;
 
 /** Resolves when the store is open and the edited notes have been read, or when it could not be opened. */
 export async function memoryReady(): Promise<void> {
@@ -89,8 +92,10 @@ export function startMemory(vaultPath: string): () => Promise<void> {
   reopenIfReplaced = () => {
     if (isReady && isMemoryDbReplaced()) reopen();
   };
+  const retry = setInterval(() => isReady && isLockedOut && reopen(), RETRY_LOCKED_MS).unref();
   return async () => {
     isClosed = true;
+    clearInterval(retry);
     await reopening;
     await memory.stop();
   };
@@ -129,6 +134,7 @@ function openMemory(vaultPath: string) {
 /** Opens the store, then imports the notes that were edited while the program was closed, before any is overwritten. */
 export async function initMemorySystem(vaultPath: string, signal?: AbortSignal): Promise<void> {
   if (!vaultPath) return;
+  isLockedOut = false;
   try {
     const db = await whenUnlocked(() => openStore(vaultPath));
     db.pragma('wal_autocheckpoint = 0'); // checkpoints take up to 50 ms, so the memory thread runs them
@@ -142,6 +148,7 @@ export async function initMemorySystem(vaultPath: string, signal?: AbortSignal):
     await deleteMissedItems(db);
     await takeInList(db);
   } catch (error) {
+    isLockedOut = getMemoryDb() === null && isLocked(error);
     if (!signal?.aborted) logger.error('memory.db init failed', error);
   }
 }
