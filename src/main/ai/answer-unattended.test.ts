@@ -114,8 +114,9 @@ test('a conversation that is too long for its model is compacted, and the questi
   expect(model.requests.at(-1)?.question).toMatch(/【续跑】[^]*Go on$/);
   expect(session.getMessages().filter(({ content }) => content === 'Go on')).toHaveLength(1);
 
+  session.appendAssistantMessage([{ type: 'text', text: 'And so on. '.repeat(2000) }]);
   model.reply(refusal, refusal, refusal, refusal);
-  await expect(answer()).rejects.toThrow('maximum context length');
+  await expect(answer()).rejects.toThrow(/also after a compaction\. .*maximum context length/);
 });
 
 test('while goals are switched off, a message that begins with "/goal" goes out as it was written', async () => {

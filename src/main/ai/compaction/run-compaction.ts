@@ -1,4 +1,5 @@
 import type { EventSink } from '../../../platform/desktop/types';
+import { messageOf } from '../../../shared/values';
 import { log } from '../../logging/logger';
 import type { ModelSetting } from '../../model/model-access';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
@@ -22,6 +23,7 @@ export class RunCompaction {
   private isDue = false;
   /** No compaction helps in this run. The conversation goes on as it is while it fits the context window. */
   private hasFailed = false;
+  private hasCompacted = false;
   /** No request was counted since the last compaction. */
   private isFresh = false;
   private hasRecovered = false;
@@ -63,6 +65,7 @@ export class RunCompaction {
       await this.service.compact(undefined, { signal: this.run.signal, chatModel: this.run.model });
       logger.info('Auto-compact succeeded');
       this.isFresh = true;
+      this.hasCompacted = true;
       return true;
     } catch (error) {
       if (this.run.signal.aborted) return false;
@@ -84,11 +87,19 @@ export class RunCompaction {
     const { signal, model: chatModel } = this.run;
     const compacting = this.service.compact(undefined, { afterOverflow: true, signal, chatModel });
     return compacting.then(
-      () => !signal.aborted,
+      () => (this.hasCompacted = !signal.aborted),
       (error: unknown) => {
         logger.warn('Force-compact on overflow failed:', error);
         return false;
       },
     );
+  }
+
+  /** The error of the run after a context overflow, which names a compaction that was of no use. */
+  explain(error: unknown): unknown {
+    if (!this.hasCompacted) return error;
+    const advice = 'Begin a new conversation, or choose a model with a larger context window.';
+    const message = `The conversation is too long for this model, also after a compaction. ${advice}`;
+    return new Error(`${message} (${messageOf(error)})`, { cause: error });
   }
 }

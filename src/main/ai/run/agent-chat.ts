@@ -25,6 +25,7 @@ import { limitResultsFor } from '../../tool-results/limit-tool-result';
 import { RunCompaction } from '../compaction/run-compaction';
 import { buildContextFromSession, type PlainMessage } from '../context/context-messages';
 import type { ProcessedImage } from '../context/images';
+import { askThroughCompactions } from './ask-through-compactions';
 import { describeCall, endChatTrace, openChatTrace } from './chat-trace';
 import { followAgent, type TextDeltaListener } from './follow-agent';
 import { LiveMessage } from './live-message';
@@ -76,7 +77,7 @@ export interface AgentChat {
  * continue in both cases. The caller has to send the final event of the stream.
  */
 export async function runAgentChat(chat: AgentChat): Promise<void> {
-  const { sender, session, config, systemPrompt } = chat;
+  const { sender, session, config } = chat;
   const { signal, sessionId } = chat.run;
   const beforeToolCall = createBashSecurityHook(sender, chat.replies.pendingBashConfirms, signal);
   const tools = toolsOf(chat, beforeToolCall);
@@ -94,18 +95,8 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   if (signal.aborted) return live.end('done');
 
   const trace = openChatTrace(chat);
-  const model = buildCustomModel(config);
-  const agent = new Agent({
-    model,
-    systemPrompt,
-    tools,
-    messages: context,
-    stream: modelStreamOf(config, { takenIds: callIds, onWaiting: chat.onWaiting }),
-    beforeToolCall,
-    limitResult: limitResultsFor(model.contextWindow),
-    toolTimeLimitMs: TOOL_TIME_LIMIT_MS,
-  });
-  traceAgent(agent, trace, () => describeCall(agent, model.baseUrl));
+  const agent = createAgent(chat, context, tools, beforeToolCall);
+  traceAgent(agent, trace, () => describeCall(agent));
   if (sessionId) activeChatRuns.start(sessionId, agent);
 
   let usage: Usage | undefined;
@@ -120,23 +111,18 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     agent.abort();
   };
   const work = followAgent(agent, { live, session, onTextDelta: chat.onTextDelta, onUsage });
-  const compactIfDue = async () => {
-    if (await compaction.compactIfDue()) {
-      agent.state.messages = buildContext(chat);
-      usage = undefined; // it counted messages that are now compacted
-    }
-    return !signal.aborted;
-  };
-  /** Prompts the agent, and again with the same question whenever it had to pause for a compaction. */
-  const ask = async (question: UserMessage['content']) => {
-    await agent.prompt(question);
-    while (hasPaused(agent) && (await compactIfDue())) await agent.prompt(continuationOf(question));
-    // In a window, the person sees the error and decides how to go on.
-    const isTooLong = isContextOverflowError(failureOf(agent.state.messages));
-    if (!chat.isUnattended || !isTooLong || !(await compaction.recover())) return;
+  const rebuildContext = () => {
     agent.state.messages = buildContext(chat);
-    await agent.prompt(continuationOf(question));
+    usage = undefined; // it counted messages that are now compacted
   };
+  const { isUnattended } = chat;
+  const { ask, compactIfDue } = askThroughCompactions({
+    agent,
+    compaction,
+    rebuildContext,
+    signal,
+    isUnattended,
+  });
 
   try {
     if (!config.modelId) throw new Error('No model is set up. Add a provider and a model in the settings.');
@@ -153,8 +139,10 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     if (usage) reportUsage(chat, usage);
     // The answer is complete: a compaction that fails now is a notice in the window, not an error of the answer.
     await compaction.compactIfDue().catch(() => {});
-  } catch (error) {
-    if (isContextOverflowError(error)) await compaction.recover();
+  } catch (cause) {
+    const isTooLong = isContextOverflowError(cause);
+    const error = isTooLong ? compaction.explain(cause) : cause;
+    if (isTooLong) await compaction.recover();
     live.end('error');
     trace.fail(error);
     throw error;
@@ -163,6 +151,25 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   logger.debug('complete:', work);
   endChatTrace(trace, live.text, work, usage);
   live.end('done');
+}
+
+function createAgent(
+  { config, systemPrompt, onWaiting }: AgentChat,
+  messages: Message[],
+  tools: AgentTool[],
+  beforeToolCall: BeforeToolCall,
+): Agent {
+  const model = buildCustomModel(config);
+  return new Agent({
+    model,
+    systemPrompt,
+    tools,
+    messages,
+    stream: modelStreamOf(config, { takenIds: callIds, onWaiting }),
+    beforeToolCall,
+    limitResult: limitResultsFor(model.contextWindow),
+    toolTimeLimitMs: TOOL_TIME_LIMIT_MS,
+  });
 }
 
 function toolsOf(
@@ -187,20 +194,6 @@ function promptOf(chat: AgentChat): UserMessage['content'] {
   if (images.length === 0) return text;
   const pictures = images.map(({ base64: data, mimeType }) => ({ type: 'image' as const, data, mimeType }));
   return [{ type: 'text', text }, ...pictures];
-}
-
-/** An agent that was aborted after a turn, while its tools had new results for the model. */
-const hasPaused = ({ state }: Agent): boolean => {
-  const last = state.messages.findLast(({ role }) => role === 'assistant');
-  return last?.role === 'assistant' && last.stopReason === 'aborted';
-};
-
-const CONTINUE = '【续跑】较早的对话已压缩。请从中断处继续完成下面的请求，不要重复已完成的工作。';
-
-/** The question again, because a compaction keeps neither its context nor its images. */
-function continuationOf(question: UserMessage['content']): UserMessage['content'] {
-  if (typeof question === 'string') return `${CONTINUE}\n\n${question}`;
-  return [{ type: 'text', text: CONTINUE }, ...question];
 }
 
 /** Prefers the token count that the endpoint reported last time, because it is more exact than an estimate. */

@@ -19,10 +19,10 @@ export function openChatTrace({ session, messages, config, systemPrompt }: Agent
   });
 }
 
-export const describeCall = ({ state: { messages, systemPrompt } }: Agent, baseURL: string) => ({
+export const describeCall = ({ state: { model, messages, systemPrompt } }: Agent) => ({
   input: { messages: [...messages], systemPrompt },
   modelParameters: { temperature: 0.7 }, // only for comparing traces; the request does not set it
-  metadata: { provider: baseURL },
+  metadata: { provider: model.baseUrl },
 });
 
 export function endChatTrace(

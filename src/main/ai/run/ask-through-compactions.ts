@@ -1,0 +1,52 @@
+import type { Agent } from '../../../platform/agent';
+import type { UserMessage } from '../../../platform/llm';
+import { failureOf } from '../../goal/goal-runtime';
+import { isContextOverflowError } from '../../model/context-overflow';
+import type { RunCompaction } from '../compaction/run-compaction';
+
+type Question = UserMessage['content'];
+
+interface CompactedAgent {
+  agent: Agent;
+  compaction: RunCompaction;
+  /** Gives the agent the context as it is after a compaction. */
+  rebuildContext: () => void;
+  signal: AbortSignal;
+  /** Also goes on after a context overflow error. In a window, the person sees the error and decides how to go on. */
+  isUnattended?: boolean;
+}
+
+/** Prompts an agent, and again with the same question whenever its context had to be compacted in between. */
+export function askThroughCompactions(run: CompactedAgent) {
+  const { agent, compaction, rebuildContext, signal, isUnattended } = run;
+
+  /** Returns false when the run was stopped. */
+  const compactIfDue = async (): Promise<boolean> => {
+    if (await compaction.compactIfDue()) rebuildContext();
+    return !signal.aborted;
+  };
+  const ask = async (question: Question): Promise<void> => {
+    await agent.prompt(question);
+    while (hasPaused(agent) && (await compactIfDue())) await agent.prompt(continuationOf(question));
+
+    const isTooLong = isContextOverflowError(failureOf(agent.state.messages));
+    if (!isUnattended || !isTooLong || !(await compaction.recover())) return;
+    rebuildContext();
+    await agent.prompt(continuationOf(question));
+  };
+  return { ask, compactIfDue };
+}
+
+/** An agent that was aborted after a turn, while its tools had new results for the model. */
+function hasPaused({ state }: Agent): boolean {
+  const last = state.messages.findLast((message) => message.role === 'assistant');
+  return last?.role === 'assistant' && last.stopReason === 'aborted';
+}
+
+const CONTINUE = '【续跑】较早的对话已压缩。请从中断处继续完成下面的请求，不要重复已完成的工作。';
+
+/** The question again, because a compaction keeps neither its context nor its images. */
+function continuationOf(question: Question): Question {
+  if (typeof question === 'string') return `${CONTINUE}\n\n${question}`;
+  return [{ type: 'text', text: CONTINUE }, ...question];
+}
