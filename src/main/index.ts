@@ -95,3 +95,8 @@ const startedUp = import('./start-up').then((program) => {
   program.startUp(desktop);
   return program;
 });
+startedUp.catch((error) => {
+  console.error(messageOf(error)); // such as settings without their passphrase
+  process.exitCode = 1;
+  void desktop.quit();
+});

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, readdirSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, readdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -125,7 +125,7 @@ test('without a usable key the settings are kept aside, and new ones are stored 
   expect(setAsideFiles()).toHaveLength(2);
 });
 
-test('a passphrase takes over, and without it the file cannot be opened', () => {
+test('a passphrase takes over, and without it the file is neither opened nor replaced', () => {
   open().set('settings.theme', 'dark');
   const phrase = 'a passphrase';
   const store = open(phrase);
@@ -134,8 +134,14 @@ test('a passphrase takes over, and without it the file cannot be opened', () => 
   store.set('settings.theme', 'system');
   expect(open(phrase).get('settings.theme')).toBe('system');
 
+  expect(() => open()).toThrow('locked with a passphrase');
+  expect(() => open('another one')).toThrow('locked with a passphrase');
+  expect(open(phrase).get('settings.theme')).toBe('system');
+  expect(setAsideFiles()).toEqual([]);
+  writeFileSync(path('settings.enc'), 'damaged');
+  expect(open(phrase).get('settings.theme')).toBe('system'); // from the backup
+  rmSync(path('settings.locked'));
   expect(open().get('settings.theme')).toBe('light');
-  expect(setAsideFiles()).toHaveLength(2);
 });
 
 test('what could not be stored is not read back, and storing works again once it can', () => {

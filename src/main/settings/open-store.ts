@@ -2,10 +2,10 @@ import { copyFileSync, existsSync, linkSync, mkdirSync, readFileSync, renameSync
 import { join } from 'node:path';
 
 import { removeLeftovers, setAside, writeFileAtomicSync } from '../../platform/files';
-import { isRecord } from '../../shared/values';
+import { isRecord, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
 import { decrypt, encrypt } from './sealed-text';
-import { createStoreKey, readStoreKeys } from './store-key';
+import { createStoreKey, isLocked, markAsLocked, readStoreKeys } from './store-key';
 
 const logger = log.scope('config-store');
 const REFUSED_KEYS = new Set(['__proto__', 'constructor', 'prototype']);
@@ -31,10 +31,12 @@ export function openStore(folder: string, defaults: Values, phrase?: string): St
   const lastGood = join(folder, 'settings.last-good.enc');
   const keys = readStoreKeys(folder, phrase);
   removeLeftovers(file);
+  if (isLocked(folder)) requireKey([file, lastGood], keys, folder);
   const unreadable: string[] = [];
   const stored = read(file, keys, unreadable) ?? read(lastGood, keys, unreadable);
   let values: Values = { ...defaults, ...stored };
   // The window tells the person: the backup lacks the last change, and without it all providers and keys are gone.
+  if (phrase && stored) markAsLocked(folder);
   if (unreadable.length > 0) values = withValue(values, UNREADABLE_FILES.split('.'), unreadable);
 
   function save(next: Values) {
@@ -44,6 +46,7 @@ export function openStore(folder: string, defaults: Values, phrase?: string): St
     const encrypted = encrypt(JSON.stringify(next), key);
     if (existsSync(file)) backUp(lastGood, file);
     writeFileAtomicSync(file, encrypted, { mode: 0o600 });
+    if (phrase) markAsLocked(folder);
     values = next; // only now: what could not be stored must not be read back
   }
 
@@ -62,6 +65,21 @@ export function openStore(folder: string, defaults: Values, phrase?: string): St
       save(withValue(values, pathKeys, toPlainJson(value)));
     },
   };
+}
+
+/** The settings stay as they are until the program is started with their passphrase. */
+export class SettingsLocked extends Error {}
+
+/** Without its passphrase a file looks like a damaged one, and would be replaced by empty settings. */
+function requireKey(files: string[], keys: Buffer[], folder: string): void {
+  const stored = files.filter((path) => existsSync(path));
+  const canOpen = (path: string) => tryTo(() => open(readFileSync(path), keys)) !== undefined;
+  if (stored.length === 0 || stored.some(canOpen)) return;
+  throw new SettingsLocked(
+    'The settings are locked with a passphrase, and this start has none or another one. Nothing was changed. ' +
+      'Start again with the right MARIGROVE_SETTINGS_KEY. ' +
+      `To begin with empty settings instead, delete "settings.locked" in ${folder}.`,
+  );
 }
 
 /** Converts a value to plain JSON, so that it is the same before and after a restart. */

@@ -34,3 +34,12 @@ export function createStoreKey(folder: string): Buffer {
   writeFileAtomicSync(path, `${key.toString('hex')}\n`.repeat(2), { mode: 0o600 });
   return key;
 }
+
+const lockFile = (folder: string) => join(folder, 'settings.locked');
+
+/** Whether the settings were last written with a passphrase. */
+export const isLocked = (folder: string): boolean => existsSync(lockFile(folder));
+
+export function markAsLocked(folder: string): void {
+  if (!isLocked(folder)) writeFileAtomicSync(lockFile(folder), 'The settings need their passphrase.\n');
+}
