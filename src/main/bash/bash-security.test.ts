@@ -142,6 +142,14 @@ test('a risky command runs only when the person says so in time', async () => {
   pending.get('6')?.(false);
   expect(await reading).toMatchObject({ block: true });
 
+  const deletion = call('8', 'rm -rf ~');
+  expect(requests.at(-1)).toMatchObject([
+    IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST,
+    { reason: expect.stringMatching(/API Key.*检测到高危操作: rm -rf/) },
+  ]);
+  pending.get('8')?.(false);
+  await deletion;
+
   hook = createBashSecurityHook(window, null);
   expect(await call('7', 'cat settings.key')).toMatchObject({ reason: expect.stringMatching(/no user/) });
 });

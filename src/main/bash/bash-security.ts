@@ -68,11 +68,8 @@ export function checkCommandSafety(sent: string): CommandSafetyResult {
       `命令过长（${command.length} 个字符），无法自动检查。请先看清内容再允许。`,
     );
   }
-  const plain = withoutQuoting(command);
-  for (const pattern of DANGEROUS_PATTERNS) {
-    const [found] = pattern.exec(command) ?? pattern.exec(plain) ?? [];
-    if (found) return { safe: false, reason: `检测到高危操作: ${found}` };
-  }
+  const danger = findDanger(command);
+  if (danger) return { safe: false, reason: danger };
   const operator = findHighRiskOperator(command)?.replace('\n', '换行');
   if (operator) {
     const reason = `命令包含高风险操作符 "${operator}"（命令替换/重定向/分隔符），需要确认`;
@@ -83,11 +80,23 @@ export function checkCommandSafety(sent: string): CommandSafetyResult {
   return unsafeTarget ? { safe: false, reason: `管道右侧命令需要确认: ${unsafeTarget}` } : { safe: true };
 }
 
-function touchesKeys(): CommandSafetyResult {
+function findDanger(command: string): string | undefined {
+  const plain = withoutQuoting(command);
+  for (const pattern of DANGEROUS_PATTERNS) {
+    const [found] = pattern.exec(command) ?? pattern.exec(plain) ?? [];
+    if (found) return `检测到高危操作: ${found}`;
+  }
+  return undefined;
+}
+
+/** "rm -rf ~" does more than to touch the keys, which has to be said as well. */
+function touchesKeys(command: string): CommandSafetyResult {
   const { data } = appFolders();
+  const danger = command.length <= MAX_CHECKED_LENGTH ? findDanger(command) : undefined;
+  const more = danger ? ` (${danger})` : '';
   return unsafe(
-    `This command touches the folder with your API keys: ${data}`,
-    `此命令涉及存放 API Key 的文件夹：${data}`,
+    `This command touches the folder with your API keys: ${data}${more}`,
+    `此命令涉及存放 API Key 的文件夹：${data}${more}`,
   );
 }
 
@@ -103,7 +112,7 @@ export function createBashSecurityHook(
     const folder = tool.folderOf?.(args);
     const reachesKeys = mayReachKeys(command, folder);
     if (getBashYoloMode() && !reachesKeys) return undefined;
-    const safety = reachesKeys ? touchesKeys() : checkCommandSafety(command);
+    const safety = reachesKeys ? touchesKeys(command) : checkCommandSafety(command);
     if (safety.safe) return undefined;
     const { reason, translations } = safety;
     const ask = (askedAt?: number) => {
