@@ -56,7 +56,10 @@ export class ChannelManager {
     return this.inTurn(platform, async () => {
       await this.channels.get(platform)?.disconnect();
       const channel = this.factory(config, (message) => {
-        void this.settle(message, (keepAnswer) => this.bridge.handleInbound(message, keepAnswer));
+        void this.settle(message, async (keepAnswer) => {
+          await this.keep(message); // a crash before that would let the platform repeat it, and the model be paid twice
+          await this.bridge.handleInbound(message, keepAnswer);
+        });
       });
       channel.onArrival = (message) => this.keep(message);
       if (!isDeepStrictEqual(this.credentials.get(platform), config.credentials)) {
@@ -89,11 +92,14 @@ export class ChannelManager {
     await Promise.all([...this.channels.keys()].map((platform) => this.stop(platform)));
   }
 
+  /** Resolves when the message is on disk, however often it is called. */
   private async keep(message: InboundMessage): Promise<void> {
-    const messages = this.keeping.openMessages();
-    if (!messages || this.keptIn.has(message)) return;
-    this.keptIn.set(message, messages);
-    await messages.add(message);
+    const messages = this.keptIn.get(message);
+    if (messages) return messages.saved();
+    const open = this.keeping.openMessages();
+    if (!open) return undefined;
+    this.keptIn.set(message, open);
+    return open.add(message);
   }
 
   /** Removes a message from the disk, unless its answer could not be sent yet; then it resolves with false. */
@@ -101,12 +107,12 @@ export class ChannelManager {
     message: InboundMessage,
     answer: (keepAnswer: KeepAnswer) => Promise<unknown>,
   ): Promise<boolean> {
-    const messages = this.keptIn.get(message);
+    const messages = () => this.keptIn.get(message);
     const { platform, chatId } = message;
     let hasAnswer = false;
     const keepAnswer: KeepAnswer = async (text) => {
       hasAnswer = true;
-      await messages?.keepAnswer(message, text);
+      await messages()?.keepAnswer(message, text);
     };
     const work = async () => {
       try {
@@ -114,12 +120,12 @@ export class ChannelManager {
       } catch (error) {
         logger.error(`[inbound] AI 回复链路失败 (${platform}/${chatId}):`, error);
         if (hasAnswer && !(error instanceof MessageRefused)) {
-          messages?.postpone(message);
+          messages()?.postpone(message);
           this.keeping.onPostponed(platform);
           return false;
         }
       }
-      await messages?.remove(message);
+      await messages()?.remove(message);
       return true;
     };
     const settled = work();

@@ -34,6 +34,11 @@ export class UnansweredMessages {
     return this.save();
   }
 
+  /** Resolves when all changes so far are on disk. */
+  saved(): Promise<void> {
+    return this.enqueueWrite(() => {});
+  }
+
   /** Keeps an answer until it has arrived, so that it is never asked for a second time. */
   keepAnswer(message: InboundMessage, answer: string): Promise<void> {
     this.answers.set(message, answer);
