@@ -72,7 +72,7 @@ export function ChatInputEditorRow({
           aria-label={text.message}
           aria-placeholder={text.placeholder}
           contentEditable
-          className="relative max-h-60 min-h-11 overflow-y-auto py-2.5 text-read leading-normal wrap-anywhere whitespace-pre-wrap outline-none"
+          className="relative max-h-[min(15rem,50cqh-6rem)] min-h-11 overflow-y-auto py-2.5 text-read leading-normal wrap-anywhere whitespace-pre-wrap outline-none"
           onMouseDown={placeCaretBesideChip}
           {...events}
         />

@@ -9,6 +9,12 @@ import { MessagePartView, type ReadingProps } from './MessagePartView';
 import { ProcessTraceAccordion } from './ProcessTraceAccordion';
 import { ToolCallGroupAccordion } from './ToolCallGroupAccordion';
 
+/** For screen readers, which tell a question from its answer by it. */
+const AUTHOR = {
+  en: { user: 'Your message', assistant: 'Answer', system: 'Notice' },
+  zh: { user: '你的消息', assistant: '回答', system: '提示' },
+};
+
 interface MessageBubbleProps extends ReadingProps {
   message: ChatMessage;
   /** Nothing follows it in the list. */
@@ -64,7 +70,12 @@ export const MessageBubble = memo(function MessageBubble({
 
   const blocks = groupMessageParts(parts);
   return (
-    <article className="message" data-message-id={id} data-message-role={role}>
+    <article
+      className="message"
+      aria-label={AUTHOR[reading.language][role]}
+      data-message-id={id}
+      data-message-role={role}
+    >
       {isStreaming
         ? blocks.map((block) => renderBlock(block))
         : groupForFinalAnswer(blocks).map((item) =>
