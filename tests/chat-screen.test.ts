@@ -166,6 +166,18 @@ test('the question of a sub-agent can still be answered after a look at another 
   await chat.shows('Let somebody shop', /It is here/);
 });
 
+test('a click that was on its way when a sub-agent opened its sheet reaches its button', async () => {
+  const task = { agent_type: 'general-purpose', description: 'Wait', prompt: 'Wait for the kettle' };
+  chat.model.replyTo(/^Wait for the kettle$/, endless);
+  chat.model.reply({ toolCalls: [{ name: 'spawn_subagent', args: task }] });
+  const { x, y } = await (await chat.page.waitForSelector('::-p-aria(New conversation)'))!.clickablePoint();
+  await chat.send('Let somebody wait');
+  await chat.page.waitForSelector('[role=dialog]');
+  await chat.page.mouse.click(x, y);
+  await chat.page.waitForSelector('[role=dialog]', { hidden: true });
+  await chat.sees('Your personal AI companion');
+});
+
 const attached = () =>
   chat.page.$$eval('[role=group][data-tip]', (files) => files.map((file) => file.getAttribute('data-tip')));
 const mention = async (name: string) => {

@@ -78,7 +78,8 @@ test('set_project moves the conversation that asked to the project that the pers
     mocSummary: 'x'.repeat(2000),
   });
   expect(session.getLastSessionMeta()?.projectId).toBe('House');
-  const request = { callId: 'call_1', project: 'Garden', reason: 'r' };
+  const conversationId = session.getSessionId();
+  const request = { callId: 'call_1', conversationId, project: 'Garden', reason: 'r' };
   expect(requests).toEqual([[IPC_CHANNELS.AI_PROJECT_CONFIRM_REQUEST, request]]);
 
   expect(await call('Garden')).toEqual({ confirmed: false, message: '用户拒绝切换 project' });

@@ -65,13 +65,15 @@ export const createSetProjectTool = (
       }
       if (window.isDestroyed()) return { error: 'Window destroyed' };
 
+      const conversationId = getSession()?.getSessionId();
+      const request = { callId, conversationId, project, reason };
       const answer = await waitForAnswer(pendingProjectConfirms, callId, {
-        ask: () => window.send(IPC_CHANNELS.AI_PROJECT_CONFIRM_REQUEST, { callId, project, reason }),
+        ask: () => window.send(IPC_CHANNELS.AI_PROJECT_CONFIRM_REQUEST, request),
         timeoutMs: ANSWER_TIMEOUT_MS,
         signal,
       });
       if (!answer) {
-        unanswered.set(callId, getSession()?.getSessionId() ?? '');
+        unanswered.set(callId, conversationId ?? '');
         return { confirmed: false, reason: '用户未响应' };
       }
       if (!answer.confirmed) return { confirmed: false, message: '用户拒绝切换 project' };

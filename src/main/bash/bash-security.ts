@@ -105,6 +105,7 @@ export function createBashSecurityHook(
   window: EventSink,
   pendingBashConfirms: PendingAnswers<boolean>,
   signal?: AbortSignal,
+  conversationId?: string,
 ): BeforeToolCall {
   return async ({ id: callId, name, args, tool }) => {
     if (name !== 'bash') return undefined;
@@ -117,7 +118,7 @@ export function createBashSecurityHook(
     const { reason, translations } = safety;
     const ask = (askedAt?: number) => {
       if (window.isDestroyed()) return;
-      const request = { callId, command, reason, translations, folder, askedAt };
+      const request = { callId, conversationId, command, reason, translations, folder, askedAt };
       window.send(IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST, request);
     };
     const approved = await waitForAnswer(pendingBashConfirms, callId, {

@@ -77,6 +77,8 @@ export interface HilResponse {
 
 export interface BashConfirmRequest {
   callId: string;
+  /** The conversation whose agent asks. */
+  conversationId?: string;
   command: string;
   reason: string;
   /** The reason in each language, where it is not given in Chinese alone. */
@@ -94,6 +96,8 @@ export interface BashConfirmResponse {
 
 export interface ProjectConfirmRequest {
   callId: string;
+  /** The conversation whose agent asks. */
+  conversationId?: string;
   /** Null takes the conversation out of its project. */
   project: string | null;
   reason: string;

@@ -79,7 +79,7 @@ export interface AgentChat {
 export async function runAgentChat(chat: AgentChat): Promise<void> {
   const { sender, session, config } = chat;
   const { signal, sessionId } = chat.run;
-  const beforeToolCall = createBashSecurityHook(sender, chat.replies.pendingBashConfirms, signal);
+  const beforeToolCall = createBashSecurityHook(sender, chat.replies.pendingBashConfirms, signal, sessionId);
   const tools = toolsOf(chat, beforeToolCall);
   const prompt = promptOf(chat);
 

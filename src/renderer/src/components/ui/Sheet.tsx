@@ -5,6 +5,8 @@ import { createPortal } from 'react-dom';
 import { classNames } from '../../lib/class-names';
 
 const SLIDE_MS = 300;
+/** For this long a click may have been on its way before the sheet appeared. */
+const SURPRISE_MS = 1_000;
 
 interface SheetProps {
   open: boolean;
@@ -15,13 +17,24 @@ interface SheetProps {
   width?: number | string;
   /** What the sheet shows, for assistive technology. */
   label?: string;
+  /** It opens by itself: a click that was on its way reaches what lies below, and closes the sheet. */
+  isUnexpected?: boolean;
 }
 
 /** A panel that slides in over the right edge of the window. */
-export function Sheet({ open, onOpenChange, children, className, width = 480, label }: SheetProps) {
+export function Sheet({
+  open,
+  onOpenChange,
+  children,
+  className,
+  width = 480,
+  label,
+  isUnexpected = false,
+}: SheetProps) {
   const { mounted, visible } = useSlide(open);
   // While the sheet slides out, clicks are already meant for what lies below, except the second one on the backdrop.
   const [isBackdropPressed, setIsBackdropPressed] = useState(false);
+  const isSurprise = useSurprise(open && isUnexpected, onOpenChange);
   const letsClicksThrough = !open && !isBackdropPressed && 'pointer-events-none';
 
   useEffect(() => {
@@ -44,6 +57,7 @@ export function Sheet({ open, onOpenChange, children, className, width = 480, la
           'ui-backdrop transition-opacity duration-slow',
           !visible && 'opacity-0',
           letsClicksThrough,
+          isSurprise && 'pointer-events-none',
         )}
         onClick={() => {
           setIsBackdropPressed(true);
@@ -67,6 +81,29 @@ export function Sheet({ open, onOpenChange, children, className, width = 480, la
     </>,
     document.body,
   );
+}
+
+/** True shortly after a sheet has opened by itself; a click beside it then closes it. */
+function useSurprise(isUnexpected: boolean, onOpenChange: SheetProps['onOpenChange']): boolean {
+  const [isOver, setIsOver] = useState(false);
+  const isSurprise = isUnexpected && !isOver;
+  useEffect(() => {
+    if (!isUnexpected) return;
+    const timer = setTimeout(() => setIsOver(true), SURPRISE_MS);
+    return () => {
+      clearTimeout(timer);
+      setIsOver(false);
+    };
+  }, [isUnexpected]);
+  useEffect(() => {
+    if (!isSurprise) return;
+    const close = ({ target }: Event) => {
+      if (target instanceof Element && !target.closest('[role=dialog]')) onOpenChange(false);
+    };
+    window.addEventListener('pointerdown', close);
+    return () => window.removeEventListener('pointerdown', close);
+  }, [isSurprise, onOpenChange]);
+  return isSurprise;
 }
 
 /**

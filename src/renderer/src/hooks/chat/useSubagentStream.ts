@@ -35,18 +35,26 @@ interface SubagentStream {
   subagents: ReadonlyMap<string, SubagentRun>;
   /** The one whose work is shown. */
   activeSubagentId: string | null;
+  /** Nobody asked to see it. */
+  hasOpenedItself: boolean;
   /** The latest progress event of sub-agents, by the id of the tool call that started them. */
   progress: ReadonlyMap<string, SubagentProgressPayload>;
 }
 
 /** Of finished sub-agents; a long one takes a megabyte. */
 const MOST_TRANSCRIPTS = 50;
-const NONE: SubagentStream = { subagents: new Map(), activeSubagentId: null, progress: new Map() };
+const NONE: SubagentStream = {
+  subagents: new Map(),
+  activeSubagentId: null,
+  hasOpenedItself: false,
+  progress: new Map(),
+};
 
 /** Changes with every chunk of a sub-agent's text, so use it only in components that show it. */
 export const useSubagentStream = create<SubagentStream>(() => NONE);
 
-export const openSubagent = (id: string): void => useSubagentStream.setState({ activeSubagentId: id });
+export const openSubagent = (id: string): void =>
+  useSubagentStream.setState({ activeSubagentId: id, hasOpenedItself: false });
 export const closeSubagent = (): void => useSubagentStream.setState({ activeSubagentId: null });
 export const getSubagent = (id: string): SubagentRun | undefined =>
   useSubagentStream.getState().subagents.get(id);
@@ -70,7 +78,8 @@ export function followSubagents(): () => void {
   const subscriptions = [
     api.onSubagentStart(({ subagentId: id, startedAt: startTime = Date.now(), ...start }) => {
       put({ id, ...start, status: 'running', parts: [], turns: 0, toolCalls: 0, startTime });
-      if (isOnScreen(start.toolCallId) && !isWriting()) openSubagent(id);
+      if (!isOnScreen(start.toolCallId) || isWriting()) return;
+      useSubagentStream.setState({ activeSubagentId: id, hasOpenedItself: true });
     }),
     api.onSubagentProgress((latest) => {
       const { subagentId, toolCallId, turns, toolCalls, currentTool } = latest;

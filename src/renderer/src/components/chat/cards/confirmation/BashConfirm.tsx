@@ -4,6 +4,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import type { BashConfirmRequest } from '../../../../../../shared/types/chat';
 import type { Language } from '../../../../../../shared/types/settings';
 import { Button } from '../../../ui/Button';
+import { AskingConversation } from './AskingConversation';
 import { splitCommand } from './command-parts';
 
 /** Timeout of the confirmation. The main process has the same timeout and treats no answer as a refusal. */
@@ -45,6 +46,7 @@ const secondsUntil = (time: number): number => Math.max(0, Math.ceil((time - Dat
 /** Confirmation of a dangerous shell command; refuses it automatically after the timeout. */
 export function BashConfirm({
   callId,
+  conversationId,
   command,
   reason: givenReason,
   translations,
@@ -96,6 +98,7 @@ export function BashConfirm({
           <TriangleAlert />
           {text.dangerousCommand}
         </p>
+        <AskingConversation conversationId={conversationId} language={language} />
         {reason && <p className="mt-1 text-muted-foreground">{reason}</p>}
         {folder && (
           <p className="mt-2 flex items-center gap-1.5 font-mono text-xs break-all">

@@ -4,8 +4,8 @@ import { dismissCommand, dismissProject, usePendingConfirmations } from './pendi
 import { ProjectConfirmCard } from './ProjectConfirmCard';
 
 /**
- * Pending confirmations of the agent: dangerous commands first, then project changes. Requests do not say which
- * conversation they come from, so they are shown in every one.
+ * Pending confirmations of the agents of all conversations: dangerous commands first, then project changes. An unseen
+ * one would time out as refused.
  */
 export function PendingConfirmations({ language }: { language: Language }) {
   const { commands, projects } = usePendingConfirmations();

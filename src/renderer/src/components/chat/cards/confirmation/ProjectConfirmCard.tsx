@@ -6,6 +6,7 @@ import type { Language } from '../../../../../../shared/types/settings';
 import { loadConversations } from '../../../../hooks/chat/useConversationList';
 import { createLogger } from '../../../../lib/logger';
 import { Button } from '../../../ui/Button';
+import { AskingConversation } from './AskingConversation';
 
 const log = createLogger('chat');
 
@@ -43,6 +44,7 @@ interface ProjectConfirmCardProps extends ProjectConfirmRequest {
 /** Asks whether the conversation may move to another project. */
 export function ProjectConfirmCard({
   callId,
+  conversationId,
   project,
   reason,
   language,
@@ -66,6 +68,7 @@ export function ProjectConfirmCard({
           <FolderInput className="text-primary" />
           {text.title}
         </p>
+        <AskingConversation conversationId={conversationId} language={language} />
         <p className="mt-0.5 text-muted-foreground">{text.description}</p>
         <div className="mt-3 flex items-center gap-3 rounded-md bg-muted px-3 py-2.5">
           <Side icon={Inbox} label={text.current} value={text.workspace} />

@@ -41,6 +41,7 @@ export function SubagentSidebar({ confirmations, onFocusComposer }: SubagentSide
   const subagent = useSubagentStream(({ subagents, activeSubagentId }) =>
     subagents.get(activeSubagentId ?? ''),
   );
+  const hasOpenedItself = useSubagentStream((state) => state.hasOpenedItself);
   if (!subagent) return null;
   const { agentType, agentName, status, prompt, turns, maxTurns } = subagent;
   const { icon: Icon, tone } = getAgentVariant(agentType);
@@ -52,7 +53,14 @@ export function SubagentSidebar({ confirmations, onFocusComposer }: SubagentSide
     onFocusComposer();
   };
   return (
-    <Sheet open onOpenChange={closeUnlessOpen} width={420} label={title} className={tone}>
+    <Sheet
+      open
+      onOpenChange={closeUnlessOpen}
+      width={420}
+      label={title}
+      className={tone}
+      isUnexpected={hasOpenedItself}
+    >
       <div className="contents" onKeyDown={closeOnTyping}>
         <header className="flex shrink-0 items-center gap-2 border-b py-2 pr-2 pl-4">
           <h2 className="min-w-0 flex-1 truncate text-sm font-semibold">{title}</h2>
