@@ -4,6 +4,7 @@ import { makeVault } from '../../../tests/support/make-vault';
 import { startModelEndpoint } from '../../../tests/support/model-endpoint';
 import { modelSettings } from '../../../tests/support/model-settings';
 import type { DesktopWindow } from '../../platform/desktop/types';
+import { estimateTokens } from '../../shared/tokens';
 import { setMainWindow } from '../ipc/main-window';
 import { activeChatRuns } from '../sessions/active-chat-runs';
 import { createConversation } from '../sessions/session-system';
@@ -62,6 +63,17 @@ test('neither the run nor its sub-agents get a tool that was not selected, and n
     ['grep', 'spawn_subagent'],
   ]);
   await expect(async () => answer({ tools: [] })).rejects.toThrow('No tool is available');
+});
+
+test('long results of several tools fit the context together, and name the file with the rest', async () => {
+  const { model, answer } = await prepare();
+  const call = { name: 'bash', args: { command: 'seq 1 100000' } };
+  model.reply({ toolCalls: Array(8).fill(call) }, 'Seen.');
+  await answer();
+  const results = model.requests[1]?.toolResults ?? [];
+  expect(results).toHaveLength(8);
+  expect(estimateTokens(results.join(''))).toBeLessThan(128_000 / 3);
+  for (const result of results) expect(result).toMatch(/99999\\n100000.*\.marigrove\/tool-results\/bash-/);
 });
 
 test('it ends at its time limit, by its signal or by the person', async () => {

@@ -14,6 +14,8 @@ export interface Question {
   maxTokens?: number;
   signal?: AbortSignal;
   timeoutMs?: number;
+  /** Reports a busy endpoint at once, instead of asking it again for up to a minute. */
+  isImpatient?: boolean;
   /** The name under which the endpoint logs the request. */
   title?: string;
   /** How traces show the call. Without it there is no trace. */
@@ -60,7 +62,7 @@ export async function askOnce(question: Question): Promise<string> {
 }
 
 async function complete(
-  { config, temperature, maxTokens, signal, timeoutMs, title = 'Marigrove AI Lab' }: Question,
+  { config, temperature, maxTokens, signal, timeoutMs, isImpatient, title = 'Marigrove AI Lab' }: Question,
   context: Parameters<typeof completeChat>[1],
 ): Promise<AssistantMessage> {
   if (!getProviderById(config.providerId)) throw new Error(`Provider not found: ${config.providerId}`);
@@ -70,6 +72,7 @@ async function complete(
     apiKey: resolveProviderConfig(config).apiKey,
     headers: requestHeaders(title),
     temperature,
+    busyWaitsMs: isImpatient ? [] : undefined,
     signal: AbortSignal.any([signal, timeout].filter((one) => one !== undefined)),
   };
   try {

@@ -26,7 +26,7 @@ export async function testConnection(config: ModelSetting): Promise<ConnectionTe
     outcome: { success: true },
   };
   try {
-    const response = (await askOnce({ config, prompt: TEST_PROMPT, trace })).trim();
+    const response = (await askOnce({ config, prompt: TEST_PROMPT, isImpatient: true, trace })).trim();
     return { success: true, latency: Date.now() - startedAt, response };
   } catch (error) {
     const message = messageOf(error);

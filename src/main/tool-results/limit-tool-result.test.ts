@@ -56,7 +56,7 @@ test.each<[what: string, result: string]>([
 
 test('the results of one answer together leave room in the context window', () => {
   expect([maxResultTokens(128_000), maxResultTokens(1_000_000), maxResultTokens(32_000)]).toEqual([
-    16_000, 20_000, 4000,
+    16_000, 20_000, 8000,
   ]);
   expect(maxResultTokens(128_000, 20) * 20).toBeLessThan(128_000 / 2);
 });

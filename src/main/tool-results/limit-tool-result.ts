@@ -8,6 +8,9 @@ import { keepResult, type ResultSource } from './keep-result';
 /** Shares of the context window: for one tool result, and for all results of one answer together. */
 const RESULT_SHARE = 1 / 8;
 const ANSWER_SHARE = 1 / 3;
+/** A small window gives a larger share to one result, so that an ordinary note still fits. */
+const SMALL_WINDOW_SHARE = 1 / 4;
+const ORDINARY_TOKENS = 8000;
 /** For models with a huge context window, where every further request pays for the result again. */
 const MAX_TOKENS = 20_000;
 const MIN_TOKENS = 500;
@@ -37,13 +40,12 @@ export const limitResultsFor =
   };
 
 /** The longest result in tokens, for an answer that calls `callCount` tools. */
-export const maxResultTokens = (contextWindow: number, callCount = 1): number =>
-  Math.max(
-    MIN_TOKENS,
-    Math.floor(
-      Math.min(MAX_TOKENS, contextWindow * RESULT_SHARE, (contextWindow * ANSWER_SHARE) / callCount),
-    ),
-  );
+export function maxResultTokens(contextWindow: number, callCount = 1): number {
+  const ordinary = Math.min(ORDINARY_TOKENS, contextWindow * SMALL_WINDOW_SHARE);
+  const own = Math.min(MAX_TOKENS, Math.max(ordinary, contextWindow * RESULT_SHARE));
+  const shared = (contextWindow * ANSWER_SHARE) / callCount;
+  return Math.max(MIN_TOKENS, Math.floor(Math.min(own, shared)));
+}
 
 /**
  * Cuts a result that is too long for the context of a model. The model gets the beginning and the end of each long text,
