@@ -107,18 +107,21 @@ function toCondition(operand: string, search: string): { sql: string; terms: str
 
 /** `column` is the column filter in the search text, or -1. */
 function contains(operand: string, term: string, column: number): string {
-  const pattern = quote(`%${term.replace(/[\\%_]/g, '\\$&')}%`);
+  // macOS writes "が" in a file name as two characters.
+  const spellings = [...new Set([term, term.normalize('NFD')])].map((spelling) =>
+    quote(`%${spelling.replace(/[\\%_]/g, '\\$&')}%`),
+  );
   const isColumn = /(?:^|\.)(?:path|name|content)$/i.test(operand);
   const columns = column === -1 ? [PATH, CONTENT] : [column];
   const texts = isColumn ? [operand] : columns.map((one) => textOf(operand, one));
-  return `(${texts.map((text) => `${text} LIKE ${pattern} ESCAPE '\\'`).join(' OR ')})`;
+  const conditions = texts.flatMap((text) =>
+    spellings.map((pattern) => `${text} LIKE ${pattern} ESCAPE '\\'`),
+  );
+  return `(${conditions.join(' OR ')})`;
 }
 
 /** Addresses a column of the text index by its number, because its name could be ambiguous in a join. */
-const textOf = (table: string, column: number) => {
-  const text = `highlight(${table}, ${column}, '', '')`;
-  return column === PATH ? `nfc(${text})` : text; // macOS writes "が" in a file name as two characters
-};
+const textOf = (table: string, column: number) => `highlight(${table}, ${column}, '', '')`;
 
 const quote = (text: string) => `'${text.replaceAll("'", "''")}'`;
 const unquote = (literal: string) => literal.slice(1, -1).replaceAll("''", "'");

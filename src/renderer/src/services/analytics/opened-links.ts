@@ -6,14 +6,20 @@
 const FILE_NAME = `CASE instr(target, '/') WHEN 0 THEN target
   ELSE substr(target, length(rtrim(target, replace(target, '/', ''))) + 1) END`;
 
-/** Link targets that are not the exact path of a note. `nfc` because macOS writes "ü" in a path as two characters. */
+/**
+ * macOS writes "ü" in a path as two characters. Plain Latin text is left out, because `nfc`, a function of the program,
+ * takes longer than the rest of the statement.
+ */
+const composed = (text: string) => `iif(octet_length(${text}) = length(${text}), ${text}, nfc(${text}))`;
+
+/** Link targets that are not the exact path of a note. */
 const INEXACT_TARGETS = `SELECT target, links, ${FILE_NAME} AS file FROM (
-  SELECT nfc(target) AS target, COUNT(*) AS links FROM note_links
-  WHERE NOT EXISTS (SELECT 1 FROM notes WHERE path = target) GROUP BY target)`;
+  SELECT ${composed('target')} AS target, COUNT(*) AS links FROM note_links
+  WHERE NOT EXISTS (SELECT 1 FROM notes WHERE path = target) GROUP BY note_links.target)`;
 
 /** `found` is a note that the inexact target `target` may mean. Case does not matter. */
 const IS_MEANT = `found.name = substr(file, 1, length(file) - 3) COLLATE NOCASE
-  AND substr('/' || nfc(found.path), -length(target) - 1) = '/' || target COLLATE NOCASE`;
+  AND substr('/' || ${composed('found.path')}, -length(target) - 1) = '/' || target COLLATE NOCASE`;
 
 /** Of several notes with the same name, a link opens the one with the shortest path, unless it names the whole path. */
 const OPENED_BY_NAME = `SELECT path FROM (
