@@ -1,3 +1,5 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+
 import { expect, test } from 'vitest';
 
 import { ask, memoryItem, openMemory, playEmbeddings } from '../../../tests/support/played-memory';
@@ -5,6 +7,7 @@ import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
 import { getModels, saveModels } from '../settings/config-store';
 import { getMemorySystemConfig } from './memory-settings';
+import { hybridSearch } from './search/recall';
 import { readMark } from './store/memory-db';
 import { computeContentHash } from './store/memory-entry-utils';
 
@@ -146,6 +149,24 @@ test('what was of use long ago is found by its own words, behind what was so yes
   expect(await recall('The user drinks green tea')).toEqual([
     'The user drinks green tea at night',
     'The user drinks green tea',
+  ]);
+});
+
+test('a server that is loading its model gets to answer, though the question has gone on without memories', async () => {
+  const endpoint = await playEmbeddings();
+  const memory = await openMemory('words');
+  let answerNow = () => {};
+  endpoint.hold = new Promise<void>((resolve) => (answerNow = resolve));
+  let isOver = false;
+  const search = hybridSearch(memory.db, 'tea', 'words', {}, AbortSignal.timeout(10)).finally(
+    () => (isOver = true),
+  );
+  await Promise.all([
+    expect(search).rejects.toThrow('timeout'),
+    sleep(200).then(() => {
+      expect(isOver).toBe(false);
+      answerNow();
+    }),
   ]);
 });
 
