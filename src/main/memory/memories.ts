@@ -274,15 +274,15 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
     return undefined;
   }
   const row = getMemoryEntry(db, note.id);
-  if (!row && wasMemoryDeleted(db, note.id)) return undefined;
-  if (isOwnNote(note.id, path)) {
+  const isDeleted = !row && wasMemoryDeleted(db, note.id);
+  if (isDeleted && !isRewritten(note)) return undefined;
+  if (!isDeleted && isOwnNote(note.id, path)) {
     if (!row) return writeRow(db, note);
     const hasOtherText = asInNote(row.content) !== note.content;
     return (isLive && hasOtherText) || isNoteNewer(note, row) ? writeRow(db, withNote(row, note)) : undefined;
   }
-  if (!row) return undefined;
   if (!isRewritten(note, row)) {
-    if (!isNoteNewer(note, row)) return undefined;
+    if (!row || !isNoteNewer(note, row)) return undefined;
     makeOwnNote(note.id, path); // a sync service may bring the new note of a memory before it removes the old one
     return writeRow(db, withNote(row, note));
   }

@@ -127,6 +127,20 @@ test('a deletion that is taken back brings the memory whole, with the newest tex
 });
 
 test.each(['open', 'closed'])(
+  'with the program %s, a copy that a person is just rewriting outlives the memory',
+  async (state) => {
+    const memory = await openMemory();
+    await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+    const note = memory.read(`general/${nameOf('Likes tea')}`);
+    const copy = () => writeFileSync(join(memory.folder, 'copy.md'), note.replace('Likes tea', 'Likes rum'));
+    if (state === 'open') copy();
+    await ask(CHANNELS.MEMORY_DELETE, 'a');
+    if (state === 'closed') await memory.reopen(copy);
+    await expect.poll(list).toEqual([[expect.stringMatching(/^[\da-f-]{36}$/), 'Likes rum', true]]);
+  },
+);
+
+test.each(['open', 'closed'])(
   'with the program %s, a change by a second computer is read in',
   async (state) => {
     const memory = await openMemory();

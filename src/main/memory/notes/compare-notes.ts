@@ -5,9 +5,12 @@ import { asInNote } from './memory-files';
 
 /** Decides whether a note or the row of its memory is newer. */
 
-/** Whether a person has changed the text. A note written by the program matches its own content hash. */
-export const isRewritten = (note: MemoryEntry, row: Pick<MemoryEntry, 'content'>): boolean =>
-  asInNote(row.content) !== note.content && computeContentHash(note.content) !== note.content_hash;
+/** Whether a person has changed the text. Without a row, its memory has been deleted. */
+export const isRewritten = (note: MemoryEntry, row?: Pick<MemoryEntry, 'content'> | null): boolean =>
+  (!row || asInNote(row.content) !== note.content) && !isWrittenByProgram(note);
+
+const isWrittenByProgram = ({ content, content_hash }: MemoryEntry): boolean =>
+  computeContentHash(content) === content_hash;
 
 /**
  * Whether the note has to be read in: a person has changed its text, or another computer has written it later. File times

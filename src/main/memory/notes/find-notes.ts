@@ -32,7 +32,12 @@ export function findNotes(db: MemoryDb, folder: string, isNewStore: boolean): Fo
   for (const [id, ofMemory] of notes) {
     const row = rows.get(id);
     const [own, ...copies] = ofMemory.toSorted((a, b) => rank(b, folder, row) - rank(a, folder, row));
-    if (!own || (!row && !isNewStore && wasMemoryDeleted(db, id))) continue;
+    if (!own) continue;
+    if (!row && !isNewStore && wasMemoryDeleted(db, id)) {
+      const rewritten = ofMemory.filter(({ entry }) => isRewritten(entry)); // memories of their own
+      found.edited.push(...rewritten.map(({ path }) => path));
+      continue;
+    }
     found.paths.push([id, [own, ...copies].map(({ path }) => path)]);
     const isNewer = !row || (!isNewStore && isNoteNewer(own.entry, row));
     const changed = copies.filter(
