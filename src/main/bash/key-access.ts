@@ -13,14 +13,18 @@ const SECRET_NAMES = /\bsettings\.(?:key|enc)\b|\bXDG_DATA_HOME\b|\b(?:LOCAL)?AP
 /** Ways to read the environment of other processes, such as the terminal from which the program was started. */
 const ENVIRONMENTS = /\benviron\b|\/proc(?![\w/])|\/proc\/(?:[\d$*?[{]|self\b)|\bps +[a-z]*e/i;
 
-/** Commands that show at most the names of what is in a folder. */
-const HARMLESS = ['ls', 'cd', 'pushd', 'du', 'echo', 'pwd', 'mkdir'];
-const SUBSTITUTION = /\$\(|`|<\(/;
+/** Commands that read no file, and among them those that print paths, which another command may read. */
+const HARMLESS = ['cd', 'pushd', 'pwd', 'mkdir', 'ls', 'du', 'echo'];
+const PRINTS_PATHS = ['ls', 'du', 'echo'];
+const PASSED_ON = /\$\(|`|<\(|\b(?:xargs|while|parallel)\b/;
 /** These search the working directory when no other is named. */
 const SEARCHES_HERE = /^(?:find|fd|fdfind|rg|ag|ack|rgrep)\b|^grep\b.*\s-\w*r/is;
-/** Only with these a lone "/" is the root folder, and not a character in a text. */
-const READS_FOLDERS =
-  /\b(?:find|fd|fdfind|rg|ag|ack|r?grep|tar|zip|7z|cp|mv|ln|rsync|scp|walk|readdir|listdir|scandir|r?glob)/i;
+/** These read or change whole folders. All others may name the home folder, as in "cp report.md ~". */
+const WORKS_ON_FOLDERS =
+  /\b(?:find|fd|fdfind|rg|ag|ack|r?grep|tar|zip|7z|ln|rsync|rm|chmod|chown)\b|\bgit\s+-|\b(?:walk|readdir|listdir|scandir|r?glob|copytree|cpSync|http\.server)/i;
+const COPIES = /\bs?cp\b/;
+const WITH_FOLDERS = /\s-\w*[rRat]/;
+const ASSIGNS = /^(?:export\s+)?\w+=/;
 
 const KEYWORDS = ['then', 'do', 'else', 'if', 'while', '!', '{', 'command', 'builtin'];
 const WORD_ENDS = [' ', '\t', '<', '>', '(', ')', '='];
@@ -49,17 +53,19 @@ export function mayReachKeys(command: string, startFolder = ''): boolean {
 
   let folder = startFolder;
   const scripts = new Set<string>();
+  const isPassedOn = PASSED_ON.test(command);
   for (const part of splitCommands(withPlainHome(command).replace(/\{[^{}\s]*\}/g, ANY))) {
     const words = splitOutsideQuotes(part.slice(0, MAX_PATH_LENGTH), WORD_ENDS).filter(
       (word) => !KEYWORDS.includes(word),
     );
     const [name = '', target = '~'] = words;
-    const isHarmless = HARMLESS.includes(name) && !SUBSTITUTION.test(part);
+    const isRead = PRINTS_PATHS.includes(name) && isPassedOn;
+    const isHarmless = HARMLESS.includes(name) && !isRead;
     const pieces = piecesOf(part);
-    const found = placesOf(pieces, part, folder).some(
-      (place) => place === 'inside' || (place === 'above' && !isHarmless),
-    );
-    if (found) return true;
+    const places = placesOf(pieces, part, folder);
+    if (places.includes('inside')) return true;
+    if (!isHarmless && places.includes('near')) return true;
+    if (!isHarmless && places.includes('above') && (isRead || worksOnFolders(part))) return true;
     for (const file of scriptsAmong(pieces, folder)) scripts.add(file);
     if (name !== 'cd' && name !== 'pushd') continue;
     folder = resolve(folder, withHome(withoutQuoting(target)));
@@ -92,7 +98,13 @@ function namesKeys(script: string): boolean {
 const withPlainHome = (command: string): string =>
   command.replace(HOME_VARIABLE, ' ~').replace(HOME_FUNCTION, ' ~ ');
 
-type Place = 'inside' | 'above' | 'elsewhere';
+const worksOnFolders = (command: string): boolean =>
+  WORKS_ON_FOLDERS.test(command) ||
+  (COPIES.test(command) && WITH_FOLDERS.test(command)) ||
+  ASSIGNS.test(command); // for a later command
+
+/** "near" is a folder between the home folder and the data folder, "above" the home folder or one that holds it. */
+type Place = 'inside' | 'near' | 'above' | 'elsewhere';
 
 /** All that may be a path in a command. Scripts in quotes hold paths as well. */
 const piecesOf = (command: string): string[] => withoutQuoting(command).split(PIECE_ENDS).filter(Boolean);
@@ -101,7 +113,6 @@ const piecesOf = (command: string): string[] => withoutQuoting(command).split(PI
 function placesOf(all: readonly string[], command: string, folder: string): Place[] {
   const { data } = appFolders();
   const pieces = new Set(all);
-  if (!READS_FOLDERS.test(command)) pieces.delete('/');
   if (SEARCHES_HERE.test(command)) pieces.add('.');
   const isFolderNear = placeOf(folder, data) !== 'elsewhere';
   const inHome = relative(homedir(), data);
@@ -133,7 +144,8 @@ function placeOf(path: string, data: string): Place {
     return matchesGlob(isBeginning ? `${pattern}*` : pattern, names[index] ?? '');
   });
   if (!isOnTheWay) return 'elsewhere';
-  return patterns.length >= names.length ? 'inside' : 'above';
+  if (patterns.length >= names.length) return 'inside';
+  return patterns.length > depthOfHome ? 'near' : 'above';
 }
 
 /** A glob for one name in a path. Takes linear time, unlike a regular expression with many wildcards. */
