@@ -82,4 +82,7 @@ test('the catalogue names every skill on a line of its own', () => {
   ]);
   expect(text.split('\n').slice(-2)).toEqual(['- `tidy`: Sort notes', '- `plan`: Plan']);
   expect(formatSkillsForPrompt([])).toBe('');
+  const long = { name: 'a', description: 'x'.repeat(9000) };
+  expect(formatSkillsForPrompt([long]).length).toBeLessThan(1500);
+  expect(formatSkillsForPrompt(Array(1000).fill(long)).length).toBeLessThan(80_000);
 });
