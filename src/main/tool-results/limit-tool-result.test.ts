@@ -43,6 +43,7 @@ test.each<[what: string, result: string]>([
   ],
   ['many small rows', JSON.stringify({ rows: Array(9000).fill({ path: 'a.md' }) })],
   ['a text without JSON', 'x😀'.repeat(90_000)],
+  ['data that is nested very deeply', `{"a":${'['.repeat(50_000)}${']'.repeat(50_000)}}`],
   ['the same text twice', JSON.stringify({ truncated: 'x'.repeat(200_000), output: 'x'.repeat(200_000) })],
 ])('%s fits the limit and can be read whole', (_, result) => {
   const limited = limitToolResult(result, 4000, { toolName: 'any', toolCallId: 'a/../../b' });

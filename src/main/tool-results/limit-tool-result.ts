@@ -55,10 +55,10 @@ export function limitToolResult(result: string, maxTokens: number, source: Resul
   if (estimateTokens(result) <= maxTokens) return result;
   const room = maxTokens * CUT_SHARE;
   const record = parseRecord(result);
-  const shortened = record && shortenTexts(record, room, source);
+  // Both fail for data that is nested thousands of levels deep.
+  const shortened = record && tryTo(() => shortenTexts(record, room, source));
   if (shortened) return shortened;
-
-  const text = record ? JSON.stringify(record, null, 2) : result;
+  const text = (record && tryTo(() => JSON.stringify(record, null, 2))) ?? result;
   const excerpt = excerptOf(text, room - NOTICE_TOKENS);
   return `${noticeFor(text, source)}\n\n--- 预览 ---\n${excerpt}\n--- 预览结束 ---`;
 }

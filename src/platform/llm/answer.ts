@@ -14,7 +14,7 @@ import {
 } from './messages';
 import type { ModelContext, ModelRecord } from './model';
 import { ThinkTags } from './think-tags';
-import { toolNameOf } from './tool-names';
+import { toolNameOf } from './wire-tools';
 
 /** What was added to a streaming answer. `partial` is the answer so far: the same object each time, which grows. */
 export type AnswerDelta =

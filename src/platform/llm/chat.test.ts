@@ -331,18 +331,29 @@ test('only the request that was too long goes out without a limit for the answer
   expect(bodies.map((body) => body.max_tokens)).toEqual([16_000, undefined, 16_000]);
 });
 
-test('a tool without parameters is sent without a schema where an empty one is refused', async () => {
+test('an endpoint that refuses empty objects gets none', async () => {
   const model = await modelAt((reply, body) => {
     const isEmpty = JSON.stringify(body.tools).includes('"properties":{}');
     const message = 'function_declarations[0].parameters.properties: should be non-empty for OBJECT type';
     if (isEmpty) reply.writeHead(400).end(JSON.stringify([{ error: { code: 400, message } }]));
     else reply.end(JSON.stringify({ choices: [{ message: { content: 'OK' }, finish_reason: 'stop' }] }));
   });
-  const tools = [{ name: 'list', description: '', parameters: { type: 'object' } }];
+  const free = { type: 'object', properties: {}, description: 'Filters' };
+  const tools = [
+    { name: 'list', description: '', parameters: { type: 'object' } },
+    { name: 'find', description: '', parameters: { type: 'object', properties: { by: free } } },
+  ];
   expect(await completeChat(model, { ...context, tools }, { apiKey: KEY })).toMatchObject({
     stopReason: 'stop',
   });
-  expect(bodies.at(-1)?.tools).toEqual([{ type: 'function', function: { name: 'list', description: '' } }]);
+  const properties = { by: { type: 'string', description: 'Filters (JSON)' } };
+  expect(bodies.at(-1)?.tools).toEqual([
+    { type: 'function', function: { name: 'list', description: '' } },
+    {
+      type: 'function',
+      function: { name: 'find', description: '', parameters: { type: 'object', properties } },
+    },
+  ]);
 });
 
 const busy: [name: string, act: (reply: ServerResponse) => void, isRepeated: boolean][] = [

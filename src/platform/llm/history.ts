@@ -9,7 +9,7 @@ import {
 } from './messages';
 import type { ModelRecord } from './model';
 import { withThinkTags } from './think-tags';
-import { wireToolName } from './tool-names';
+import { wireToolName } from './wire-tools';
 
 export type WireMessage =
   | { role: 'system'; content: string }

@@ -1,6 +1,6 @@
 import { toWireMessages, type ReasoningReturn } from './history';
 import type { ModelContext, ModelRecord } from './model';
-import { toWireTools } from './tool-names';
+import { toWireTools } from './wire-tools';
 
 /** The variant of the API that an endpoint accepts: which optional request fields it takes, and under which names. */
 export interface Dialect {

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 
+import { isRecord, textOr } from '../../shared/values';
 import type { ToolDeclaration } from './model';
 
 const MAX_LENGTH = 64;
@@ -25,9 +26,31 @@ export function toWireTools(tools: ToolDeclaration[], describesNoParameters = tr
     if (wire.has(wireName)) continue;
     // Strict endpoints reject the whole request when the schema has no type or no properties.
     const schema = { type: 'object', properties: {}, ...parameters };
-    const isLeftOut = !describesNoParameters && Object.keys(schema.properties).length === 0;
-    const declared = { name: wireName, description, parameters: isLeftOut ? undefined : schema };
+    const declared = {
+      name: wireName,
+      description,
+      parameters: describesNoParameters ? schema : withoutEmptyObjects(schema),
+    };
     wire.set(wireName, { type: 'function', function: declared });
   }
   return [...wire.values()];
 }
+
+/**
+ * For endpoints that reject an object without properties. Such an argument becomes a string: models write the object as
+ * JSON text, which is parsed when the call is validated.
+ */
+function withoutEmptyObjects(schema: Record<string, unknown>): object | undefined {
+  if (isEmptyObject(schema)) return undefined;
+  const simplify = (value: unknown): unknown => {
+    if (Array.isArray(value)) return value.map(simplify);
+    if (!isRecord(value)) return value;
+    if (isEmptyObject(value))
+      return { type: 'string', description: `${textOr(value.description, '')} (JSON)`.trim() };
+    return Object.fromEntries(Object.entries(value).map(([name, item]) => [name, simplify(item)]));
+  };
+  return simplify(schema) as object;
+}
+
+const isEmptyObject = ({ type, properties }: Record<string, unknown>): boolean =>
+  type === 'object' && (!isRecord(properties) || Object.keys(properties).length === 0);
