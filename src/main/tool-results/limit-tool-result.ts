@@ -1,7 +1,7 @@
 import type { AgentOptions } from '../../platform/agent';
 import { endOf, startOf } from '../../shared/cut-text';
 import { estimateTokens, lengthOfTokens } from '../../shared/tokens';
-import { isRecord, messageOf, optionalText, parseRecord } from '../../shared/values';
+import { isRecord, messageOf, optionalText, parseRecord, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
 import { keepResult, type ResultSource } from './keep-result';
 
