@@ -1,7 +1,11 @@
+import { fileURLToPath } from 'node:url';
+
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 
 import { openChatScreen } from './support/chat-screen';
 import type { Reply } from './support/model-endpoint';
+
+const PICTURE = fileURLToPath(new URL('support/sample-vault/Attachments/balcony.png', import.meta.url));
 
 let chat: Awaited<ReturnType<typeof openChatScreen>>;
 beforeAll(async () => {
@@ -164,6 +168,25 @@ test('the question of a sub-agent can still be answered after a look at another 
   await chat.page.keyboard.type('Assam');
   await chat.click('提交');
   await chat.shows('Let somebody shop', /It is here/);
+});
+
+test('a picture that was sent stays with its message', async () => {
+  const devTools = await chat.page.createCDPSession();
+  const { x, y } = await (await chat.page.waitForSelector('[role=textbox]'))!.clickablePoint();
+  const data = { items: [], files: [PICTURE], dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await devTools.send('Input.dispatchDragEvent', { type, x, y, data });
+  }
+  await expect.poll(attached).toHaveLength(1);
+  chat.model.reply('A balcony.');
+  await chat.send('What is on it?');
+  await chat.shows('What is on it?', 'A balcony');
+  const picture = () => chat.page.waitForSelector('[data-message-role=user] img.thumbnail[data-loaded]');
+  await picture();
+  await chat.click('New conversation');
+  await chat.page.reload();
+  await chat.click('On it?');
+  await picture();
 });
 
 test('a click that was on its way when a sub-agent opened its sheet reaches its button', async () => {

@@ -2,7 +2,7 @@ import type { SessionEntry, SessionHeaderEntry, SessionMessageEntry } from '../.
 import type { Conversation } from '../../shared/types/conversations';
 import type { ChatMessage, MessagePart, ToolCallPart } from '../../shared/types/messages';
 import { isRecord, textOr } from '../../shared/values';
-import { isMessageSnapshot } from './session-records';
+import { isMessageImages, isMessageSnapshot, type MessageImagesEntry } from './session-records';
 
 /** Converts the entries of a session file to the conversation that a window shows. */
 export function mapSessionToConversation(
@@ -15,6 +15,7 @@ export function mapSessionToConversation(
   const messages: ChatMessage[] = [];
   for (const entry of entries) {
     if (entry.type === 'message') addMessage(messages, entry);
+    if (entry.type === 'custom' && isMessageImages(entry.data)) addImages(messages, entry.data);
   }
   const unfinished = unfinishedAnswer(entries, messages);
   if (unfinished) messages.push(unfinished);
@@ -44,6 +45,12 @@ function addMessage(messages: ChatMessage[], entry: SessionMessageEntry): void {
   if (message.role === 'user' || message.role === 'assistant' || message.role === 'system') {
     messages.push(toChatMessage(entry, message.role, parts));
   }
+}
+
+function addImages(messages: ChatMessage[], { messageId, images }: MessageImagesEntry): void {
+  const message = messages.findLast(({ id }) => id === messageId);
+  const parts = images.map(({ path, mimeType }) => ({ type: 'image' as const, path, mimeType }));
+  message?.parts.unshift(...parts);
 }
 
 const toChatMessage = (

@@ -1,6 +1,6 @@
 import { isPlaceholderTitle } from '../../shared/placeholder-titles';
 import type { Conversation } from '../../shared/types/conversations';
-import type { ChatMessage, MessagePart } from '../../shared/types/messages';
+import type { ChatMessage, ImageRef, MessagePart } from '../../shared/types/messages';
 import { messageOf } from '../../shared/values';
 import { requireVaultPath } from '../vault/current-vault';
 import { activeChatRuns } from './active-chat-runs';
@@ -45,13 +45,16 @@ function appendMissing(session: MarigroveSessionManager, messages: ChatMessage[]
     .map((message) => ({ ...message, parts: message.parts.filter((part) => part.type !== 'error') }))
     .filter((message) => message.parts.length > 0);
   for (const { role, parts } of storable.slice(session.getMessageCount())) {
-    if (role === 'user') session.appendUserMessage(textOf(parts));
+    if (role === 'user') session.appendUserMessage(textOf(parts), imagesOf(parts));
     if (role === 'assistant') session.appendAssistantMessage(parts.map(toBlock));
   }
 }
 
 const textOf = (parts: MessagePart[]): string =>
   parts.flatMap((part) => (part.type === 'text' ? [part.text] : [])).join('\n');
+
+const imagesOf = (parts: MessagePart[]): ImageRef[] =>
+  parts.flatMap((part) => (part.type === 'image' ? [{ path: part.path, mimeType: part.mimeType }] : []));
 
 function toBlock(part: MessagePart): object {
   switch (part.type) {

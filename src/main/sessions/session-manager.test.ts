@@ -134,3 +134,22 @@ test('the folder of the shell is kept with the conversation, also in a copy of t
   session.setShellFolder('/elsewhere');
   expect(session.getShellFolder()).toBe('/elsewhere');
 });
+
+test('the pictures of a message are shown again with it, and the model gets its text alone', async () => {
+  const session = await newSession();
+  const images = [{ path: '/pictures/hive.png', mimeType: 'image/png' }];
+  session.appendUserMessage('What is wrong here?', images);
+  session.appendUserMessage('And now?');
+  const reopened = await MarigroveSessionManager.open(session.getSessionFile(), vault);
+  expect(reopened.toConversation().messages.map(({ parts }) => parts)).toEqual([
+    [
+      { type: 'image', ...images[0] },
+      { type: 'text', text: 'What is wrong here?' },
+    ],
+    [{ type: 'text', text: 'And now?' }],
+  ]);
+  expect(reopened.buildSessionContext().messages.map(({ role, content }) => [role, content])).toEqual([
+    ['user', 'What is wrong here?'],
+    ['user', 'And now?'],
+  ]);
+});

@@ -19,6 +19,7 @@ import type {
   SessionFileInfo,
   SessionMeta,
 } from '../../shared/types/conversations';
+import type { ImageRef } from '../../shared/types/messages';
 import { isRecord, numberOr, textOr, tryTo } from '../../shared/values';
 import { makeFolder } from '../vault/files/vault-folder';
 import { sessionsDirOf } from './data-folders';
@@ -215,8 +216,10 @@ export class MarigroveSessionManager {
     return { messages: this.session.buildContext() };
   }
 
-  appendUserMessage(content: string): string {
-    return this.appendStored({ role: 'user', content });
+  appendUserMessage(content: string, images: readonly ImageRef[] = []): string {
+    const messageId = this.appendStored({ role: 'user', content });
+    if (images.length > 0) this.saved(this.addRecord('message_images', { messageId, images }));
+    return messageId;
   }
 
   appendAssistantMessage(

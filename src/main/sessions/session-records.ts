@@ -1,4 +1,5 @@
 import type { MessageSnapshot, SessionMeta } from '../../shared/types/conversations';
+import type { ImageRef } from '../../shared/types/messages';
 import { isRecord } from '../../shared/values';
 
 interface RecordEnvelope {
@@ -23,6 +24,14 @@ export interface SteerEntry extends RecordEnvelope {
   reason: string;
 }
 
+/** The pictures that a person sent with a message. Its own entry holds the text alone, which is what models get. */
+export interface MessageImagesEntry extends RecordEnvelope {
+  type: 'message_images';
+  /** The entry of the message. */
+  messageId: string;
+  images: ImageRef[];
+}
+
 /** Token usage that the endpoint reported for the newest answer. */
 export interface LastRealUsage {
   inputTokens: number;
@@ -45,3 +54,10 @@ export const isMessageSnapshot = (data: unknown): data is MessageSnapshotEntry =
 
 export const isSteer = (data: unknown): data is SteerEntry =>
   isRecord(data) && data.type === 'steer' && typeof data.fromEntryId === 'string';
+
+export const isMessageImages = (data: unknown): data is MessageImagesEntry =>
+  isRecord(data) &&
+  data.type === 'message_images' &&
+  typeof data.messageId === 'string' &&
+  Array.isArray(data.images) &&
+  data.images.every((image) => isRecord(image) && typeof image.path === 'string');

@@ -4,6 +4,7 @@ import { Agent, type AgentTool, type BeforeToolCall } from '../../../platform/ag
 import type { EventSink } from '../../../platform/desktop/types';
 import { type Message, type ToolResultMessage, type Usage, type UserMessage } from '../../../platform/llm';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
+import type { ImageRef } from '../../../shared/types/messages';
 import { getFilteredAgentTools } from '../../ai-tools/agent-tools';
 import { createBashSecurityHook } from '../../bash/bash-security';
 import { failureOf, pursueGoal } from '../../goal/goal-runtime';
@@ -56,7 +57,9 @@ export interface AgentChat {
   systemPrompt: string;
   /** Put before the question and never stored. */
   perTurnContext?: string;
-  /** Only for models with vision. The session stores the text alone. */
+  /** Stored beside the question, so that it can be shown with its pictures. */
+  imageRefs?: readonly ImageRef[];
+  /** Only for models with vision. They are sent with this request and never again. */
   images?: readonly Pick<ProcessedImage, 'base64' | 'mimeType'>[];
   replies: PendingReplies;
   /** Called when the conversation holds the question. */
@@ -212,7 +215,7 @@ function storeQuestion(chat: AgentChat): void {
   const question = questionOf(chat);
   if (!question) return;
   const text = question.content || chat.typedText || '';
-  chat.session?.appendUserMessage(text);
+  chat.session?.appendUserMessage(text, chat.imageRefs);
   chat.onQuestionStored?.();
   const { sessionId } = chat.run;
   if (!text || !sessionId) return;

@@ -48,8 +48,11 @@ async function answer(
   const { sessionId } = request;
   const vaultPath = getVaultPath();
   const session = sessionId && vaultPath ? await openConversation(sessionId, vaultPath) : undefined;
-  await keepQuestion(session, lastQuestion(request.messages), () =>
-    askAgent(sender, request, run, session, onQuestionStored),
+  await keepQuestion(
+    session,
+    lastQuestion(request.messages),
+    () => askAgent(sender, request, run, session, onQuestionStored),
+    request.context?.imageRefs,
   );
 }
 
@@ -92,6 +95,7 @@ async function askAgent(
     systemPrompt,
     perTurnContext: [turnContext, notice].filter(Boolean).join('\n\n'),
     images,
+    imageRefs,
     replies: windowReplies,
     onQuestionStored,
     selectedTools,
