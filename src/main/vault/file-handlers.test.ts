@@ -1,5 +1,6 @@
 import {
   chmodSync,
+  existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -22,6 +23,7 @@ import type { NoteTreeNode } from '../../shared/types/notes';
 import { answerRequest } from '../ipc/handle';
 import { setVaultPath } from './current-vault';
 import { registerFileHandlers } from './file-handlers';
+import { validateVaultPath } from './files/path-validator';
 import { runsAsProgram } from './files/runs-as-program';
 import type { NoteLookup, NoteTreeRow } from './note-index/note-index-types';
 
@@ -140,6 +142,17 @@ test.each([
   if (after) await change;
   else await expect(change).rejects.toThrow('cannot be changed here');
   expect(read('n.md')).toBe(`---\r\n${after ?? before}---\r\nBody`);
+});
+
+test('a folder from a Mac is the one that people and models name', async () => {
+  const book = `${'Bücher'.normalize('NFD')}/Über.md`;
+  put(book, 'old');
+  put('Inbox/new.md', 'new');
+  await ask(IPC_CHANNELS.MOVE_FILE, 'Inbox/new.md', 'Bücher/new.md');
+  await ask(IPC_CHANNELS.WRITE_FILE, 'Bücher/Über.md', 'changed');
+  expect([existsSync(join(vault, 'Bücher')), read(book)]).toEqual([false, 'changed']);
+  expect(await ask(IPC_CHANNELS.FS_READ_FILE_CONTENT, 'Bücher/new.md')).toEqual({ content: 'new' });
+  expect(await validateVaultPath('Bücher/Über.md')).toEqual({ valid: true, fullPath: join(vault, book) });
 });
 
 test('a huge note hides no other note of the inbox', async () => {

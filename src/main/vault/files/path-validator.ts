@@ -8,6 +8,7 @@ import { fileTimeToSecond } from '../../../shared/file-time';
 import { messageOf } from '../../../shared/values';
 import { appFolders } from '../../app-folders';
 import { getVaultPath } from '../current-vault';
+import { asOnDisk } from './as-on-disk';
 import { truePath } from './change-file';
 import { makeFolder } from './vault-folder';
 import { expandHome, resolveVaultPath } from './vault-path';
@@ -35,7 +36,8 @@ export async function validateVaultPath(relativePath: string): Promise<PathCheck
 }
 
 /** The program's own data folder holds the settings together with their key. */
-async function allowed(fullPath: string): Promise<PathCheck> {
+async function allowed(path: string): Promise<PathCheck> {
+  const fullPath = await asOnDisk(path);
   const inside = relative(await truePath(appFolders().data), await truePath(fullPath));
   const isSecret = inside !== '..' && !inside.startsWith(`..${sep}`) && !isAbsolute(inside);
   return isSecret

@@ -6,6 +6,7 @@ import { readPlainFile, writeFileAtomic } from '../../../platform/files';
 import type { FileContent, InboxFile } from '../../../shared/types/notes';
 import { messageOf } from '../../../shared/values';
 import { resolve } from '../current-vault';
+import { asOnDisk } from '../files/as-on-disk';
 import { changeFile } from '../files/change-file';
 import { makeFolder } from '../files/vault-folder';
 import { withSlashes } from '../files/vault-path';
@@ -31,8 +32,9 @@ export async function loadInboxFiles(inboxPath: string): Promise<InboxFile[]> {
  */
 export async function moveFile(sourcePath: string, targetPath: string): Promise<void> {
   const source = resolve(sourcePath);
-  const target = resolve(targetPath);
-  await changeFile([source, target], async () => {
+  const wanted = resolve(targetPath);
+  await changeFile([source, wanted], async () => {
+    const target = await asOnDisk(wanted);
     // The index finds the creation date of a moved note by the version that it knows.
     await getIndexer()
       ?.upsertNote(sourcePath)
@@ -46,8 +48,9 @@ export async function moveFile(sourcePath: string, targetPath: string): Promise<
 }
 
 export async function writeVaultFile(path: string, content: string): Promise<void> {
-  const target = resolve(path);
-  await changeFile(target, async () => {
+  const file = resolve(path);
+  await changeFile(file, async () => {
+    const target = await asOnDisk(file);
     makeFolder(dirname(target));
     await writeFileAtomic(target, content);
   });
@@ -59,7 +62,7 @@ export const allowPreview = (path: string): void => void writtenByAgent.add(with
 
 /** Returns an error instead of throwing it, so that a preview can show it. */
 export async function readFileContent(path: string): Promise<FileContent> {
-  const file = writtenByAgent.has(path) ? path : resolve(path);
+  const file = await asOnDisk(writtenByAgent.has(path) ? path : resolve(path));
   try {
     return { content: (await readPlainFile(file)).toString('utf8') };
   } catch (error) {
