@@ -28,6 +28,8 @@ test.each([
   ['a: [x, "y, z", 2]', ['x', '"y', 'z"', 2], 'list'],
   ['a: []', [''], 'list'],
   ['a: gone\n# note\n\n- x\n  - 2', ['x', 2], 'list'],
+  ['a: >-\n  A title: it is\r\n  folded\n\nb: 1', 'A title: it is folded', 'text'],
+  ['b: |\n  - x\na: 2', 2, 'number'],
   ['a: 2024-05-01', '2024-05-01', 'date'],
   ['a: 2024-05-01 09:30:10', '2024-05-01 09:30:10', 'date'],
   ['a: 2024/05/01', '2024/05/01', 'text'],

@@ -29,7 +29,7 @@ export function parseYAMLFrontmatter(text: string): Properties {
   const properties = new Map<string, PropertyValue>();
   let key: string | undefined;
   let list: PropertyScalar[] = [];
-  for (const line of text.split(/\r?\n/)) {
+  for (const line of joinBlockTexts(text).split('\n')) {
     if (/^\s*(?:#|$)/.test(line)) continue;
     const [, item] = /^\s*-\s*(.*)$/.exec(line) ?? [];
     if (key !== undefined && item !== undefined) {
@@ -45,6 +45,18 @@ export function parseYAMLFrontmatter(text: string): Properties {
   }
   return properties;
 }
+
+/** A text that continues below its key: "title: >-", or with "|" where its line breaks count. */
+const BLOCK_TEXT = /^([^\s#-][^:\n]*:)[^\S\n]*[>|][-+\d]*[^\S\n]*\n((?:[^\S\n]+.*(?:\n|$)|[^\S\n]*\n)*)/gm;
+
+/** Puts such texts on the line of their key, in quotes, so that each property is a line. */
+const joinBlockTexts = (text: string): string =>
+  text
+    .replace(/\r\n?/g, '\n')
+    .replace(
+      BLOCK_TEXT,
+      (_found, key: string, lines: string) => `${key} "${lines.trim().replace(/\s*\n\s*/g, ' ')}"\n`,
+    );
 
 function readValue(text: string): PropertyValue {
   if (!text.startsWith('[') || !text.endsWith(']')) return readScalar(text);
