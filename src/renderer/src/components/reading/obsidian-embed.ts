@@ -6,9 +6,9 @@ import { CODE } from './markdown/code-in-text';
 const EMBED_ADDRESS = 'obsidian-local-image:';
 const EMBED_OR_CODE = new RegExp(String.raw`!\[\[(?<link>[^\]]{1,9999})\]\]|${CODE}`, 'g');
 
-/** Parses "folder/picture.png#part|300x200". */
+/** Parses "folder/picture.png#part|300x200"; in tables the line before the size is escaped. */
 export function parseObsidianEmbedTarget(raw: string): { target: string; options: string } {
-  const [link = '', ...options] = raw.split('|');
+  const [link = '', ...options] = raw.split(/\\?\|/);
   return { target: link.split('#', 1)[0]!.trim(), options: options.join('|').trim() };
 }
 
@@ -20,7 +20,7 @@ export const preprocessObsidianImageEmbeds = (markdown: string): string =>
   markdown.replace(EMBED_OR_CODE, (written, raw?: string) => {
     const { target, options } = parseObsidianEmbedTarget(raw ?? '');
     if (!raw || !target) return written;
-    const link = isPictureFile(target) ? target : raw.split('|', 1)[0]!.trim();
+    const link = isPictureFile(target) ? target : raw.split(/\\?\|/, 1)[0]!.trim();
     return `![${options}](${toEmbedAddress(link)})`;
   });
 

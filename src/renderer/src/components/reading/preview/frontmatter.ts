@@ -46,7 +46,7 @@ export function parseYAMLFrontmatter(text: string): Properties {
   return properties;
 }
 
-/** A text that continues below its key: "title: >-", or with "|" where its line breaks count. */
+/** A text that continues on the lines below its key, "title: >-" or "title: |". */
 const BLOCK_TEXT = /^([^\s#-][^:\n]*:)[^\S\n]*[>|][-+\d]*[^\S\n]*\n((?:[^\S\n]+.*(?:\n|$)|[^\S\n]*\n)*)/gm;
 
 /** Puts such texts on the line of their key, in quotes, so that each property is a line. */
