@@ -3,7 +3,6 @@ import { toast } from 'sonner';
 
 import { describeFailure } from '../../../../shared/describe-failure';
 import type { Language } from '../../../../shared/types/settings';
-import { messageOf } from '../../../../shared/values';
 import { useDraft } from '../../hooks/useDraft';
 import { classNames } from '../../lib/class-names';
 import { createLogger } from '../../lib/logger';
@@ -40,8 +39,8 @@ const zh: typeof en = {
 
 const TEXT = { en, zh };
 const SUCCESS_SHOWN_MS = 3000;
-/** What the browser says when it does not get to a page. */
-const UNREACHABLE = /\bERR_(?:NAME|INTERNET|CONNECTION|ADDRESS|NETWORK|PROXY|TUNNEL|TIMED)_/;
+/** One of the codes for a page that cannot be reached, which all have the same sentence. */
+const UNREACHABLE = 'ERR_CONNECTION_FAILED';
 const logger = createLogger('QuickCapture');
 
 interface QuickCaptureProps {
@@ -69,9 +68,8 @@ export function QuickCapture({ open, onClose, inboxPath, language }: QuickCaptur
       toast.success(done.line);
       setTimeout(() => setFeedback((shown) => (shown === done ? undefined : shown)), SUCCESS_SHOWN_MS);
     } catch (error) {
-      const reason = UNREACHABLE.test(messageOf(error))
-        ? text.pageUnreachable
-        : describeFailure(error, language);
+      const failure = describeFailure(error, language);
+      const reason = failure === describeFailure(UNREACHABLE, language) ? text.pageUnreachable : failure;
       setFeedback({
         line: `${text.captureFailed}${language === 'zh' ? '：' : ': '}${reason}`,
         isError: true,
