@@ -54,8 +54,8 @@ const SENTENCES: [codes: RegExp, Sentence][] = [
   [
     /Path outside vault/,
     {
-      en: 'This folder lies outside the vault. Choose one inside it.',
-      zh: '此文件夹不在知识库内。请选择知识库内的文件夹。',
+      en: 'This file or folder lies outside the vault. Choose one inside it.',
+      zh: '此文件或文件夹不在知识库内。请选择知识库内的文件或文件夹。',
     },
   ],
   [
@@ -87,7 +87,8 @@ export function describeFailure(error: unknown, language: Language): string {
   const message = messageOf(error);
   const [, vault] = /^The vault folder cannot be found: (.+)$/.exec(message) ?? [];
   if (vault) return missingVault(vault)[language];
-  const texts = [codeOf(error), message];
+  // A sentence of ours may end in the code that it explains.
+  const texts = [codeOf(error), message.replace(/\([A-Z_\d]+\)$/, '')];
   const known = SENTENCES.find(([codes]) => texts.some((text) => isNamed(codes, text)));
   return known ? known[1][language] : message;
 }

@@ -1,6 +1,7 @@
 import { ArrowDown, ArrowUp, Check, CircleAlert, X } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
 
+import { describeFailure } from '../../../../shared/describe-failure';
 import { CHANNEL_PLATFORM_LABELS } from '../../../../shared/im-platform-labels';
 import type {
   ChannelConfig,
@@ -66,7 +67,7 @@ export function ChannelCard({ platform, config, status, language, onConfigs, onS
         {!inboundSupported && <p className="text-xs text-warning">{text.inboundPendingHint}</p>}
         {status?.state === 'error' && status.error && (
           <Notice tone="destructive" icon={<CircleAlert />}>
-            {status.error}
+            {describeFailure(status.error, language)}
           </Notice>
         )}
         <div className="flex items-baseline gap-2">

@@ -1,5 +1,6 @@
 import { Sparkles } from 'lucide-react';
 
+import { describeFailure } from '../../../../shared/describe-failure';
 import type { DreamRunAnswer } from '../../../../shared/types/memory';
 import type { Language } from '../../../../shared/types/settings';
 import { Badge } from '../ui/Badge';
@@ -42,7 +43,7 @@ export function DreamPanel({ dream, isMemoryOn, language }: DreamPanelProps) {
       </div>
       {answer && 'error' in answer && (
         <p role="alert" className="text-xs wrap-anywhere text-destructive">
-          {answer.error}
+          {describeFailure(answer.error, language)}
         </p>
       )}
       {answer && !('error' in answer) && (

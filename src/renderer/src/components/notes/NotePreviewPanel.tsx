@@ -1,5 +1,6 @@
 import { CircleAlert, FileText, FolderOpen } from 'lucide-react';
 
+import { describeFailure } from '../../../../shared/describe-failure';
 import type { NoteTreeNode } from '../../../../shared/types/notes';
 import type { Language } from '../../../../shared/types/settings';
 import { NoteMarkdownPreview } from '../reading/preview/NoteMarkdownPreview';
@@ -41,7 +42,12 @@ export function NotePreviewPanel({
       return <NoteMarkdownPreview content={content} filePath={note.path} onWikiLinkClick={onWikiLinkClick} />;
     }
     return (
-      <EmptyState icon={<CircleAlert />} title={text.loadError} description={error} className="h-full" />
+      <EmptyState
+        icon={<CircleAlert />}
+        title={text.loadError}
+        description={describeFailure(error, language)}
+        className="h-full"
+      />
     );
   };
 

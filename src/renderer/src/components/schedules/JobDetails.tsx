@@ -1,6 +1,7 @@
 import { Clock, Pause, Pencil, Play, Sparkles, Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 
+import { describeFailure } from '../../../../shared/describe-failure';
 import type { ScheduleJob } from '../../../../shared/types/schedule';
 import type { Language } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
@@ -59,7 +60,7 @@ export function JobDetails({ language, job, onPause, onResume, onEdit, onDelete 
         <Fact label={text.nextRun}>{formatNextRun(job, language)}</Fact>
         {hasFailed && lastResult.error && (
           <div className="col-span-2 rounded-md bg-destructive/10 px-3 py-2 text-sm break-words whitespace-pre-wrap text-destructive select-text">
-            {lastResult.error}
+            {describeFailure(lastResult.error, language)}
           </div>
         )}
         {skillIds.length > 0 && (

@@ -2,6 +2,7 @@ import { Copy, Files, Globe, Maximize2, Minimize2, RotateCw } from 'lucide-react
 import { useCallback, useState } from 'react';
 import { toast } from 'sonner';
 
+import { describeFailure } from '../../../../../shared/describe-failure';
 import type { PreviewTab } from '../../../hooks/chat/useFilePreviewState';
 import { classNames } from '../../../lib/class-names';
 import { useLanguage } from '../../../lib/language';
@@ -45,7 +46,8 @@ export function FilePreviewPanel({ refreshTrigger, ...strip }: FilePreviewPanelP
       }),
     [onSelectTab, filePath],
   );
-  const isChinese = useLanguage() === 'zh';
+  const language = useLanguage();
+  const isChinese = language === 'zh';
   if (strip.tabs.length === 0) return null;
 
   const refresh = () => (tab?.kind === 'web' ? setWebReloads(webReloads + 1) : setReloads(reloads + 1));
@@ -62,7 +64,11 @@ export function FilePreviewPanel({ refreshTrigger, ...strip }: FilePreviewPanelP
     if (tab.kind === 'web') {
       return <WebPreview key={tab.filePath} url={tab.url ?? tab.filePath} refreshSignal={webReloads} />;
     }
-    if (file.error) return <p className="p-8 text-center text-sm text-destructive">{file.error}</p>;
+    if (file.error) {
+      return (
+        <p className="p-8 text-center text-sm text-destructive">{describeFailure(file.error, language)}</p>
+      );
+    }
     if (file.text) {
       return <NoteMarkdownPreview content={file.text} filePath={file.path} onWikiLinkClick={openWikiLink} />;
     }

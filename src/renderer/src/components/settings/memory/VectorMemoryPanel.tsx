@@ -1,8 +1,8 @@
 import { Brain, Database, Sparkles } from 'lucide-react';
 import { useState } from 'react';
 
+import { describeFailure } from '../../../../../shared/describe-failure';
 import type { Language, ModelConfig } from '../../../../../shared/types/settings';
-import { messageOf } from '../../../../../shared/values';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { canEnableMemorySystem } from '../../memory/vector-memory-utils';
 import { Button } from '../../ui/Button';
@@ -27,7 +27,7 @@ export function VectorMemoryPanel({ language, models }: VectorMemoryPanelProps) 
   const { settings, change, changeDream, hasFailed, reload } = useMemorySettings(
     () => setMessage(undefined),
     (error) => {
-      setMessage(text.saveFailed + messageOf(error));
+      setMessage(text.saveFailed + describeFailure(error, language));
       reportUnsaved(error); // the message line may be out of sight
     },
   );
@@ -76,6 +76,7 @@ export function VectorMemoryPanel({ language, models }: VectorMemoryPanelProps) 
       <Section title={text.maintainTitle} icon={<Database />} description={text.maintainDesc}>
         <div className="flex flex-wrap gap-2">
           <JobButton
+            language={language}
             label={text.migrate}
             busyLabel={text.migrating}
             onResult={setMessage}
@@ -85,6 +86,7 @@ export function VectorMemoryPanel({ language, models }: VectorMemoryPanelProps) 
             }}
           />
           <JobButton
+            language={language}
             label={text.reindex}
             busyLabel={text.reindexing}
             onResult={setMessage}
@@ -133,6 +135,7 @@ function CountField({ value, onChange }: CountFieldProps) {
 }
 
 interface JobButtonProps {
+  language: Language;
   label: string;
   busyLabel: string;
   /** Answers what to tell the person. */
@@ -140,12 +143,12 @@ interface JobButtonProps {
   onResult: (message: string | undefined) => void;
 }
 
-function JobButton({ label, busyLabel, run, onResult }: JobButtonProps) {
+function JobButton({ language, label, busyLabel, run, onResult }: JobButtonProps) {
   const [isRunning, setIsRunning] = useState(false);
   const start = async () => {
     onResult(undefined);
     setIsRunning(true);
-    onResult(await run().catch(messageOf));
+    onResult(await run().catch((error: unknown) => describeFailure(error, language)));
     setIsRunning(false);
   };
   return (

@@ -1,5 +1,6 @@
 import { Clock, Plus } from 'lucide-react';
 
+import { describeFailure } from '../../../../../shared/describe-failure';
 import type { Language } from '../../../../../shared/types/settings';
 import { useSchedulesWorkspace } from '../../../hooks/useSchedulesWorkspace';
 import { ErrorText, ScheduleForm } from '../../schedules/ScheduleForm';
@@ -39,7 +40,7 @@ export function ScheduleSettingsPanel({ language }: { language: Language }) {
         <p className="mt-1 text-sm text-muted-foreground">{text.desc}</p>
       </div>
       {form?.error !== undefined && (
-        <ErrorText>{`${form.job ? text.errorUpdate : text.errorCreate}: ${form.error}`}</ErrorText>
+        <ErrorText>{`${form.job ? text.errorUpdate : text.errorCreate}: ${describeFailure(form.error, language)}`}</ErrorText>
       )}
       {form && (
         <div className="ui-card animate-rise-in p-4">
