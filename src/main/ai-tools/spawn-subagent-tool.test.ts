@@ -7,6 +7,7 @@ import { modelSettings } from '../../../tests/support/model-settings';
 import { Agent, type AgentTool, type BeforeToolCall } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
 import { streamChat } from '../../platform/llm';
+import { estimateTokens } from '../../shared/tokens';
 import { isRecord } from '../../shared/values';
 import { createBashSecurityHook } from '../bash/bash-security';
 import { buildCustomModel } from '../model/model-access';
@@ -34,22 +35,25 @@ const sender: EventSink = {
   isDestroyed: () => false,
 };
 
-const tool = (name: string): AgentTool => ({
+const tool = (name: string, found = ''): AgentTool => ({
   name,
   label: name,
   description: name,
   parameters: { type: 'object', properties: {} },
   async execute(toolCallId) {
     called.push(toolCallId);
-    return { content: [{ type: 'text', text: `${name} is done.` }] };
+    return { content: [{ type: 'text', text: found || `${name} is done.` }] };
   },
 });
 
-const spawnTool = (beforeToolCall: BeforeToolCall = async () => undefined) =>
+const spawnTool = (
+  beforeToolCall: BeforeToolCall = async () => undefined,
+  tools = [tool('list_files'), tool('bash')],
+) =>
   createSpawnSubagentTool({
     sender,
     beforeToolCall,
-    getTools: () => [tool('list_files'), tool('bash')],
+    getTools: () => tools,
     getConfig: () => config,
   });
 
@@ -163,6 +167,15 @@ test('an agent that does not finish is stopped at the turn limit', async () => {
     error: '达到最大轮次限制 (30 轮)',
   });
   expect(endpoint.requests).toHaveLength(30);
+});
+
+test('an agent that reads much in many turns stays within the context window of its model', async () => {
+  endpoint.replyTo(SUBAGENTS, { toolCalls: Array(2).fill({ name: 'grep', args: {} }) });
+  const reader = spawnTool(undefined, [tool('grep', 'Tea. '.repeat(10_000))]);
+  await reader.execute('call', { description: 'd', prompt: 'p', agent_type: 'research' });
+  expect(endpoint.requests).toHaveLength(30);
+  const longest = endpoint.requests.at(-1)?.messages.map(({ text }) => text) ?? [];
+  expect(estimateTokens(longest.join(''))).toBeLessThan(128_000);
 });
 
 test('stopping the run stops its sub-agents at once, and queued ones never start', async () => {

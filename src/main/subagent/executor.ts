@@ -11,6 +11,11 @@ import type { LangfuseTrace } from '../langfuse/tracer';
 import { askOnce } from '../model/ask-once';
 import { buildCustomModel, resolveProviderConfig, type ModelSetting } from '../model/model-access';
 import { modelStreamOf } from '../model/model-stream';
+import {
+  CONTEXT_WINDOW_USAGE_CAP,
+  estimateMessagesTokens,
+  estimateSystemOverhead,
+} from '../model/token-estimation';
 import { limitResultsFor } from '../tool-results/limit-tool-result';
 import { callIdOf, followSubagent } from './follow-subagent';
 import { keepEvents } from './keep-events';
@@ -131,7 +136,7 @@ function createAgent(
   { tools, beforeToolCall }: SubagentParent,
 ): Agent {
   const model = buildCustomModel(setting);
-  return new Agent({
+  const agent: Agent = new Agent({
     model,
     systemPrompt: definition.getSystemPrompt(),
     tools: filterTools(
@@ -143,10 +148,17 @@ function createAgent(
     })),
     messages: [],
     stream: modelStreamOf(setting),
-    limitResult: limitResultsFor(model.contextWindow),
+    // Its context is never compacted, so each result gets a share of what is left.
+    limitResult: (result, call) => limitResultsFor(roomLeft(agent))(result, call),
     beforeToolCall: (call) => beforeToolCall({ ...call, id: callIdOf(subagentId, call.id) }),
   });
+  return agent;
 }
+
+const roomLeft = ({ state }: Agent): number =>
+  state.model.contextWindow * CONTEXT_WINDOW_USAGE_CAP -
+  estimateSystemOverhead(state) -
+  estimateMessagesTokens(state.messages);
 
 /** Runs several tasks in parallel; the results are in the order of the tasks. */
 export async function executeSubagentsBatch(
