@@ -13,7 +13,7 @@ import {
   type Usage,
 } from './messages';
 import type { ModelContext, ModelRecord } from './model';
-import { ThinkTags } from './think-tags';
+import { splitAtClosingTag, ThinkTags } from './think-tags';
 import { toolNameOf } from './wire-tools';
 
 /** What was added to a streaming answer. `partial` is the answer so far: the same object each time, which grows. */
@@ -197,6 +197,7 @@ export class AnswerBuilder {
     const { thinking, text } = this.#tags.end();
     this.#addReasoning(thinking, 'think tags');
     this.#addText(text);
+    this.#separateReasoning();
     for (const { block } of this.#calls) {
       const parsed = parseArguments(block.partialArgs);
       if (!parsed) continue;
@@ -207,6 +208,15 @@ export class AnswerBuilder {
     if (first && this.#sealedReasoning.length > 0) {
       first.block.sealed = { ...first.block.sealed, reasoning_details: this.#sealedReasoning };
     }
+  }
+
+  #separateReasoning(): void {
+    const { content } = this.message;
+    const parts = content[0]?.type === 'text' ? splitAtClosingTag(content[0].text) : undefined;
+    if (!parts) return;
+    const { thinking, text } = parts;
+    content.splice(0, 1, { type: 'thinking', thinking, returnAs: 'think tags' });
+    if (text) content.splice(1, 0, { type: 'text', text });
   }
 }
 

@@ -43,6 +43,17 @@ export class ThinkTags {
   }
 }
 
+/**
+ * Some models find the opening tag in their prompt already, so that their answer has only the closing one. That is known
+ * when it arrives, after its reasoning was streamed as text. Undefined for every other answer.
+ */
+export function splitAtClosingTag(answer: string): { thinking: string; text: string } | undefined {
+  const [tag = ''] = /\n<\/think>(?:\n+|$)/.exec(answer) ?? [];
+  const [thinking = ''] = answer.split(tag, 1);
+  if (!tag || thinking.includes(OPEN)) return undefined;
+  return { thinking, text: answer.slice(thinking.length + tag.length) };
+}
+
 /** Puts the reasoning back where the model wrote it, because the vendors want their answers back as they came. */
 export const withThinkTags = (thinking: string, text: string): string =>
   thinking ? `${OPEN}${thinking}${CLOSE}\n\n${text}` : text;

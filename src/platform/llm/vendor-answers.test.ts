@@ -67,6 +67,16 @@ test.each<[shape: string, chunks: object[], answer: string]>([
     '[\nHm\n]Hi',
   ],
   [
+    'reasoning whose opening tag stood in the prompt',
+    [say({ content: 'Hm' }), say({ content: '.\n</think>\n\nHi' }, 'stop')],
+    '[Hm.]Hi',
+  ],
+  [
+    'an answer about the tags',
+    [say({ content: 'Close it with\n</thinking>, or <think>\n</think>\n' }, 'stop')],
+    'Close it with\n</thinking>, or <think>\n</think>\n',
+  ],
+  [
     'the whole message beside each piece',
     [{ choices: [{ delta: { content: 'Hi' }, message: { content: 'Hi' }, finish_reason: 'stop' }] }],
     'Hi',
