@@ -23,3 +23,11 @@ export function waitAtMost<T>(
     });
   });
 }
+
+/** Waits for work that may go on by itself after the time limit. Returns whether it has ended before. */
+export function endsWithin(limitMs: number, work: Promise<unknown>): Promise<boolean> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(resolve, limitMs, false);
+    work.then(() => resolve(true), reject).finally(() => clearTimeout(timer));
+  });
+}

@@ -1,6 +1,5 @@
 import { Type } from 'typebox';
 
-import { messageOf } from '../../shared/values';
 import { createGoalForSession } from '../goal/goal-service';
 import { log } from '../logging/logger';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
@@ -37,18 +36,13 @@ export const createGoalTool = (getSession: () => MarigroveSessionManager | undef
       turnBudget: Type.Optional(Type.Number({ description: '最大推进轮数，省略则读全局配置默认值' })),
       tokenBudget: Type.Optional(Type.Number({ description: 'token 安全网上限，省略则读全局配置默认值' })),
     }),
+    failure: 'Failed to create goal',
     async run({ description, ...budget }) {
       const sessionId = getSession()?.getSessionId();
       if (!sessionId) return { error: 'No active session' };
-      try {
-        const goal = await createGoalForSession(sessionId, description, budget);
-        if (!goal) return { ok: false, error: 'Goal feature disabled or creation failed' };
-        logger.debug('Goal created via tool call', sessionId, goal.id);
-        return { ok: true, goalId: goal.id, message: `已设定目标：${description}` };
-      } catch (error) {
-        logger.warn('Failed to create goal', error);
-        const reason = messageOf(error);
-        return { error: `Failed to create goal: ${reason}` };
-      }
+      const goal = await createGoalForSession(sessionId, description, budget);
+      if (!goal) return { ok: false, error: 'Goal feature disabled or creation failed' };
+      logger.debug('Goal created via tool call', sessionId, goal.id);
+      return { ok: true, goalId: goal.id, message: `已设定目标：${description}` };
     },
   });

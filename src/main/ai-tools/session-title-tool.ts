@@ -1,7 +1,6 @@
 import { Type } from 'typebox';
 
 import { startOf } from '../../shared/cut-text';
-import { messageOf } from '../../shared/values';
 import { log } from '../logging/logger';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { defineTool } from './define-tool';
@@ -43,6 +42,7 @@ export const createSessionTitleTool = (getSession: () => MarigroveSessionManager
       }),
       reason: Type.String({ default: '', description: 'Brief explanation of why this title was chosen' }),
     }),
+    failure: 'Failed to set title',
     run({ title: asked, reason }) {
       const title = startOf(asked.trim(), MAX_TITLE);
       if (!title) return { error: 'Title cannot be empty' };
@@ -52,12 +52,7 @@ export const createSessionTitleTool = (getSession: () => MarigroveSessionManager
       if (session.getLastSessionMeta()?.customTitle && !PLACEHOLDER_TITLES.includes(current)) {
         return { skipped: true, reason: `Conversation already has a custom title: "${current}"` };
       }
-      try {
-        session.setSessionName(title);
-      } catch (error) {
-        logger.warn('Failed to set title', error);
-        return { error: `Failed to set title: ${messageOf(error)}` };
-      }
+      session.setSessionName(title);
       logger.debug('Title set via tool call', session.getSessionId(), title, reason);
       return { success: true, title };
     },

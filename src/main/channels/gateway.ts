@@ -1,6 +1,6 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
-import { pause } from '../../shared/pause';
 import type { ChannelConfig, ChannelPlatform, ChannelStatus } from '../../shared/types/im-channels';
+import { endsWithin } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/current-vault';
 import { sendToAllWindows } from '../window/desktop';
@@ -127,6 +127,6 @@ export function startChatApps(): () => Promise<void> {
   return async () => {
     closing.abort(); // the chats are told that their answers were interrupted
     const ended = shutdownChannelsSystem().then(() => manager?.settled());
-    await Promise.race([ended, pause(STOP_TIMEOUT_MS)]);
+    await endsWithin(STOP_TIMEOUT_MS, ended);
   };
 }

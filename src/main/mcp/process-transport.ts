@@ -1,11 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { setTimeout as sleep } from 'node:timers/promises';
 
 import { deserializeMessage, serializeMessage } from '@modelcontextprotocol/sdk/shared/stdio.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js';
 
+import { endsWithin } from '../../shared/wait-at-most';
 import { inWindowLanguage, type Sentence } from '../settings/window-language';
 
 /**
@@ -109,7 +109,7 @@ export class ProcessTransport implements Transport {
       child.on('exit', (code, signal) => resolve(code ?? signal)).on('error', () => resolve(null)),
     );
     this.#triggerWatchdog(); // the watchdog kills processes that the server has left running
-    await Promise.race([outputClosed, sleep(OUTPUT_CLOSE_TIMEOUT_MS, undefined, { ref: false })]);
+    await endsWithin(OUTPUT_CLOSE_TIMEOUT_MS, outputClosed);
     if (this.#isClosed) return;
     this.endedBecause = inWindowLanguage(
       exit === COMMAND_NOT_FOUND ? notFound(this.#server.command) : endedByItself(exit),

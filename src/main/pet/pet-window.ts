@@ -1,9 +1,8 @@
-import { setTimeout as sleep } from 'node:timers/promises';
-
 import type { Desktop, DesktopWindow } from '../../platform/desktop';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { calculatePetWindowPosition } from '../../shared/pet-package';
 import type { PetLibraryState } from '../../shared/types/pet';
+import { endsWithin } from '../../shared/wait-at-most';
 import type { WorkArea } from '../../shared/wire';
 import { log } from '../logging/logger';
 import { getPetConfig } from '../settings/config-store';
@@ -60,7 +59,7 @@ export function closePetWindow(): void {
 /** At start-up: a second browser would delay the main window, so the pet waits until that one is there. */
 export async function initPetWindow({ firstPaint }: Pick<Desktop, 'firstPaint'>): Promise<void> {
   if (!getPetConfig().enabled) return;
-  await Promise.race([firstPaint, sleep(MAIN_WINDOW_PAINTS_WITHIN_MS, undefined, { ref: false })]);
+  await endsWithin(MAIN_WINDOW_PAINTS_WITHIN_MS, firstPaint);
   if (!getPetConfig().enabled) return;
   log.scope('pet-service').info('Initializing pet window on startup');
   createPetWindow();

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
-import { setTimeout as sleep } from 'node:timers/promises';
 
+import { endsWithin } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
 import { getVaultPath, setVaultPath } from './current-vault';
 
@@ -36,17 +36,14 @@ export function createVaultServices(services: readonly VaultService[], stopTimeo
 
   async function stopAll(): Promise<void> {
     for (const stop of running.toReversed()) {
-      const timeout = new AbortController();
-      const isLate = sleep(stopTimeoutMs, true, { signal: timeout.signal }).catch(() => false);
       try {
         const stopped = (async () => stop())();
-        if ((await Promise.race([stopped.then(() => false), isLate])) === true) {
+        if (!(await endsWithin(stopTimeoutMs, stopped))) {
           logger.error('A service of the vault does not stop; going on without it:', stop.name);
         }
       } catch (error) {
         logger.error('A service of the vault failed to stop:', error);
       }
-      timeout.abort();
     }
     running = [];
   }

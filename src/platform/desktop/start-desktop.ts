@@ -3,6 +3,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
+import { endsWithin } from '../../shared/wait-at-most';
 import type { PageState } from '../../shared/wire';
 import { type Browser, startBrowser } from './browser';
 import { openFloatingPage } from './floating-page';
@@ -160,7 +161,7 @@ export function startDesktop(options: DesktopOptions) {
         }),
       );
     const closed = closeWindows().then(() => run(willQuit));
-    await Promise.race([Promise.all([run(beforeQuit), closed]), sleep(QUIT_TIMEOUT_MS)]);
+    await endsWithin(QUIT_TIMEOUT_MS, Promise.all([run(beforeQuit), closed]));
     await exit();
   }
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit());

@@ -1,7 +1,7 @@
-import { pause } from '../../../shared/pause';
 import { createKeyedQueue } from '../../../shared/task-queue';
 import type { ChannelConfig, ChannelTestResult } from '../../../shared/types/im-channels';
 import { messageOf } from '../../../shared/values';
+import { endsWithin } from '../../../shared/wait-at-most';
 import { log } from '../../logging/logger';
 import { getVaultPath } from '../../vault/current-vault';
 import { isOnAccessList, refusalHint } from '../access-list';
@@ -86,8 +86,7 @@ export class TelegramChannel extends BaseChannel {
 
   /** The last poll is cancelled. Its updates come again, because their offset was never confirmed. */
   protected override async stopListening(): Promise<void> {
-    const ended = Promise.all([...this.handling, this.polling.saved()]);
-    await Promise.race([ended, pause(STOP_TIMEOUT_MS)]);
+    await endsWithin(STOP_TIMEOUT_MS, Promise.all([...this.handling, this.polling.saved()]));
   }
 
   /** Polling goes on after every failure. */

@@ -1,8 +1,7 @@
-import { setTimeout as sleep } from 'node:timers/promises';
-
 import { createTaskQueue } from '../../../shared/task-queue';
 import type { MemoryEntry } from '../../../shared/types/memory';
 import { tryTo } from '../../../shared/values';
+import { endsWithin } from '../../../shared/wait-at-most';
 import { log } from '../../logging/logger';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from '../memory-settings';
 import { getMemoryDb, getMemoryEntry, type MemoryDb } from '../store/memory-db';
@@ -169,7 +168,7 @@ export async function indexEntry(db: MemoryDb, entry: MemoryEntry, modelId: stri
 export async function embedQuery(query: string, modelId: string): Promise<number[]> {
   const wasBehind = isBehind;
   const vector = await noticeFailures(() => embedToFit(query, modelId));
-  if (wasBehind) await Promise.race([updateIndex(), sleep(CATCH_UP_MS, undefined, { ref: false })]);
+  if (wasBehind) await endsWithin(CATCH_UP_MS, updateIndex());
   return vector;
 }
 
