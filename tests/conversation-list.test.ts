@@ -77,6 +77,12 @@ test('the scroll position among a thousand conversations stays while others come
   await chat.shows('Something new', 'Gladly');
   expect(await placeOf('Talk 470')).toBe(place);
 
+  await chat.click('Talk 470');
+  await chat.shows('Tell me more', /./);
+  await chat.send('And now?'); // moves it to the top
+  await expect.poll(() => chat.page.$eval('.list-scroller', (list) => list.scrollTop)).toBeLessThan(200);
+  expect((await read(chat)).slice(0, 3)).toEqual(['New Folder', 'Talk 470', expect.anything()]);
+
   await chat.press('Control+Shift+S');
   await chat.page.keyboard.type('talk 99');
   await expect.poll(() => read(chat)).toEqual(['New Folder', 'Talk 99', ...titles.slice(990)]);

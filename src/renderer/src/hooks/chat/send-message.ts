@@ -18,6 +18,7 @@ import {
   addOptimisticConversation,
   clearOptimisticConversation,
   getRow,
+  listFirst,
   loadConversations,
   unarchiveConversation,
 } from './useConversationList';
@@ -146,6 +147,7 @@ function showQuestion(
     messages: [...messages, question, answer],
     status: 'submitted',
   }));
+  listFirst(id);
   return question;
 }
 

@@ -27,11 +27,14 @@ export function mergeConversationSummaries(
   optimistic: ReadonlyMap<string, ConversationSummary>,
 ): ConversationSummary[] {
   const known = new Set(loaded.map(({ id }) => id));
-  return [
+  return sortByDate([
     ...loaded.map((row) => ({ ...row, ...optimistic.get(row.id) })),
     ...[...optimistic.values()].filter(({ id }) => !known.has(id)),
-  ].sort((a, b) => b.updatedAt - a.updatedAt);
+  ]);
 }
+
+const sortByDate = (rows: ConversationSummary[]): ConversationSummary[] =>
+  rows.toSorted((a, b) => b.updatedAt - a.updatedAt);
 
 let latestLoad = Promise.resolve();
 /** A row has changed since the latest load began, so its answer may be stale. */
@@ -92,6 +95,12 @@ function changeRows(ids: string[], change: (row: ConversationSummary) => Partial
     conversations: conversations.map(changed),
     optimistic: new Map([...optimistic].map(([id, row]) => [id, changed(row)])),
   }));
+}
+
+/** Optimistic update: lists a conversation first, as the service does once it has stored the new message. */
+export function listFirst(id: string): void {
+  changeRows([id], () => ({ updatedAt: Date.now() }));
+  useConversationList.setState(({ conversations }) => ({ conversations: sortByDate(conversations) }));
 }
 
 /** Shows a title in the list and in the open conversation. */

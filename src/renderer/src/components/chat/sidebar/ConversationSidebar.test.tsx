@@ -236,6 +236,9 @@ test('the group that holds the conversation on screen opens, also when it is mov
   expect(screen.queryByRole('button', { name: 'About b' })).toBeNull();
   fireEvent.click(screen.getByRole('button', { name: 'Garden' }));
   expect(screen.queryByRole('button', { name: 'About a' })).toBeNull();
+  const filed = [row('a', { folderId: 'f1' })];
+  view.rerender(sidebar(filed, { activeId: 'a', folders: [folder('f1', 'Home', 1)] }));
+  expect(screen.getByRole('button', { name: 'About a' })).toBeTruthy();
 });
 
 test('what deleted tasks have made lies in a group of its own, once the tasks are known', () => {

@@ -3,7 +3,7 @@ import { memo, type RefObject, startTransition, useEffect, useOptimistic, useRef
 import { moveToFolder, reorderPinnedConversations } from '../../../hooks/chat/useConversationList';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { ProjectSettingsSheet } from '../project-settings/ProjectSettingsSheet';
-import { findActivePlace } from './active-place';
+import { type ActivePlace, findActivePlace } from './active-place';
 import { BatchActionBar } from './BatchActionBar';
 import { CollapsedSidebar } from './CollapsedSidebar';
 import { ConversationDragArea, type DraggedConversation } from './ConversationDragArea';
@@ -54,14 +54,14 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
   const [conversations, showDrop] = useOptimistic(props.conversations, applyDrop);
   const data = useConversationSidebarData({ ...props, conversations, searchQuery, activeTagFilter });
   const place = findActivePlace(data, props.activeId);
-  const [activeKey, setActiveKey] = useState<string>();
-  const [keyToScrollTo, setKeyToScrollTo] = useState<string>();
-  if (place?.rowKey !== activeKey) {
-    setActiveKey(place?.rowKey);
+  const [activePlace, setActivePlace] = useState<ActivePlace>();
+  const [placeToShow, setPlaceToShow] = useState<ActivePlace>();
+  if (place?.rowKey !== activePlace?.rowKey || place?.group !== activePlace?.group) {
+    setActivePlace(place);
     // The conversation on screen stays in sight, also when it is moved to a group that is folded. But the list does not
     // move under somebody who begins a new one.
-    const isNew = place?.group === undefined && conversations[0]?.id === props.activeId;
-    if (!isNew) setKeyToScrollTo(place?.rowKey);
+    const isNew = conversations.find(({ id }) => id === props.activeId)?.messageCount === 0;
+    setPlaceToShow(isNew ? undefined : place);
     if (place?.group !== undefined) setExpandedGroups(new Set([...expandedGroups, place.group]));
   }
   const [incubatingByProject, replaceIncubating] = useIncubatingSkills([...data.inProjects.keys()]);
@@ -121,7 +121,7 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
         <SidebarList
           label={text.conversationList}
           rows={props.isLoading ? [] : sidebarRows(sidebar, data, folders, incubatingByProject)}
-          keyToScrollTo={keyToScrollTo}
+          placeToShow={placeToShow}
           onMoveRow={movePinned}
           heldKey={dragged?.rowKey ?? editingKey}
           filter={`${searchQuery} ${activeTagFilter}`}

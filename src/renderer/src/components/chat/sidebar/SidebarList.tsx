@@ -9,6 +9,7 @@ import {
 } from 'react';
 import { flushSync } from 'react-dom';
 
+import type { ActivePlace } from './active-place';
 import { enterRows, focusRowByKey, moveThroughRows, rowKeyOf } from './row-focus';
 import { type ListRow, useVirtualRows } from './useVirtualRows';
 
@@ -17,8 +18,8 @@ interface SidebarListProps {
   rows: ListRow[];
   /** Key of a row that stays rendered when it is out of view, because it is being dragged or renamed. */
   heldKey: string | null;
-  /** The list scrolls to the row of this key whenever it is another one. */
-  keyToScrollTo?: string;
+  /** The list scrolls to this row, and follows it when it moves out of view. */
+  placeToShow?: ActivePlace;
   /** The search and the tag by which the rows are filtered; the list scrolls to the top when it changes. */
   filter: string;
   /** Moves a row one step down, or up when the step is negative. */
@@ -31,7 +32,7 @@ export function SidebarList({
   label,
   rows,
   heldKey,
-  keyToScrollTo,
+  placeToShow,
   filter,
   onMoveRow,
   batchBar,
@@ -44,7 +45,7 @@ export function SidebarList({
     updateView,
     height,
     rows: rowsInView,
-  } = useVirtualRows(rows, heldKeys, { filter, keyToScrollTo });
+  } = useVirtualRows(rows, heldKeys, { filter, placeToShow });
   useFocusRestore(scroller, rows, focusedKey);
   const batchPlace = useScrollCompensation();
 

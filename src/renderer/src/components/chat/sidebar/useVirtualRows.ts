@@ -19,22 +19,22 @@ interface PlacedRow extends ListRow {
  * Virtual list (windowing): renders only the rows in view, so that a thousand conversations cost as much as fifty.
  * The row heights are known in advance, so nothing is measured and nothing shifts later. Scroll anchoring: rows that
  * are added, removed or moved above the view do not shift it. When the filter changes, the list scrolls to the top; when
- * `keyToScrollTo` does, that row scrolls into view.
+ * `placeToShow` does, that row scrolls into view.
  */
 export function useVirtualRows(
   rows: ListRow[],
   heldKeys: (string | null)[],
-  { filter, keyToScrollTo }: { filter: string; keyToScrollTo?: string },
+  { filter, placeToShow }: { filter: string; placeToShow?: { rowKey: string } },
 ) {
   const scroller = useRef<HTMLDivElement>(null);
   const [view, setView] = useState({ from: 0, to: MARGIN });
   const placed = useMemo(() => placeRows(rows), [rows]);
 
-  const scrolledTo = useRef(0);
+  const seen = useRef({ top: 0, height: 0 }); // measuring it again would force a layout (reflow)
   const updateView = () => {
     if (!scroller.current) return;
     const { scrollTop, clientHeight } = scroller.current;
-    scrolledTo.current = scrollTop;
+    seen.current = { top: scrollTop, height: clientHeight };
     const from = Math.floor(scrollTop / STEP) * STEP - MARGIN;
     const to = Math.ceil((scrollTop + clientHeight) / STEP) * STEP + MARGIN;
     setView((last) => (last.from === from && last.to === to ? last : { from, to }));
@@ -47,27 +47,27 @@ export function useVirtualRows(
   }, []);
 
   const last = useRef({ placed, filter });
+  const shownPlace = useRef<typeof placeToShow>(undefined);
   useLayoutEffect(() => {
     const before = last.current;
     last.current = { placed, filter };
-    const goal = before.filter === filter ? anchorScroll(before.placed, placed, scrolledTo.current) : 0;
-    if (goal === scrolledTo.current) return;
+    const { top, height } = seen.current;
+    const isSameFilter = before.filter === filter;
+    let goal = isSameFilter ? anchorScroll(before.placed, placed, top) : 0;
+
+    const find = (all: PlacedRow[]) => all.find(({ key }) => key === placeToShow?.rowKey);
+    const row = find(placed); // absent while its group is closed
+    const isNews = placeToShow !== shownPlace.current;
+    if (row || !placeToShow) shownPlace.current = placeToShow;
+    // A message moves its conversation to the top of the list, which follows it.
+    const wasInView = isSameFilter && isInView(find(before.placed), top, height);
+    if (row && (isNews || wasInView)) {
+      goal = Math.max(row.top + row.height - height, Math.min(row.top, goal));
+    }
+    if (goal === top) return;
     scroller.current?.scrollTo(0, goal);
     updateView();
-  }, [placed, filter]);
-
-  const lastKey = useRef<string>(undefined);
-  useLayoutEffect(() => {
-    const list = scroller.current;
-    const row = placed.find(({ key }) => key === keyToScrollTo); // absent while its group is closed
-    if (!list || !row || keyToScrollTo === lastKey.current) return;
-    lastKey.current = keyToScrollTo;
-    const lowest = row.top + row.height - list.clientHeight;
-    const goal = Math.max(lowest, Math.min(row.top, scrolledTo.current));
-    if (goal === scrolledTo.current) return;
-    list.scrollTo(0, goal);
-    updateView();
-  }, [placed, keyToScrollTo]);
+  }, [placed, filter, placeToShow]);
 
   return {
     scroller,
@@ -78,6 +78,9 @@ export function useVirtualRows(
     ),
   };
 }
+
+const isInView = (row: PlacedRow | undefined, top: number, height: number): boolean =>
+  row !== undefined && row.top + row.height > top && row.top < top + height;
 
 function placeRows(rows: ListRow[]): PlacedRow[] {
   let top = 0;
