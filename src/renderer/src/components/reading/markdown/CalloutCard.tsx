@@ -28,7 +28,8 @@ export const CalloutCard = memo(function CalloutCard({
   const isOpen = chosen ?? defaultOpen;
   const look = CALLOUT_TYPES.has(calloutType) ? calloutType : 'note';
   const { icon: Icon, role } = CALLOUT_TYPES.get(look)!;
-  const heading = title || calloutType.charAt(0).toUpperCase() + calloutType.slice(1);
+  // The name of the type is English, and does not count for the direction of the card (`bdi`).
+  const heading = title || <bdi>{calloutType.charAt(0).toUpperCase() + calloutType.slice(1)}</bdi>;
   const name = plainTitle(getTextContent(heading));
   const draw = (part: ReactNode) =>
     typeof part !== 'string' ? (
@@ -55,7 +56,7 @@ export const CalloutCard = memo(function CalloutCard({
     },
   };
   return (
-    <aside className={`callout callout-${look}`} data-role={role} {...folding}>
+    <aside className={`callout callout-${look}`} data-role={role} dir="auto" {...folding}>
       <div className="callout-head">
         <span>
           <Icon />

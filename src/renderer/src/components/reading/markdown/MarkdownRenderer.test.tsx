@@ -39,6 +39,15 @@ test('links and footnotes find what explains them elsewhere in the text', () => 
   expect(screen.getByText('the page').getAttribute('href')).toBe('https://example.com/p');
 });
 
+test('a long table is one table, with all its rows, links and footnotes', async () => {
+  const rows = Array.from({ length: 5000 }, (_, row) => `| ${row} | [p] |`);
+  const text = draw(`| n | page |\n|---|---|\n${rows.join('\n')}\n| last | x[^a] |\n\n[p]: /p\n[^a]: Note`);
+  await waitFor(() => expect(text.querySelectorAll('tbody tr')).toHaveLength(5001));
+  expect(text.querySelectorAll('table, th')).toHaveLength(3);
+  expect(text.querySelectorAll('td a[href="/p"]')).toHaveLength(5000);
+  expect([...text.querySelectorAll('tr')].at(-1)?.textContent).toBe('lastx1');
+});
+
 test('an image that is written out in the text is shown, and nothing else opens a data address', () => {
   const image = 'data:image/png;base64,iVBORw0KGgo=';
   const text = draw(`![dot](${image}) [link](${image}) ![page](data:text/html,x)`);

@@ -1,5 +1,5 @@
 import { memo, useId, useMemo, useState } from 'react';
-import Markdown, { type Options } from 'react-markdown';
+import Markdown, { type Components, type Options } from 'react-markdown';
 import remarkCjkFriendly from 'remark-cjk-friendly';
 import remarkGfm from 'remark-gfm';
 
@@ -41,9 +41,11 @@ export const MarkdownSegment = memo(function MarkdownSegment({
   return (
     <ReadingContext value={reading}>
       <NoteOrderContext value={noteOrder}>
-        {useProgressiveList(body).map(({ text, code }, index) => (
+        {useProgressiveList(body).map(({ text, code, table }, index) => (
           <GrowingContext key={index} value={isGrowing && index === body.length - 1}>
-            {code ? <FencedCode {...code} /> : <Block text={text} idPrefix={idPrefix} />}
+            {code && <FencedCode {...code} />}
+            {table && <LongTable {...table} idPrefix={idPrefix} />}
+            {!code && !table && <Block text={text} idPrefix={idPrefix} />}
           </GrowingContext>
         ))}
         {notes && <Block text={notes} idPrefix={idPrefix} isNotes />}
@@ -52,17 +54,40 @@ export const MarkdownSegment = memo(function MarkdownSegment({
   );
 });
 
+const FIRST_GROUPS = 4;
+const HEAD_AND_ROWS: Components = { ...ELEMENTS, table: ({ children }) => children };
+const ROWS: Components = { ...HEAD_AND_ROWS, thead: () => null };
+
+/** One table, whose rows are parsed in groups. */
+function LongTable({ head, groups, idPrefix }: { head: string; groups: string[]; idPrefix: string }) {
+  return (
+    <div className="table-scroll">
+      <table dir="auto">
+        {useProgressiveList(groups, FIRST_GROUPS).map((rows, index) => (
+          <Block
+            key={index}
+            text={head + rows}
+            idPrefix={idPrefix}
+            elements={index === 0 ? HEAD_AND_ROWS : ROWS}
+          />
+        ))}
+      </table>
+    </div>
+  );
+}
+
 interface BlockProps {
   text: string;
   idPrefix: string;
   isNotes?: boolean;
+  elements?: Components;
 }
 
 const REMARK: Options['remarkPlugins'] = [remarkGfm, remarkCjkFriendly];
 const REHYPE_TEXT: Options['rehypePlugins'] = [tidyHtml, keepText];
 const REHYPE_NOTES: Options['rehypePlugins'] = [tidyHtml, keepNotes];
 
-const Block = memo(function Block({ text, idPrefix, isNotes = false }: BlockProps) {
+const Block = memo(function Block({ text, idPrefix, isNotes = false, elements = ELEMENTS }: BlockProps) {
   const isChinese = useLanguage() === 'zh';
   if (!text.trim()) return null; // the parser takes its time even for empty lines
   if (isTooComplex(text)) return <LongText className="garble">{text}</LongText>;
@@ -71,7 +96,7 @@ const Block = memo(function Block({ text, idPrefix, isNotes = false }: BlockProp
       remarkPlugins={REMARK}
       remarkRehypeOptions={{ clobberPrefix: idPrefix, footnoteLabel: isChinese ? '脚注' : 'Footnotes' }}
       rehypePlugins={isNotes ? REHYPE_NOTES : REHYPE_TEXT}
-      components={ELEMENTS}
+      components={elements}
       urlTransform={filterAddress}
     >
       {bracketSpacedPictures(text)}

@@ -2,6 +2,10 @@ import { Lexer, type Token, type Tokens } from 'marked';
 
 /** Long lists are split as well: parsing a whole one again for each new word would block the window. */
 const ITEMS_PER_BLOCK = 10;
+/** Longer tables are rendered in groups of so many rows: parsing a whole one would block the window. */
+const ROWS_PER_GROUP = 25;
+/** The layout of a longer table would block the window; it is shown as plain text. */
+const MOST_ROWS = 10_000;
 /** Blocks at the end that more text may still change; with fewer some lists are cut wrongly. */
 const OPEN_BLOCKS = 3;
 
@@ -11,6 +15,8 @@ export interface MarkdownBlock {
   defines?: string;
   /** Set when the block is nothing but code. */
   code?: { language: string; text: string };
+  /** Set for a long table. Each group of rows makes a table of its own together with the head. */
+  table?: { head: string; groups: string[] };
 }
 
 /**
@@ -45,6 +51,7 @@ function cutIntoBlocks(text: string): MarkdownBlock[] {
     if (token.type === 'space' && last) last.text += token.raw;
     else if (isList(token)) blocks.push(...cutList(token).map((items) => ({ text: items })));
     else if (isCode(token)) blocks.push({ text: token.raw, code: readCode(token) });
+    else if (isTable(token)) blocks.push({ text: token.raw, table: cutTable(token) });
     else if (token.type === 'def') blocks.push({ text: token.raw, defines: `[${token.tag}]` });
     else if (token.type === 'footnote') blocks.push({ text: token.raw, defines: token.mark });
     else blocks.push({ text: token.raw });
@@ -63,6 +70,19 @@ function readTokens(text: string): Token[] {
 const isCode = (token: Token): token is Tokens.Code => token.type === 'code';
 
 const readCode = ({ lang = '', text }: Tokens.Code) => ({ language: lang.split(/\s/, 1)[0]!, text });
+
+const isTable = (token: Token): token is Tokens.Table => token.type === 'table';
+
+function cutTable({ raw, rows }: Tokens.Table): MarkdownBlock['table'] {
+  if (rows.length <= ROWS_PER_GROUP || rows.length > MOST_ROWS) return undefined;
+  const lines = raw.trimEnd().split('\n');
+  const head = `${lines.slice(0, 2).join('\n')}\n`;
+  const groups: string[] = [];
+  for (let at = 2; at < lines.length; at += ROWS_PER_GROUP) {
+    groups.push(lines.slice(at, at + ROWS_PER_GROUP).join('\n'));
+  }
+  return { head, groups };
+}
 
 const isList = (token: Token): token is Tokens.List => token.type === 'list';
 

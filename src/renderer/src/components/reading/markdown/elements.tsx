@@ -49,12 +49,12 @@ export const ELEMENTS: Components = {
   blockquote: Quote,
   img: Picture,
   input: ({ node: _node, ...box }) => <input {...box} className="ui-checkbox" />, // checkbox of a task
-  // The browser finds the direction of a list, which decides at which edge its numbers stand.
+  // The browser finds the direction of a list or a table, which decides at which edge it begins.
   ul: ({ node: _node, ...list }) => <ul {...list} dir="auto" />,
   ol: ({ node: _node, ...list }) => <ol {...list} dir="auto" />,
   table: ({ node: _node, ...table }) => (
     <div className="table-scroll">
-      <table {...table} />
+      <table {...table} dir="auto" />
     </div>
   ),
   ...Object.fromEntries(['p', 'li', 'strong', 'em', 'del', 'h1', 'h2', 'h3', 'h4', 'th'].map(withInlineText)),
@@ -119,7 +119,7 @@ function Quote({ children }: ComponentProps<'blockquote'>) {
   const text = useInlineText(children);
   const callout = parseObsidianCalloutText(getBlockquoteTextContent(children));
   const parts = callout && splitCalloutQuote(children);
-  if (!parts) return <blockquote>{text}</blockquote>;
+  if (!parts) return <blockquote dir="auto">{text}</blockquote>;
   const title = parts.title && processHighlightChildren(parts.title, onWikiLinkClick);
   return <CalloutCard {...callout} title={title} body={parts.body} activeFilePath={activeFilePath} />;
 }

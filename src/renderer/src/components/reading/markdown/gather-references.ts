@@ -25,7 +25,7 @@ export function gatherReferences(blocks: MarkdownBlock[]): GatheredReferences {
 
   const notes = new Set<string>();
   const body = visible.map((block) => {
-    const { text, code } = block;
+    const { text, code, table } = block;
     if (code) return block;
     const marks = new Set(
       text
@@ -38,7 +38,9 @@ export function gatherReferences(blocks: MarkdownBlock[]): GatheredReferences {
       notes.add(mark);
       return `${mark}: …`; // placeholder: the parser only needs to know that the footnote exists
     });
-    return copied.length > 0 ? { text: [...copied, text].join('\n\n') } : block;
+    if (copied.length === 0) return block;
+    const before = `${copied.join('\n\n')}\n\n`;
+    return { text: before + text, table: table && { ...table, head: before + table.head } };
   });
   return {
     body,

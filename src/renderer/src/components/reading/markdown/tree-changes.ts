@@ -9,9 +9,12 @@ interface TreeNode {
 
 const isNotes = ({ properties }: TreeNode): boolean => properties?.dataFootnotes === true;
 
-/** Rehype plugin that removes the footnotes of a block, which are shown once below the whole text. */
+/**
+ * Rehype plugin that removes the footnotes of a block, which are shown once below the whole text, and the line ends
+ * between elements, which a table may not contain.
+ */
 export const keepText = () => (tree: TreeNode) => {
-  tree.children = tree.children?.filter((child) => !isNotes(child));
+  tree.children = tree.children?.filter((child) => !isNotes(child) && child.value !== '\n');
 };
 
 export const keepNotes = () => (tree: TreeNode) => {
