@@ -129,8 +129,8 @@ function ConversationSearch({
       </div>
       <div
         id="found-conversations"
-        role="listbox"
-        aria-label={text.title}
+        role={results.length > 0 && !isBusy ? 'listbox' : undefined} // a list needs entries
+        aria-label={results.length > 0 && !isBusy ? text.title : undefined}
         className="max-h-100 overflow-y-auto p-1.5"
       >
         {isBusy ? (

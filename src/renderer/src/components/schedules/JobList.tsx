@@ -31,7 +31,7 @@ export function JobList({
 }: JobListProps) {
   const text = SCHEDULE_TEXT[language];
   return (
-    <aside className="flex w-76 shrink-0 flex-col border-r bg-rail">
+    <aside className="flex w-84 shrink-0 flex-col border-r bg-rail">
       <div className="px-4 pt-4 pb-3">
         <ViewHeading title={text.title} icon={<CalendarClock aria-hidden />} description={text.desc}>
           <Button size="sm" onClick={onAdd}>

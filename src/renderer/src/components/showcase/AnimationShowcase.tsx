@@ -53,7 +53,7 @@ export function AnimationShowcase() {
 
       <Scene title="文字揭示（Hero Reveal）" onReplay={play('hero')}>
         <div className="grid h-44 place-content-center gap-3 text-center">
-          <p className="text-3xl font-bold text-primary perspective-midrange" aria-label={HERO}>
+          <p role="img" className="text-3xl font-bold text-primary perspective-midrange" aria-label={HERO}>
             {HERO.split('').map((letter, index) => (
               <span key={index} data-motion="hero-letter" className="inline-block opacity-0" aria-hidden>
                 {letter === ' ' ? '\u00A0' : letter}

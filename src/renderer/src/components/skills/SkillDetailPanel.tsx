@@ -105,7 +105,7 @@ export function SkillDetailPanel({
 
   return (
     <>
-      <header className="flex min-h-13 flex-wrap items-center gap-x-2.5 gap-y-1 border-b px-5 py-3">
+      <div className="flex min-h-13 flex-wrap items-center gap-x-2.5 gap-y-1 border-b px-5 py-3">
         <h2 className="text-lg font-semibold">{skill ? title : text.createSkill}</h2>
         {skillId && (
           <>
@@ -127,7 +127,7 @@ export function SkillDetailPanel({
             {text.readOnlyHint}
           </p>
         )}
-      </header>
+      </div>
 
       <div className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-5 py-4">
         {textField('name', `${text.name} ${text.required}`, 'my-skill')}

@@ -20,7 +20,7 @@ export function LongText({ children: text, ...rest }: LongTextProps) {
     if (isNearEnd && count < pieces.length) setCount(count + 1);
   };
   return (
-    <pre onScroll={drawMore} {...rest}>
+    <pre tabIndex={0} onScroll={drawMore} {...rest}>
       {pieces.slice(0, count)}
     </pre>
   );

@@ -16,12 +16,14 @@ export function OrphanNotesTable({ notes }: { notes: OrphanNote[] }) {
     <CardFrame title="Orphan Notes (Top 20)">
       <div className="max-h-70 overflow-y-auto">
         <table className="w-full table-fixed text-sm">
-          <thead className="sticky top-0 z-sticky bg-card text-left text-xs text-muted-foreground">
+          <thead className="sticky top-0 z-sticky bg-muted text-left text-xs text-muted-foreground">
             <tr className="[&>th]:border-b [&>th]:py-1.5 [&>th]:font-medium">
               <th>Name</th>
               <th className="w-[30%] pl-3">Folder</th>
               <th className="w-16 text-right">Words</th>
-              <th className="w-10" aria-label="Open note" />
+              <th className="relative w-10">
+                <span className="sr-only">Open note</span>
+              </th>
             </tr>
           </thead>
           <tbody>
