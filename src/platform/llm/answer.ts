@@ -13,6 +13,7 @@ import {
   type Usage,
 } from './messages';
 import type { ModelContext, ModelRecord } from './model';
+import { type Dialect, dialectOf, rememberDialect } from './request';
 import { splitAtClosingTag, ThinkTags } from './think-tags';
 import { toolNameOf } from './wire-tools';
 
@@ -54,9 +55,14 @@ export class AnswerBuilder {
   readonly #takenIds: Set<string>;
   readonly #calls: OpenCall[] = [];
   readonly #sealedReasoning: unknown[] = [];
-  readonly #tags = new ThinkTags();
+  readonly #tags: ThinkTags;
 
-  constructor(model: ModelRecord, context: ModelContext, takenIds = new Set<string>()) {
+  constructor(
+    private readonly model: ModelRecord,
+    context: ModelContext,
+    takenIds = new Set<string>(),
+  ) {
+    this.#tags = new ThinkTags(dialectOf(model).beginsInThought);
     this.message = emptyAnswer(model);
     this.#context = context;
     this.#takenIds = takenIds;
@@ -79,6 +85,18 @@ export class AnswerBuilder {
         this.#addToCall(call),
       ),
     ];
+  }
+
+  /** Adds what was held back because it could have been the beginning of a tag. To be called when the stream has ended. */
+  release(): AnswerDelta[] {
+    const { thinking, text } = this.#tags.end();
+    const deltas = [...this.#addReasoning(thinking, 'think tags'), ...this.#addText(text)];
+    const [only, ...others] = this.message.content;
+    const isAnswer = this.#tags.hasNoTag && this.finishReason === 'stop' && others.length === 0;
+    if (!isAnswer || only?.type !== 'thinking') return deltas;
+    this.#learn({ beginsInThought: false });
+    this.message.content.pop();
+    return [...deltas, ...this.#addText(only.thinking)];
   }
 
   finish(): AssistantMessage {
@@ -192,11 +210,9 @@ export class AnswerBuilder {
     return this.#takenIds.has(id) || this.#context.messages.some(holds);
   }
 
-  /** Completes what was held back or could not be parsed before the end. */
+  /** Completes what could not be parsed before the end. */
   #settle(): void {
-    const { thinking, text } = this.#tags.end();
-    this.#addReasoning(thinking, 'think tags');
-    this.#addText(text);
+    this.release();
     this.#separateReasoning();
     for (const { block } of this.#calls) {
       const parsed = parseArguments(block.partialArgs);
@@ -210,13 +226,19 @@ export class AnswerBuilder {
     }
   }
 
+  /** That the answer began in the middle of its reasoning is known only now: until here it was streamed as text. */
   #separateReasoning(): void {
     const { content } = this.message;
     const parts = content[0]?.type === 'text' ? splitAtClosingTag(content[0].text) : undefined;
     if (!parts) return;
+    this.#learn({ beginsInThought: true });
     const { thinking, text } = parts;
     content.splice(0, 1, { type: 'thinking', thinking, returnAs: 'think tags' });
     if (text) content.splice(1, 0, { type: 'text', text });
+  }
+
+  #learn(fields: Partial<Dialect>): void {
+    rememberDialect(this.model, { ...dialectOf(this.model), ...fields });
   }
 }
 

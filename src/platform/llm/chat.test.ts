@@ -269,6 +269,29 @@ test.each<[pieces: string[], thinking: string, text: string]>([
   expect(bodies.at(-1)?.messages).toEqual(text ? [{ role: 'assistant', content: back }] : []);
 });
 
+test('reasoning that has only a closing tag is known from the second answer on, until an answer has none', async () => {
+  const answers = ['Hm.\n</think>\n\nHello', 'Hm.\n</think>\n\nHello', 'Hello', 'Hello', '<'];
+  const model = await modelAt((reply) => {
+    const [start = '', ...rest] = (answers.shift() ?? '').split(/(?=<)/);
+    streamWhole(reply, ...[start, ...rest].map((content) => piece({ content })), piece({}, 'stop'));
+  });
+  const streamed: string[] = [];
+  while (answers.length > 0) {
+    const { events, text } = await collect(model);
+    const deltas = events.flatMap((event) =>
+      'delta' in event ? `${event.type.replace('_delta', '')} ${event.delta}` : [],
+    );
+    streamed.push([...deltas, text].join(' | '));
+  }
+  expect(streamed).toEqual([
+    'text Hm.\n | text </think>\n\nHello | Hello',
+    'thinking Hm.\n | text Hello | Hello',
+    'thinking Hello | text Hello | Hello',
+    'text Hello | Hello',
+    'text < | <',
+  ]);
+});
+
 test('a refusal by the model itself is its answer', async () => {
   const model = await modelAt((reply) => streamWhole(reply, piece({ refusal: 'I cannot do that.' }, 'stop')));
   expect((await collect(model)).text).toBe('I cannot do that.');

@@ -81,6 +81,7 @@ export async function* streamChat(
     watchdog.end(); // also when the caller stops reading the generator
   }
   const stopReason = options.signal?.aborted ? 'aborted' : 'error';
+  yield* answer.release();
   yield { type: 'done', message: problem ? answer.breakOff(stopReason, problem) : answer.finish() };
 }
 

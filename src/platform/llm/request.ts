@@ -2,7 +2,7 @@ import { toWireMessages, type ReasoningReturn } from './history';
 import type { ModelContext, ModelRecord } from './model';
 import { toWireTools } from './wire-tools';
 
-/** The variant of the API that an endpoint accepts: which optional request fields it takes, and under which names. */
+/** The variant of the API that a model has: which optional fields a request may have, and how its answers begin. */
 export interface Dialect {
   asksForUsage: boolean;
   takesTemperature: boolean;
@@ -10,6 +10,8 @@ export interface Dialect {
   reasoning: ReasoningReturn;
   /** Whether a tool without parameters is sent with an empty schema. Some endpoints demand it, others reject it. */
   describesNoParameters: boolean;
+  /** Whether answers begin with reasoning that has only a closing tag, because the opening one stands in the prompt. */
+  beginsInThought: boolean;
 }
 
 const COMMON: Dialect = {
@@ -18,9 +20,10 @@ const COMMON: Dialect = {
   outputLimit: 'max_tokens',
   reasoning: 'as received',
   describesNoParameters: true,
+  beginsInThought: false,
 };
 
-/** Cache of dialects by model, learnt from rejected requests, so that each field is rejected only once. */
+/** Cache of dialects by model, learnt from rejected requests and from answers, so that each fault happens only once. */
 const dialects = new Map<string, Dialect>();
 
 const keyOf = (model: ModelRecord) => `${model.id} ${model.baseUrl}`;

@@ -9,6 +9,14 @@ export class ThinkTags {
   #place: 'start' | 'inside' | 'gap' | 'after' = 'start';
   #held = '';
 
+  /** `isOpen`: whether the answer is expected to begin inside of the tags. */
+  constructor(private isOpen = false) {}
+
+  /** Whether the expectation was wrong: neither an opening nor a closing tag has come. */
+  get hasNoTag(): boolean {
+    return this.isOpen && this.#place === 'inside';
+  }
+
   split(piece: string): { thinking: string; text: string } {
     if (this.#place === 'after') return { thinking: '', text: piece };
     this.#held += piece;
@@ -16,8 +24,10 @@ export class ThinkTags {
       const begun = this.#held.trimStart();
       if (OPEN.startsWith(begun.slice(0, OPEN.length)) && begun.length < OPEN.length)
         return { thinking: '', text: '' };
-      this.#place = begun.startsWith(OPEN) ? 'inside' : 'after';
-      this.#held = begun.startsWith(OPEN) ? begun.slice(OPEN.length) : this.#held;
+      const hasTag = begun.startsWith(OPEN);
+      this.#place = hasTag || this.isOpen ? 'inside' : 'after';
+      if (hasTag) this.#held = begun.slice(OPEN.length);
+      if (hasTag) this.isOpen = false;
     }
     let thinking = '';
     if (this.#place === 'inside') {
@@ -44,8 +54,8 @@ export class ThinkTags {
 }
 
 /**
- * Some models find the opening tag in their prompt already, so that their answer has only the closing one. That is known
- * when it arrives, after its reasoning was streamed as text. Undefined for every other answer.
+ * Separates the reasoning of an answer that has only the closing tag, because the opening one stands in the prompt.
+ * Undefined for every other answer.
  */
 export function splitAtClosingTag(answer: string): { thinking: string; text: string } | undefined {
   const [tag = ''] = /\n<\/think>(?:\n+|$)/.exec(answer) ?? [];

@@ -92,8 +92,8 @@ test.each<[shape: string, chunks: object[], answer: string]>([
     'Hifind({"q":"a"})',
   ],
   ['a refusal', [say({ refusal: 'No' }), say({ refusal: '.' }, 'stop')], 'No.'],
-])('%s', (_shape, chunks, answer) => {
-  const builder = new AnswerBuilder(model, { messages: [] });
+])('%s', (shape, chunks, answer) => {
+  const builder = new AnswerBuilder({ ...model, id: shape }, { messages: [] });
   for (const chunk of chunks) builder.add(chunk);
   const blocks = builder.finish().content.map((block) => {
     if (block.type === 'thinking') return `[${block.thinking}]`;
