@@ -131,6 +131,26 @@ test('a conversation that is too long for its model is compacted, and the questi
   await expect(answer()).rejects.toThrow(/also after a compaction\. .*maximum context length/);
 });
 
+test('a long piece of work is finished in a small context window, which no request exceeds', async () => {
+  const { model, answer } = await prepare();
+  const contextWindow = 16_000;
+  saveModels(modelSettings(model).models.map((one) => ({ ...one, contextWindow })));
+  let written = 0;
+  let longest = 0;
+  model.replyTo(/Write a book/, ({ body, system }) => {
+    if (system.startsWith('你是一个对话摘要专家')) return 'They wrote.';
+    const prompt = estimateTokens(JSON.stringify([body.messages, body.tools]));
+    longest = Math.max(longest, prompt);
+    if (++written > 12) return 'The end.';
+    const call = { name: 'write_file', args: { path: `${written}.md`, content: 'And so on. '.repeat(1000) } };
+    return { toolCalls: [call], usage: { prompt_tokens: prompt, completion_tokens: 2750 } };
+  });
+  const config = { providerId: 'played', modelId: 'played-large', contextWindow };
+  expect(await answer({ text: 'Write a book', config })).toBe('answered');
+  expect(written).toBe(13);
+  expect(longest).toBeLessThan(contextWindow);
+});
+
 test('while goals are switched off, a message that begins with "/goal" goes out as it was written', async () => {
   const { model, answer } = await prepare();
   const goal = getGoalSettings();

@@ -11,6 +11,7 @@ import { log } from '../../logging/logger';
 import { chooseSummaryModel } from '../../model/choose-model';
 import type { ModelSetting } from '../../model/model-access';
 import {
+  CONTEXT_WINDOW_USAGE_CAP,
   DEFAULT_CONTEXT_WINDOW,
   estimateContextMessagesTokens,
   estimateTokens,
@@ -85,6 +86,19 @@ export class CompactService {
     if (tokensUsed < resolveTriggerLine({ userThreshold, contextWindow })) return false;
     const [session, model] = [this.getSession(), this.getSecondaryModel()];
     return session !== undefined && model !== undefined && this.findCut(session, model, {}) !== undefined;
+  }
+
+  /**
+   * Whether a request of that many tokens would hardly fit the context window, and a compaction makes room. The history of
+   * a small window is too short for an ordinary one.
+   */
+  isNearOverflow(tokensUsed: number, modelName: string): boolean {
+    if (tokensUsed < this.getContextWindow(modelName) * CONTEXT_WINDOW_USAGE_CAP) return false;
+    const [session, model] = [this.getSession(), this.getSecondaryModel()];
+    const options = { afterOverflow: true };
+    return (
+      session !== undefined && model !== undefined && this.findCut(session, model, options) !== undefined
+    );
   }
 
   /** Rejects when there is too little to summarise or the summary fails; the session then stays unchanged. */

@@ -43,8 +43,11 @@ export class RunCompaction {
    */
   checkTokenCount(tokens: number, lastRequest = 0): boolean {
     this.tokens = tokens;
+    const { modelId } = this.run.model;
     const isTooLong = (count: number) =>
-      count > 0 && !this.hasFailed && this.service.shouldAutoCompact(count, this.run.model.modelId);
+      count > 0 &&
+      !this.hasFailed &&
+      (this.service.shouldAutoCompact(count, modelId) || this.service.isNearOverflow(count, modelId));
     // A compaction that made no room is not repeated: the system prompt and the tools may take up all of it.
     if (this.isFresh && isTooLong(lastRequest)) this.hasFailed = true;
     this.isFresh &&= lastRequest === 0;
@@ -60,9 +63,11 @@ export class RunCompaction {
   async compactIfDue(): Promise<boolean> {
     if (!this.isDue || this.run.signal.aborted) return false;
     this.isDue = false;
+    const { signal, model: chatModel } = this.run;
+    const afterOverflow = !this.service.shouldAutoCompact(this.tokens, chatModel.modelId);
     try {
       logger.info('Auto-compacting...');
-      await this.service.compact(undefined, { signal: this.run.signal, chatModel: this.run.model });
+      await this.service.compact(undefined, { afterOverflow, signal, chatModel });
       logger.info('Auto-compact succeeded');
       this.isFresh = true;
       this.hasCompacted = true;
