@@ -6,7 +6,7 @@ import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../../../shared/default-settings';
 import type { DreamRunAnswer, MemoryItem } from '../../../shared/types/memory';
 import { MemoryView } from './MemoryView';
 
-const toasts = vi.hoisted(() => ({ error: vi.fn() }));
+const toasts = vi.hoisted(() => ({ error: vi.fn(), success: vi.fn() }));
 vi.mock('sonner', () => ({ toast: toasts }));
 // The real one renders only the rows in sight, and here is no layout.
 vi.mock('virtua', () => ({
@@ -81,6 +81,18 @@ test('the filters combine, and the one for other sources goes with its last memo
   await press('Delete');
   expect(shown()).toEqual(['About a', 'About b']);
   expect(screen.queryByRole('button', { name: /^Other/ })).toBeNull();
+});
+
+test('a deleted memory comes back with "Undo"', async () => {
+  const before = stored;
+  await press('Delete');
+  expect(shown()).toEqual(['About b', 'About c']);
+  const { action } = toasts.success.mock.lastCall?.[1] as { action: { label: string; onClick: () => void } };
+  expect(action.label).toBe('Undo');
+  bridge.play({ memoryCreate: async (item) => ((stored = before), item) });
+  await act(async () => action.onClick());
+  expect(bridge.callsOf('memoryCreate')).toEqual([[before[0]]]);
+  expect(shown()).toEqual(['About a', 'About b', 'About c']);
 });
 
 test('a double click on a card counts once, because another card has taken its place', async () => {
