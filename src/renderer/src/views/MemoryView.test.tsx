@@ -6,7 +6,8 @@ import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../../../shared/default-settings';
 import type { DreamRunAnswer, MemoryItem } from '../../../shared/types/memory';
 import { MemoryView } from './MemoryView';
 
-const toasts = vi.hoisted(() => ({ error: vi.fn(), success: vi.fn() }));
+type ToastSuccess = (title: string, options: { action: { label: string; onClick: () => void } }) => void;
+const toasts = vi.hoisted(() => ({ error: vi.fn(), success: vi.fn<ToastSuccess>() }));
 vi.mock('sonner', () => ({ toast: toasts }));
 // The real one renders only the rows in sight, and here is no layout.
 vi.mock('virtua', () => ({
@@ -87,10 +88,10 @@ test('a deleted memory comes back with "Undo"', async () => {
   const before = stored;
   await press('Delete');
   expect(shown()).toEqual(['About b', 'About c']);
-  const { action } = toasts.success.mock.lastCall?.[1] as { action: { label: string; onClick: () => void } };
-  expect(action.label).toBe('Undo');
+  const undo = toasts.success.mock.calls[0]?.[1].action;
+  expect(undo?.label).toBe('Undo');
   bridge.play({ memoryCreate: async (item) => ((stored = before), item) });
-  await act(async () => action.onClick());
+  await act(async () => undo?.onClick());
   expect(bridge.callsOf('memoryCreate')).toEqual([[before[0]]]);
   expect(shown()).toEqual(['About a', 'About b', 'About c']);
 });
