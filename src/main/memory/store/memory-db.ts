@@ -11,6 +11,7 @@ import { makeFolder } from '../../vault/files/vault-folder';
 import { decideDimsMigration, toDims } from './dims-migration';
 import { computeContentHash } from './memory-entry-utils';
 import type { ShownEntry } from './memory-item';
+import { prepareOnce } from './prepare-once';
 import { createVectorTables, deleteFts, deleteVector } from './vector-store';
 
 /**
@@ -277,7 +278,8 @@ export function insertMemoryEntry(db: MemoryDb, entry: MemoryEntry): void {
     const before = getMemoryEntry(db, entry.id);
     const isSaidAsBefore = before?.content === entry.content && before.enabled && entry.enabled;
     if (before && !isSaidAsBefore) forgetDerived(db, entry.id);
-    db.prepare(
+    prepareOnce(
+      db,
       `INSERT OR REPLACE INTO memory_entries (${COLUMNS.join(', ')})
        VALUES (${COLUMNS.map((column) => `@${column}`).join(', ')})`,
     ).run({
@@ -292,7 +294,7 @@ export function insertMemoryEntry(db: MemoryDb, entry: MemoryEntry): void {
       token_count: entry.token_count ?? 0,
       state: entry.state ?? 'active',
     });
-    db.prepare('DELETE FROM memory_deleted WHERE id = ?').run(entry.id);
+    prepareOnce(db, 'DELETE FROM memory_deleted WHERE id = ?').run(entry.id);
   }).immediate();
 }
 
@@ -305,9 +307,10 @@ export const listMemoryEntries = (db: MemoryDb): MemoryEntry[] =>
 
 export function getMemoryEntriesByIds(db: MemoryDb, ids: readonly string[]): Map<string, MemoryEntry> {
   if (ids.length === 0) return new Map();
-  const rows = db
-    .prepare<[string], Row>('SELECT * FROM memory_entries WHERE id IN (SELECT value FROM json_each(?))')
-    .all(JSON.stringify(ids));
+  const rows = prepareOnce<[string], Row>(
+    db,
+    'SELECT * FROM memory_entries WHERE id IN (SELECT value FROM json_each(?))',
+  ).all(JSON.stringify(ids));
   return new Map(rows.map((row) => [row.id, rowToEntry(row)]));
 }
 
@@ -348,7 +351,7 @@ export function deleteMemoryEntryRow(db: MemoryDb, id: string): void {
 
 /** A note that appears again, for example from a sync service, must not bring a deleted memory back. */
 export const wasMemoryDeleted = (db: MemoryDb, id: string): boolean =>
-  db.prepare('SELECT 1 FROM memory_deleted WHERE id = ?').get(id) !== undefined;
+  prepareOnce(db, 'SELECT 1 FROM memory_deleted WHERE id = ?').get(id) !== undefined;
 
 export function findEntryByContentHash(db: MemoryDb, hash: string): MemoryEntry | null {
   const row = db.prepare<[string], Row>('SELECT * FROM memory_entries WHERE content_hash = ?').get(hash);
@@ -400,8 +403,7 @@ export function upsertMemorySummary(db: MemoryDb, summary: MemorySummary): void 
 
 /** Newest first. */
 export const getMemorySummaries = (db: MemoryDb): MemorySummary[] =>
-  db
-    .prepare<[], SummaryRow>('SELECT * FROM memory_summaries ORDER BY updated_at DESC')
+  prepareOnce<[], SummaryRow>(db, 'SELECT * FROM memory_summaries ORDER BY updated_at DESC')
     .all()
     .map(({ category, summary, entry_ids, token_count, updated_at }) => ({
       category,

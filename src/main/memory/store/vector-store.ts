@@ -1,5 +1,6 @@
 import { escapeFtsQuery, truncateFtsQuery } from './fts-query';
 import type { MemoryDb } from './memory-db';
+import { prepareOnce } from './prepare-once';
 
 /** The two search indexes of the memory database: a vector table and a full-text table of trigrams. */
 
@@ -55,14 +56,14 @@ export const knnSearch = (db: MemoryDb, embedding: ArrayLike<number>, k: number)
     .all(toBytes(embedding), Math.min(k, MAX_NEIGHBOURS));
 
 export function deleteVector(db: MemoryDb, entryId: string): void {
-  db.prepare('DELETE FROM memory_vectors WHERE entry_id = ?').run(entryId);
+  prepareOnce(db, 'DELETE FROM memory_vectors WHERE entry_id = ?').run(entryId);
 }
 
 /** Inserts or replaces a text. The row number stays the same, because a full-text table has no other key. */
 export function ftsUpsert(db: MemoryDb, entryId: string, content: string): void {
   db.transaction(() => {
     const known = findTextRow(db, entryId);
-    if (known !== undefined) db.prepare('DELETE FROM memory_fts WHERE rowid = ?').run(known);
+    if (known !== undefined) prepareOnce(db, 'DELETE FROM memory_fts WHERE rowid = ?').run(known);
     const row =
       known ?? db.prepare('INSERT INTO memory_fts_map (entry_id) VALUES (?)').run(entryId).lastInsertRowid;
     db.prepare('INSERT INTO memory_fts (rowid, content) VALUES (?, ?)').run(row, content);
@@ -85,12 +86,14 @@ export function ftsSearch(db: MemoryDb, query: string, limit = 10): TextCandidat
 export function deleteFts(db: MemoryDb, entryId: string): void {
   const row = findTextRow(db, entryId);
   if (row === undefined) return;
-  db.prepare('DELETE FROM memory_fts WHERE rowid = ?').run(row);
-  db.prepare('DELETE FROM memory_fts_map WHERE rowid = ?').run(row);
+  prepareOnce(db, 'DELETE FROM memory_fts WHERE rowid = ?').run(row);
+  prepareOnce(db, 'DELETE FROM memory_fts_map WHERE rowid = ?').run(row);
 }
 
 const findTextRow = (db: MemoryDb, entryId: string): number | undefined =>
-  db.prepare<[string], number>('SELECT rowid FROM memory_fts_map WHERE entry_id = ?').pluck().get(entryId);
+  prepareOnce<[string], number>(db, 'SELECT rowid FROM memory_fts_map WHERE entry_id = ?')
+    .pluck()
+    .get(entryId);
 
 function toBytes(embedding: ArrayLike<number>): Buffer {
   const floats = embedding instanceof Float32Array ? embedding : Float32Array.from(embedding);
