@@ -63,7 +63,7 @@ export function registerVectorMemoryHandlers(): void {
       return { migrated: await migrateList() };
     } catch (error) {
       logger.warn('MEMORY_MIGRATE failed', error);
-      return { migrated: 0, error: describeFailure(error) };
+      return { migrated: 0, error: toMaskedText(error) };
     }
   });
   handle(IPC_CHANNELS.EMBEDDING_TEST, async (modelId): Promise<EmbeddingTestAnswer> => {
@@ -72,14 +72,14 @@ export function registerVectorMemoryHandlers(): void {
       void adoptDims(modelId, dims);
       return { ok: true, dims };
     } catch (error) {
-      return { ok: false, dims: null, error: describeFailure(error) };
+      return { ok: false, dims: null, error: toMaskedText(error) };
     }
   });
   handle(IPC_CHANNELS.EMBEDDING_PROBE_DIMS, async (modelId) => {
     try {
       return { dims: await probeAndCacheDims(modelId) };
     } catch (error) {
-      return { dims: null, error: describeFailure(error) };
+      return { dims: null, error: toMaskedText(error) };
     }
   });
 }
@@ -122,14 +122,14 @@ async function runDream(): Promise<DreamRunAnswer> {
     const { archived, promoted, conflictsMarked: conflicts } = deep.governance;
     return { extract, rem, deep: { archived, promoted, conflicts, aggregates: deep.aggregates } };
   } catch (error) {
-    dreamStatus.lastError = describeFailure(error);
+    dreamStatus.lastError = toMaskedText(error);
     return { error: dreamStatus.lastError };
   } finally {
     dreamStatus.running = false;
   }
 }
 
-const describeFailure = (error: unknown): string => maskKeys(String(error));
+const toMaskedText = (error: unknown): string => maskKeys(String(error));
 
 const attempt = <Answer>(failure: string, fallback: Answer, run: () => Answer | Promise<Answer>) =>
   answerOrElse(run, { logger, failure, fallback: () => fallback });
