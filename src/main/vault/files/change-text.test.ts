@@ -25,3 +25,11 @@ test.each([
   expect(seen).toHaveLength(2);
   expect(readFileSync(note, 'utf8')).toMatch(/^theirs? and ours$/);
 });
+
+test('a note that another program has emptied to write it anew is changed only when it is complete', async () => {
+  const note = join(makeVault({ 'a.md': 'first' }), 'a.md');
+  writeFileSync(note, '');
+  setTimeout(() => writeFileSync(note, 'theirs'), 30);
+  await changeText(note, (text) => `${text} and ours`);
+  expect(readFileSync(note, 'utf8')).toBe('theirs and ours');
+});

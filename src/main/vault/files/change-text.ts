@@ -1,7 +1,13 @@
+import { statSync } from 'node:fs';
+import { setTimeout as sleep } from 'node:timers/promises';
+
 import { FileChangedError, fileState, readUtf8, writeFileAtomic } from '../../../platform/files';
 import { changeFile } from './change-file';
 
 const MAX_ATTEMPTS = 50;
+/** A file that was written less than this ago may not be complete yet. */
+const WRITING_MS = 100;
+const MAX_WAITS = 10;
 
 /**
  * Reads a note or another text file, changes it and writes it back, without undoing what anybody else saves at the same
@@ -30,6 +36,7 @@ async function tryToChange(
   change: (text: string) => string | Promise<string>,
   signal?: AbortSignal,
 ): Promise<boolean> {
+  await untilWritten(path);
   const ifStill = fileState(path); // before reading: what is written while it is read counts as a change
   const text = await readUtf8(path);
   const changed = await change(text);
@@ -41,5 +48,17 @@ async function tryToChange(
   } catch (error) {
     if (error instanceof FileChangedError) return false;
     throw error;
+  }
+}
+
+/**
+ * Waits for a write in progress: many programs save a file by emptying it and writing it anew. An empty note read in
+ * between would replace the file, and what they write after that would be lost with it.
+ */
+async function untilWritten(path: string): Promise<void> {
+  for (let waits = 0; waits < MAX_WAITS; waits++) {
+    const writtenAt = statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+    if (Math.abs(Date.now() - writtenAt) > WRITING_MS) return;
+    await sleep(WRITING_MS);
   }
 }
