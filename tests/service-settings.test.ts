@@ -46,7 +46,7 @@ test('an image service is added by its address and key, and its test says what i
   await seen('Connection successful.');
   close();
   await press('Test');
-  await seen('The server does not answer');
+  await seen('Nothing answers at this address');
 });
 
 test('Enter right after typing saves the whole key, and another reload keeps what is typed', async () => {

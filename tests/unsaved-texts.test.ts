@@ -23,24 +23,32 @@ test('what is typed in a form outlives a killed program, and a key never reaches
   const { app, click } = chat;
   const isThere = (field: string) =>
     app.page.waitForSelector(field, { timeout: 2000 }).then(Boolean, () => false);
-  /** A form with unsaved text may open by itself. */
-  const open = async (view: string, way: string[], field: string) => {
+  const open = async (view: string, way: string[]) => {
     await app.page.goto(`http://app.localhost/?view=${view}`);
+    for (const name of way) await click(name);
+  };
+  /** A form with unsaved text may open by itself. */
+  const openAgain = async (view: string, way: string[], field: string) => {
+    await open(view, []);
     if (!(await isThere(field))) for (const name of way) await click(name);
   };
-  const read = (field: string) => app.page.$eval(field, (input) => 'value' in input && input.value);
+  const read = (field: string) =>
+    app.page
+      .locator(field)
+      .map((input) => String('value' in input && input.value))
+      .wait();
   const write = async (field: string, text: string) => {
     await app.page.locator(field).click();
     await app.page.keyboard.type(text);
   };
   for (const [view, way, field] of FORMS) {
-    await open(view, way, field);
+    await open(view, way);
     await write(field, `typed-in-${view}`);
   }
-  await open('settings', ['Search'], KEY);
+  await open('settings', ['Search']);
   await write(KEY, 'a-key-that-nobody-saved');
   await sleep(500);
-  await open('settings', ['Search'], KEY); // the page is loaded anew
+  await open('settings', ['Search']); // the page is loaded anew
   expect(await read(KEY)).toBe('a-key-that-nobody-saved');
 
   await sleep(2000);
@@ -52,12 +60,12 @@ test('what is typed in a form outlives a killed program, and a key never reaches
   }
   await app.restart();
   for (const [view, way, field] of FORMS) {
-    await open(view, way, field);
+    await openAgain(view, way, field);
     expect(await read(field), view).toContain(`typed-in-${view}`);
   }
   await app.api('setConfig', 'vaultPath', makeVault());
   for (const [view, way, field, isOfVault] of FORMS) {
-    await open(view, way, field);
-    expect((await read(field)).toString().includes(`typed-in-${view}`), view).toBe(!isOfVault);
+    await openAgain(view, way, field);
+    expect((await read(field)).includes(`typed-in-${view}`), view).toBe(!isOfVault);
   }
 });

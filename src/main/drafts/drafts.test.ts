@@ -57,3 +57,13 @@ test('a killed browser brings back no older text, and no message that was sent',
   await keep({ ...late, value: 'Tomatoes and beans, please', at: 3000 });
   expect((await message()).ofVault).toEqual({});
 });
+
+test('the last letters of a form arrive late, without its secrets, which stay', async () => {
+  const form = { vaultPath: '', name: 'providers', secrets: ['apiKey'] };
+  await keep({ ...form, value: { a: { apiKey: 'sk-3', url: 'http://a' }, b: { url: 'http://b' } }, at: 1000 });
+  await keep({ ...form, value: { a: { url: 'http://a.example' } }, at: 2000, isLate: true });
+  const { general } = (await ask(READ_DRAFTS)) as { general: Record<string, unknown> };
+  expect(general.providers).toEqual({ a: { apiKey: 'sk-3', url: 'http://a.example' } });
+  await saveDrafts();
+  expect(readFileSync(join(appFolders().data, 'drafts.json'), 'utf8')).not.toContain('sk-');
+});

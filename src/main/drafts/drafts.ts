@@ -59,9 +59,19 @@ function keep({ vaultPath, name, value, secrets, at, isLate }: DraftChange): voi
   drafts.set(vaultPath, ofVault);
   const known = ofVault.get(name);
   if (isLate && known && known.at > at) return;
-  // A late change lacks the secret fields, which are known here unless the program has ended since.
-  const isPart = isLate && isRecord(value) && isRecord(known?.value);
-  ofVault.set(name, { value: isPart ? { ...(known?.value as object), ...value } : value, at, secrets });
+  const whole = isLate && Array.isArray(secrets) ? withSecretsOf(known?.value, value, secrets) : value;
+  ofVault.set(name, { value: whole, at, secrets });
+}
+
+/** A late change lacks the secret fields, which are known here unless the program has ended since. */
+function withSecretsOf(known: unknown, value: unknown, secrets: string[]): unknown {
+  if (!isRecord(known) || !isRecord(value)) return value;
+  const missing = Object.entries(known).filter(([key]) => secrets.includes(key) && !(key in value));
+  const changed = Object.entries(value).map(([key, inner]) => [
+    key,
+    withSecretsOf(known[key], inner, secrets),
+  ]);
+  return Object.fromEntries([...changed, ...missing]);
 }
 
 const draftsOf = (vaultPath: string): Drafts =>

@@ -19,6 +19,8 @@ export const IN_MEMORY: DraftOptions = { secrets: true };
 
 /** Throttles the reports to the main process, which would slow down the typing in a very long text. */
 const REPORT_AFTER_MS = 300;
+/** A page that is closed or reloaded before the report loses what is secret, since that may not go into its storage. */
+const REPORT_SECRETS_AFTER_MS = 30;
 
 let vaultPath = '';
 let general = new Map<string, unknown>();
@@ -54,7 +56,12 @@ export function keepDraft(name: string, value: unknown, options: DraftOptions = 
   const { ofVault, secrets } = options;
   const change = { vaultPath: ofVault ? vaultPath : '', name, value, secrets, at: Date.now() };
   unreported.set(JSON.stringify([change.vaultPath, name]), change);
-  timer ??= setTimeout(reportDrafts, REPORT_AFTER_MS);
+  if (secrets) {
+    clearTimeout(timer);
+    timer = setTimeout(reportDrafts, REPORT_SECRETS_AFTER_MS);
+  } else {
+    timer ??= setTimeout(reportDrafts, REPORT_AFTER_MS);
+  }
   tellListeners();
 }
 

@@ -47,7 +47,7 @@ export function useServiceProviders<
   const { value: edits, change: changeEdits } = useDraft<Edits<Provider>>(
     `${service}-providers`,
     NOTHING_TYPED,
-    { secrets: true },
+    { secrets: ['apiKey'] },
   );
   const [enqueue] = useState(createTaskQueue); // a write must not overtake an earlier one
   const [isSaved, showSaved] = useNotice(SAVED_MS);
