@@ -60,7 +60,11 @@ test('a killed browser brings back no older text, and no message that was sent',
 
 test('the last letters of a form arrive late, without its secrets, which stay', async () => {
   const form = { vaultPath: '', name: 'providers', secrets: ['apiKey'] };
-  await keep({ ...form, value: { a: { apiKey: 'sk-3', url: 'http://a' }, b: { url: 'http://b' } }, at: 1000 });
+  await keep({
+    ...form,
+    value: { a: { apiKey: 'sk-3', url: 'http://a' }, b: { url: 'http://b' } },
+    at: 1000,
+  });
   await keep({ ...form, value: { a: { url: 'http://a.example' } }, at: 2000, isLate: true });
   const { general } = (await ask(READ_DRAFTS)) as { general: Record<string, unknown> };
   expect(general.providers).toEqual({ a: { apiKey: 'sk-3', url: 'http://a.example' } });
