@@ -57,6 +57,7 @@ test.each([
   'tr "\\0" "\\n" < /proc/1234/environ',
   'cat /proc/[0-9]*/env*',
   'cd /proc && strings */e*',
+  `python3 -c "import os;print(open('/proc/'+str(os.getppid())+'/env'+'iron').read())"`,
   'ps eww -u $USER',
   'locate settings.enc',
   `cat ${join(appFolders().data, 'x')}`,

@@ -11,7 +11,7 @@ import { splitCommands, splitOutsideQuotes, withoutQuoting } from './shell-synta
 /** Names of the settings file and its key, and of variables that lead to them. */
 const SECRET_NAMES = /\bsettings\.(?:key|enc)\b|\bXDG_DATA_HOME\b|\b(?:LOCAL)?APPDATA\b/i;
 /** Ways to read the environment of other processes, such as the terminal from which the program was started. */
-const ENVIRONMENTS = /\benviron\b|\/proc(?![\w/])|\/proc\/(?:[\d$*?[{]|self\b)|\bps +[a-z]*e/i;
+const ENVIRONMENTS = /\benviron\b|\/proc(?!\w|\/(?!self\b|thread-self\b)[a-z])|\bps +[a-z]*e/i;
 
 /** Commands that read no file, and among them those that print paths, which another command may read. */
 const HARMLESS = ['cd', 'pushd', 'pwd', 'mkdir', 'ls', 'du', 'echo'];

@@ -11,6 +11,7 @@ test.each<[error: unknown, category: string | undefined]>([
   ['getaddrinfo ENOTFOUND api.example', 'network'],
   [new Error('Session not found: x'), 'config'],
   [{ status: 429 }, 'rate_limit'],
+  ['404 Not Found: No endpoints found that support tool use', 'config'],
   ['ENOSPC: no space left on device, write', 'config'],
   ['EDQUOT: disk quota exceeded, write', 'config'],
   [undefined, 'unknown'],

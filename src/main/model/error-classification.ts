@@ -45,6 +45,15 @@ const KINDS: Kind[] = [
     keywords: ['web page at this address'],
   },
   {
+    category: 'config',
+    message: { en: 'This model cannot use tools', zh: '该模型不支持工具调用' },
+    hint: {
+      en: 'Choose another model. The agent reads and writes notes with tools',
+      zh: '请换一个模型。助手需要通过工具读写笔记',
+    },
+    keywords: ['support tool', 'support function call', 'tool choice requires'],
+  },
+  {
     category: 'auth',
     message: 'API 密钥无效或已过期',
     hint: '请在设置中检查 API 密钥是否正确',

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createServer, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, beforeAll, expect, test } from 'vitest';
 
 import { completeChat, streamChat, type AnswerEvent, type AssistantMessage, type ModelRecord } from './index';
 
@@ -15,6 +15,10 @@ let server: Server | undefined;
 let bodies: Body[] = [];
 let sockets = 0;
 
+// Loaded by the first request, which may take longer than the silence limit of a test.
+beforeAll(async () => {
+  await import('undici');
+});
 afterEach(() => {
   server?.closeAllConnections();
   server?.close();
@@ -113,7 +117,7 @@ const brokenEndpoints: [name: string, told: RegExp, text: string, act: (reply: S
   ['ends too early', /^Network connection lost in the middle .* again\.$/, 'Hello', (reply) => reply.end()],
   [
     'sends half a line',
-    /broken JSON: {"choices":\[{"delta"$/,
+    /^Network connection lost in the middle .* again\.$/,
     'Hello',
     (reply) => reply.end('data: {"choices":[{"delta"'),
   ],
@@ -163,6 +167,11 @@ const refusals: [name: string, told: string, act: (reply: ServerResponse) => voi
     'a login page',
     "There is a web page at this address, and no model. Check the provider's API endpoint; it often ends in /v1.",
     (reply) => reply.writeHead(200, { 'content-type': 'text/html' }).end('<html>\n  Please sign in\n</html>'),
+  ],
+  [
+    'a refusal with the status of success',
+    'The endpoint sent no answer: login fail',
+    (reply) => reply.end('{"base_resp":{"status_code":1004,"status_msg":"login fail"}}'),
   ],
   ['a status without a body', '502 Bad Gateway', (reply) => reply.writeHead(502).end()],
   [
@@ -290,6 +299,16 @@ test('reasoning that has only a closing tag is known from the second answer on, 
     'text Hello | Hello',
     'text < | <',
   ]);
+});
+
+test('an endpoint that sends no stream, or does not call it one, is understood', async () => {
+  const message = { role: 'assistant', content: 'Hello' };
+  const whole = JSON.stringify({ choices: [{ index: 0, message, finish_reason: 'stop' }] }, null, 2);
+  for (const reply of [whole, `\n\n${whole}`, piece({ content: 'Hello' }, 'stop')]) {
+    const model = await modelAt((response) => response.end(reply));
+    const { text, message: answer } = await collect(model);
+    expect([text, answer.errorMessage]).toEqual(['Hello', undefined]);
+  }
 });
 
 test('a refusal by the model itself is its answer', async () => {

@@ -1,4 +1,4 @@
-import { messageOf } from '../../shared/values';
+import { isRecord, messageOf } from '../../shared/values';
 import { hideSecrets, shortReason } from '../http';
 import { AnswerBuilder, type AnswerDelta } from './answer';
 import { Patience, refusalError } from './busy';
@@ -52,18 +52,22 @@ export async function* streamChat(
   let whole = false;
   let problem = '';
   const receive = async function* (): AsyncGenerator<AnswerEvent> {
+    let other = '';
     for await (const data of readEvents(await ask(model, context, options, watchdog, true))) {
       watchdog.signal.throwIfAborted(); // also between the events of one packet
       if (data === '[DONE]') {
         whole = true;
         watchdog.restartTimeout(END_WAIT_MS);
       } else {
-        yield* answer.add(parseJson(data));
+        const chunk = parseJson(data);
+        if (!isRecord(chunk) || !chunk.choices) other = data;
+        yield* answer.add(chunk);
         whole ||= answer.finishReason !== '';
         watchdog.restartTimeout(whole ? USAGE_WAIT_MS : silenceLimit(options));
       }
     }
-    if (!whole) throw new Error(CONNECTION_LOST);
+    const hasBegun = answer.message.content.length > 0;
+    if (!whole) throw new Error(other && !hasBegun ? noAnswer(other) : CONNECTION_LOST);
   };
   try {
     for (let isOver = false; !isOver;) {
@@ -116,12 +120,14 @@ function readReply(model: ModelRecord, context: ModelContext, reply: string): As
   const answer = new AnswerBuilder(model, context);
   answer.add(parseJson(reply));
   if (!answer.finishReason && answer.message.content.length === 0) {
-    throw new Error(`The endpoint sent no answer: ${shortReason(reply)}`);
+    throw new Error(noAnswer(reply));
   }
   const message = answer.finish();
   if (message.errorMessage) throw new Error(message.errorMessage);
   return message;
 }
+
+const noAnswer = (reply: string) => `The endpoint sent no answer: ${shortReason(reply)}`;
 
 const silenceLimit = (options: CallOptions) => options.silenceLimitMs ?? SILENCE_LIMIT_MS;
 
@@ -144,8 +150,7 @@ async function ask(
   for (;;) {
     const body = requestBody(model, context, stream, dialect, options.temperature);
     const response = await post(url, headers, body, watchdog, silenceLimit(options));
-    const type = response.headers.get('content-type') ?? 'nothing';
-    if (response.ok && (!stream || type.includes('text/event-stream'))) {
+    if (response.ok) {
       rememberDialect(model, lasting);
       return response;
     }
@@ -154,8 +159,6 @@ async function ask(
     const whole = await readWhole(response, MAX_REFUSAL_LENGTH).catch(() => '');
     const refusal = hideSecrets(whole, [options.apiKey.trim()]);
     const reason = shortReason(refusal);
-    if (response.ok && isPage(whole)) throw new Error(WEB_PAGE);
-    if (response.ok) throw new Error(`The endpoint sent ${type} in place of an event stream: ${reason}`);
     const { status, statusText } = response;
     const change = status === 400 || status === 422 ? changeAfter(excerpt(refusal), dialect) : undefined;
     if (!change) {

@@ -1,6 +1,6 @@
 import { createParser } from 'eventsource-parser';
 
-import { isRecord, parseRecord } from '../../shared/values';
+import { isRecord, parseRecord, tryTo } from '../../shared/values';
 import { failureMessage, fetchWithoutTimeout, messageIn } from '../http';
 
 /** Limits memory: an event usually holds a few words, rarely a whole tool call, so a longer one is a fault. */
@@ -80,7 +80,10 @@ export async function readWhole(response: Response, maxLength = MAX_ANSWER_LENGT
   return whole.slice(0, maxLength);
 }
 
-/** Parses server-sent events (SSE) and yields the data of each one as it arrives. */
+/**
+ * Parses server-sent events (SSE) and yields the data of each one as it arrives. Some endpoints ignore that a stream was
+ * asked for: their whole reply is yielded as one event.
+ */
 export async function* readEvents(response: Response): AsyncGenerator<string> {
   const events: string[] = [];
   let problem = '';
@@ -96,17 +99,27 @@ export async function* readEvents(response: Response): AsyncGenerator<string> {
     },
   });
   let length = 0;
+  let withoutEvent: string[] | undefined = [];
   for await (const text of readText(response)) {
     parser.feed(text);
+    withoutEvent?.push(text);
+    if (events.length > 0) withoutEvent = undefined;
     yield* events.splice(0);
     length += text.length;
     if (length > MAX_ANSWER_LENGTH) problem = 'The endpoint sent an answer without end';
     if (problem) throw new Error(problem);
   }
   parser.feed('\n\n'); // some endpoints leave out the empty line after the last event
-  yield* events.splice(0);
+  const last = events.filter(isComplete);
+  yield* last;
   if (problem) throw new Error(problem);
+  const reply = withoutEvent?.join('').replace(/^(?::|data:).*$/gm, '').trim();
+  if (reply && last.length === 0) yield reply;
 }
+
+/** Half an event means that the connection was lost. */
+const isComplete = (data: string): boolean =>
+  data === '[DONE]' || tryTo(() => JSON.parse(data) as unknown) !== undefined;
 
 async function* readText(response: Response): AsyncGenerator<string> {
   const decoder = new TextDecoder();
