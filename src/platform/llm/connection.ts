@@ -113,7 +113,10 @@ export async function* readEvents(response: Response): AsyncGenerator<string> {
   const last = events.filter(isComplete);
   yield* last;
   if (problem) throw new Error(problem);
-  const reply = withoutEvent?.join('').replace(/^(?::|data:).*$/gm, '').trim();
+  const reply = withoutEvent
+    ?.join('')
+    .replace(/^(?::|data:).*$/gm, '')
+    .trim();
   if (reply && last.length === 0) yield reply;
 }
 
