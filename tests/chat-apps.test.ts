@@ -53,6 +53,7 @@ test('a person sets up a Telegram bot and chats with the agent, and nobody else 
 
   telegram.say('Let me in');
   await expect.poll(answers).toEqual([expect.stringContaining('你的 Telegram ID：7。')]);
+  await card.sees('Nobody can use this bot yet.');
   await card.fill('Allowed IDs (whitelist) (optional)', '5，7');
   await card.press('Enable', 'switch'); // saves too
   const read = async () => (await app.api('channelsListConfig')).telegram;
@@ -99,7 +100,7 @@ test('a Feishu chat appears at once in the open sidebar', async () => {
   await expect.poll(feishu.reactions).toEqual(['EYES', 'removed', 'DONE']);
 });
 
-test('chats learn at the next start that a killed program owes them an answer', async () => {
+test('after a crash chats learn whose answer was interrupted, and the next questions are answered', async () => {
   const { app, model, telegram } = await prepare();
   await app.api('channelsSaveConfig', 'telegram', {
     platform: 'telegram',
@@ -117,11 +118,12 @@ test('chats learn at the next start that a killed program owes them an answer', 
   await expect.poll(() => model.openRequests).toBe(1);
   await app.kill();
 
+  model.reply('Then.');
   await app.restart();
   const told = '⚠️ 回答已中断，请稍后重新发送。';
-  await expect.poll(telegram.texts).toEqual(['Done.', told, told]);
+  await expect.poll(telegram.texts).toEqual(['Done.', told, 'Then.']);
   await app.restart();
   model.reply('Whole');
   telegram.say('Again?');
-  await expect.poll(telegram.texts).toEqual(['Done.', told, told, 'Whole']); // and told once only
+  await expect.poll(telegram.texts).toEqual(['Done.', told, 'Then.', 'Whole']); // and told once only
 });

@@ -26,6 +26,8 @@ export interface UnattendedRequest {
   tools?: readonly string[];
   /** Streams the answer: called with each text delta of every turn. */
   onTextDelta?: TextDeltaListener;
+  /** Called when the conversation holds the text. The model gets it when this has ended. */
+  onQuestionStored?: () => Promise<void>;
   /** Timeout of the run. The time in the queue behind earlier runs of the conversation does not count. */
   timeLimitMs: number;
   /** With this, the run waits some minutes for a model that cannot be reached, and says when that begins and ends. */
@@ -93,5 +95,6 @@ async function work(request: UnattendedRequest, run: ActiveChatRun, sender: Even
     selectedTools: request.tools,
     onWaiting: request.onWaiting,
     onTextDelta: request.onTextDelta,
+    onQuestionStored: request.onQuestionStored,
   });
 }

@@ -22,7 +22,7 @@ function prepare(
   const sent: OutboundMessage[] = [];
   const reactions: string[] = [];
   const bridge = new AIBridge({
-    responderFactory: () => ({ respond: async (...args) => respond(...args) }),
+    responderFactory: () => ({ respond: async (input, onDelta) => respond(input, onDelta) }),
     send: async (_, outbound) => void sent.push(outbound),
     react: async (_, { messageId }, reaction) => void reactions.push(`${messageId} ${reaction}`),
     ...more,

@@ -16,7 +16,12 @@ export interface ResponderInput extends Pick<
 export interface AIResponder {
   /** Id of the queue in which the message waits for its answer. By default, each chat has one queue. */
   findConversation?(input: ResponderInput): Promise<string | undefined>;
-  respond(input: ResponderInput, onDelta: (delta: string) => void): Promise<string>;
+  /** Waits for `onBegun` before the work that must not be done a second time. */
+  respond(
+    input: ResponderInput,
+    onDelta: (delta: string) => void,
+    onBegun?: () => Promise<void>,
+  ): Promise<string>;
 }
 
 /** Thrown by a responder that was aborted. The partial answer is sent, and the message gets no "done" reaction. */
@@ -25,6 +30,8 @@ export class AnswerInterrupted extends Error {
     super('The answer was interrupted');
   }
 }
+
+export const INTERRUPTED = '⚠️ 回答已中断，请稍后重新发送。';
 
 /** Stores an answer, or what is left of it, until it is sent. */
 export type KeepAnswer = (text: string) => Promise<void>;
@@ -64,7 +71,11 @@ export class AIBridge {
 
   /** Resolves when the reply was sent, or the message was a repetition. Rejects when there is no reply. */
   async handleInbound(m: InboundMessage, keepAnswer?: KeepAnswer): Promise<void> {
-    if (!this.isNew(m)) return;
+    if (this.isNew(m)) await this.reply(m, keepAnswer);
+  }
+
+  /** Asks for the answer to a message and sends it. */
+  async reply(m: InboundMessage, keepAnswer?: KeepAnswer): Promise<void> {
     this.react(m, 'working');
     const stopTyping = this.showTyping(m.platform, targetOf(m));
     try {
@@ -126,7 +137,8 @@ export class AIBridge {
       const sessionId = await responder.findConversation?.(input);
       return await this.answerInTurn(sessionId ?? [platform, chatId, threadId].join(':'), async () => {
         if (!this.admits(m)) return false;
-        const respond: Respond = (onDelta) => responder.respond({ ...input, sessionId }, onDelta);
+        const onBegun = async () => keepAnswer?.(INTERRUPTED); // what the chat is told after a crash
+        const respond: Respond = (onDelta) => responder.respond({ ...input, sessionId }, onDelta, onBegun);
         if (this.options.replyMode === 'stream') return this.streamReply(m, respond, stopTyping);
         const reply = await respond(() => {});
         stopTyping();

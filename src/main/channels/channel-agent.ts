@@ -10,7 +10,7 @@ import { chooseChatModel } from '../model/choose-model';
 import { openConversation } from '../sessions/open-sessions';
 import { getDefaultModelId, getProviders } from '../settings/config-store';
 import { getVaultPath } from '../vault/current-vault';
-import { AnswerInterrupted, type AIResponder, type ResponderInput } from './ai-bridge';
+import { AnswerInterrupted, INTERRUPTED, type AIResponder, type ResponderInput } from './ai-bridge';
 import { findOrCreateChannelSession, forgetChannelSession } from './channel-conversation';
 import { buildChannelOutputGuide } from './channel-output-guide';
 
@@ -21,8 +21,6 @@ const CHANNEL_DISABLED_TOOLS = ['ask_user', 'set_project'];
 
 /** Timeout, because an endless run would block the queue of its chat for ever. */
 const TIME_LIMIT_HOURS = 2;
-
-export const INTERRUPTED = '⚠️ 回答已中断，请稍后重新发送。';
 
 export const buildChannelToolWhitelist = (): string[] =>
   getToolCatalog()
@@ -45,6 +43,7 @@ export async function runAgentChatForChannel(
   onTextDelta: (delta: string) => void,
   platform: ChannelPlatform,
   signal?: AbortSignal,
+  onQuestionStored?: () => Promise<void>,
 ): Promise<'answered' | 'stopped'> {
   const vaultPath = getVaultPath();
   if (!vaultPath) throw new Error('[channels] vaultPath not set');
@@ -57,6 +56,7 @@ export async function runAgentChatForChannel(
     extraContext: buildChannelOutputGuide(platform),
     tools: buildChannelToolWhitelist(),
     onTextDelta: separateTurns(onTextDelta),
+    onQuestionStored,
     timeLimitMs: TIME_LIMIT_HOURS * 60 * 60 * 1000,
     signal,
   });
@@ -87,9 +87,14 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
     return findOrCreateChannelSession(platform, chatId, userName, threadId);
   };
 
-  const run = async (input: ResponderInput, append: (delta: string) => void) => {
+  const run = async (
+    input: ResponderInput,
+    append: (delta: string) => void,
+    onBegun: (() => Promise<void>) | undefined,
+  ) => {
+    const { text, platform } = input;
     const runIn = (id: string) =>
-      runAgentChatForChannel(id, input.text, getDefaultModelId(), append, input.platform, closing);
+      runAgentChatForChannel(id, text, getDefaultModelId(), append, platform, closing, onBegun);
     const sessionId = input.sessionId ?? (await findConversation(input));
     try {
       return await runIn(sessionId);
@@ -107,7 +112,7 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
         if (closing?.aborted || !getVaultPath()) throw error;
         return undefined;
       }),
-    async respond(input, onDelta) {
+    async respond(input, onDelta, onBegun) {
       let reply = '';
       const append = (delta: string) => {
         reply += delta;
@@ -117,7 +122,7 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
       if (closing?.aborted) throw interrupted();
       if (!getVaultPath()) throw new Error('[channels] vaultPath not set');
       try {
-        const outcome = await run(input, append);
+        const outcome = await run(input, append, onBegun);
         // Stopped by the person in the window, the text so far is the reply.
         if (outcome === 'answered' || !closing?.aborted) return reply;
       } catch (error) {

@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { createKeyedQueue } from '../../shared/task-queue';
 import type { ChannelConfig, ChannelPlatform, ChannelStatus } from '../../shared/types/im-channels';
 import { log } from '../logging/logger';
-import { AIBridge, type AIResponder, type KeepAnswer } from './ai-bridge';
+import { AIBridge, type AIResponder, INTERRUPTED, type KeepAnswer } from './ai-bridge';
 import type { BaseChannel, OnInbound } from './base-channel';
 import { MessageRefused } from './message-refused';
 import type { InboundMessage } from './types';
@@ -135,20 +135,28 @@ export class ChannelManager {
   }
 
   /**
-   * Sends the answers that could not be sent, and `interrupted` to the chats whose answer has ended with a killed
-   * process. Resolves with false when the platform still cannot be reached.
+   * Sends the answers that could not be sent, and those that a killed process has left: a message gets its answer if
+   * nobody has worked on it yet, and else is told that the answer was interrupted. Resolves with false when the platform
+   * still cannot be reached.
    */
-  async sendOwed(platform: ChannelPlatform, interrupted: string): Promise<boolean> {
+  async sendOwed(platform: ChannelPlatform): Promise<boolean> {
     const messages = this.keeping.openMessages();
     if (!messages) return true;
     // The platform delivers them once more if the process was killed before it could confirm them.
     for (const message of messages.owedTo(platform)) this.bridge.isNew(message);
     for (let owed = messages.takeOwed(platform); owed; owed = messages.takeOwed(platform)) {
-      const { message, answer = interrupted } = owed;
+      const { message, answer } = owed;
       this.keptIn.set(message, messages);
+      if (answer === undefined) {
+        void this.settle(message, async (keepAnswer) => {
+          await keepAnswer(INTERRUPTED); // a message that makes the program crash is not tried at every start
+          await this.bridge.reply(message, keepAnswer);
+        });
+        continue;
+      }
       const isSettled = await this.settle(message, async (keepAnswer) => {
         const isRead = await this.bridge.deliver(message, answer, keepAnswer);
-        if (isRead && !answer.endsWith(interrupted)) this.bridge.react(message, 'done');
+        if (isRead && !answer.endsWith(INTERRUPTED)) this.bridge.react(message, 'done');
       });
       if (!isSettled) return false;
     }

@@ -4,7 +4,7 @@ import { endsWithin } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/current-vault';
 import { sendToAllWindows } from '../window/desktop';
-import { createChannelAgentResponder, INTERRUPTED } from './channel-agent';
+import { createChannelAgentResponder } from './channel-agent';
 import { getChannelConfigs } from './channel-config-store';
 import { type ChannelFactory, ChannelManager } from './channel-manager';
 import { createChannel } from './create-channel';
@@ -62,7 +62,7 @@ function keepRunning(statuses: ChannelStatus[]): void {
 
 /** Sends what the chats of a platform are owed. What fails is tried again later. */
 async function sendOwed(platform: ChannelPlatform): Promise<void> {
-  const isSettled = await getManager().sendOwed(platform, INTERRUPTED);
+  const isSettled = await getManager().sendOwed(platform);
   if (isSettled) resends.cancel(platform);
 }
 

@@ -12,11 +12,11 @@ import type { InboundMessage } from './types';
 
 /**
  * The messages that wait for their answer, in a file of the vault. Platforms do not deliver them a second time, so after
- * a crash the next start reads here which answers to send, and whom to tell that none will come.
+ * a crash the next start reads here which answers to send and which messages to answer.
  */
 export class UnansweredMessages {
   private readonly file: string;
-  /** With the part of the answer that is written and not sent yet. */
+  /** With what is left to send of the answer; undefined until somebody works on it. */
   private readonly answers: Map<InboundMessage, string | undefined>;
   /** Nobody works on these: a killed process has left them, or their answer could not be sent. */
   private readonly owed: Set<InboundMessage>;

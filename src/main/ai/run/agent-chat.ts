@@ -62,8 +62,8 @@ export interface AgentChat {
   /** Only for models with vision. They are sent with this request and never again. */
   images?: readonly Pick<ProcessedImage, 'base64' | 'mimeType'>[];
   replies: PendingReplies;
-  /** Called when the conversation holds the question. */
-  onQuestionStored?: () => void;
+  /** Called when the conversation holds the question. The model gets it when this has ended. */
+  onQuestionStored?: () => void | Promise<void>;
   /** Nobody can answer the questions of the agent. */
   isUnattended?: boolean;
   /** With this, the run waits some minutes for a model that cannot be reached, and says when that begins and ends. */
@@ -92,7 +92,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   compaction.checkTokenCount(estimateContext(chat, tools) + estimateMessageTokens({ content: prompt }));
   await compaction.compactIfDue();
   const context = buildContext(chat);
-  storeQuestion(chat);
+  await storeQuestion(chat);
 
   const live = new LiveMessage(sender, sessionId, chat.assistantMessageId, !chat.isUnattended);
   if (signal.aborted) return live.end('done');
@@ -211,12 +211,12 @@ function estimateContext(chat: AgentChat, tools: AgentTool[]): number {
  * Stores the question and sends it to the windows that did not ask it. A question with images only is stored too,
  * because windows compare the number of messages to detect what is missing in the file.
  */
-function storeQuestion(chat: AgentChat): void {
+async function storeQuestion(chat: AgentChat): Promise<void> {
   const question = questionOf(chat);
   if (!question) return;
   const text = question.content || chat.typedText || '';
   chat.session?.appendUserMessage(text, chat.imageRefs);
-  chat.onQuestionStored?.();
+  await chat.onQuestionStored?.();
   const { sessionId } = chat.run;
   if (!text || !sessionId) return;
   chat.sender.send(IPC_CHANNELS.CONVERSATION_SNAPSHOT_UPDATE, {

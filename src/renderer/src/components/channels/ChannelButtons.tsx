@@ -12,7 +12,10 @@ interface ChannelButtonsProps {
   text: ChannelText;
 }
 
-/** The actions of a card. Which of start, stop and restart are shown depends on the state of the bot. */
+/**
+ * The actions of a card. Which of start, stop and restart are shown depends on the state of the bot. They stand at the
+ * left, because toasts cover the right side.
+ */
 export function ChannelButtons({ channel, state, text }: ChannelButtonsProps) {
   const { busy } = channel;
   const isRunning = state === 'connected' || state === 'connecting';
@@ -40,13 +43,11 @@ export function ChannelButtons({ channel, state, text }: ChannelButtonsProps) {
         {busy === 'saving' ? text.saving : text.save}
       </Button>
       {button('test', 'testing')}
-      <span className="ml-auto flex gap-2">
-        {/* After an error a bot goes on trying, until it is stopped. */}
-        {(isRunning || state === 'error') && button('stop', 'stopping', { icon: <Square /> })}
-        {isRunning
-          ? button('restart', 'restarting', { icon: <RotateCw /> })
-          : button('start', 'starting', { icon: <Play />, variant: 'secondary' })}
-      </span>
+      {/* After an error a bot goes on trying, until it is stopped. */}
+      {(isRunning || state === 'error') && button('stop', 'stopping', { icon: <Square /> })}
+      {isRunning
+        ? button('restart', 'restarting', { icon: <RotateCw /> })
+        : button('start', 'starting', { icon: <Play />, variant: 'secondary' })}
     </div>
   );
 }

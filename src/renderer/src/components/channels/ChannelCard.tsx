@@ -97,7 +97,7 @@ export function ChannelCard({ platform, config, status, language, onConfigs, onS
             isRequired={false}
             text={text}
             help={text.allowedIdsHelp(allowedIds.name[language])}
-            warning={parseAllowedIds(edits.allowedIds).length === 0 && text.nobodyAllowed}
+            warning={isConfigured && parseAllowedIds(edits.allowedIds).length === 0 && text.nobodyAllowed}
           >
             {(id) => (
               <Input
