@@ -1,18 +1,17 @@
-import { hideSecrets } from '../../platform/http';
 import type { ChannelPlatform } from '../../shared/types/im-channels';
 import type { ModelConfig } from '../../shared/types/settings';
 import { messageOf } from '../../shared/values';
 import { getToolCatalog } from '../ai-tools/agent-tools';
 import { answerUnattended } from '../ai/answer-unattended';
 import { log } from '../logging/logger';
-import { redactText } from '../logging/redact';
 import { chooseChatModel } from '../model/choose-model';
 import { openConversation } from '../sessions/open-sessions';
-import { getDefaultModelId, getProviders } from '../settings/config-store';
+import { getDefaultModelId } from '../settings/config-store';
 import { getVaultPath } from '../vault/current-vault';
 import { AnswerInterrupted, INTERRUPTED, type AIResponder, type ResponderInput } from './ai-bridge';
 import { findOrCreateChannelSession, forgetChannelSession } from './channel-conversation';
 import { buildChannelOutputGuide } from './channel-output-guide';
+import { failureNotice, withoutSecrets } from './failure-notice';
 
 const logger = log.scope('channels');
 
@@ -127,9 +126,8 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
         if (outcome === 'answered' || !closing?.aborted) return reply;
       } catch (error) {
         if (!closing?.aborted) {
-          const message = withoutSecrets(messageOf(error));
-          logger.error('[ai-responder] channel chat failed: ', message);
-          append(`[频道对话出错] ${message}`);
+          logger.error('[ai-responder] channel chat failed: ', withoutSecrets(messageOf(error)));
+          append(failureNotice(error));
           return reply;
         }
       }
@@ -137,12 +135,3 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
     },
   };
 }
-
-/** Redacts API keys, which some endpoints quote in their error messages. */
-const withoutSecrets = (message: string): string =>
-  redactText(
-    hideSecrets(
-      message,
-      getProviders().map(({ apiKey }) => apiKey),
-    ),
-  );

@@ -123,7 +123,11 @@ test('a deleted conversation is replaced, a person can stop an answer, and a fai
   activeChatRuns.abort((await summarizeSessions())[0]?.summary.id ?? '');
   await expect.poll(answers).toEqual(['One', 'Two', 'So far']);
   telegram.say('4');
-  await expect.poll(() => answers().at(-1)).toMatch(/^\[频道对话出错\] .*Bad key/);
+  await expect.poll(() => answers().at(-1)).toBe('[频道对话出错] 401 Unauthorized: Bad key');
+  await model.close();
+  telegram.say('5');
+  const offline = '[频道对话出错] There is no connection. Check the address and the network.';
+  await expect.poll(() => answers().at(-1)).toBe(offline);
 });
 
 test('an answer that is ready during an outage arrives once, and is not asked for again', async () => {
@@ -151,11 +155,10 @@ test('a new chat that writes while the disk of the vault is away is told so', as
   const { telegram, vault, answers } = await prepare();
   renameSync(vault(), `${vault()}-away`);
   telegram.say('Hello?');
-  await expect.poll(answers).toEqual([expect.stringMatching(/^\[频道对话出错\] /)]);
+  const told = `[频道对话出错] ${vault()} cannot be found. It may have been moved, or its drive is not connected. Nothing in it was changed.`;
+  await expect.poll(answers).toEqual([told]);
   telegram.say('/new');
-  await expect
-    .poll(() => answers().map((text) => String(text).slice(0, 8)))
-    .toEqual(['[频道对话出错]', '[频道对话出错]']);
+  await expect.poll(answers).toEqual([told, told]);
   renameSync(`${vault()}-away`, vault());
 });
 

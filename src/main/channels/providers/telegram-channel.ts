@@ -1,6 +1,5 @@
 import { createKeyedQueue } from '../../../shared/task-queue';
 import type { ChannelConfig, ChannelTestResult } from '../../../shared/types/im-channels';
-import { messageOf } from '../../../shared/values';
 import { endsWithin } from '../../../shared/wait-at-most';
 import { log } from '../../logging/logger';
 import { getVaultPath } from '../../vault/current-vault';
@@ -9,6 +8,7 @@ import { BaseChannel, type OnInbound, timeCheck } from '../base-channel';
 import { closeChannelSession, findOrCreateChannelSession } from '../channel-conversation';
 import { takeChoiceOptions } from '../choice-registry';
 import { describeMedia } from '../describe-media';
+import { failureNotice } from '../failure-notice';
 import type { InboundAttachment, InboundMessage, MessageTarget, OutboundMessage, Reaction } from '../types';
 import { extractMedia, isGroupMessage, mentions, sendersOf, threadOf } from './telegram-message';
 import { TelegramPolling } from './telegram-polling';
@@ -229,7 +229,7 @@ export class TelegramChannel extends BaseChannel {
       ]);
       this.tell(chatId, command === 'new' ? '🆕 已开启新会话' : '✅ 已重置，开始新对话', threadId);
     } catch (error) {
-      this.tell(chatId, `[频道对话出错] ${messageOf(error)}`, threadId); // e.g. the vault's disk is away
+      this.tell(chatId, failureNotice(error), threadId); // e.g. the vault's disk is away
       throw error;
     }
     return true;
