@@ -3,9 +3,8 @@ import { create } from 'zustand';
 
 import { scrollToHeading } from './markdown/scroll-to-heading';
 
-/** Long notes are rendered bit by bit, so the heading may not be there yet. */
-const TRY_AGAIN_MS = 50;
-const MOST_TRIES = 40;
+/** How long a link waits for its heading: long notes are rendered in steps. */
+const WAIT_MS = 10_000;
 
 /** The heading that a link has asked for, until its note is on screen. */
 const useWantedHeading = create<{ notePath: string; heading: string } | null>(() => null);
@@ -42,15 +41,17 @@ async function open(target: string, heading: string | undefined, place: LinkPlac
 export function useWantedPlace(text: RefObject<Element | null>, notePath: string | undefined): void {
   const wanted = useWantedHeading((place) => (place?.notePath === notePath ? place : null));
   useEffect(() => {
-    if (!wanted) return;
-    let tries = 0;
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const scroll = () => {
-      if (scrollToHeading(text.current, wanted.heading) || ++tries > MOST_TRIES) {
-        useWantedHeading.setState(null, true);
-      } else timer = setTimeout(scroll, TRY_AGAIN_MS);
-    };
+    if (!wanted || !text.current) return;
+    const forget = () => useWantedHeading.getState() === wanted && useWantedHeading.setState(null, true);
+    const scroll = () => scrollToHeading(text.current, wanted.heading) && forget();
+    const growing = new MutationObserver(scroll);
+    growing.observe(text.current, { childList: true, subtree: true });
     scroll();
-    return () => clearTimeout(timer);
+    const timer = setTimeout(forget, WAIT_MS);
+    return () => {
+      clearTimeout(timer);
+      growing.disconnect();
+      forget();
+    };
   }, [text, wanted]);
 }

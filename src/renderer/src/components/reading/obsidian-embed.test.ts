@@ -7,6 +7,7 @@ test.each([
   ['![[图.png]] and ![[b]]', '![](obsidian-local-image:%E5%9B%BE.png) and ![](obsidian-local-image:b)'],
   ['![[Plan#Week 1|this week]]', '![this week](obsidian-local-image:Plan%23Week%201)'],
   ['`![[a.png]]`\n~~~\n![[b.png]]\n~~~', '`![[a.png]]`\n~~~\n![[b.png]]\n~~~'],
+  ['```\r\na\r\n```\r\n![[b]]', '```\r\na\r\n```\r\n![](obsidian-local-image:b)'],
   ['| ![[a.png\\|40]] |', '| ![40](obsidian-local-image:a.png) |'],
   ['![[#heading]] ![[ ]]', '![[#heading]] ![[ ]]'],
 ])('%s becomes %s', (written, markdown) => expect(preprocessObsidianImageEmbeds(written)).toBe(markdown));

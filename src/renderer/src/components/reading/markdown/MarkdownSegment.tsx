@@ -9,12 +9,13 @@ import { makeCutter } from './cut-into-blocks';
 import { ELEMENTS, FencedCode, NoteOrderContext, ReadingContext, type ReadingOptions } from './elements';
 import { filterAddress } from './filter-address';
 import { preprocessObsidianFootnotes } from './footnotes';
+import { keepFormulas } from './formulas';
 import { gatherReferences } from './gather-references';
 import { GrowingContext, useIsGrowing } from './growing';
 import { bracketSpacedPictures } from './images/picture-address';
 import { isTooComplex } from './is-too-complex';
 import { keepNotes, keepText, tidyHtml } from './tree-changes';
-import { useProgressiveList } from './use-progressive-list';
+import { FIRST_ITEMS_OF_NOTE, useProgressiveList } from './use-progressive-list';
 
 interface MarkdownSegmentProps extends ReadingOptions {
   content: string;
@@ -31,17 +32,18 @@ export const MarkdownSegment = memo(function MarkdownSegment({
   const idPrefix = `${useId()}-`; // unique ids, so that footnotes of different texts do not link to each other
   const [cut] = useState(makeCutter);
   const { body, notes, noteOrder } = useMemo(
-    () => gatherReferences(cut(preprocessObsidianFootnotes(content.replace(/\r\n?/g, '\n')))),
+    () => gatherReferences(cut(preprocessObsidianFootnotes(keepFormulas(content.replace(/\r\n?/g, '\n'))))),
     [cut, content],
   );
   const reading = useMemo(
     () => ({ activeFilePath, onWikiLinkClick, onOpenWebPreview }),
     [activeFilePath, onWikiLinkClick, onOpenWebPreview],
   );
+  const blocks = useProgressiveList(body, activeFilePath ? FIRST_ITEMS_OF_NOTE : undefined);
   return (
     <ReadingContext value={reading}>
       <NoteOrderContext value={noteOrder}>
-        {useProgressiveList(body).map(({ text, code, table }, index) => (
+        {blocks.map(({ text, code, table }, index) => (
           <GrowingContext key={index} value={isGrowing && index === body.length - 1}>
             {code && <FencedCode {...code} />}
             {table && <LongTable {...table} idPrefix={idPrefix} />}

@@ -1,8 +1,8 @@
 /** The start of a line, with the marks of the quotes and the list that it belongs to. */
 const LINE_START = String.raw`(?<![^\n])[ \t>]*(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)?`;
-const FENCED = String.raw`${LINE_START}(?<fence>\x60{3,}|~{3,})[^\x60\n]*\n[^]*?(?:(?<![^\n])[ \t>]*\k<fence>[\x60~]*[ \t]*(?![^\n])|(?![^]))`;
+const FENCED = String.raw`${LINE_START}(?<fence>\x60{3,}|~{3,})[^\x60\n]*\n[^]*?(?:(?<![^\n])[ \t>]*\k<fence>[\x60~]*[ \t\r]*(?![^\n])|(?![^]))`;
 /** Ends with its paragraph when it is not closed. */
-const INLINE = String.raw`(?<!\x60)(?<ticks>\x60{1,9})(?!\x60)(?:[^\n]|\n(?![ \t]*\n))*?(?<!\x60)\k<ticks>(?!\x60)`;
+const INLINE = String.raw`(?<!\x60)(?<ticks>\x60{1,9})(?!\x60)(?:[^\n]|\n(?![ \t\r]*\n))*?(?<!\x60)\k<ticks>(?!\x60)`;
 
 /**
  * Regex source for inline and fenced code, to skip it: Markdown syntax has no meaning there. Has two capture groups.

@@ -88,10 +88,11 @@ function Code({ className = '', children }: ComponentProps<'code'>) {
 /** Fenced code, rendered by its language as a diff, a diagram, a chart or highlighted code. */
 export const FencedCode = memo(function FencedCode({ language, text }: { language: string; text: string }) {
   if (language.includes('diff')) return <DiffView diff={text} />;
-  const [name = ''] = /^\w+/.exec(language) ?? [];
-  if (name === 'mermaid') return <MermaidBlock code={text} />;
-  if (name === 'echarts') return <EChartsStreamBlock jsonString={text} />;
-  return <CodeBlock lang={name} codeText={text} className={`language-${language}`} />;
+  const [kind] = /^\w+/.exec(language) ?? [];
+  if (kind === 'mermaid') return <MermaidBlock code={text} />;
+  if (kind === 'echarts') return <EChartsStreamBlock jsonString={text} />;
+  const [name = ''] = /[\w#+][\w#+.-]*/.exec(language) ?? []; // of "js{1,3}" and "{python}" as well
+  return <CodeBlock lang={name} codeText={text} />;
 });
 
 function Link({ node: _node, href = '', children, ...rest }: ComponentProps<'a'> & ExtraProps) {

@@ -1,12 +1,42 @@
+import clojure from 'highlight.js/lib/languages/clojure';
+import cmake from 'highlight.js/lib/languages/cmake';
+import dart from 'highlight.js/lib/languages/dart';
 import dockerfile from 'highlight.js/lib/languages/dockerfile';
 import bat from 'highlight.js/lib/languages/dos';
+import elixir from 'highlight.js/lib/languages/elixir';
+import fsharp from 'highlight.js/lib/languages/fsharp';
+import groovy from 'highlight.js/lib/languages/groovy';
+import haskell from 'highlight.js/lib/languages/haskell';
+import julia from 'highlight.js/lib/languages/julia';
+import latex from 'highlight.js/lib/languages/latex';
+import matlab from 'highlight.js/lib/languages/matlab';
+import nginx from 'highlight.js/lib/languages/nginx';
 import powershell from 'highlight.js/lib/languages/powershell';
+import scala from 'highlight.js/lib/languages/scala';
 import { common, createLowlight } from 'lowlight';
 
 import { type CodeRun, groupRuns } from './code-lines';
 import type { HighlightRequest } from './highlight-code';
 
-const lowlight = createLowlight({ ...common, bat, dockerfile, powershell });
+const lowlight = createLowlight({
+  ...common,
+  bat,
+  clojure,
+  cmake,
+  dart,
+  dockerfile,
+  elixir,
+  fsharp,
+  groovy,
+  haskell,
+  julia,
+  latex,
+  matlab,
+  nginx,
+  powershell,
+  scala,
+});
+lowlight.registerAlias({ xml: ['vue', 'svelte'] });
 type Nodes = ReturnType<typeof lowlight.highlight>['children'];
 
 addEventListener('message', ({ data: { code, language } }: MessageEvent<HighlightRequest>) => {
