@@ -60,9 +60,11 @@ export function useVirtualRows(
     const isNews = placeToShow !== shownPlace.current;
     if (row || !placeToShow) shownPlace.current = placeToShow;
     // A message moves its conversation to the top of the list, which follows it.
-    const wasInView = isSameFilter && isInView(find(before.placed), top, height);
-    if (row && (isNews || wasInView)) {
-      goal = Math.max(row.top + row.height - height, Math.min(row.top, goal));
+    const isAboveView = row !== undefined && row.top + row.height <= goal;
+    const hasRisen = isSameFilter && isAboveView && isInView(find(before.placed), top, height);
+    if (row && scroller.current && (isNews || hasRisen)) {
+      const { clientHeight } = scroller.current; // another one now when tags have appeared above the list
+      goal = Math.max(row.top + row.height - clientHeight, Math.min(row.top, goal));
     }
     if (goal === top) return;
     scroller.current?.scrollTo(0, goal);
