@@ -10,7 +10,8 @@ async function openWith(conversations: { title: string; meta?: object }[]) {
   const chat = await openChatScreen();
   writeConversations(
     chat.vault,
-    conversations.map((talk, hoursAgo) => ({ hoursAgo, question: 'Tell me more', ...talk })),
+    // Within a month, or they would be archived.
+    conversations.map((talk, index) => ({ hoursAgo: index / 2, question: 'Tell me more', ...talk })),
   );
   await chat.page.reload();
   await chat.sees(conversations[0]!.title);
@@ -97,9 +98,9 @@ test('focus and scroll position in the list are kept when a conversation is rena
   await (await find(chat, 'Talk 40')).focus();
 
   await chat.press('Tab', 'Tab', 'Enter');
-  await chat.page.keyboard.type('The newest now');
+  await chat.page.keyboard.type('Renamed');
   await chat.press('Enter');
-  await hasFocus('The newest now'); // although its row has moved far up
+  await hasFocus('Renamed');
 
   await (await find(chat, 'Talk 39')).focus();
   await chat.press('Tab', 'Tab', 'Tab', 'Enter');

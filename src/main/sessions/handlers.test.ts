@@ -109,6 +109,23 @@ test('changes of title, tags, folder and project appear in the list and in the c
   expect(session.getLastSessionMeta()).toMatchObject({ folderId: null, pinned: true });
 });
 
+test('sorting old conversations leaves their dates, and one that leaves the archive stays out of it for a while', async () => {
+  const session = await newSession('Old', 'What is AI?');
+  const id = session.getSessionId();
+  utimesSync(session.getSessionFile(), 1, 1);
+  await ask(IPC_CHANNELS.CONVERSATION_RENAME, id, 'On machines');
+  await ask(IPC_CHANNELS.CONVERSATION_PIN, id);
+  await ask(IPC_CHANNELS.CONVERSATION_ADD_TAG, id, 'work');
+  await ask(IPC_CHANNELS.CONVERSATION_REMOVE_TAG, id, 'work');
+  await ask(IPC_CHANNELS.PROJECT_SET, id, 'Garden');
+  await ask(IPC_CHANNELS.CONVERSATION_MOVE_TO_FOLDER, id, 'f');
+  await ask(IPC_CHANNELS.CONVERSATION_ARCHIVE, id);
+  const date = async () => (await ask(IPC_CHANNELS.CONVERSATION_LIST))[0]?.updatedAt;
+  expect(await date()).toBe(1000);
+  await ask(IPC_CHANNELS.CONVERSATION_UNARCHIVE, id);
+  expect(await date()).toBeGreaterThan(1000);
+});
+
 test('a window never overwrites a title or stores what a run stores itself', async () => {
   const session = await newSession('New Session');
   const id = session.getSessionId();

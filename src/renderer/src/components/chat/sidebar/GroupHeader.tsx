@@ -17,7 +17,11 @@ export function GroupHeader({ isOpen, icon, label, nameField, children, ...row }
       <div className="list-group">
         <ChevronRight className="list-chevron" aria-hidden />
         {icon}
-        {nameField ?? <span className="min-w-0 flex-1 truncate">{label}</span>}
+        {nameField ?? (
+          <span className="min-w-0 flex-1 truncate" data-tip={label}>
+            {label}
+          </span>
+        )}
         {children}
       </div>
     </SidebarRow>
