@@ -9,6 +9,7 @@ import type { RequestChannel } from '../../../shared/channel';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import { answerRequest } from '../../ipc/handle';
 import { setVaultPath } from '../current-vault';
+import { loadInboxFiles } from '../notes/note-files';
 import { closeVaultIndexer } from '../open-index';
 import { registerDbHandlers } from './db-handlers';
 import { registerQuickOpenHandlers } from './quick-open';
@@ -85,4 +86,17 @@ test.each([
   ]);
   rmSync(`${vault}-broken`, { recursive: true });
   expect([found.map(({ path }) => path), rows]).toEqual([['restored.md'], [{ path: 'restored.md' }]]);
+});
+
+test('an open index does not hide that the disk of the vault was removed', async () => {
+  const vault = makeVault({ 'a.md': '' });
+  await closeVaultIndexer();
+  setVaultPath(vault);
+  expect(await ask(IPC_CHANNELS.DB_GET_STATUS)).toMatchObject({ ready: true, initError: null });
+  renameSync(vault, `${vault}-removed`);
+  const { initError } = await ask(IPC_CHANNELS.DB_GET_STATUS);
+  await expect(loadInboxFiles('Inbox')).rejects.toThrow('cannot be found'); // an empty list would mean that all is done
+  renameSync(`${vault}-removed`, vault);
+  expect(initError).toMatch('cannot be found');
+  expect(await ask(IPC_CHANNELS.DB_GET_STATUS)).toMatchObject({ noteCount: 1, initError: null });
 });

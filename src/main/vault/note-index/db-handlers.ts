@@ -1,8 +1,10 @@
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import type { DbQueryResult, IndexStatusAnswer } from '../../../shared/types/notes';
+import { messageOf } from '../../../shared/values';
 import { handle } from '../../ipc/handle';
 import { log } from '../../logging/logger';
 import { getVaultPath } from '../current-vault';
+import { requireVaultFolder } from '../files/vault-folder';
 import { getCurrentIndexer, getIndexer, getIndexError, openIndexIfNeeded, refreshIndex } from '../open-index';
 import { indexPathOf } from './vault-indexer';
 
@@ -31,7 +33,17 @@ async function getIndexStatus(): Promise<IndexStatusAnswer> {
     lastFullSync: null,
     dbPath: vaultPath ? indexPathOf(vaultPath) : null,
   };
-  return { ...(getIndexer()?.getStatus() ?? closed), initError: getIndexError() };
+  return { ...(getIndexer()?.getStatus() ?? closed), initError: getIndexError() ?? missingVault(vaultPath) };
+}
+
+/** An index that is open when the disk of the vault is removed goes on answering. */
+function missingVault(vaultPath: string): string | null {
+  try {
+    if (vaultPath) requireVaultFolder(vaultPath);
+    return null;
+  } catch (error) {
+    return messageOf(error);
+  }
 }
 
 async function requireIndexer() {

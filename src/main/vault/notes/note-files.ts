@@ -5,10 +5,10 @@ import { dirname, join } from 'node:path';
 import { readPlainFile, writeFileAtomic } from '../../../platform/files';
 import type { FileContent, InboxFile } from '../../../shared/types/notes';
 import { messageOf } from '../../../shared/values';
-import { resolve } from '../current-vault';
+import { getVaultPath, resolve } from '../current-vault';
 import { asOnDisk } from '../files/as-on-disk';
 import { changeFile } from '../files/change-file';
-import { makeFolder } from '../files/vault-folder';
+import { makeFolder, requireVaultFolder } from '../files/vault-folder';
 import { withSlashes } from '../files/vault-path';
 import { readEach } from '../files/vault-walk';
 import { getIndexer } from '../open-index';
@@ -17,6 +17,7 @@ import { readNoteText } from './note-text';
 /** The notes directly in the inbox, without those that cannot be read or have just been moved away. */
 export async function loadInboxFiles(inboxPath: string): Promise<InboxFile[]> {
   const folder = resolve(inboxPath);
+  requireVaultFolder(getVaultPath()); // an empty list would drop what was proposed for the notes
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   const notes = entries.filter((entry) => entry.isFile() && entry.name.endsWith('.md'));
   const files = await readEach(notes, async ({ name }) => ({
