@@ -1,4 +1,4 @@
-import { existsSync, realpathSync } from 'node:fs';
+import { existsSync, lstatSync, realpathSync, type Stats } from 'node:fs';
 import { parentPort, workerData } from 'node:worker_threads';
 
 import { watch } from 'chokidar';
@@ -30,12 +30,23 @@ const send = (event: FolderEvent) => parentPort?.postMessage(event);
 const HIDDEN = isShallow ? /(?:^|[\\/])\./ : /(?:^|[\\/])\.|node_modules/;
 const isIgnored = (below: string) => HIDDEN.test(below) || isTemporaryFile(below);
 
+const seen = new Set<string>();
+/**
+ * Temporary file of another program, which was renamed before anybody looked. For each one, chokidar would read the whole
+ * folder again: a word replaced in 2,000 notes then took minutes to arrive.
+ */
+function isGone(path: string, stats?: Stats): boolean {
+  if (stats) seen.add(path);
+  return path.length > root.length && !seen.has(path) && !lstatSync(path, { throwIfNoEntry: false });
+}
+
 // Symbolic links in the vault are not followed, because they may lead anywhere. The vault folder itself may be one.
 const root = existsSync(folder) ? realpathSync(folder) : folder;
 const watcher = watch(root, {
   ignoreInitial: true,
   followSymlinks: false,
-  ignored: (path) => isIgnored(path.slice(root.length)), // the vault itself may be in a hidden folder
+  // Relative to the vault, which itself may be in a hidden folder.
+  ignored: (path, stats) => isIgnored(path.slice(root.length)) || isGone(path, stats),
   depth: isShallow ? 0 : undefined,
   awaitWriteFinish: isShallow ? false : { stabilityThreshold: 300, pollInterval: 100 },
 });

@@ -17,6 +17,7 @@ import { followVault, getIndexer, getIndexError, refreshIndex } from '../open-in
 import { createVaultServices } from '../vault-services';
 import { startWatching } from './inbox-watcher';
 import { stopWatching } from './vault-watcher';
+import { watchFolder } from './watch-folder';
 
 const sent: string[] = [];
 const window = {
@@ -68,6 +69,24 @@ test('whatever changes in the vault reaches the index and the window', async () 
     'delete old.md',
     'move New folder/pic.png',
   ]);
+});
+
+test('a word that another program replaces in a thousand notes is soon reported', async () => {
+  const names = Array.from({ length: 1000 }, (_, number) => `${number}.md`);
+  const folder = makeVault(Object.fromEntries(names.map((name) => [name, 'tea'])));
+  const changed = new Set<string>();
+  let isReady = false;
+  const stop = watchFolder({ folder, isShallow: false }, (event) => {
+    if ('isReady' in event) isReady = true;
+    if ('change' in event) changed.add(event.change.path);
+  });
+  onTestFinished(stop);
+  await expect.poll(() => isReady).toBe(true);
+  for (const name of names) {
+    putFiles(folder, { [`sed${name.slice(0, -3)}`]: 'coffee' });
+    renameSync(join(folder, `sed${name.slice(0, -3)}`), join(folder, name));
+  }
+  await expect.poll(() => changed.size, { timeout: 15_000 }).toBe(1000);
 });
 
 test('as soon as another vault is chosen, events of the old one are ignored', async () => {
