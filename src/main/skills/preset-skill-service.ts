@@ -133,5 +133,6 @@ async function markCopiedPresetSkill(file: string, name: string): Promise<void> 
     presetVersion: PRESET_VERSION,
     syncId: `marigrove:${name}`,
   };
-  await writeFileAtomic(file, editFrontmatter(await readUtf8(file), marks));
+  const text = editFrontmatter(await readUtf8(file), marks);
+  await writeFileAtomic(file, text, { mode: 0o644 }); // the installed program may be write-protected, this copy is not
 }

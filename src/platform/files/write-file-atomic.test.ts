@@ -1,4 +1,4 @@
-import { renameSync } from 'node:fs';
+import { accessSync, renameSync } from 'node:fs';
 import { chmod, mkdtemp, readFile, readdir, stat, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -46,6 +46,16 @@ test.each(forms)(
     expect((await readdir(folder)).sort()).toEqual(['link.md', 'note.md']);
   },
 );
+
+test.each(forms)('the %s form does not replace a write-protected file', async (_, write) => {
+  const note = join(await mkdtemp(join(tmpdir(), 'atomic-')), 'note.md');
+  await writeFile(note, 'old');
+  vi.mocked(accessSync).mockImplementationOnce(() => {
+    throw new Error('EACCES'); // the system allows everything to root, as which tests may run
+  });
+  await expect(write(note, 'new')).rejects.toThrow('EACCES');
+  expect(await readFile(note, 'utf8')).toBe('old');
+});
 
 test('a name may be as long as names can be', async () => {
   const note = join(await mkdtemp(join(tmpdir(), 'atomic-')), `${'字'.repeat(84)}.md`);

@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import {
+  accessSync,
   closeSync,
+  constants,
   fchmodSync,
   fchownSync,
   fstatSync,
@@ -24,7 +26,10 @@ import { isRecord, tryTo } from '../../shared/values';
 import { fileState } from './file-identity';
 
 interface Options {
-  /** Permissions of the file, e.g. 0o600 for what only its owner may read; an existing file keeps its own. */
+  /**
+   * Permissions of the file, e.g. 0o600 for what only its owner may read. Otherwise an existing file keeps its own, and a
+   * write-protected one is not replaced.
+   */
   mode?: number;
   /** The `fileState` that the file must still have right before it is replaced, or a FileChangedError is thrown. */
   ifStill?: string;
@@ -48,6 +53,7 @@ export async function writeFileAtomic(
 ): Promise<void> {
   const target = await realpath(path).catch(() => path); // writes through a symbolic link instead of replacing it
   const replaced = await stat(target).catch(() => undefined);
+  if (replaced) refuseProtected(target, options);
   const temporary = temporaryFor(target);
   try {
     const file = await open(temporary, 'wx', options.mode ?? replaced?.mode);
@@ -73,6 +79,7 @@ export async function writeFileAtomic(
 export function writeFileAtomicSync(path: string, data: string | Uint8Array, options: Options = {}): void {
   const target = tryTo(() => realpathSync(path)) ?? path;
   const replaced = tryTo(() => statSync(target));
+  if (replaced) refuseProtected(target, options);
   const temporary = temporaryFor(target);
   try {
     const file = openSync(temporary, 'wx', options.mode ?? replaced?.mode);
@@ -92,6 +99,11 @@ export function writeFileAtomicSync(path: string, data: string | Uint8Array, opt
     rmSync(temporary, { force: true });
     throw error;
   }
+}
+
+/** A rename needs no right to write the replaced file, so it would get past the protection. */
+function refuseProtected(target: string, { mode }: Options): void {
+  if (mode === undefined) accessSync(target, constants.W_OK);
 }
 
 /** On Windows nobody can replace a file while a virus scanner or a sync program looks at it, for a moment. */
