@@ -14,7 +14,7 @@ test.each<[fault: string, reply: Reply, category?: string]>([
   ['never closes the connection', { text: 'Hello', ending: 'whole, never closed' }],
   ['resets the connection', { text: 'Hello', ending: 'reset' }, 'network'],
   ['ends too early', { text: 'Hello', ending: 'too early' }, 'network'],
-  ['breaks off in a line', { text: 'Hello', ending: 'half a line' }, 'unknown'],
+  ['breaks off in a line', { text: 'Hello', ending: 'half a line' }, 'network'],
   ['reports an error in the stream', { text: 'Hello', ending: 'error in the stream' }, 'unknown'],
   ['sends a line without end', { text: 'Hello', ending: 'endless line' }, 'unknown'],
   ['filters the answer', { text: 'Hello', finishReason: 'content_filter' }, 'unknown'],

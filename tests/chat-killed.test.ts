@@ -25,7 +25,8 @@ test('a program killed in the middle of its work has kept every finished turn, a
     expect(kept.slice(0, before.length)).toEqual(before);
     const steps = kept.slice(before.length);
     expect(steps.length).toBeGreaterThanOrEqual(finishedTurns);
-    expect(steps.filter((step) => step !== 'assistant: One more step. | list_files done')).toEqual([]);
+    const interrupted = steps.filter((step) => step !== 'assistant: One more step. | list_files done');
+    expect(interrupted.every((step) => step === steps.at(-1) && step.endsWith(' error'))).toBe(true);
 
     model.reply('Here I am.');
     expect(await talk.say('Are you there?')).toBeUndefined();
@@ -41,4 +42,32 @@ test('a program that is quit in the middle of an answer keeps what there is of i
   await app.restart();
   expect(await story).toBe('ended');
   expect(await talk.read()).toEqual(['user: Tell me a story.', 'assistant: Once upon']);
+});
+
+test('a program killed while a tool waits has kept the answer so far, which a reloaded window shows once', async () => {
+  const { model, app } = await startChatting();
+  const talk = await startConversation(app);
+  const toolCalls = [
+    { name: 'write_file', args: { path: 'Plan.md', content: 'Dig' } },
+    { name: 'ask_user', args: { type: 'confirm', title: 'Shall I go on?' } },
+  ];
+  model.reply({ text: 'Here is the plan.', toolCalls });
+  const asked = talk.say('Plan the garden').catch(() => 'killed');
+  await expect.poll(async () => (await app.events('onAIHilRequest')).length).toBe(1);
+  await app.page.reload();
+  expect(await talk.read()).toHaveLength(2);
+  await app.kill();
+  expect(await asked).toBe('killed');
+  await app.restart();
+  expect(await talk.read()).toEqual([
+    'user: Plan the garden',
+    'assistant: Here is the plan. | write_file done | ask_user error',
+  ]);
+  model.reply('Here I am.');
+  await talk.say('Go on');
+  const results = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool');
+  expect(results?.map(({ text }) => text)).toEqual([
+    expect.stringContaining('Plan.md'),
+    'No result: the call was interrupted.',
+  ]);
 });

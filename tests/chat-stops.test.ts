@@ -65,7 +65,7 @@ test.each<[phase: string, reply: Reply, hasBegun: () => unknown, kept: string[]]
   if (!isPrepared) model.reply('Here I am.');
   expect(await talk.say('Are you there?')).toBeUndefined();
   expect(await talk.read()).toEqual([
-    'user: Tell me a story.',
+    `user: ${isPrepared ? 'image | ' : ''}Tell me a story.`,
     ...kept,
     'user: Are you there?',
     'assistant: Here I am.',

@@ -1,6 +1,7 @@
 import { isInMemory } from '../../platform/session-files';
 import { replaceById } from '../../shared/replace-by-id';
 import type { Conversation } from '../../shared/types/conversations';
+import type { ChatMessage } from '../../shared/types/messages';
 import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/current-vault';
 import { activeChatRuns } from './active-chat-runs';
@@ -21,7 +22,7 @@ export async function readConversation(id: string, newest = Infinity): Promise<C
     const live = activeChatRuns.getLiveMessage(conversation.id);
     return {
       ...conversation,
-      messages: (live ? replaceById(conversation.messages, live) : conversation.messages).slice(-newest),
+      messages: withLiveMessage(conversation.messages, live).slice(-newest),
       isBeingAnswered: activeChatRuns.isBeingAnswered(conversation.id),
       ...(meta && shownMeta(meta)),
     };
@@ -30,6 +31,19 @@ export async function readConversation(id: string, newest = Infinity): Promise<C
     return null;
   }
 }
+
+/** The live message replaces what is stored of the same turn, whose tools are still running. */
+function withLiveMessage(messages: ChatMessage[], live: ChatMessage | null): ChatMessage[] {
+  if (!live) return messages;
+  const callIds = new Set(callIdsOf(live));
+  return replaceById(
+    messages.filter((message) => !callIdsOf(message).some((id) => callIds.has(id))),
+    live,
+  );
+}
+
+const callIdsOf = ({ parts }: ChatMessage): string[] =>
+  parts.flatMap((part) => (part.type === 'tool_call' ? [part.callId] : []));
 
 async function readWhole(id: string, vaultPath: string) {
   const session = await openConversation(id, vaultPath);

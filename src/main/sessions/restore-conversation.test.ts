@@ -65,6 +65,23 @@ test.each<[string, Parameters<typeof restore>, unknown[][]]>([
     ],
   ],
   [
+    'a call of a model without a result was interrupted',
+    [
+      {
+        role: 'assistant',
+        model: 'm',
+        content: [{ type: 'toolCall', id: 'c', name: 'read', arguments: {} }],
+      },
+    ],
+    [
+      [
+        'e0',
+        'assistant',
+        { ...call, args: '{}', status: 'error', result: 'No result: the call was interrupted.' },
+      ],
+    ],
+  ],
+  [
     'a result without a call is a call of its own',
     [{ role: 'toolResult', toolCallId: 'x', toolName: 'grep', content: 'found', isError: true }],
     [

@@ -70,7 +70,7 @@ function agentWith(answers: AssistantMessage[], options: Partial<AgentOptions> =
     },
     ...options,
   });
-  agent.subscribe((event) => log.push(describe(event)));
+  agent.subscribe((event) => event.type !== 'message_end' && log.push(describe(event)));
   return { agent, asked, log };
 }
 

@@ -55,6 +55,7 @@ export type LimitResult = (
 export type AgentEvent =
   | { type: 'turn_start' }
   | { type: 'message_update'; update: AnswerDelta }
+  | { type: 'message_end'; message: AssistantMessage }
   | {
       type: 'tool_execution_start';
       toolCallId: string;
@@ -124,6 +125,7 @@ export class Agent {
     this.#emit({ type: 'turn_start' });
     const message = await this.#askModel(stopped);
     this.state.messages.push(message);
+    this.#emit({ type: 'message_end', message });
     const toolResults = await this.#runCalls(message, stopped);
     this.state.messages.push(...toolResults);
     this.#emit({ type: 'turn_end', message, toolResults });

@@ -11,7 +11,7 @@
  *   if (agent.state.errorMessage) report(agent.state.errorMessage);
  *
  * A turn is one answer of the model with the calls it asks for. Its events: "turn_start"; "message_update" for each piece
- * of the answer; "tool_execution_start" and "tool_execution_end" for each call, run or not; "turn_end".
+ * of the answer; "message_end"; "tool_execution_start" and "tool_execution_end" for each call, run or not; "turn_end".
  */
 export { Agent, type AgentEvent, type AgentOptions, type AgentState, type BeforeToolCall } from './agent';
 export { fitArguments } from './fit-arguments';

@@ -1,3 +1,4 @@
+import { INTERRUPTED_CALL } from '../../shared/interrupted-call';
 import { isRecord, textOr } from '../../shared/values';
 import { parseArguments } from './arguments';
 import {
@@ -133,9 +134,7 @@ function assistantTurn(
     if (Array.isArray(sealed.reasoning_details)) details.push(...sealed.reasoning_details);
     const at = unanswered.findIndex((result) => result.toolCallId === storedId);
     const [result] = at < 0 ? [] : unanswered.splice(at, 1);
-    const answer = result
-      ? textOfMessage(result)
-      : textOr(call.result, 'No result: the call was interrupted.');
+    const answer = result ? textOfMessage(result) : textOr(call.result, INTERRUPTED_CALL);
     answers.push({ role: 'tool', tool_call_id: id, content: answer.trim() ? answer : '(no output)' });
   }
   return [

@@ -10,7 +10,10 @@ export type TextDeltaListener = (delta: string, turn: number) => void;
 
 interface Following {
   live: LiveMessage;
-  /** Stores every turn as soon as it ends, also when no window is open. */
+  /**
+   * Stores every answer and tool result at once, also when no window is open: the tools of one turn may take hours, and
+   * one of them may end the program.
+   */
   session?: MarigroveSessionManager;
   onTextDelta?: TextDeltaListener;
   /** Called with the token usage of each turn, which does not count its tool results, after the turn is stored. */
@@ -52,18 +55,22 @@ export function followAgent(agent: Agent, { live, session, onTextDelta, onUsage 
         return live.startTurn();
       case 'message_update':
         return handleDelta(event.update);
+      case 'message_end':
+        if (session) persistAgentTurn(session, event.message);
+        return;
       case 'tool_execution_start':
         work.toolCalls += 1;
         live.startCall(event.toolCallId, event.toolName, JSON.stringify(event.args));
         return;
       case 'tool_execution_end': {
+        const { content, details } = event.result;
+        session?.appendToolResult(event.toolCallId, event.toolName, content, event.isError, details);
         const resultText = textOfMessage(event.result);
         const isError = event.isError || isErrorResult(resultText);
         live.endCall(event.toolCallId, event.toolName, resultText, isError);
         return;
       }
       case 'turn_end':
-        if (session) persistAgentTurn(session, event.message, event.toolResults);
         live.endTurn();
         if (event.message.usage) onUsage(event.message.usage, event.toolResults);
     }

@@ -1,11 +1,11 @@
 import type { Message, ToolResultMessage } from '../../../platform/llm';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 
-/** Stores the messages of one turn: the answer of the model, then the tool results, as the next request needs them. */
+/** Stores an answer of the model, then the tool results that are known already, as the next request needs them. */
 export function persistAgentTurn(
   session: MarigroveSessionManager,
   message: Message,
-  toolResults: readonly ToolResultMessage[],
+  toolResults: readonly ToolResultMessage[] = [],
 ): void {
   if (message.role !== 'assistant') return;
   const { content, usage, provider, model: modelId } = message;
