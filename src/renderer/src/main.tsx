@@ -2,6 +2,7 @@ import './styles/index.css';
 import { createRoot } from 'react-dom/client';
 
 import { App, screenFetched } from './App';
+import { copyWithoutStyles } from './components/reading/copy-without-styles';
 import { ignoreSecondClicks } from './lib/first-click';
 import { startGlow } from './lib/glow';
 import { keepEscapeInLists } from './lib/list-escape';
@@ -18,6 +19,7 @@ if (!root) throw new Error('The page has no root element');
 void Promise.all([initTheme(), loadDrafts().catch(() => {}), screenFetched]).then(() => {
   keepEscapeInLists();
   ignoreSecondClicks();
+  copyWithoutStyles();
   if (!isPetWindow()) startGlow();
   startTooltips();
   startResting();

@@ -47,7 +47,8 @@ export const CalloutCard = memo(function CalloutCard({
     onClick: ({ currentTarget, target }: MouseEvent) => {
       // React events bubble through portals, such as the viewer of an image in the card. Buttons in it act by themselves.
       const isOwn = currentTarget.contains(target as Node) && !(target as Element).closest('button');
-      if (isOwn) toggle();
+      const isSelecting = getSelection()?.type === 'Range'; // the end of a drag over the text
+      if (isOwn && !isSelecting) toggle();
     },
     onKeyDown: (event: KeyboardEvent) => {
       if (event.target !== event.currentTarget || !['Enter', ' '].includes(event.key)) return;

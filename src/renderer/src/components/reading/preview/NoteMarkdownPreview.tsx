@@ -32,7 +32,7 @@ export const NoteMarkdownPreview = memo(function NoteMarkdownPreview({
   const article = useRef<HTMLElement>(null);
   useWantedPlace(article, filePath);
   return (
-    <article ref={article} className={classNames(padded && 'px-6 py-5', isNote && 'note')}>
+    <article ref={article} className={classNames('file-text', padded && 'px-6 py-5', isNote && 'note')}>
       {properties && <ObsidianProperties properties={properties} />}
       {isNote ? (
         <MarkdownRenderer
