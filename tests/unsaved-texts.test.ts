@@ -21,16 +21,9 @@ const KEY = '::-p-aria(Brave Search API Key)';
 test('what is typed in a form outlives a killed program, and a key never reaches the disk', async () => {
   const chat = await openChatScreen();
   const { app, click } = chat;
-  const isThere = (field: string) =>
-    app.page.waitForSelector(field, { timeout: 2000 }).then(Boolean, () => false);
   const open = async (view: string, way: string[]) => {
     await app.page.goto(`http://app.localhost/?view=${view}`);
     for (const name of way) await click(name);
-  };
-  /** A form with unsaved text may open by itself. */
-  const openAgain = async (view: string, way: string[], field: string) => {
-    await open(view, []);
-    if (!(await isThere(field))) for (const name of way) await click(name);
   };
   const read = (field: string) =>
     app.page
@@ -59,13 +52,13 @@ test('what is typed in a form outlives a killed program, and a key never reaches
     if (existsSync(path)) expect(readFileSync(path, 'latin1')).not.toContain('a-key-that-nobody-saved');
   }
   await app.restart();
-  for (const [view, way, field] of FORMS) {
-    await openAgain(view, way, field);
+  for (const [view, , field] of FORMS) {
+    await open(view, []); // a form with unsaved text opens by itself
     expect(await read(field), view).toContain(`typed-in-${view}`);
   }
   await app.api('setConfig', 'vaultPath', makeVault());
   for (const [view, way, field, isOfVault] of FORMS) {
-    await openAgain(view, way, field);
+    await open(view, isOfVault ? way : []);
     expect((await read(field)).includes(`typed-in-${view}`), view).toBe(!isOfVault);
   }
 });

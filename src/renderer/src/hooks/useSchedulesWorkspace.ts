@@ -1,10 +1,12 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 
 import type { CreateJobPayload, JobEditResult, ScheduleJob } from '../../../shared/types/schedule';
 import { isRecord } from '../../../shared/values';
 import { offerUndo } from '../components/schedules/offer-undo';
+import { draftName } from '../components/schedules/schedule-fields';
 import { getLanguage } from '../lib/language';
 import { reportUnsaved } from '../lib/report-unsaved';
+import { readDraft } from '../services/drafts';
 import { useLoaded } from './useLoaded';
 
 /** An open form; one without a job creates a new one. */
@@ -33,6 +35,8 @@ async function loadSchedules() {
 /** Reports runs, too: each changes its job. */
 export const followScheduledJobs = (changed: () => void) => window.internal.onScheduledJobsChanged(changed);
 
+const hasDraft = (job?: ScheduleJob) => readDraft(draftName(job)) !== undefined;
+
 /** The scheduled jobs, what can be done with them, and the form for one of them. Every failure is reported here. */
 export function useSchedulesWorkspace() {
   const { value, hasFailed, reload } = useLoaded(loadSchedules, followScheduledJobs);
@@ -40,6 +44,15 @@ export function useSchedulesWorkspace() {
   const [form, setForm] = useState<OpenForm>();
   const openings = useRef(0);
   const pane = useRef<HTMLDivElement>(null);
+  const hasReopened = useRef(false);
+
+  /** A form with unsaved text opens by itself when the person returns to the view. */
+  useEffect(() => {
+    if (!jobs || hasReopened.current) return;
+    hasReopened.current = true;
+    const job = hasDraft() ? undefined : jobs.find((candidate) => hasDraft(candidate));
+    if (job || hasDraft()) setForm((opened) => opened ?? { key: openings.current, job });
+  }, [jobs]);
 
   const change = async (request: Promise<unknown>) => {
     try {

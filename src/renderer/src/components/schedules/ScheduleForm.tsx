@@ -11,7 +11,7 @@ import { Checkbox } from '../ui/Checkbox';
 import { Input, Select, Textarea } from '../ui/Input';
 import { FormRow } from '../ui/Section';
 import { SegmentedControl } from '../ui/SegmentedControl';
-import { type FieldError, readFields, type ScheduleFields, toFields } from './schedule-fields';
+import { draftName, type FieldError, readFields, type ScheduleFields, toFields } from './schedule-fields';
 import { SCHEDULE_FORM_TEXT } from './schedule-form-texts';
 import { SkillChips } from './SkillChips';
 
@@ -29,7 +29,7 @@ interface ScheduleFormProps {
 export function ScheduleForm({ language, models, job, onClose, onSubmit }: ScheduleFormProps) {
   const text = SCHEDULE_FORM_TEXT[language];
   const [stored] = useState(() => toFields(job));
-  const draft = useDraft(`task:${job?.id ?? 'new'}`, stored);
+  const draft = useDraft(draftName(job), stored);
   const fields = draft.value;
   const [error, setError] = useState<FieldError>();
   const [skills, setSkills] = useState<SkillListItem[]>();

@@ -20,6 +20,9 @@ export interface ScheduleFields {
   startAt: string;
 }
 
+/** Of the unsaved form for this job, or for a new one. */
+export const draftName = (job?: ScheduleJob): string => `task:${job?.id ?? 'new'}`;
+
 export type FieldError =
   | 'nameRequired'
   | 'promptRequired'
