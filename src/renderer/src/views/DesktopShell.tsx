@@ -21,6 +21,7 @@ import { QuickCapture } from '../components/desktop/QuickCapture';
 import { Toaster } from '../components/desktop/toasts/Toaster';
 import { VaultActivityNotifier } from '../components/desktop/toasts/VaultActivityNotifier';
 import { VaultSelector } from '../components/desktop/VaultSelector';
+import { forgetFirstModel } from '../components/onboarding/LLMConfigStep';
 import { OnboardingWizard, type OnboardingResult } from '../components/onboarding/OnboardingWizard';
 import { announceRuns } from '../components/schedules/announce-runs';
 import { ModelEditDialog } from '../components/settings/models/ModelEditDialog';
@@ -195,6 +196,7 @@ export function DesktopShell() {
       }));
       if (!hasDefault) selectModel(defaultModelId);
     }
+    forgetFirstModel();
     setIsOnboarding(false);
     if (action === 'configure') setActiveTab('settings');
   };

@@ -14,6 +14,8 @@ import { testProblem } from '../ui/test-problem';
 import { LLM_CONFIG_TEXT } from './llm-config-texts';
 
 export interface Endpoint {
+  /** Empty until a provider is chosen. */
+  presetId: string;
   baseURL: string;
   apiKey: string;
   modelId: string;

@@ -1,10 +1,10 @@
-import { useState } from 'react';
-
 import { ALL_PROVIDER_PRESETS, type ProviderPreset } from '../../../../shared/model-presets';
 import type { Language, ModelConfig, ProviderConfig } from '../../../../shared/types/settings';
+import { useDraft } from '../../hooks/useDraft';
 import { classNames } from '../../lib/class-names';
+import { type DraftOptions, keepDraft } from '../../services/drafts';
 import { ProviderIcon } from '../ui/ProviderIcon';
-import { EndpointForm } from './EndpointForm';
+import { type Endpoint, EndpointForm } from './EndpointForm';
 import { LLM_CONFIG_TEXT } from './llm-config-texts';
 import { StepHeading } from './StepHeading';
 
@@ -17,16 +17,21 @@ interface LLMConfigStepProps {
 const DOMESTIC = ALL_PROVIDER_PRESETS.filter(({ region }) => region === 'cn');
 const INTERNATIONAL = ALL_PROVIDER_PRESETS.filter(({ region }) => region !== 'cn');
 
+const DRAFT = 'first-model';
+const NOTHING_TYPED: Endpoint = { presetId: '', baseURL: '', apiKey: '', modelId: '' };
+const SECRETS: DraftOptions = { secrets: ['apiKey'] };
+
+/** Once the result of the wizard is saved. */
+export const forgetFirstModel = (): void => keepDraft(DRAFT, undefined, SECRETS);
+
 /** Asks for the first LLM endpoint: the provider, its API key and a model. */
 export function LLMConfigStep({ language, onConfigured, onSkip }: LLMConfigStepProps) {
   const text = LLM_CONFIG_TEXT[language];
-  const [preset, setPreset] = useState<ProviderPreset>();
-  const [endpoint, setEndpoint] = useState({ baseURL: '', apiKey: '', modelId: '' });
+  const { value: endpoint, change: setEndpoint } = useDraft(DRAFT, NOTHING_TYPED, SECRETS);
+  const preset = ALL_PROVIDER_PRESETS.find(({ id }) => id === endpoint.presetId);
 
-  const choose = (chosen: ProviderPreset) => {
-    setPreset(chosen);
-    setEndpoint({ ...endpoint, baseURL: chosen.baseURL, modelId: chosen.defaultModelId ?? '' });
-  };
+  const choose = ({ id, baseURL, defaultModelId = '' }: ProviderPreset) =>
+    setEndpoint({ ...endpoint, presetId: id, baseURL, modelId: defaultModelId });
   const grid = (title: string, presets: ProviderPreset[]) => (
     <section className="mt-6" aria-label={title}>
       <h2 className="text-sm font-medium text-muted-foreground">{title}</h2>
@@ -93,10 +98,7 @@ function PresetCard({
   );
 }
 
-function makeRecords(
-  name: string,
-  endpoint: { baseURL: string; apiKey: string; modelId: string },
-): [ProviderConfig, ModelConfig] {
+function makeRecords(name: string, endpoint: Endpoint): [ProviderConfig, ModelConfig] {
   const [baseURL, apiKey, modelId] = [endpoint.baseURL, endpoint.apiKey, endpoint.modelId].map((text) =>
     text.trim(),
   ) as [string, string, string];

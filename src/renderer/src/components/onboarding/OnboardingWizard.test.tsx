@@ -10,13 +10,13 @@ const isDisabled = (name: RegExp) => screen.getByRole<HTMLButtonElement>('button
 
 function open(hasVault: boolean) {
   const host = { onLanguageChange: vi.fn(), onVaultSelect: vi.fn(), onComplete: vi.fn() };
-  render(<OnboardingWizard language="en" hasVault={hasVault} {...host} />);
+  const { unmount } = render(<OnboardingWizard language="en" hasVault={hasVault} {...host} />);
   click(/^English/);
-  return host;
+  return { ...host, unmount };
 }
 
-test('another provider brings its address and model, keeps the key, and is saved without blanks', () => {
-  const { onComplete } = open(true);
+test('another provider brings its address and model, keeps the key also over a reload, and is saved without blanks', () => {
+  const { unmount } = open(true);
   click(/^Bring Your Own Key/);
   click(/^OpenAI$/);
   const key = () => document.querySelector<HTMLInputElement>('input[type=password]')!;
@@ -28,10 +28,14 @@ test('another provider brings its address and model, keeps the key, and is saved
   type(field('Model ID'), 'm');
   expect(isDisabled(/^Continue$/)).toBe(true);
   type(field('API Endpoint'), 'http://localhost/v1');
+
+  unmount(); // as a reload does
+  const again = open(true);
+  click(/^Bring Your Own Key/);
   click(/^Continue$/);
   click(/^Start Using/);
 
-  const [result] = onComplete.mock.lastCall!;
+  const [result] = again.onComplete.mock.lastCall!;
   const [{ id: providerId }, { id: modelId }] = [result.provider, result.models[0]];
   expect(result).toMatchObject({
     action: 'start',

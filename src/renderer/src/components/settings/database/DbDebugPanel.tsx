@@ -4,6 +4,7 @@ import { type ReactNode, useCallback, useEffect, useId, useState } from 'react';
 import type { DbQueryResult, IndexStatusAnswer } from '../../../../../shared/types/notes';
 import type { Language } from '../../../../../shared/types/settings';
 import { messageOf } from '../../../../../shared/values';
+import { useDraft } from '../../../hooks/useDraft';
 import { classNames } from '../../../lib/class-names';
 import { isComposing } from '../../../lib/composing';
 import { localeOf } from '../../../lib/language';
@@ -25,7 +26,7 @@ export function DbDebugPanel({ language }: { language: Language }) {
   const [status, setStatus] = useState<IndexStatusAnswer | null>(null);
   const [isLoadingStatus, setIsLoadingStatus] = useState(true);
   const [isSyncing, setIsSyncing] = useState(false);
-  const [sql, setSql] = useState(PRESET_QUERIES[0]!.sql);
+  const { value: sql, change: setSql } = useDraft('database-query', PRESET_QUERIES[0]!.sql);
   const [result, setResult] = useState<Result | null>(null);
   const isReady = status?.ready === true;
 
