@@ -8,7 +8,7 @@ test.each([
   ['fetch failed', 'There is no connection.'],
   ['ENOSPC: no space left on device, write', 'The disk is full.'],
   ['This memory does not exist any more.', 'This memory does not exist any more.'],
-  ['The answer broke off. Send the message again. (ECONNRESET)', 'Send the message again. (ECONNRESET)'],
+  ['The answer broke off. Send the message again. (ECONNRESET)', 'Send the message again.'],
   ['The name ENOENTRY is taken', 'The name ENOENTRY is taken'],
 ])('%j is told in words', (message, sentence) => {
   expect(describeFailure(new Error(message), 'en')).toContain(sentence);

@@ -88,10 +88,33 @@ export function describeFailure(error: unknown, language: Language): string {
   const [, vault] = /^The vault folder cannot be found: (.+)$/.exec(message) ?? [];
   if (vault) return missingVault(vault)[language];
   // A sentence of ours may end in the code that it explains.
-  const texts = [codeOf(error), message.replace(/\([A-Z_\d]+\)$/, '')];
-  const known = SENTENCES.find(([codes]) => texts.some((text) => isNamed(codes, text)));
-  return known ? known[1][language] : message;
+  const sentence = message.replace(/ \([A-Z_\d]+\)$/, '');
+  const known = SENTENCES.find(([codes]) => [codeOf(error), sentence].some((text) => isNamed(codes, text)));
+  if (known) return known[1][language];
+  const translated = language === 'zh' && IN_CHINESE.find(([start]) => sentence.startsWith(start));
+  return translated ? translated[1] : sentence;
 }
+
+/** Errors of the model calls. They are thrown in English, because other code recognises them by their text. */
+const IN_CHINESE: [start: string, sentence: string][] = [
+  [
+    'Network connection lost in the middle of the answer',
+    '回答尚未结束，网络连接已断开。已收到的内容已保留，请重新发送。',
+  ],
+  ['Network silence', '模型长时间没有响应。请重试，或换一个模型。'],
+  ['The model sent an empty answer', '模型返回了空的回答。请重新发送，或换一个模型。'],
+  ['No API key is set for this model', '此模型尚未设置 API Key。请在「设置 → 供应商」中填写。'],
+  ['No model is set up', '尚未配置模型。请在设置中添加供应商和模型。'],
+  [
+    'There is a web page at this address, and no model',
+    '此地址是网页，不是模型接口。请检查供应商的 API 地址，通常以 /v1 结尾。',
+  ],
+  [
+    'The conversation is too long for this model',
+    '对话过长，压缩后仍超出此模型的上下文窗口。请开始新对话，或选择上下文窗口更大的模型。',
+  ],
+  ['Job execution timed out', '任务运行时间过长，已停止。'],
+];
 
 const missingVault = (path: string): Sentence => ({
   en: `${path} cannot be found. It may have been moved, or its drive is not connected. Nothing in it was changed.`,

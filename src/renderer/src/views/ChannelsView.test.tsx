@@ -80,7 +80,7 @@ test('no success is announced that was none', async () => {
   press('Save');
   await waitFor(() => expect(told).toEqual(['! Failed to save config']));
   press('Start');
-  await screen.findByText('Unauthorized');
+  await screen.findByText(/^Unauthorized\s+Telegram does not accept this token/);
   await waitFor(() => expect(told.at(-1)).toBe('! Action failed'));
 });
 

@@ -70,7 +70,7 @@ test('a job shows its runs, the newest first, and each opens in the chat', async
 
 test('a failed job says why; a deleted one leaves the screen', async () => {
   await press(/^Job b.*never/);
-  expect(screen.getByText('Failed')).toBeTruthy();
+  expect(screen.getAllByText('Failed')).toHaveLength(2); // in the list, and on the card
   expect(screen.getByText('No connection')).toBeTruthy();
   expect(button('Resume')).toBeTruthy();
   await press('Delete');
@@ -94,7 +94,7 @@ test('a job that has run meanwhile shows it', async () => {
   await press(/^Job a/);
   jobs = [job('a', { lastResult: { jobId: 'a', startedAt: 1, finishedAt: 2, success: false } })];
   await act(async () => tellRun());
-  expect(screen.getByText('Failed')).toBeTruthy();
+  expect(screen.getAllByText('Failed')).toHaveLength(2); // in the list, and on the card
 });
 
 test('a refused job stays in the form, which creates only one job for a double click', async () => {

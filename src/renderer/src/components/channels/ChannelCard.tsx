@@ -1,7 +1,6 @@
 import { ArrowDown, ArrowUp, Check, CircleAlert, X } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
 
-import { describeFailure } from '../../../../shared/describe-failure';
 import { CHANNEL_PLATFORM_LABELS } from '../../../../shared/im-platform-labels';
 import type {
   ChannelConfig,
@@ -17,6 +16,7 @@ import { Toggle } from '../ui/Toggle';
 import { getStatusStyle, parseAllowedIds } from './channel-config';
 import { CHANNEL_TEXT, type ChannelText } from './channel-texts';
 import { ChannelButtons } from './ChannelButtons';
+import { describeProblem } from './describe-problem';
 import type { Platform } from './platforms';
 import { SecretInput } from './SecretInput';
 import { useChannelActions } from './useChannelActions';
@@ -67,7 +67,7 @@ export function ChannelCard({ platform, config, status, language, onConfigs, onS
         {!inboundSupported && <p className="text-xs text-warning">{text.inboundPendingHint}</p>}
         {status?.state === 'error' && status.error && (
           <Notice tone="destructive" icon={<CircleAlert />}>
-            {describeFailure(status.error, language)}
+            {describeProblem(status.error, language)}
           </Notice>
         )}
         <div className="flex items-baseline gap-2">
@@ -113,7 +113,7 @@ export function ChannelCard({ platform, config, status, language, onConfigs, onS
             )}
           </Field>
         )}
-        {testResult && <TestResult result={testResult} text={text} />}
+        {testResult && <TestResult result={testResult} language={language} />}
         <ChannelButtons channel={channel} state={status?.state} text={text} />
       </div>
     </section>
@@ -188,12 +188,12 @@ function Field({ label, isRequired, text, help, warning, children }: FieldProps)
   );
 }
 
-function TestResult({ result, text }: { result: ChannelTestResult; text: ChannelText }) {
+function TestResult({ result, language }: { result: ChannelTestResult; language: Language }) {
   const { success, message, latencyMs } = result;
   return (
     <Notice tone={success ? 'success' : 'destructive'} icon={success ? <Check /> : <X />}>
-      {message}
-      {success && latencyMs !== undefined && ` (${text.latency} ${latencyMs}ms)`}
+      {success ? message : describeProblem(message, language)}
+      {success && latencyMs !== undefined && ` (${CHANNEL_TEXT[language].latency} ${latencyMs}ms)`}
     </Notice>
   );
 }
@@ -218,7 +218,7 @@ function Notice({
       )}
     >
       {icon}
-      <span className="min-w-0 break-words">{children}</span>
+      <span className="min-w-0 break-words whitespace-pre-line">{children}</span>
     </div>
   );
 }

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { toast } from 'sonner';
 
+import { describeFailure } from '../../../../shared/describe-failure';
 import { CHANNEL_PLATFORM_LABELS } from '../../../../shared/im-platform-labels';
 import type {
   ChannelConfig,
@@ -95,7 +96,7 @@ export function useChannelActions({
     setTestResult(result);
     if (result.success)
       toast.success(text.testSuccess + (result.latencyMs ? ` (${result.latencyMs}ms)` : ''));
-    else toast.error(`${text.testFailed}: ${result.message}`);
+    else toast.error(`${text.testFailed}: ${describeFailure(result.message, language)}`);
     setBusy(undefined);
   };
 

@@ -56,6 +56,7 @@ export function JobList({
               >
                 <span className="flex items-center gap-2">
                   <span className="min-w-0 flex-1 truncate text-sm font-medium">{job.name}</span>
+                  {job.lastResult?.success === false && <Badge tone="destructive">{text.failed}</Badge>}
                   <Badge tone={STATUS_TONE[job.status]}>{statusLabel(job.status, language)}</Badge>
                 </span>
                 <span className="flex items-center gap-1.5 text-xs text-muted-foreground">
