@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 
+import { splitAtClosingTag } from '../../shared/closing-think-tag';
 import { isRecord, numberOr, textOr } from '../../shared/values';
 import { messageIn } from '../http';
 import { parseArguments } from './arguments';
@@ -14,7 +15,7 @@ import {
 } from './messages';
 import type { ModelContext, ModelRecord } from './model';
 import { type Dialect, dialectOf, rememberDialect } from './request';
-import { splitAtClosingTag, ThinkTags } from './think-tags';
+import { ThinkTags } from './think-tags';
 import { toolNameOf } from './wire-tools';
 
 /** What was added to a streaming answer. `partial` is the answer so far: the same object each time, which grows. */
@@ -140,6 +141,7 @@ export class AnswerBuilder {
       this.#sealedReasoning.push(...piece.reasoning_details.filter((part) => isRecord(part) && part.data));
     }
     const wanted = textOr(piece.reasoning_content, '');
+    if (wanted || piece.reasoning) this.#tags.isOpen = false; // the endpoint separates the reasoning itself now
     return wanted
       ? this.#addReasoning(wanted, 'reasoning_content')
       : this.#addReasoning(textOr(piece.reasoning, ''));

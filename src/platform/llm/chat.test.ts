@@ -301,6 +301,18 @@ test('reasoning that has only a closing tag is known from the second answer on, 
   ]);
 });
 
+test('an endpoint that begins to separate the reasoning itself is understood', async () => {
+  const answers = [
+    [piece({ content: 'Hm.\n</think>\n\nHello' })],
+    [piece({ reasoning_content: 'Hm.' }), piece({ content: 'Hello' })],
+  ];
+  const model = await modelAt((reply) => streamWhole(reply, ...(answers.shift() ?? []), piece({}, 'stop')));
+  for (let round = 0; round < 2; round++) {
+    const { message } = await collect(model);
+    expect(message.content).toMatchObject([{ thinking: 'Hm.' }, { text: 'Hello' }]);
+  }
+});
+
 test('an endpoint that sends no stream, or does not call it one, is understood', async () => {
   const message = { role: 'assistant', content: 'Hello' };
   const whole = JSON.stringify({ choices: [{ index: 0, message, finish_reason: 'stop' }] }, null, 2);

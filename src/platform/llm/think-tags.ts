@@ -10,7 +10,7 @@ export class ThinkTags {
   #held = '';
 
   /** `isOpen`: whether the answer is expected to begin inside of the tags. */
-  constructor(private isOpen = false) {}
+  constructor(public isOpen = false) {}
 
   /** Whether the expectation was wrong: neither an opening nor a closing tag has come. */
   get hasNoTag(): boolean {
@@ -51,17 +51,6 @@ export class ThinkTags {
     this.#held = '';
     return this.#place === 'inside' ? { thinking: held, text: '' } : { thinking: '', text: held };
   }
-}
-
-/**
- * Separates the reasoning of an answer that has only the closing tag, because the opening one stands in the prompt.
- * Undefined for every other answer.
- */
-export function splitAtClosingTag(answer: string): { thinking: string; text: string } | undefined {
-  const [tag = ''] = /\n<\/think>(?:\n+|$)/.exec(answer) ?? [];
-  const [thinking = ''] = answer.split(tag, 1);
-  if (!tag || thinking.includes(OPEN)) return undefined;
-  return { thinking, text: answer.slice(thinking.length + tag.length) };
 }
 
 /** Puts the reasoning back where the model wrote it, because the vendors want their answers back as they came. */

@@ -181,6 +181,18 @@ test('a request that is refused tells of its failure once', async () => {
   logged.mockRestore();
 });
 
+test('a text that turns out to have begun with reasoning is shown apart from it', async () => {
+  await chat.switchConversation('a');
+  void chat.sendMessage('Ask');
+  await settled();
+  for (const piece of ['Hm.\n</thi', 'nk>\n', '\nHello', ' <b>']) bridge.runOf('a').say(piece);
+  expect(getMessages().at(-1)?.parts).toEqual([
+    { type: 'reasoning', text: 'Hm.' },
+    { type: 'text', text: '\nHello <b>' },
+  ]);
+  bridge.runOf('a').end();
+});
+
 test('an answer without a word is told as a failure', async () => {
   await chat.switchConversation('a');
   void chat.sendMessage('Ask');
