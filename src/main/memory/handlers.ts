@@ -1,6 +1,7 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { DreamRunAnswer, DreamStatus, EmbeddingTestAnswer, HybridHit } from '../../shared/types/memory';
 import type { MemorySystemConfig } from '../../shared/types/settings';
+import { messageOf } from '../../shared/values';
 import { answerOrElse } from '../ipc/answer-or-else';
 import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
@@ -129,7 +130,7 @@ async function runDream(): Promise<DreamRunAnswer> {
   }
 }
 
-const toMaskedText = (error: unknown): string => maskKeys(String(error));
+const toMaskedText = (error: unknown): string => maskKeys(messageOf(error));
 
 const attempt = <Answer>(failure: string, fallback: Answer, run: () => Answer | Promise<Answer>) =>
   answerOrElse(run, { logger, failure, fallback: () => fallback });

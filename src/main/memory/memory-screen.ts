@@ -14,6 +14,7 @@ import { loadStore, saveStore } from './memory-list';
 import { withMemoryStore } from './memory-system';
 import { updateIndex } from './search/memory-index';
 import { getMemoryEntriesByIds } from './store/memory-db';
+import { timeAfter } from './store/memory-entry-utils';
 import { entryToMemoryItem } from './store/memory-item';
 import { memoryThread } from './store/memory-thread';
 
@@ -86,7 +87,7 @@ async function changeMemory(
   const changeEntry = (entry: MemoryEntry): MemoryEntry => {
     const item = entryToMemoryItem(entry);
     const { content, category, enabled, metadata } = { ...item, ...change(item) };
-    const updated_at = Date.now();
+    const updated_at = timeAfter(entry.updated_at);
     return { ...withText(entry, content), category, enabled, metadata: metadata ?? null, updated_at };
   };
   const changed = await withMemoryStore(async (db) => {

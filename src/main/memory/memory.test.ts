@@ -88,7 +88,7 @@ test('what was saved while the endpoint failed is found once it answers again', 
   expect(await ask(CHANNELS.EMBEDDING_TEST, 'words')).toEqual({
     ok: false,
     dims: null,
-    error: 'Error: embedding 请求失败 401 Unauthorized: no such key: [REDACTED]',
+    error: 'embedding 请求失败 401 Unauthorized: no such key: [REDACTED]',
   });
   endpoint.answer = undefined;
   await expect.poll(() => recall('The dog is called Ramen')).toContain('The dog is called Ramen');

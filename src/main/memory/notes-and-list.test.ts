@@ -163,6 +163,17 @@ test.each(['open', 'closed'])(
   },
 );
 
+test('a change counts as the newest, though the computer that made the last one has a clock that is ahead', async () => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  const note = `general/${nameOf('Likes tea')}`;
+  edit(join(memory.folder, note), (text) =>
+    text.replace(/(updated_at: )1970/, '$12999').replace('enabled: true', 'enabled: false'),
+  );
+  await ask(CHANNELS.MEMORY_TOGGLE, 'a');
+  expect(memory.read(note)).toMatch(/^updated_at: 2999-[^]*^enabled: true/m);
+});
+
 test('while another program locks the database, changes wait in their order and hold up nothing else', async () => {
   const memory = await openMemory();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));

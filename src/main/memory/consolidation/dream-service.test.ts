@@ -171,7 +171,7 @@ test('a run by hand says why the model was not asked', async () => {
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('tea', 'Likes tea'));
   model.replyTo(REM, { status: 401, body: 'Wrong key sk-0123456789' });
   expect(await ask(CHANNELS.MEMORY_DREAM_RUN)).toEqual({
-    error: expect.stringMatching(/^Error: 401.*key sk-\*\*\*$/),
+    error: expect.stringMatching(/^401.*key sk-\*\*\*$/),
   });
   expect(memory.read('INDEX.md')).toContain('Likes tea'); // the rest of the run has taken place
 });

@@ -1,6 +1,6 @@
 import type { MemoryEntry } from '../../../shared/types/memory';
 import { RECALL_GAIN } from '../store/memory-db';
-import { computeContentHash } from '../store/memory-entry-utils';
+import { computeContentHash, timeAfter } from '../store/memory-entry-utils';
 import { asInNote } from './memory-files';
 
 /** Decides whether a note or the row of its memory is newer. */
@@ -40,6 +40,6 @@ export function withNote(row: MemoryEntry, note: MemoryEntry): MemoryEntry {
     score: isOld ? row.score : withLaterRecalls(row, note),
     recall_count: Math.max(row.recall_count, said.recall_count),
     last_recalled_at: Math.max(row.last_recalled_at ?? 0, said.last_recalled_at ?? 0) || null,
-    updated_at: note.updated_at > row.updated_at ? note.updated_at : Date.now(),
+    updated_at: note.updated_at > row.updated_at ? note.updated_at : timeAfter(row.updated_at),
   };
 }

@@ -53,6 +53,9 @@ export const newMemoryEntry = (
   ...entry,
 });
 
+/** The time of a change, always later than the last one: the clock of the computer that made it may be ahead. */
+export const timeAfter = (lastChange: number): number => Math.max(Date.now(), lastChange + 1);
+
 /** Keeps the order of the entries. */
 export function groupByCategory<Entry extends Pick<MemoryEntry, 'category'>>(
   entries: readonly Entry[],

@@ -82,7 +82,7 @@ export function VectorMemoryPanel({ language, models }: VectorMemoryPanelProps) 
             onResult={setMessage}
             run={async () => {
               const { migrated, error } = await window.api.memoryMigrateFromJson();
-              return error ?? `${text.migrateDone}${migrated}`;
+              return error ? describeFailure(error, language) : `${text.migrateDone}${migrated}`;
             }}
           />
           <JobButton
