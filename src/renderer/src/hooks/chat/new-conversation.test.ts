@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { later, playBridge, textOf } from '../../../../../tests/support/window/played-bridge';
 import type { ModelConfig } from '../../../../shared/types/settings';
+import { SCENARIOS } from '../../components/chat/empty-state/scenarios';
 import { AIService } from '../../services/AIService';
 import { useModelLists } from '../../services/model-lists';
 import { selectModel } from '../useSelectedModel';
@@ -195,13 +196,17 @@ test('a run gets what was chosen when its message was sent', async () => {
 });
 
 test('a scenario names its conversation and sends its prompt unseen', async () => {
-  void chat.sendScenarioPrompt('You are a cook.', 'Cooking');
+  void chat.sendScenarioPrompt(SCENARIOS[0]!.prompt, 'Cooking');
   await settled();
   expect(getMessages()[0]).toMatchObject({ isMeta: true });
   expect(getRow(NEW)).toMatchObject({ title: 'Cooking', preview: 'Cooking' });
   bridge.runOf(NEW).end();
   await settled();
   expect(titles().stored).toBe('Cooking');
+  chat.newConversation();
+  closeConversation(NEW);
+  await chat.switchConversation(NEW);
+  expect(getMessages().map(({ isMeta }) => isMeta)).toEqual([true]);
 });
 
 test.each([

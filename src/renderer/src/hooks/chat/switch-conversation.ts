@@ -1,6 +1,8 @@
 import { createTaskQueue } from '../../../../shared/task-queue';
 import type { CompactResult } from '../../../../shared/types/compaction';
 import type { Conversation } from '../../../../shared/types/conversations';
+import type { ChatMessage } from '../../../../shared/types/messages';
+import { isScenarioPrompt } from '../../components/chat/empty-state/scenarios';
 import { reportUnsaved } from '../../lib/report-unsaved';
 import { selectModel } from '../useSelectedModel';
 import { statusOfRun } from './conversation-snapshot';
@@ -150,8 +152,15 @@ export async function readConversation(id: string, newest?: number): Promise<Con
     isOutdated ||= sessionId === id && status === 'done';
   });
   const stored = await window.api.conversationGet(id, newest).finally(unsubscribe);
-  return isOutdated ? readConversation(id, newest) : stored;
+  if (isOutdated) return readConversation(id, newest);
+  return stored && { ...stored, messages: stored.messages.map(markScenarioPrompt) };
 }
+
+/** The prompt of a scenario is not shown. Its file holds it as an ordinary question. */
+const markScenarioPrompt = (message: ChatMessage): ChatMessage =>
+  message.role === 'user' && message.parts.some((part) => part.type === 'text' && isScenarioPrompt(part.text))
+    ? { ...message, isMeta: true }
+    : message;
 
 /** Compacts this conversation: a summary replaces older messages in the model's context. Null when it was stopped. */
 export async function compactSession(id: string, instructions?: string): Promise<CompactResult | null> {

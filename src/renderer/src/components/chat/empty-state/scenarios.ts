@@ -9,6 +9,9 @@ export interface Scenario {
   prompt: string;
 }
 
+/** The same in every version of the program: stored prompts are told by it. */
+const BEGINNING = '我是一名内容创作者/博主，选择了「';
+
 export const SCENARIOS: Scenario[] = [
   {
     id: 'image-generation',
@@ -147,7 +150,9 @@ export const SCENARIOS: Scenario[] = [
 export const promptFor = ({ prompt }: Scenario, language: Language): string =>
   language === 'en' ? `${prompt}\n\n请全程用英语回答。` : prompt;
 
+export const isScenarioPrompt = (text: string): boolean => text.startsWith(BEGINNING);
+
 function writePrompt(scenario: string, abilities: string[], request: string): string {
   const list = abilities.map((ability) => `- ${ability}`).join('\n');
-  return `我是一名内容创作者/博主，选择了「${scenario}」场景。\n\n你的能力：\n${list}\n\n请${request}`;
+  return `${BEGINNING}${scenario}」场景。\n\n你的能力：\n${list}\n\n请${request}`;
 }
