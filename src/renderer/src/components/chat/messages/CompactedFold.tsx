@@ -1,15 +1,18 @@
 import { Archive, ChevronDown } from 'lucide-react';
 import { Collapsible } from 'radix-ui';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
+
+const MESSAGES_PER_STEP = 16;
 
 interface CompactedFoldProps {
   title: string;
-  /** Only rendered while open. */
-  children: ReactNode;
+  messageCount: number;
+  /** Only called while open. */
+  drawFirst: (count: number) => ReactNode;
 }
 
 /** Collapsed messages that a compaction has replaced by a summary. */
-export const CompactedFold = ({ title, children }: CompactedFoldProps) => (
+export const CompactedFold = ({ title, ...messages }: CompactedFoldProps) => (
   <Collapsible.Root className="compacted-messages">
     <div className="reading-inset">
       <Collapsible.Trigger>
@@ -19,7 +22,18 @@ export const CompactedFold = ({ title, children }: CompactedFoldProps) => (
       </Collapsible.Trigger>
     </div>
     <Collapsible.Content className="overflow-hidden data-[state=closed]:animate-fold data-[state=open]:animate-unfold">
-      {children}
+      <GrowingList {...messages} />
     </Collapsible.Content>
   </Collapsible.Root>
 );
+
+/** Renders a few messages per animation frame: thousands at once would block the window for seconds. */
+function GrowingList({ messageCount, drawFirst }: Omit<CompactedFoldProps, 'title'>) {
+  const [renderedCount, setRenderedCount] = useState(MESSAGES_PER_STEP);
+  useEffect(() => {
+    if (renderedCount >= messageCount) return;
+    const frame = requestAnimationFrame(() => setRenderedCount(renderedCount + MESSAGES_PER_STEP));
+    return () => cancelAnimationFrame(frame);
+  }, [renderedCount, messageCount]);
+  return drawFirst(renderedCount);
+}

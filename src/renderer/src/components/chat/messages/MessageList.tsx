@@ -103,7 +103,11 @@ export const MessageList = memo(function MessageList({
       <div>
         {isCompacting ? <CompactLoadingCard /> : compactResult && <CompactBoundary {...compactResult} />}
         {old.length > 0 && (
-          <CompactedFold title={text.expandCompressed(old.length)}>{drawReplies(old, false)}</CompactedFold>
+          <CompactedFold
+            title={text.expandCompressed(old.length)}
+            messageCount={old.length}
+            drawFirst={(count) => drawReplies(old.slice(0, count), false)}
+          />
         )}
         {hiddenCount > 0 && (
           <div className="load-earlier">
