@@ -128,7 +128,7 @@ export function ChatPanel({
             scenarios={SCENARIOS}
             composerBlock={
               <>
-                {confirmationsInChat}
+                <div className="composer-width">{confirmationsInChat}</div>
                 {composer.place}
               </>
             }
