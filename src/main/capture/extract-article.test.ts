@@ -30,9 +30,9 @@ test('an article is extracted without navigation and footer, and with absolute l
   expect(markdown).not.toMatch(/alert|Imprint|Home/);
 });
 
-test('a page without a head has a title all the same', () => {
-  const page = `<!doctype html><title>Beans</title><svg><title>Icon</title></svg><article>${sentence.repeat(9)}</article>`;
-  expect(extractArticle(page, URL).title).toBe('Beans');
+test.each(['', '<html lang="en">', '<html><head>'])('a page may begin with "%s" and leave out other tags', (start) => {
+  const page = `<!doctype html>${start}<title>Beans</title><svg><title>Icon</title></svg><p>${sentence.repeat(9)}`;
+  expect(extractArticle(page, URL)).toMatchObject({ title: 'Beans', wordCount: 279 });
 });
 
 test.each([

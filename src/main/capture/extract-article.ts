@@ -75,9 +75,12 @@ const countWords = (text: string) => text.match(/\S+/g)?.length ?? 0;
 
 /** Makes the URLs of links and images absolute, because they are opened from a note, not from their site. */
 function parsePage(html: string, url: string): ReturnType<typeof parseHTML>['document'] {
-  const isWhole = /<html[\s>]/i.test(html);
-  const { document } = parseHTML(isWhole ? html : `<html><body>${html}</body></html>`);
+  // The parser adds no missing <body>, which HTML leaves to the browser.
+  const isWhole = /<body[\s>]/i.test(html);
+  const content = isWhole ? '' : html.replace(/<\/?(?:html|head)(?:\s[^>]*)?>/gi, '');
+  const { document } = parseHTML(isWhole ? html : `<html><body>${content}</body></html>`);
   document.title ||= document.querySelector('title:not(svg *)')?.textContent ?? ''; // the page may have no <head>
+  for (const title of document.querySelectorAll('body title')) title.remove(); // no visible text
   const base = absolute(document.querySelector('base[href]')?.getAttribute('href') ?? '', url);
   for (const [selector, attribute] of [
     ['a[href]', 'href'],
