@@ -14,6 +14,11 @@ test.each([
   expect(describeFailure(new Error(message), 'en')).toContain(sentence);
 });
 
+test('why a page cannot be captured is told in the language of the window', () => {
+  const error = new Error('The site has a problem of its own (503). Try again later');
+  expect(describeFailure(error, 'zh')).toBe('该网站暂时出现故障，请稍后重试。');
+});
+
 test('an error may have its code beside its message', () => {
   const error = Object.assign(new Error('connect 127.0.0.1:1'), { code: 'ECONNREFUSED' });
   expect(describeFailure(error, 'zh')).toBe('无法连接。请检查地址和网络。');

@@ -11,6 +11,33 @@ const OFFLINE: Sentence = {
 
 /** What happened, and what to do next, for the codes in the errors of Node.js and the browser. */
 const SENTENCES: [codes: RegExp, Sentence][] = [
+  [
+    /There is no page at this address/,
+    { en: 'There is no page at this address. Check it.', zh: '此地址没有网页。请检查地址。' },
+  ],
+  [
+    /The site has a problem of its own/,
+    { en: 'The site has a problem of its own. Try again later.', zh: '该网站暂时出现故障，请稍后重试。' },
+  ],
+  [
+    /The site does not show this page to programs/,
+    {
+      en: 'The site does not show this page to programs. Copy its text from your browser.',
+      zh: '该网站不允许程序读取此网页。请在浏览器中复制其内容。',
+    },
+  ],
+  [/There is no text on this page/, { en: 'There is no text on this page.', zh: '此网页上没有文字。' }],
+  [
+    /This is no page to read/,
+    {
+      en: 'There is no web page at this address but another kind of file.',
+      zh: '此地址不是网页，而是其他类型的文件。',
+    },
+  ],
+  [
+    /(?:Loading|Reading) the page timed out|The page takes too long to read/,
+    { en: 'The page took too long. Try again later.', zh: '网页加载超时，请稍后重试。' },
+  ],
   [/ENOENT/, { en: 'This file or folder no longer exists.', zh: '此文件或文件夹已不存在。' }],
   [
     /ENOTDIR|EISDIR|EEXIST|ENOTEMPTY/,

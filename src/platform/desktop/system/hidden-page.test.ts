@@ -39,6 +39,7 @@ const PAGES: Record<string, string> = {
   '/curious': `<p>Shown</p><iframe src="http://localhost:PORT/frame"></iframe><script>
       fetch('http://localhost:PORT/read', { mode: 'no-cors' }).catch(() => document.body.append('refused'));
     </script>`,
+  '/refused-but-filled': `<script>document.write('<p>' + 'Shown all the same. '.repeat(30))</script>`,
   '/huge': `<script type="data"></script><script>document.scripts[0].append('x'.repeat(2.1e7))</script>`,
   '/busy': `<body><script>addEventListener('load', () => setTimeout(() => { for (;;); }))</script>`,
 };
@@ -50,7 +51,7 @@ const answer: RequestListener = (request, response) => {
   else if (url === '/to-localhost')
     response.writeHead(302, { location: `http://localhost:${portOf(request)}/` });
   else if (url === '/to-mail') response.writeHead(302, { location: 'mailto:a@example.com' });
-  else if (url === '/refused') response.writeHead(403, { 'content-type': 'text/html' });
+  else if (url.startsWith('/refused')) response.writeHead(403, { 'content-type': 'text/html' });
   else if (url === '/gone') response.writeHead(404, { 'content-type': 'text/html' });
   else if (url === '/download') response.writeHead(200, { 'content-disposition': 'attachment' });
   else response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' });
@@ -82,11 +83,11 @@ describe.runIf(findBrowser())('a hidden page', () => {
 
   test('is read after its scripts have worked, also when it has moved on or was refused', async () => {
     const [scripted, moved, refused] = await Promise.all(
-      ['/scripted', '/moves-on', '/refused'].map((path) => loadHiddenPage(at + path, options)),
+      ['/scripted', '/moves-on', '/refused-but-filled'].map((path) => loadHiddenPage(at + path, options)),
     );
     expect(scripted).toMatch(/^<html>.*<title>Late<\/title>.*Visitor\/1\.0 1280x800 undefined.*<\/html>$/s);
     expect(moved).toBe(scripted);
-    expect(refused).toContain('<p>/refused</p>');
+    expect(refused).toContain('<p>Shown all the same.');
   });
 
   test('gets at nothing of the person’s: no files, mail, downloads, further windows or permissions', async () => {
@@ -128,6 +129,7 @@ describe.runIf(findBrowser())('a hidden page', () => {
       '/download': 'The page could not be loaded: net::ERR_ABORTED',
       '/endless': 'Loading the page timed out after 2s',
       '/gone': 'There is no page at this address (404)',
+      '/refused': 'The site does not show this page to programs (403). Copy its text from your browser',
       '/huge': 'The page is too large',
       '/busy': 'Reading the page timed out after 5s',
     };

@@ -20,6 +20,8 @@ export interface HiddenPageOptions {
 
 const READ_TIMEOUT_MS = 5_000; // a script in an endless loop blocks reading the page
 const LONGEST_HTML = 20_000_000; // characters
+/** Less text on a page that was refused is the site's message, such as a question whether you are human. */
+const SHORTEST_ARTICLE = 500; // characters
 
 /** Each page has a browser of its own, which takes some 200 MB. */
 const inSlot = createSlots(3);
@@ -115,24 +117,30 @@ async function readHtml(page: DevtoolsSession): Promise<string> {
     world,
   );
   const { result } = await page.send<{
-    result: { value?: [protocol: string, length: number, html: string, status: number] };
+    result: { value?: [protocol: string, length: number, html: string, status: number, textLength: number] };
   }>('Runtime.evaluate', {
     expression: `(() => {
         const html = document.documentElement?.outerHTML ?? '';
         const status = performance.getEntriesByType('navigation')[0]?.responseStatus ?? 0;
-        return [location.protocol, html.length, html.length > ${LONGEST_HTML} ? '' : html, status];
+        const textLength = status >= 400 ? (document.body?.innerText ?? '').trim().length : 0;
+        return [location.protocol, html.length, html.length > ${LONGEST_HTML} ? '' : html, status, textLength];
       })()`,
     contextId: executionContextId,
     returnByValue: true,
   });
-  const [protocol = '', length = 0, html = '', status = 0] = result.value ?? [];
+  const [protocol = '', length = 0, html = '', status = 0, textLength = 0] = result.value ?? [];
   if (!isWeb(protocol)) throw new Error('The page led to an address that could not be loaded');
   if (length > LONGEST_HTML) throw new Error('The page is too large');
   refuseMissingPage(status);
+  if (status >= 400 && textLength < SHORTEST_ARTICLE) {
+    throw new Error(
+      `The site does not show this page to programs (${status}). Copy its text from your browser`,
+    );
+  }
   return html;
 }
 
-/** Throws for the status codes of error pages. Those of a refusal pass, because scripts may fill such a page. */
+/** Throws for the status codes of error pages. Those of a refusal pass, because scripts may still fill such a page. */
 export function refuseMissingPage(status: number): void {
   if (status === 404 || status === 410) throw new Error(`There is no page at this address (${status})`);
   if (status >= 500) throw new Error(`The site has a problem of its own (${status}). Try again later`);
