@@ -30,10 +30,13 @@ test('an article is extracted without navigation and footer, and with absolute l
   expect(markdown).not.toMatch(/alert|Imprint|Home/);
 });
 
-test.each(['', '<html lang="en">', '<html><head>'])('a page may begin with "%s" and leave out other tags', (start) => {
-  const page = `<!doctype html>${start}<title>Beans</title><svg><title>Icon</title></svg><p>${sentence.repeat(9)}`;
-  expect(extractArticle(page, URL)).toMatchObject({ title: 'Beans', wordCount: 279 });
-});
+test.each(['', '<html lang="en">', '<html><head>'])(
+  'a page may begin with "%s" and leave out other tags',
+  (start) => {
+    const page = `<!doctype html>${start}<title>Beans</title><svg><title>Icon</title></svg><p>${sentence.repeat(9)}`;
+    expect(extractArticle(page, URL)).toMatchObject({ title: 'Beans', wordCount: 279 });
+  },
+);
 
 test.each([
   ['<p>Only this</p>', { title: 'Untitled', author: null, textContent: 'Only this', wordCount: 2 }],
