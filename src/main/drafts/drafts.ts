@@ -39,7 +39,8 @@ export function registerDraftHandlers(): void {
   });
   handle(KEEP_DRAFTS, (changes) => {
     changes.forEach(keep);
-    timer ??= setTimeout(write, WRITE_AFTER_MS);
+    if (changes.some(({ value }) => value === undefined)) write();
+    else timer ??= setTimeout(write, WRITE_AFTER_MS);
   });
 }
 

@@ -22,17 +22,18 @@ saveModels([]); // creates the program's data folder
 registerSendQueueHandlers();
 
 test('a queued message is on disk as soon as that is confirmed, and goes with its conversation', async () => {
-  setVaultPath(makeVault({}));
+  const vaultPath = makeVault({});
+  setVaultPath(vaultPath);
   const conversationId = (await createConversation()).getSessionId();
   const run = activeChatRuns.enqueue(conversationId); // the message has to wait for it
-  const stop = startSendQueues();
+  const stop = startSendQueues(vaultPath);
   const item = { id: '1', conversationId, text: 'And then?', toolNames: [], createdAt: 0 };
   const model = { config: { providerId: 'p', modelId: 'm' }, choice: {} };
   await answerRequest({} as DesktopWindow, ENQUEUE_SEND, [item, model]);
   expect(readSendQueues()).toEqual({ [conversationId]: { items: [item], model } }); // a crash may follow
   await stop();
 
-  const stopAgain = startSendQueues();
+  const stopAgain = startSendQueues(vaultPath);
   await deleteConversation(conversationId);
   activeChatRuns.finish(run);
   await stopAgain();
@@ -45,12 +46,12 @@ test.each(['queue', 'window'])(
     const endpoint = await playEmbeddings();
     let answer = () => {};
     endpoint.hold = new Promise<void>((resolve) => (answer = resolve));
-    await openMemory('words');
+    const { vault: vaultPath } = await openMemory('words');
     const sink = { send: () => {}, sendGrowing: () => {}, isDestroyed: () => false };
     setMainWindow(sink as unknown as DesktopWindow);
     const session = await createConversation();
     const conversationId = session.getSessionId();
-    const stop = startSendQueues();
+    const stop = startSendQueues(vaultPath);
     onTestFinished(stop);
 
     const text = 'And then?';
@@ -74,6 +75,22 @@ test.each(['queue', 'window'])(
     expect(session.getMessages()[0]?.content).toBe('And then?');
   },
 );
+
+test('a message that a crash left in the queue and in its conversation leaves the queue', async () => {
+  const vaultPath = makeVault({});
+  setVaultPath(vaultPath);
+  const session = await createConversation();
+  const conversationId = session.getSessionId();
+  const model = { config: { providerId: 'p', modelId: 'm' }, choice: {} };
+  for (const text of ['And then?', 'And later?']) {
+    const item = { id: text, conversationId, text, toolNames: [], createdAt: Date.now() };
+    await answerRequest({} as DesktopWindow, ENQUEUE_SEND, [item, model]); // it waits for the vault to open
+  }
+  session.appendUserMessage('And then?');
+  onTestFinished(startSendQueues(vaultPath));
+  const texts = () => readSendQueues()[conversationId]?.items.map(({ text }) => text);
+  await expect.poll(texts).toEqual(['And later?']);
+});
 
 test('damaged queued messages are kept aside', () => {
   const { data } = appFolders();

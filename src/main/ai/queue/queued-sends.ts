@@ -15,7 +15,9 @@ import { handle } from '../../ipc/handle';
 import { getMainWindow, sendToMainWindow } from '../../ipc/main-window';
 import { activeChatRuns } from '../../sessions/active-chat-runs';
 import { beforeConversationDeleted } from '../../sessions/delete-conversation';
+import { openConversation } from '../../sessions/open-sessions';
 import { saveConversation } from '../../sessions/save-conversation';
+import type { FlatMessage } from '../../sessions/session-manager';
 import { answerChatRequest } from '../run/chat-request';
 import { drop, enqueue, findDue, pause, putBack, remove, sendNext, type SendQueues } from './send-queues';
 import { readSendQueues, whenQueuesWritten, writeSendQueues } from './stored-queues';
@@ -57,10 +59,11 @@ export function registerSendQueueHandlers(): void {
  * Vault service: sends queued messages while the vault is open. Those that were left when it was closed wait for the
  * person, because much may have changed since.
  */
-export function startSendQueues(): () => Promise<void> {
+export function startSendQueues(vaultPath: string): () => Promise<void> {
   queues = Object.keys(queues).reduce(pause, queues);
   isVaultOpen = true;
   tellSendQueues();
+  void removeStored(vaultPath);
   return async () => {
     isVaultOpen = false;
     const ids = Array.from(leaving.values(), ({ item }) => item.conversationId);
@@ -68,6 +71,20 @@ export function startSendQueues(): () => Promise<void> {
     await Promise.all(ids.map((id) => activeChatRuns.whenIdle(id)));
     await whenQueuesWritten();
   };
+}
+
+/**
+ * After a crash the file still has a message whose conversation had just got it. It is the first of its queue, where
+ * `save` puts the one that is leaving.
+ */
+async function removeStored(vaultPath: string): Promise<void> {
+  for (const [id, { items }] of Object.entries(queues)) {
+    const [first] = items;
+    const session = await openConversation(id, vaultPath).catch(() => undefined); // or it belongs to another vault
+    const isFirst = ({ role, content, timestamp }: FlatMessage) =>
+      role === 'user' && content === first?.text && timestamp >= first.createdAt;
+    if (first && session?.getMessages().some(isFirst)) change(remove(queues, id, first.id));
+  }
 }
 
 export function tellSendQueues(): void {

@@ -56,7 +56,9 @@ export function keepDraft(name: string, value: unknown, options: DraftOptions = 
   const { ofVault, secrets } = options;
   const change = { vaultPath: ofVault ? vaultPath : '', name, value, secrets, at: Date.now() };
   unreported.set(JSON.stringify([change.vaultPath, name]), change);
-  if (secrets) {
+  if (value === undefined) {
+    reportDrafts(); // after a crash a sent message would be in the composer again
+  } else if (secrets) {
     clearTimeout(timer);
     timer = setTimeout(reportDrafts, REPORT_SECRETS_AFTER_MS);
   } else {
