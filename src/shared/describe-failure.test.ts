@@ -19,6 +19,10 @@ test('why a page cannot be captured is told in the language of the window', () =
   expect(describeFailure(error, 'zh')).toBe('该网站暂时出现故障，请稍后重试。');
 });
 
+test('the JSON of a service is left out', () => {
+  expect(describeFailure('418 I am a teapot: {"code":7}', 'en')).toBe('418 I am a teapot');
+});
+
 test('an error may have its code beside its message', () => {
   const error = Object.assign(new Error('connect 127.0.0.1:1'), { code: 'ECONNREFUSED' });
   expect(describeFailure(error, 'zh')).toBe('无法连接。请检查地址和网络。');

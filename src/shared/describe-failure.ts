@@ -114,8 +114,8 @@ export function describeFailure(error: unknown, language: Language): string {
   const message = messageOf(error);
   const [, vault] = /^The vault folder cannot be found: (.+)$/.exec(message) ?? [];
   if (vault) return missingVault(vault)[language];
-  // A sentence of ours may end in the code that it explains.
-  const sentence = message.replace(/ \([A-Z_\d]+\)$/, '');
+  // A sentence of ours may end in the code that it explains, or in the JSON of a service that gave no reason.
+  const sentence = message.replace(/ \([A-Z_\d]+\)$|: [[{]+"[^]*$/, '');
   const known = SENTENCES.find(([codes]) => [codeOf(error), sentence].some((text) => isNamed(codes, text)));
   if (known) return known[1][language];
   const translated = language === 'zh' && IN_CHINESE.find(([start]) => sentence.startsWith(start));

@@ -6,6 +6,7 @@ test.each([
   ['{"error":{"code":401,"message":"Incorrect\\nAPI key"}}', 'Incorrect API key'],
   ['{"error":"no credit"}', 'no credit'],
   ['{"code":7,"msg":"busy"}', 'busy'],
+  ['{"detail":[{"loc":["body","model"],"msg":"Field required"}]}', 'Field required'],
   ['{"code":7}', '{"code":7}'],
   ['[{"error":{"message":"Not found"}}]', 'Not found'],
   [' plain \n words ', 'plain words'],

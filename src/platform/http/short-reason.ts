@@ -34,5 +34,6 @@ export function messageIn(record: unknown): string | undefined {
     isRecord(base) && base.status_code !== 0 && base.status_msg,
     isRecord(feedback) && (feedback.blockReasonMessage ?? feedback.blockReason),
   ];
-  return messageIn(error) ?? [message, msg, detail, ...refusals].map(optionalText).find(Boolean);
+  const said = [message, msg, detail, ...refusals].map(optionalText).find(Boolean);
+  return messageIn(error) ?? said ?? messageIn(detail); // a refused field is a record of its own
 }

@@ -75,10 +75,7 @@ test('the state says whether the bot hears', async () => {
 test('a long connection that is refused is an error, which does not name the secret', async () => {
   const { channel } = await prepare({}, { appSecret: 'wrong-secret' });
   await channel.connect();
-  expect(channel.getStatus()).toMatchObject({
-    state: 'error',
-    error: expect.stringMatching(/app secret invalid/),
-  });
+  expect(channel.getStatus()).toMatchObject({ state: 'error', error: 'app secret invalid' });
   expect(channel.isRecovering).toBe(false);
 });
 

@@ -57,8 +57,9 @@ export class LongConnection {
         handshakeTimeoutMs: OPEN_TIMEOUT_MS,
         onReady: resolve,
         onError: (failure) => {
-          reject(failure);
-          tell({ is: 'closed', cause: hideSecrets(messageOf(failure), [appSecret]) });
+          const cause = hideSecrets(reasonIn(messageOf(failure)), [appSecret]);
+          reject(new Error(cause, { cause: failure }));
+          tell({ is: 'closed', cause });
         },
         onReconnecting: () => tell({ is: 'lost', cause: 'The long connection was lost, reconnecting' }),
         onReconnected: () => tell({ is: 'open' }),
@@ -82,3 +83,6 @@ export class LongConnection {
     }
   }
 }
+
+/** What Feishu says, without the names and codes that its client library puts before it. */
+const reasonIn = (problem: string): string => /\bmsg=([^]+)$/.exec(problem)?.[1] ?? problem;
