@@ -17,6 +17,9 @@ const MIN_TOKENS = 500;
 /** A result over the limit is cut to this part of it. The agent can read more where it needs more. */
 const CUT_SHARE = 1 / 2;
 
+const HUGE_CHARS = 1_000_000;
+const CHARS_PER_TOKEN = 4;
+
 /** Reserved for the notice and the marks of the cuts. */
 const NOTICE_TOKENS = 120;
 const MARK_TOKENS = 30;
@@ -52,7 +55,7 @@ export function maxResultTokens(contextWindow: number, callCount = 1): number {
  * and the name of a file that holds the whole. A JSON result stays JSON.
  */
 export function limitToolResult(result: string, maxTokens: number, source: ResultSource): string {
-  if (estimateTokens(result) <= maxTokens) return result;
+  if (sizeOf(result) <= maxTokens) return result;
   const room = maxTokens * CUT_SHARE;
   const record = parseRecord(result);
   // Both fail for data that is nested thousands of levels deep.
@@ -71,7 +74,7 @@ function shortenTexts(
 ): string | undefined {
   const sizes: number[] = [];
   const frame = mapTexts(record, (text) => {
-    sizes.push(estimateTokens(text));
+    sizes.push(sizeOf(text));
     return '';
   });
   const room = maxTokens - estimateTokens(JSON.stringify(frame)) - NOTICE_TOKENS;
@@ -80,7 +83,7 @@ function shortenTexts(
 
   const whole = new Map<string, string>(); // by text, because some results contain the same one twice
   const shortened = mapTexts(record, (text, path) => {
-    if (estimateTokens(text) <= longest) return text;
+    if (sizeOf(text) <= longest) return text;
     if (!whole.has(text)) whole.set(text, path);
     return excerptOf(text, longest);
   });
@@ -115,7 +118,16 @@ function mapTexts(value: unknown, change: (text: string, path: string) => string
 
 const inKB = (text: string) => `${Math.round(text.length / 1024)}KB`;
 
-const countLines = (text: string) => text.split('\n').length;
+/** Counts without `split`, which takes seconds for millions of lines. */
+function countLines(text: string): number {
+  let lines = 1;
+  for (let at = text.indexOf('\n'); at >= 0; at = text.indexOf('\n', at + 1)) lines++;
+  return lines;
+}
+
+/** The estimated tokens of a text. Of a huge one only the length counts, because it is over every limit anyway. */
+const sizeOf = (text: string): number =>
+  text.length > HUGE_CHARS ? text.length / CHARS_PER_TOKEN : estimateTokens(text);
 
 /** The beginning and the end: errors usually stand at the end of an output. */
 function excerptOf(text: string, maxTokens: number): string {
