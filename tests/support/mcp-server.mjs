@@ -1,6 +1,6 @@
 /**
  * A real MCP server for tests, in a process of its own: `node mcp-server.mjs TRANSPORT [MANNER]`. Over HTTP it prints its
- * address first. A "stubborn" one keeps running when its stdin closes and ignores SIGTERM. With a status as its manner it
+ * address first. A "stubborn" one keeps running when its stdin closes and ignores SIGTERM. A "talkative" one has a tool that answers 50 MB. With a status as its manner it
  * keeps sessions, and refuses a request for one that it has forgotten with that status.
  */
 import { randomUUID } from 'node:crypto';
@@ -38,6 +38,9 @@ const TOOLS = {
   },
 };
 
+if (manner === 'talkative') {
+  TOOLS.talk = { answer: () => ({ content: [text('x'.repeat(50_000_000))] }) };
+}
 if (Number(manner)) {
   TOOLS.forget = {
     answer: () => {

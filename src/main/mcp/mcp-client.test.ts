@@ -104,6 +104,13 @@ test.concurrent.each(['404', '400'])(
   },
 );
 
+test.concurrent('an answer without measure fails its call only', async () => {
+  const client = clientFor({ command: process.execPath, args: [SERVER, 'stdio', 'talkative'] });
+  await client.connect();
+  await expect(client.callTool('talk', {})).rejects.toThrow('longer than 10 MB. Ask it for less.');
+  expect(await client.callTool('fail', {})).toMatchObject({ isError: true });
+});
+
 test.concurrent('a call ends at its time limit, and the server goes on to serve', async () => {
   const client = clientFor({ command: process.execPath, args: [SERVER, 'stdio'], toolTimeout: 1500 });
   await client.connect();

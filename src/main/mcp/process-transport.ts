@@ -33,8 +33,12 @@ const WITH_WATCHDOG = [
  */
 const OUTPUT_CLOSE_TIMEOUT_MS = 4_000;
 
-/** Buffer limit for one message. A server that exceeds it is disconnected. */
+/** Buffer limit for one message. Of a longer one only both ends are kept, which tell what it answers. */
 const MAX_MESSAGE_CHARS = 10 * 1024 * 1024;
+const KEPT_CHARS = 1000;
+/** The id of a response, written by JSON-RPC libraries as its first or its last field. */
+const RESPONSE_ID =
+  /^\{(?:"jsonrpc":\s*"2\.0",\s*)?"id":\s*(\d+)|"id":\s*(\d+)(?:,\s*"jsonrpc":\s*"2\.0")?\}\s*$/;
 
 const COMMAND_NOT_FOUND = 127;
 
@@ -68,6 +72,7 @@ export class ProcessTransport implements Transport {
   #ended?: Promise<void>;
   #isClosed = false;
   #buffer = '';
+  #isTooLong = false;
 
   constructor(server: ServerProcess) {
     this.#server = server;
@@ -130,15 +135,26 @@ export class ProcessTransport implements Transport {
 
   #readChunk(text: string): void {
     this.#buffer += text;
-    if (!text.includes('\n')) {
-      if (this.#buffer.length > MAX_MESSAGE_CHARS) void this.close();
-      return;
+    if (text.includes('\n')) {
+      const lines = this.#buffer.split('\n');
+      this.#buffer = lines.pop() ?? '';
+      for (const line of lines) {
+        if (this.#isTooLong) this.#refuse(line);
+        else if (line.startsWith('{')) this.#receive(line); // some servers also print plain text to stdout
+        this.#isTooLong = false;
+      }
     }
-    const lines = this.#buffer.split('\n');
-    this.#buffer = lines.pop() ?? '';
-    for (const line of lines) {
-      if (line.startsWith('{')) this.#receive(line); // some servers also print plain text to stdout
-    }
+    if (this.#buffer.length <= MAX_MESSAGE_CHARS) return;
+    this.#isTooLong = true;
+    this.#buffer = this.#buffer.slice(0, KEPT_CHARS) + this.#buffer.slice(-KEPT_CHARS);
+  }
+
+  /** Answers the request in the place of the server, which goes on to serve. */
+  #refuse(cutResponse: string): void {
+    const [, first, last] = RESPONSE_ID.exec(cutResponse) ?? [];
+    const id = Number(first ?? last);
+    const message = 'The answer of the server is longer than 10 MB. Ask it for less.';
+    if (!Number.isNaN(id)) this.onmessage?.({ jsonrpc: '2.0', id, error: { code: -32_000, message } });
   }
 
   #receive(line: string): void {
