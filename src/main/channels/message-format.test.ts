@@ -13,6 +13,7 @@ test.each([
   ['see `a<b>c` and `a*b*c`', 'see <code>a&lt;b&gt;c</code> and <code>a*b*c</code>'],
   ['[Docs](https://x.test/?a=1&b="2")', '<a href="https://x.test/?a=1&amp;b=&quot;2&quot;">Docs</a>'],
   ['2 * 3 * 4 = 24, *.log and *.tmp', '2 * 3 * 4 = 24, *.log and *.tmp'],
+  ['5*3 = 15 and 4*2 = 8, 很*好*吃', '5*3 = 15 and 4*2 = 8, 很<i>好</i>吃'],
   ['***both***, ** no ** and ~~ no ~~', '<i><b>both</b></i>, ** no ** and ~~ no ~~'],
   ['([M](https://x.test/M_(planet)))', '(<a href="https://x.test/M_(planet)">M</a>)'],
   ['[a*b](https://x.test/a*b*c) *i*', '<a href="https://x.test/a*b*c">a*b</a> <i>i</i>'],
@@ -26,6 +27,7 @@ test('code keeps its characters, also without its closing fence', () => {
     '<pre>\na **b** &lt; c\n</pre>\n<i>d</i>',
   );
   expect(markdownToTelegramHtml('```\nopen')).toBe('<pre>\nopen\n</pre>');
+  expect(markdownToTelegramHtml('```ls``` lists\n*d*')).toMatch(/ls.* lists\n<i>d<\/i>$/);
 });
 
 test.each([

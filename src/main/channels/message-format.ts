@@ -10,7 +10,8 @@ export const PH = '\uE000';
 /** The tag in which the agent offers choices; they become buttons. */
 export const CHOICES_RE = /<mg-choices>\s*([\s\S]*?)<\/mg-choices>/;
 
-const FENCE = /^\s*```/;
+/** A line with more backticks behind is text: it would be lost as the opening of a code block. */
+const FENCE = /^\s*```+[^`]*$/;
 
 export const escapeHtml = (text: string): string =>
   text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
@@ -45,7 +46,7 @@ export function convertInline(line: string): string {
     .replace(BARE_ADDRESS, hide)
     // An opening mark has no blank after it, a closing one none before it: "2 * 3 * 4" is no emphasis.
     .replace(/\*\*(?!\s)([^*]+)(?<!\s)\*\*/g, '<b>$1</b>')
-    .replace(/\*(?!\s)([^*\n]+)(?<!\s)\*/g, '<i>$1</i>')
+    .replace(/(?<!\w)\*(?!\s)([^*\n]+)(?<!\s)\*/g, '<i>$1</i>') // nor is "5*3 and 4*2"
     .replace(/~~(?!\s)([^~]+)(?<!\s)~~/g, '<s>$1</s>');
   return hidden.reduceRight((text, part, index) => text.replaceAll(`${PH}${index}${PH}`, () => part), html);
 }

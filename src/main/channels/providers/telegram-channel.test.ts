@@ -250,6 +250,7 @@ test.each([
   [{ error_code: 403, description: 'Forbidden: bot was blocked by the user' }, true],
   [{ error_code: 400, description: 'Bad Request: chat not found' }, true],
   [{ error_code: 500, description: 'Internal Server Error' }, false],
+  [{ error_code: 401, description: 'Unauthorized' }, false], // until there is a new token
 ])('after %j the answer is given up: %s', async (refusal, isGivenUp) => {
   const { telegram, channel } = await prepare();
   telegram.refuse('sendMessage', refusal, 2);

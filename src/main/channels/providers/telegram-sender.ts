@@ -58,7 +58,7 @@ export class TelegramSender {
     this.countOutbound();
     if (answer.ok !== false) return answer;
     const problem = `Telegram refuses the message: ${answer.description ?? ''}`;
-    throw isBusy(answer) ? new Error(problem) : new MessageRefused(problem);
+    throw mayPass(answer) ? new Error(problem) : new MessageRefused(problem);
   }
 
   /** Retries a refused message without the part that Telegram did not accept, down to the plain text. */
@@ -72,7 +72,7 @@ export class TelegramSender {
       replyTo,
       inlineKeyboard,
     );
-    if (answer.ok || isBusy(answer)) return answer;
+    if (answer.ok || mayPass(answer)) return answer;
     const { description = '' } = answer;
     if (inlineKeyboard && /button|keyboard|markup/i.test(description)) {
       return this.deliverWithoutButtons(segment, inlineKeyboard);
@@ -155,8 +155,11 @@ export class TelegramSender {
   }
 }
 
-/** Too many requests, or a fault of Telegram's own: the same message may be accepted later. */
-const isBusy = ({ error_code: code = 0 }: SentMessage): boolean => code === 429 || code >= 500;
+/**
+ * Whether the same message may be accepted later: after too many requests, a fault of Telegram's own, or a token that was
+ * revoked and is replaced.
+ */
+const mayPass = ({ error_code: code = 0 }: SentMessage): boolean => [401, 404, 429].includes(code) || code >= 500;
 
 /** False for the id of a button click, which cannot be replied or reacted to. */
 export const isMessageId = (id = ''): boolean => /^\d+$/.test(id);
