@@ -159,7 +159,8 @@ export class TelegramSender {
  * Whether the same message may be accepted later: after too many requests, a fault of Telegram's own, or a token that was
  * revoked and is replaced.
  */
-const mayPass = ({ error_code: code = 0 }: SentMessage): boolean => [401, 404, 429].includes(code) || code >= 500;
+const mayPass = ({ error_code: code = 0 }: SentMessage): boolean =>
+  [401, 404, 429].includes(code) || code >= 500;
 
 /** False for the id of a button click, which cannot be replied or reacted to. */
 export const isMessageId = (id = ''): boolean => /^\d+$/.test(id);
