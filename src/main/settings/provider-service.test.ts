@@ -28,10 +28,10 @@ test('the probe is one small chat request below the base address', async () => {
 });
 
 test.each([401, 403])('an endpoint that answers %i refuses the key', async (status) => {
-  const { address } = await playServer({ status, body: 'x'.repeat(500) });
+  const { address } = await playServer({ status, body: '{"error":{"message":"Incorrect API key"}}' });
   expect(await testProvider(address, 'key')).toEqual({
     success: false,
-    message: `Auth failed (HTTP ${status}): ${'x'.repeat(200)}`,
+    message: `Auth failed (HTTP ${status}): Incorrect API key`,
   });
 });
 

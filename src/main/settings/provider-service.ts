@@ -1,4 +1,4 @@
-import { failureMessage, followWithinSite, hideSecrets } from '../../platform/http';
+import { failureMessage, followWithinSite, hideSecrets, shortReason } from '../../platform/http';
 import { checkedKey } from '../../platform/llm';
 import type { FetchedModelInfo, ProviderTestResult } from '../../shared/types/settings';
 import { isRecord } from '../../shared/values';
@@ -21,7 +21,7 @@ export async function testProvider(baseURL: string, apiKey: string): Promise<Pro
     const latencyMs = Date.now() - startedAt;
     if (response.status === 401 || response.status === 403) {
       const body = hideSecrets(await response.text().catch(() => ''), [apiKey.trim()]);
-      return { success: false, message: `Auth failed (HTTP ${response.status}): ${body.slice(0, 200)}` };
+      return { success: false, message: `Auth failed (HTTP ${response.status}): ${shortReason(body)}` };
     }
     discardBody(response);
     if (response.headers.get('content-type')?.startsWith('text/html')) {

@@ -6,8 +6,12 @@ import { StepHeading } from './StepHeading';
 
 const en = {
   title: "You're All Set!",
-  subtitle: 'Your AI model is configured and ready to go.',
-  noModel: 'No model is set up yet. Add one in Settings → Providers before your first question.',
+  model: {
+    ready: 'Your AI model is configured and ready to go.',
+    failed:
+      'The connection test of your model has failed. Correct it in Settings → Providers before your first question.',
+    missing: 'No model is set up yet. Add one in Settings → Providers before your first question.',
+  },
   toolsHint:
     'Web Search, TTS, Image Generation and other tools will be auto-configured when you need them — just ask!',
   toolsPlace: 'Search and images are set up in Settings → Search and Settings → Images.',
@@ -17,8 +21,11 @@ const en = {
 
 const zh: typeof en = {
   title: '配置完成！',
-  subtitle: 'AI 模型已配置就绪。',
-  noModel: '尚未设置模型。提问之前，请先在「设置 → 供应商」中添加。',
+  model: {
+    ready: 'AI 模型已配置就绪。',
+    failed: '模型的连接测试未通过。提问之前，请先在「设置 → 供应商」中更正。',
+    missing: '尚未设置模型。提问之前，请先在「设置 → 供应商」中添加。',
+  },
   toolsHint: 'Web Search、TTS、图片生成等工具在你需要时会自动配置——直接跟 AI 说就行！',
   toolsPlace: '搜索和图片生成请在「设置 → 搜索」和「设置 → 图片」中配置。',
   startBtn: '开始使用',
@@ -29,20 +36,20 @@ const TEXT = { en, zh };
 
 interface CompletionStepProps {
   language: Language;
-  /** False when the person skipped that step. */
-  hasModel: boolean;
+  /** Missing when the person skipped that step. */
+  model: keyof typeof en.model;
   onStart: () => void;
   onConfigure: () => void;
 }
 
-export function CompletionStep({ language, hasModel, onStart, onConfigure }: CompletionStepProps) {
+export function CompletionStep({ language, model, onStart, onConfigure }: CompletionStepProps) {
   const text = TEXT[language];
   return (
     <div className="mx-auto flex max-w-sm flex-col items-center">
       <span className="mb-6 grid size-16 place-items-center rounded-full bg-primary/10 text-primary">
         <Rocket className="size-7" />
       </span>
-      <StepHeading title={text.title} subtitle={hasModel ? text.subtitle : text.noModel} />
+      <StepHeading title={text.title} subtitle={text.model[model]} />
       <p className="mt-6 flex gap-2.5 rounded-lg bg-muted px-4 py-3 text-sm text-muted-foreground">
         <Sparkles className="mt-0.5 text-primary" />
         <span>

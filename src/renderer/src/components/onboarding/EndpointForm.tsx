@@ -27,7 +27,8 @@ interface EndpointFormProps {
   endpoint: Endpoint;
   onChange: (endpoint: Endpoint) => void;
   onSkip: () => void;
-  onContinue: () => void;
+  /** Says whether the test of these entries has failed. */
+  onContinue: (hasFailed: boolean) => void;
 }
 
 export function EndpointForm({
@@ -42,28 +43,32 @@ export function EndpointForm({
   const form = useRef<HTMLFormElement>(null);
   const [lastTest, setLastTest] = useState<{ endpoint: Endpoint; result?: ProviderTestResult }>();
   const test = lastTest?.endpoint === endpoint ? lastTest : undefined; // a result is outdated once a field has changed
-  const isTesting = test !== undefined && !test.result;
+  const result = test?.result;
+  const isTesting = test !== undefined && !result;
   const isComplete = Object.values(endpoint).every((value) => value.trim() !== '');
 
   useEffect(() => {
     const field = form.current?.querySelector('input');
     field?.focus({ preventScroll: true });
-    form.current?.scrollIntoView({ block: 'end', behavior: prefersReducedMotion() ? 'auto' : 'smooth' });
+    showEnd(form.current);
   }, []);
+  useEffect(() => {
+    if (result) showEnd(form.current); // it pushes the buttons out of the window
+  }, [result]);
 
   const edit = (part: Partial<Endpoint>) => onChange({ ...endpoint, ...part });
   const runTest = async () => {
     setLastTest({ endpoint });
     const { baseURL, apiKey } = endpoint;
-    const result = await window.api.testProvider({ baseURL, apiKey }).catch((error: unknown) => ({
+    const answer = await window.api.testProvider({ baseURL, apiKey }).catch((error: unknown) => ({
       success: false,
       message: (error instanceof Error && error.message) || 'Unknown error',
     }));
-    setLastTest((last) => (last?.endpoint === endpoint ? { endpoint, result } : last));
+    setLastTest((last) => (last?.endpoint === endpoint ? { endpoint, result: answer } : last));
   };
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (isComplete) onContinue();
+    if (isComplete) onContinue(result?.success === false);
   };
 
   return (
@@ -109,7 +114,7 @@ export function EndpointForm({
           </div>
         </div>
       )}
-      {test?.result && <TestResult result={test.result} language={language} />}
+      {result && <TestResult result={result} language={language} />}
       <div className="flex flex-wrap items-center justify-end gap-2">
         <Button
           variant="outline"
@@ -132,6 +137,10 @@ export function EndpointForm({
       </Collapsible>
     </form>
   );
+}
+
+function showEnd(form: HTMLElement | null): void {
+  form?.scrollIntoView({ block: 'end', behavior: prefersReducedMotion() ? 'auto' : 'smooth' });
 }
 
 function ModelChip({

@@ -57,6 +57,19 @@ test('a test answers also when the provider was chosen twice', async () => {
   await screen.findByText('Connection successful (0ms)');
 });
 
+test('a model whose test has failed is not called ready', async () => {
+  const testProvider = vi.fn().mockResolvedValue({ success: false, message: 'Auth failed (HTTP 401)' });
+  Object.assign(window, { api: { testProvider } });
+  open(true);
+  click(/^Bring Your Own Key/);
+  click(/^OpenAI$/);
+  type(document.querySelector('input[type=password]')!, 'sk-1');
+  click(/^Test Connection$/);
+  await screen.findByText(/refuses this key/);
+  click(/^Continue$/);
+  screen.getByText(/test of your model has failed/);
+});
+
 test('without a vault the person picks one first, and may go on without a model', async () => {
   Object.assign(window, { api: { selectFolder: async () => '/notes' } });
   const { onVaultSelect, onComplete } = open(false);

@@ -38,7 +38,11 @@ export function OnboardingWizard({
   onComplete,
 }: OnboardingWizardProps) {
   const [step, setStep] = useState<StepId>('language');
-  const [configured, setConfigured] = useState<{ provider: ProviderConfig; model: ModelConfig }>();
+  const [configured, setConfigured] = useState<{
+    provider: ProviderConfig;
+    model: ModelConfig;
+    hasFailed: boolean;
+  }>();
 
   if (step === 'language') {
     const select = (chosen: Language) => {
@@ -73,8 +77,8 @@ export function OnboardingWizard({
           {step === 'model' && (
             <LLMConfigStep
               language={language}
-              onConfigured={(provider, model) => {
-                setConfigured({ provider, model });
+              onConfigured={(provider, model, hasFailed) => {
+                setConfigured({ provider, model, hasFailed });
                 setStep('done');
               }}
               onSkip={() => setStep('done')}
@@ -83,7 +87,7 @@ export function OnboardingWizard({
           {step === 'done' && (
             <CompletionStep
               language={language}
-              hasModel={configured !== undefined}
+              model={configured ? (configured.hasFailed ? 'failed' : 'ready') : 'missing'}
               onStart={() => complete('start')}
               onConfigure={() => complete('configure')}
             />
