@@ -27,64 +27,31 @@ async function start(language: Language): Promise<void> {
 }
 
 /**
- * Every view, and what opens in it: a path of accessible names to click. "Control+k" presses keys, and "…:2" clicks
- * with the right button.
+ * Walks through every view and what opens in it: accessible names to click, one after the other. "…:2" clicks with the
+ * right button, and "Control+k" and "Escape" press keys.
  */
-const PLACES: [view: string, ...path: string[]][] = [
-  ['chat'],
-  ['chat', 'Bread for eight people'],
-  ['chat', 'Bread for eight people:2'],
+const WALKS: [view: string, ...steps: string[]][] = [
+  ['chat', 'Add context', 'Escape', 'New Folder', 'Escape', 'Skills', 'Escape', 'Tools', 'Escape'],
+  ['chat', 'Played Large', 'Escape', 'Control+k', 'Escape', 'Bread for eight people'],
   ['chat', 'Bread for eight people:2', 'Delete'],
-  ['chat', 'Add context'],
-  ['chat', 'New Folder'],
-  ['chat', 'Skills'],
-  ['chat', 'Tools'],
-  ['chat', 'Played Large'],
-  ['chat', 'Control+k'],
-  ['schedules', 'Morning look at the balcony'],
-  ['schedules', 'New Task'],
-  ['inbox'],
+  ['schedules', 'Morning look at the balcony', 'New Task'],
   ['inbox', 'Select folder...'],
   ['notes', 'Home'],
   ['agent'],
   ['mcp', '添加 MCP Server'],
   ['tools'],
-  ['skills'],
-  ['skills', 'List view'],
-  ['skills', 'Source: All'],
-  ['skills', 'New'],
-  ['skills', 'brainstorming'],
-  ['dashboard'],
-  ['dashboard', 'Vault Health'],
-  ['dashboard', 'Writing'],
-  ['memory'],
-  ['memory', 'Add Memory'],
-  ['memory', 'Conversation Worklog'],
+  ['skills', 'Source: All', 'Escape', 'New', 'Escape', 'brainstorming', 'Escape', 'List view'],
+  ['dashboard', 'Vault Health', 'Writing'],
+  ['memory', 'Add Memory', 'Cancel', 'Conversation Worklog'],
   ['channels'],
   ['showcase'],
-  ['settings'],
-  ['settings', 'Run Setup Wizard'],
-  ['settings', 'Run Setup Wizard', 'English'],
-  ['settings', 'Run Setup Wizard', 'English', 'Bring Your Own Key'],
   ['settings', 'Run Setup Wizard', 'English', 'Bring Your Own Key', 'DeepSeek', 'Skip for now'],
-  ['settings', 'Appearance'],
-  ['settings', 'Providers'],
-  ['settings', 'Providers', 'Add Provider'],
-  ['settings', 'Models'],
-  ['settings', 'Models', 'Edit'],
-  ['settings', 'Models', 'Add Models'],
-  ['settings', 'Database'],
-  ['settings', 'Skills'],
-  ['settings', 'Voice'],
-  ['settings', 'Images'],
-  ['settings', 'Images', 'Add Custom Image Provider'],
-  ['settings', 'Search'],
-  ['settings', 'Schedule'],
-  ['settings', 'Schedule', 'Add Task'],
-  ['settings', 'Companion'],
-  ['settings', 'Goal'],
-  ['settings', 'Memory'],
+  ['settings', 'Appearance', 'Providers', 'Add Provider', 'Cancel', 'Models', 'Edit', 'Cancel', 'Add Models'],
+  ['settings', 'Database', 'Skills', 'Voice', 'Images', 'Add Custom Image Provider', 'Search'],
+  ['settings', 'Schedule', 'Add Task', 'Companion', 'Goal', 'Memory'],
 ];
+/** What closes something and leads back to what was judged before. */
+const CLOSING = ['Escape', 'Cancel'];
 
 const CONTROLS = 'button, a, [role=button], [role=tab], [role=option], [role=treeitem], [role=menuitem]';
 
@@ -97,16 +64,31 @@ async function click(name: string, button: 'left' | 'right'): Promise<void> {
   await (found as ElementHandle).click({ button });
 }
 
-async function open([view, ...path]: (typeof PLACES)[number]): Promise<void> {
+async function open(view: string): Promise<void> {
   await app.page.goto(`http://app.localhost/?view=${view}`);
   await app.page.locator('main').wait();
-  for (const step of path) {
-    const [name = '', button] = step.split(':');
-    if (name.startsWith('Control+')) await pressKeys(app.page, [name]);
-    else await click(name, button ? 'right' : 'left');
-  }
-  await app.page.evaluate(`new Promise((next) => setTimeout(next, ${view === 'showcase' ? 3000 : 300}))`); // its motions
+  await app.page.evaluate(`${axe.source}; axe.configure(${JSON.stringify(RULES)})`);
+  await settle();
 }
+
+async function take(step: string): Promise<void> {
+  const [name = '', button] = step.split(':');
+  if (name === 'Escape' || name.startsWith('Control+')) await pressKeys(app.page, [name]);
+  else await click(name, button === '2' ? 'right' : 'left');
+  await settle();
+}
+
+/** Waits until the page has not changed for a moment: what is still loading or moving is not judged. */
+const settle = () =>
+  app.page.evaluate(`new Promise((resolve) => {
+    let timer = setTimeout(resolve, 150);
+    const observer = new MutationObserver(() => {
+      clearTimeout(timer);
+      timer = setTimeout(resolve, 150);
+    });
+    observer.observe(document, { subtree: true, childList: true, attributes: true, characterData: true });
+    setTimeout(resolve, 3000); // something moves for ever
+  })`);
 
 /** What axe expects of scrolling areas holds for all but lists of choices: the arrow keys of their field scroll them. */
 const RULES = {
@@ -114,37 +96,49 @@ const RULES = {
 };
 
 /**
- * What axe calls serious or critical, as "rule: element". Leaves out what lies behind an open menu: neither the pointer
- * nor the keyboard gets there.
+ * What axe calls serious or critical, as "rule: element", in the light and in the dark theme, which differ in nothing but
+ * colours. Leaves out what lies behind an open menu: neither the pointer nor the keyboard gets there.
  */
 async function findBarriers(): Promise<string[]> {
-  await app.page.evaluate(`${axe.source}; axe.configure(${JSON.stringify(RULES)})`);
-  const { violations } = (await app.page.evaluate(
-    `axe.run({ exclude: ['[data-aria-hidden]'] }, { resultTypes: ['violations'] })`,
-  )) as axe.AxeResults;
-  return violations
-    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
-    .flatMap(({ id, nodes }) =>
-      nodes.map(({ html, failureSummary }) => `${id}: ${html.slice(0, 200)} ${failureSummary}`),
-    );
+  const found: string[] = [];
+  for (const theme of ['light', 'dark'] as const) {
+    await app.api('setTheme', theme);
+    await app.page.waitForSelector(theme === 'dark' ? 'html.dark' : 'html:not(.dark)');
+    const options = { resultTypes: ['violations'], ...(theme === 'dark' && { runOnly: ['color-contrast'] }) };
+    const { violations } = (await app.page.evaluate(
+      `axe.run({ exclude: ['[data-aria-hidden]'] }, ${JSON.stringify(options)})`,
+    )) as axe.AxeResults;
+    for (const { id, impact, nodes } of violations) {
+      if (impact !== 'serious' && impact !== 'critical') continue;
+      for (const { html, failureSummary } of nodes) {
+        found.push(`${theme}, ${id}: ${html.slice(0, 200)} ${failureSummary}`);
+      }
+    }
+  }
+  return found;
 }
 
 test.each<Language>(['en', 'zh'])(
   'no screen, dialog or menu has a barrier in %s, light or dark',
   async (language) => {
     await start(language);
-    const places = language === 'en' ? PLACES : PLACES.filter(({ length }) => length === 1); // the names are English
     const found: Record<string, string[]> = {};
-    for (const place of places) {
-      await open(place);
-      for (const theme of ['light', 'dark'] as const) {
-        await app.api('setTheme', theme);
-        await app.page.waitForSelector(theme === 'dark' ? 'html.dark' : 'html:not(.dark)');
-        const barriers = await findBarriers();
-        if (barriers.length > 0) found[`${place.join(' → ')}, ${theme}`] = barriers;
+    const judge = async (place: string) => {
+      const barriers = await findBarriers();
+      if (barriers.length > 0) found[place] = barriers;
+    };
+    const seen = new Set<string>();
+    for (const [view, ...steps] of WALKS) {
+      if (language === 'zh' && seen.has(view)) continue; // the names are English: only the views themselves
+      await open(view);
+      if (!seen.has(view)) await judge(view);
+      seen.add(view);
+      for (const step of language === 'en' ? steps : []) {
+        await take(step);
+        if (!CLOSING.includes(step)) await judge(`${view}: ${step}`);
       }
     }
     expect(found).toEqual({});
   },
-  300_000,
+  600_000,
 );

@@ -9,6 +9,7 @@ import { CHANNEL_TEXT } from '../components/channels/channel-texts';
 import { ChannelCard } from '../components/channels/ChannelCard';
 import { type Platform, PRIMARY_PLATFORMS, SECONDARY_PLATFORMS } from '../components/channels/platforms';
 import { Spinner } from '../components/ui/EmptyState';
+import { ViewHeading } from '../components/ui/ViewHeading';
 import { getLanguage } from '../lib/language';
 import { createLogger } from '../lib/logger';
 
@@ -76,10 +77,7 @@ export function ChannelsView({ language }: { language: Language }) {
   return (
     <div className="h-full overflow-y-auto [scrollbar-gutter:stable]">
       <div className="mx-auto flex max-w-3xl flex-col gap-4 p-6 pb-20 max-sm:px-3">
-        <header>
-          <h2 className="text-lg font-semibold">{text.title}</h2>
-          <p className="mt-1 text-sm text-muted-foreground">{text.desc}</p>
-        </header>
+        <ViewHeading title={text.title} description={text.desc} />
         <p className="flex items-start gap-2.5 rounded-lg border border-warning/30 bg-warning/5 px-4 py-3 text-xs">
           <Info className="mt-px size-3.5 shrink-0 text-warning" aria-hidden />
           {text.bannerTop}

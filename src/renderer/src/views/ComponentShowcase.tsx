@@ -5,6 +5,7 @@ import { ControlPieces } from '../components/showcase/ControlPieces';
 import { DialogShowcase } from '../components/showcase/DialogShowcase';
 import { DisplayPieces } from '../components/showcase/DisplayPieces';
 import { OverlayPieces } from '../components/showcase/OverlayPieces';
+import { ViewHeading } from '../components/ui/ViewHeading';
 
 /** The UI kit, live in the chosen theme. Its texts are Chinese in every language. */
 export const ComponentShowcase = () => (
@@ -27,7 +28,7 @@ export const ComponentShowcase = () => (
 
 const Pieces = ({ title, children }: { title: string; children: ReactNode }) => (
   <section className="flex flex-col gap-4">
-    <h2 className="text-lg font-semibold">{title}</h2>
+    <ViewHeading title={title} />
     <div className="grid gap-4 md:grid-cols-2">{children}</div>
   </section>
 );

@@ -21,6 +21,7 @@ import { useRecallTest } from '../components/memory/useRecallTest';
 import { summarizeMemoryStatus } from '../components/memory/vector-memory-utils';
 import { WorkLog } from '../components/memory/WorkLog';
 import { Button } from '../components/ui/Button';
+import { ViewHeading } from '../components/ui/ViewHeading';
 
 interface MemoryViewProps {
   language: Language;
@@ -50,10 +51,7 @@ export function MemoryView({ language, models, onOpenConversation }: MemoryViewP
   return (
     <div className="flex h-full flex-col">
       <header className="flex min-h-12 shrink-0 flex-wrap items-center gap-x-4 gap-y-2 border-b px-4 py-2">
-        <h2 className="flex items-center gap-2 text-base font-semibold">
-          <Brain className="size-4 text-primary" aria-hidden />
-          {text.memoryCenter}
-        </h2>
+        <ViewHeading title={text.memoryCenter} icon={<Brain aria-hidden />} />
         <div role="group" aria-label={text.memoryCenter} className="flex gap-0.5 rounded-md bg-muted p-0.5">
           <ViewTabButton active={mode === 'memory'} onClick={() => setMode('memory')}>
             {text.memoryLibrary}

@@ -1,6 +1,6 @@
 import { NotebookText } from 'lucide-react';
 import { useCallback, useMemo, useState } from 'react';
-import { Group, Panel, Separator } from 'react-resizable-panels';
+import { Group, Panel } from 'react-resizable-panels';
 import { toast } from 'sonner';
 
 import { findNode, nameOf } from '../../../shared/note-tree';
@@ -14,6 +14,7 @@ import { followWikiLink } from '../components/reading/follow-wiki-link';
 import { useFileText } from '../components/reading/preview/use-file-text';
 import { EmptyState, Spinner } from '../components/ui/EmptyState';
 import { LoadFailure } from '../components/ui/LoadFailure';
+import { SplitEdge } from '../components/ui/SplitEdge';
 import { useChosenPath } from '../hooks/useChosenPath';
 import { useNoteTree } from '../hooks/useNoteTree';
 import { useStoredSetting } from '../hooks/useStoredSetting';
@@ -94,7 +95,7 @@ function NotesOf({ language, onRetry }: { language: Language; onRetry: () => voi
           label={text.folders}
         />
       </Panel>
-      <Separator className="split-edge" />
+      <SplitEdge />
       <Panel id="notes-list" defaultSize="25%" minSize="15%" maxSize="35%">
         <NoteListPanel
           key={folderPath} // another folder begins at its top
@@ -109,7 +110,7 @@ function NotesOf({ language, onRetry }: { language: Language; onRetry: () => voi
           onCycleSort={cycleSort}
         />
       </Panel>
-      <Separator className="split-edge" />
+      <SplitEdge />
       <Panel id="notes-preview" minSize="30%">
         <NotePreviewPanel
           key={notePlaces[0]} // resets the scroll position for another note, but not for one that was moved

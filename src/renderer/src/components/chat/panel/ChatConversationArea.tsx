@@ -1,5 +1,5 @@
 import { type ComponentProps, type ReactNode, type Ref, useEffect, useState } from 'react';
-import { Group, Panel, Separator } from 'react-resizable-panels';
+import { Group, Panel } from 'react-resizable-panels';
 
 import {
   closeAllFilePreview,
@@ -9,6 +9,7 @@ import {
 } from '../../../hooks/chat/useFilePreviewState';
 import { FilePreviewPanel } from '../../reading/preview/FilePreviewPanel';
 import { ChatSkeleton } from '../../ui/Skeleton';
+import { SplitEdge } from '../../ui/SplitEdge';
 import { ConversationMessages } from '../messages/ConversationMessages';
 
 interface ChatConversationAreaProps extends ComponentProps<typeof ConversationMessages> {
@@ -81,7 +82,7 @@ export function ChatConversationArea({
       </Panel>
       {hasPreview && (
         <>
-          <Separator className="split-edge" />
+          <SplitEdge />
           <PreviewPanel>
             <FilePreviewPanel
               tabs={previewTabs}
