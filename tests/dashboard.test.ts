@@ -109,3 +109,10 @@ test('the heatmap shows this year to its end and the streak all its days, althou
   await openTab('Writing');
   expect(await figure('Longest Streak')).toBe('400d');
 });
+
+test('every tag can be chosen, also when there are hundreds', async () => {
+  const tags = Array.from({ length: 250 }, (_, number) => `tag${1000 + number}`);
+  putFiles(vault, { 'A/Many.md': `---\ntags: [${tags.join(', ')}]\n---\n` });
+  await app.page.locator('aria/Refresh data[role="button"]').click();
+  await expect.poll(() => app.page.$('option[value=tag1249]')).not.toBeNull();
+});

@@ -60,14 +60,17 @@ export interface FilterChoices {
   allFolders: string[];
 }
 
+/** Without a limit of their own the statements would leave out all tags but the first 200. */
+const ALL_CHOICES = 'LIMIT 10000';
+
 export async function fetchFilterChoices(memoryFolder?: string): Promise<FilterChoices> {
   const { where, params } = buildWhereClause({ tags: [], folders: [], dateRange: 'all', memoryFolder });
   const [tags, folders] = await Promise.all([
     queryRows(
-      `SELECT DISTINCT tag FROM notes JOIN note_tags ON note_tags.path = notes.path ${where} ORDER BY tag`,
+      `SELECT DISTINCT tag FROM notes JOIN note_tags ON note_tags.path = notes.path ${where} ORDER BY tag ${ALL_CHOICES}`,
       params,
     ),
-    queryRows('SELECT DISTINCT folder FROM notes ORDER BY folder'),
+    queryRows(`SELECT DISTINCT folder FROM notes ORDER BY folder ${ALL_CHOICES}`),
   ]);
   return {
     allTags: tags.map((row) => row.text('tag')),
