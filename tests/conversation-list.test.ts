@@ -87,6 +87,8 @@ test('the scroll position among a thousand conversations stays while others come
   await chat.press('Control+Shift+S');
   await chat.page.keyboard.type('talk 99');
   await expect.poll(() => read(chat)).toEqual(['New Folder', 'Talk 99', ...titles.slice(990)]);
+  await chat.press('ArrowDown', 'ArrowDown', 'Enter');
+  await expect.poll(() => chat.page.title()).toMatch(/^Talk 990/);
 });
 
 test('focus and scroll position in the list are kept when a conversation is renamed, deleted or chosen with the keys', async () => {

@@ -216,7 +216,9 @@ test('Control+Shift+S goes to the search, and a folded sidebar forgets what was 
   search();
   write('about b');
   expect(screen.queryByText('About a')).toBeNull();
-  expect(screen.queryByText('No conversations yet')).toBeNull(); // one is in the group of its chat app
+  expect(screen.getByText('About b')).toBeTruthy(); // in the group of its chat app, which is folded otherwise
+  press('Slack');
+  expect(screen.queryByText('About b')).toBeNull();
   write('nothing like it');
   expect(screen.getByText('No conversations yet')).toBeTruthy();
 

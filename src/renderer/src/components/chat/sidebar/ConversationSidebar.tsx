@@ -3,7 +3,7 @@ import { memo, type RefObject, startTransition, useEffect, useOptimistic, useRef
 import { moveToFolder, reorderPinnedConversations } from '../../../hooks/chat/useConversationList';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { ProjectSettingsSheet } from '../project-settings/ProjectSettingsSheet';
-import { type ActivePlace, findActivePlace } from './active-place';
+import { type ActivePlace, findActivePlace, listGroups } from './active-place';
 import { BatchActionBar } from './BatchActionBar';
 import { CollapsedSidebar } from './CollapsedSidebar';
 import { ConversationDragArea, type DraggedConversation } from './ConversationDragArea';
@@ -45,6 +45,8 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
   const [searchQuery, setSearchQuery] = useState('');
   const [activeTagFilter, setActiveTagFilter] = useState<string | null>(null);
   const [expandedGroups, setExpandedGroups] = useState<ReadonlySet<string>>(new Set());
+  /** What was found shows at once, also in folded groups; these were folded since. */
+  const [foldedFinds, setFoldedFinds] = useState<ReadonlySet<string>>(new Set());
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
   const [editingKey, setEditingKey] = useState<string | null>(null);
   const [settingsProject, setSettingsProject] = useState<string | null>(null);
@@ -66,6 +68,14 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
   }
   const [incubatingByProject, replaceIncubating] = useIncubatingSkills([...data.inProjects.keys()]);
 
+  const isFiltered = searchQuery.trim() !== '' || activeTagFilter !== null;
+  const filter = (change: () => void) => {
+    change();
+    setFoldedFinds(new Set());
+  };
+  const openFinds = () =>
+    listGroups(data).flatMap(([key, list]) => (list.length > 0 && !foldedFinds.has(key) ? [key] : []));
+
   const known = new Set(conversations.map(({ id }) => id));
   const selectedIds = new Set([...selected].filter((id) => known.has(id))); // some may have been deleted meanwhile
 
@@ -75,8 +85,9 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
     modelPresetMap: data.modelPresetMap,
     selectedIds,
     toggleSelected: (id) => setSelected(toggle(selectedIds, id)),
-    expandedGroups,
-    toggleGroup: (key) => setExpandedGroups(toggle(expandedGroups, key)),
+    expandedGroups: isFiltered ? new Set(openFinds()) : expandedGroups,
+    toggleGroup: (key) =>
+      isFiltered ? setFoldedFinds(toggle(foldedFinds, key)) : setExpandedGroups(toggle(expandedGroups, key)),
     editingKey,
     setEditingKey,
     onOpenProjectSettings: setSettingsProject,
@@ -104,12 +115,12 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
       <SidebarHeader
         searchRef={props.search}
         {...{ text, searchQuery, onNew, onToggleCollapse }}
-        onSearchQueryChange={setSearchQuery}
+        onSearchQueryChange={(query) => filter(() => setSearchQuery(query))}
       />
       <TagFilterChips
         allTags={data.allTags}
         activeTagFilter={activeTagFilter}
-        onActiveTagFilterChange={setActiveTagFilter}
+        onActiveTagFilterChange={(tag) => filter(() => setActiveTagFilter(tag))}
       />
       <ConversationDragArea
         sidebar={sidebar}

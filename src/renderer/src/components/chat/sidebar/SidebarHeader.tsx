@@ -3,6 +3,7 @@ import type { Ref } from 'react';
 
 import { IconButton } from '../../ui/Button';
 import { Input } from '../../ui/Input';
+import { enterFoundRows } from './row-focus';
 import type { SidebarText } from './sidebar-texts';
 
 /** Shortcut of the full-text search, which is not this field. */
@@ -37,6 +38,7 @@ export function SidebarHeader({
           placeholder={text.searchPlaceholder}
           spellCheck={false}
           onChange={(event) => onSearchQueryChange(event.target.value)}
+          onKeyDown={enterFoundRows}
         />
         <kbd aria-hidden>{SEARCH_KEYS}</kbd>
       </div>

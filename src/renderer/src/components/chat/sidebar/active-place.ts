@@ -15,21 +15,25 @@ type Groups = ReturnType<typeof useConversationSidebarData>;
 export function findActivePlace(groups: Groups, activeId: string | null): ActivePlace | undefined {
   if (activeId === null) return undefined;
   const holds = (list: ConversationSummary[]) => list.some(({ id }) => id === activeId);
-  const keyIn = (lists: Iterable<readonly [key: string, list: ConversationSummary[]]>) =>
-    [...lists].find(([, list]) => holds(list))?.[0];
-
   if (holds(groups.pinned) || holds(groups.ungrouped)) return { rowKey: activeId };
-  const folder = holds(groups.archived) ? ARCHIVED : keyIn(groups.inFolders);
-  if (folder !== undefined) return { rowKey: activeId, group: folder };
-  const group = keyIn([
-    ...[...groups.inProjects].map(([name, list]) => [`project:${name}`, list] as const),
-    ...groups.scheduledGroups.map(
-      ({ jobId, conversations }) => [`schedule:${jobId}`, conversations] as const,
-    ),
-    ['schedule:', groups.ofDeletedJobs],
-    ...groups.channelGroups.map(
-      ({ platform, conversations }) => [`channel:${platform}`, conversations] as const,
-    ),
-  ]);
-  return group === undefined ? undefined : { rowKey: `${group}/${activeId}`, group };
+  const group = listGroups(groups).find(([, list]) => holds(list))?.[0];
+  if (group === undefined) return undefined;
+  const isOnlyPlace = group === ARCHIVED || groups.inFolders.has(group);
+  return { rowKey: isOnlyPlace ? activeId : `${group}/${activeId}`, group };
 }
+
+/** The keys of the groups that can be folded, with their conversations. */
+export const listGroups = (groups: Groups): [key: string, list: ConversationSummary[]][] => [
+  [ARCHIVED, groups.archived],
+  ...groups.inFolders,
+  ...[...groups.inProjects].map(([name, list]): [string, ConversationSummary[]] => [`project:${name}`, list]),
+  ...groups.scheduledGroups.map(({ jobId, conversations }): [string, ConversationSummary[]] => [
+    `schedule:${jobId}`,
+    conversations,
+  ]),
+  ['schedule:', groups.ofDeletedJobs],
+  ...groups.channelGroups.map(({ platform, conversations }): [string, ConversationSummary[]] => [
+    `channel:${platform}`,
+    conversations,
+  ]),
+];

@@ -24,6 +24,14 @@ export function enterRows(list: HTMLElement): void {
   buttonOf(current ?? rows.find((row) => row.getBoundingClientRect().top >= top))?.focus();
 }
 
+/** From the search field, the down key goes past the tags to the first conversation that was found. */
+export function enterFoundRows(event: KeyboardEvent<HTMLElement>): void {
+  if (event.key !== 'ArrowDown') return;
+  const first = event.currentTarget.closest('.list-column')?.querySelector<HTMLElement>('[data-activity]');
+  buttonOf(first ?? undefined)?.focus();
+  event.preventDefault();
+}
+
 /** The key of the row that contains an element. */
 export const rowKeyOf = (element: Element): string | undefined =>
   element.closest<HTMLElement>('[data-row]')?.dataset.row;
