@@ -107,7 +107,7 @@ test('focus and scroll position in the list are kept when a conversation is rena
   await (await find(chat, 'Talk 39')).focus();
   await chat.press('Tab', 'Tab', 'Tab', 'Enter');
   await chat.page.locator('[role=alertdialog] ::-p-aria(Delete)').click();
-  await hasFocus('Talk 41');
+  await hasFocus('Renamed'); // the next row
 
   const place = () => chat.page.$eval('::-p-aria(Talk 42)', (row) => row.getBoundingClientRect().top);
   const before = await place();
