@@ -1,7 +1,8 @@
 /**
  * A real MCP server for tests, in a process of its own: `node mcp-server.mjs TRANSPORT [MANNER]`. Over HTTP it prints its
- * address first. A "stubborn" one keeps running when its stdin closes and ignores SIGTERM. A "talkative" one has a tool that answers 50 MB. With a status as its manner it
- * keeps sessions, and refuses a request for one that it has forgotten with that status.
+ * address first. A "stubborn" one keeps running when its stdin closes and ignores SIGTERM; a "talkative" one has a tool
+ * that answers 50 MB. With a status as its manner it keeps sessions, and refuses a request for one that it has forgotten
+ * with that status.
  */
 import { randomUUID } from 'node:crypto';
 import { createServer } from 'node:http';
