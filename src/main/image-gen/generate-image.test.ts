@@ -173,7 +173,7 @@ test.each<[PlayedAnswer | ((request: SeenRequest) => PlayedAnswer), string]>([
     { status: 401, body: '{"error":{"message":"Wrong key geheimer-key"}}' },
     'Image provider request failed (401): Wrong key [REDACTED]',
   ],
-  [{ status: 400, body: '["no"]' }, 'Image provider request failed (400): ["no"]'],
+  [{ status: 400, body: '["no"]' }, 'Image provider request failed (400): no'],
   [{ body: '{"data":[{}]}' }, 'Image provider response did not include b64_json or url.'],
   [
     { body: '{"data":null,"base_resp":{"status_code":1008,"status_msg":"insufficient balance"}}' },
