@@ -6,6 +6,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  statSync,
   symlinkSync,
   truncateSync,
   utimesSync,
@@ -101,6 +102,17 @@ test('of two notes moved to one place at the same time, neither is lost', async 
   expect(refused).toEqual(['DUPLICATE_FILE:Areas/x.md']);
   const left = readdirSync(vault).filter((name) => name.endsWith('.md'));
   expect([read('Areas/x.md'), read(left[0] ?? '')].sort()).toEqual(['a', 'b']);
+});
+
+test.runIf(existsSync('/dev/shm'))('a note can be moved to a folder on another disk', async () => {
+  const otherDisk = mkdtempSync('/dev/shm/disk-');
+  symlinkSync(otherDisk, join(vault, 'Archive'));
+  put('a.md', 'a');
+  utimesSync(join(vault, 'a.md'), 1e9, 1e9);
+  await ask(IPC_CHANNELS.MOVE_FILE, 'a.md', 'Archive/a.md');
+  const { mtimeMs } = statSync(join(vault, 'Archive/a.md'));
+  expect([read('Archive/a.md'), mtimeMs, existsSync(join(vault, 'a.md'))]).toEqual(['a', 1e12, false]);
+  rmSync(otherDisk, { recursive: true });
 });
 
 test('concurrent changes of properties are queued and keep the rest of the frontmatter', async () => {

@@ -1,10 +1,10 @@
 import { lstatSync, renameSync } from 'node:fs';
-import { readdir } from 'node:fs/promises';
+import { readdir, rm, stat, utimes } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
-import { readPlainFile, writeFileAtomic } from '../../../platform/files';
+import { fileState, readPlainFile, writeFileAtomic } from '../../../platform/files';
 import type { FileContent, InboxFile } from '../../../shared/types/notes';
-import { messageOf } from '../../../shared/values';
+import { isRecord, messageOf } from '../../../shared/values';
 import { getVaultPath, resolve } from '../current-vault';
 import { asOnDisk } from '../files/as-on-disk';
 import { changeFile } from '../files/change-file';
@@ -44,8 +44,24 @@ export async function moveFile(sourcePath: string, targetPath: string): Promise<
     // Synchronous, to keep the race condition with other programs between the check and the rename as short as
     // possible.
     if (lstatSync(target, { throwIfNoEntry: false })) throw new Error(`DUPLICATE_FILE:${targetPath}`);
-    renameSync(source, target);
+    try {
+      renameSync(source, target);
+    } catch (error) {
+      if (!isRecord(error) || error.code !== 'EXDEV') throw error;
+      await moveToOtherDisk(source, target);
+    }
   });
+}
+
+/** A folder of the vault may be another disk, which a rename cannot reach. */
+async function moveToOtherDisk(source: string, target: string): Promise<void> {
+  const copied = fileState(source);
+  const { atime, mtime } = await stat(source);
+  await writeFileAtomic(target, await readPlainFile(source));
+  await utimes(target, atime, mtime);
+  if (fileState(source) === copied) return rm(source);
+  await rm(target);
+  throw new Error('Another program is changing this file. Try again later.');
 }
 
 export async function writeVaultFile(path: string, content: string): Promise<void> {
