@@ -36,6 +36,7 @@ import {
   getMemoryEntry,
   insertMemoryEntry,
   wasMemoryDeleted,
+  withoutFlush,
   type MemoryDb,
 } from './store/memory-db';
 import { computeContentHash, estimateTokenCount, normalizeMemoryState } from './store/memory-entry-utils';
@@ -247,7 +248,7 @@ export async function takeInNotes(
   });
   while (waiting.length > 0) {
     signal?.throwIfAborted();
-    await whenUnlocked(() => takeInSome.immediate());
+    await whenUnlocked(() => withoutFlush(db, () => takeInSome.immediate()));
     await nextTurn();
   }
   if (changed.length === 0) return;

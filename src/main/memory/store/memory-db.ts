@@ -249,6 +249,16 @@ function addMissingHashes(db: MemoryDb): void {
   for (const { id, content } of rows) update.run(computeContentHash(content), id);
 }
 
+/** Runs a change that can be repeated after a power failure, so that it need not wait for the disk (fsync). */
+export function withoutFlush<Result>(db: MemoryDb, change: () => Result): Result {
+  db.pragma('synchronous = NORMAL');
+  try {
+    return change();
+  } finally {
+    db.pragma('synchronous = FULL');
+  }
+}
+
 /** Key-value pairs about the store itself. */
 export const readMark = (db: MemoryDb, key: string): string | undefined =>
   db.prepare<[string], string>('SELECT value FROM schema_version WHERE key = ?').pluck().get(key);
