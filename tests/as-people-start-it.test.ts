@@ -45,7 +45,8 @@ test('an ordinary user without a debugger sees charts in an answer, and no bar a
   });
   const { uid, gid } = ORDINARY_USER;
   if (uid) execFileSync('chown', ['-R', `${uid}:${gid}`, home, dirname(vault)]);
-  model.reply(`Look:\n\n\`\`\`echarts\n${JSON.stringify(CHART)}\n\`\`\``);
+  const answer = `Look:\n\n\`\`\`echarts\n${JSON.stringify(CHART)}\n\`\`\``;
+  model.reply(...Array.from({ length: 30 }, () => answer)); // a slow window hears the question more than once
 
   const program = spawn(process.execPath, [PROGRAM], {
     env: { ...env, DISPLAY: display },

@@ -128,9 +128,10 @@ test('no script or link in an answer or a note can take over the window (XSS), a
   const note = { name: 'write_file', args: { path: 'Inbox/Odd.md', content: hostile() } };
   model.reply({ toolCalls: [note] }, hostile());
   await chat.send('Write an odd note');
+  await chat.sees('The end.'); // until then the answer moves
   await expect.poll(() => page.$$('.diagram svg')).toHaveLength(2);
-  await expect.poll(() => page.$$('canvas')).toHaveLength(3);
-  for (const chart of await page.$$('canvas')) await chart.click();
+  await expect.poll(() => page.$$('[aria-label="Chart · Chart"] canvas')).toHaveLength(2);
+  for (const chart of await page.$$('[aria-label="Chart · Chart"] canvas')) await chart.click();
   await expect.poll(() => page.$$('.failure-box')).toHaveLength(2);
   await page.$$eval('.reading a', (links) => links.forEach((link) => link.click()));
 

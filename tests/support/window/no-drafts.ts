@@ -1,4 +1,4 @@
-import { beforeEach } from 'vitest';
+import { afterAll, beforeEach } from 'vitest';
 
 import type { InternalApi } from '../../../src/bridge/api/internal';
 import { loadDrafts } from '../../../src/renderer/src/services/drafts';
@@ -12,3 +12,5 @@ beforeEach(async () => {
   } as Partial<InternalApi> as InternalApi;
   await loadDrafts();
 });
+
+afterAll(loadDrafts); // ends its timer, which would fire when the page is gone
