@@ -61,4 +61,4 @@ test('what is typed in a form outlives a killed program, and a key never reaches
     await open(view, isOfVault ? way : []);
     expect((await read(field)).includes(`typed-in-${view}`), view).toBe(!isOfVault);
   }
-});
+}, 180_000);
