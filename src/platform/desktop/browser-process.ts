@@ -72,11 +72,14 @@ export function spawnBrowser({ program, profile, args, env }: BrowserProgram): B
   };
 }
 
+/** Printed at any moment on a computer without a message bus. It never keeps a window from opening. */
+const NOISE = /^Failed to connect to the bus/;
+
 /** The last two lines without their process, time and place in the browser's code: the reason and what follows from it. */
 function lastMessages(printed: string): string {
   const lines = printed.split('\n').map((line) => line.replace(/^\[[^\]]*\]\s*/, '').trim());
   return lines
-    .filter(Boolean)
+    .filter((line) => line !== '' && !NOISE.test(line))
     .slice(-2)
     .map((line) => line.replace(/\.?$/, '.'))
     .join(' ');
