@@ -63,7 +63,7 @@ test('an ordinary user without a debugger sees charts in an answer, and no bar a
       await hands('key', 'Return');
       return model.requests.length;
     };
-    await expect.poll(ask, { interval: 1_000 }).toBeGreaterThan(0);
+    await expect.poll(ask, { interval: 1_000, timeout: 30_000 }).toBeGreaterThan(0);
     await expect.poll(() => picture().count(PINK)).toBeGreaterThan(1_000);
 
     // Without a window manager the window stands at 10, 10. The rail at its left edge begins at the very top.

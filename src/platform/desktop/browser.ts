@@ -97,7 +97,7 @@ export async function startBrowser(options: BrowserOptions, background: string):
 
 let pagesMade = 0;
 
-/** The title bar shows the URL until the page has its title: these blanks push it out of sight. */
+/** The title bar shows the URL until the page has its title: blanks at both ends push it out of sight. */
 const OUT_OF_SIGHT = ' '.repeat(500);
 
 /**
@@ -105,7 +105,8 @@ const OUT_OF_SIGHT = ' '.repeat(500);
  * tabs only for a "data:" URL; "about:blank" opens a normal browser window.
  */
 const blankPage = (title: string, background: string) =>
-  `data:${OUT_OF_SIGHT}text/html,<title>${title}</title><body style="background:${encodeURIComponent(background)}">#${++pagesMade}`;
+  `data:${OUT_OF_SIGHT}text/html,<title>${title}</title>` +
+  `<body style="font-size:0;background:${encodeURIComponent(background)}">${OUT_OF_SIGHT}.#${++pagesMade}`;
 
 /** Resolves when the browser has answered; rejects when it ends before. */
 async function followBrowser(
