@@ -170,8 +170,11 @@ const refusals: [name: string, told: string, act: (reply: ServerResponse) => voi
   ],
   [
     'a refusal with the status of success',
-    'The endpoint sent no answer: login fail',
-    (reply) => reply.end('{"base_resp":{"status_code":1004,"status_msg":"login fail"}}'),
+    `The endpoint sent no answer: ${'login fail, '.repeat(16)}[REDACTE...`,
+    (reply) => {
+      const status_msg = `${'login fail, '.repeat(16)}${KEY}`;
+      reply.end(JSON.stringify({ base_resp: { status_code: 1004, status_msg } }));
+    },
   ],
   ['a status without a body', '502 Bad Gateway', (reply) => reply.writeHead(502).end()],
   [

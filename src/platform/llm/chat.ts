@@ -67,7 +67,7 @@ export async function* streamChat(
       }
     }
     const hasBegun = answer.message.content.length > 0;
-    if (!whole) throw new Error(other && !hasBegun ? noAnswer(other) : CONNECTION_LOST);
+    if (!whole) throw new Error(other && !hasBegun ? noAnswer(other, options) : CONNECTION_LOST);
   };
   try {
     for (let isOver = false; !isOver;) {
@@ -100,11 +100,8 @@ export async function completeChat(
   try {
     for (;;) {
       try {
-        return readReply(
-          model,
-          context,
-          await readWhole(await ask(model, context, options, watchdog, false)),
-        );
+        const reply = await readWhole(await ask(model, context, options, watchdog, false));
+        return readReply(model, context, options, reply);
       } catch (error) {
         if (!(await patience.waitAfter(error, watchdog))) throw error;
       }
@@ -116,18 +113,24 @@ export async function completeChat(
   }
 }
 
-function readReply(model: ModelRecord, context: ModelContext, reply: string): AssistantMessage {
+function readReply(
+  model: ModelRecord,
+  context: ModelContext,
+  options: CallOptions,
+  reply: string,
+): AssistantMessage {
   const answer = new AnswerBuilder(model, context);
   answer.add(parseJson(reply));
   if (!answer.finishReason && answer.message.content.length === 0) {
-    throw new Error(noAnswer(reply));
+    throw new Error(noAnswer(reply, options));
   }
   const message = answer.finish();
   if (message.errorMessage) throw new Error(message.errorMessage);
   return message;
 }
 
-const noAnswer = (reply: string) => `The endpoint sent no answer: ${shortReason(reply)}`;
+const noAnswer = (reply: string, { apiKey }: CallOptions) =>
+  `The endpoint sent no answer: ${shortReason(hideSecrets(reply, [apiKey.trim()]))}`;
 
 const silenceLimit = (options: CallOptions) => options.silenceLimitMs ?? SILENCE_LIMIT_MS;
 
