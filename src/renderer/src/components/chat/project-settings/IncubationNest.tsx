@@ -100,7 +100,7 @@ function FilledSocket({ name, isFocused, onFocus, onRemove }: FilledSocketProps)
         </button>
         <button
           type="button"
-          className="hatchery-remove absolute -top-1 -right-1 grid size-4.5 place-items-center rounded-full border bg-popover text-muted-foreground shadow-raised transition hover:border-destructive hover:text-destructive"
+          className="hatchery-remove absolute -top-1 -right-1 grid size-4.5 place-items-center after:absolute after:-inset-1 rounded-full border bg-popover text-muted-foreground shadow-raised transition hover:border-destructive hover:text-destructive"
           aria-label={`${REMOVE} ${name}`}
           data-tip={REMOVE}
           onClick={remove}

@@ -42,7 +42,7 @@ export function Badge({ icon, title, onRemove, onClick, children }: BadgeProps) 
         type="button"
         tabIndex={-1}
         aria-label={REMOVE[language]}
-        className="hidden size-4 shrink-0 place-items-center rounded-xs group-focus-within:grid group-hover:grid hover:bg-accent"
+        className="relative hidden size-4 shrink-0 after:absolute after:-inset-1 place-items-center rounded-xs group-focus-within:grid group-hover:grid hover:bg-accent"
         onClick={(event) => {
           event.stopPropagation();
           onRemove();
