@@ -79,6 +79,13 @@ const SENTENCES: [codes: RegExp, Sentence][] = [
     },
   ],
   [
+    /This file is too large to be shown/,
+    {
+      en: 'This file is too large to be shown here. Open it with another program.',
+      zh: '文件过大，无法在此显示。请用其他程序打开。',
+    },
+  ],
+  [
     /Path outside vault/,
     {
       en: 'This file or folder lies outside the vault. Choose one inside it.',

@@ -167,13 +167,15 @@ test('a folder from a Mac is the one that people and models name', async () => {
   expect(await validateVaultPath('Bücher/Über.md')).toEqual({ valid: true, fullPath: join(vault, book) });
 });
 
-test('a huge note hides no other note of the inbox', async () => {
+test('a huge note hides no other note of the inbox, and is not sent to the window', async () => {
   put('Inbox/a.md', 'A');
   put('Inbox/b.md');
   truncateSync(join(vault, 'Inbox/b.md'), 2 ** 33); // too large for one text
   put('Inbox/c.md', 'C');
   const files = await ask(IPC_CHANNELS.LOAD_INBOX_FILES, 'Inbox');
   expect(files.map(({ name }) => name).sort()).toEqual(['a.md', 'b.md', 'c.md']);
+  const error = 'This file is too large to be shown';
+  expect(await ask(IPC_CHANNELS.FS_READ_FILE_CONTENT, 'Inbox/b.md')).toEqual({ content: '', error });
 });
 
 test('the notes come in slices, and changed ones by their paths', async () => {

@@ -1,8 +1,8 @@
 import { lstatSync, renameSync } from 'node:fs';
-import { readdir, rm, stat, utimes } from 'node:fs/promises';
+import { type FileHandle, readdir, rm, stat, utimes } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
-import { fileState, readPlainFile, writeFileAtomic } from '../../../platform/files';
+import { fileState, readPlainFile, withPlainFile, writeFileAtomic } from '../../../platform/files';
 import type { FileContent, InboxFile } from '../../../shared/types/notes';
 import { isRecord, messageOf } from '../../../shared/values';
 import { getVaultPath, resolve } from '../current-vault';
@@ -77,12 +77,20 @@ export async function writeVaultFile(path: string, content: string): Promise<voi
 const writtenByAgent = new Set<string>();
 export const allowPreview = (path: string): void => void writtenByAgent.add(withSlashes(path));
 
+/** A larger text would hold up the window for many seconds. */
+const MAX_SHOWN_SIZE = 50_000_000;
+
 /** Returns an error instead of throwing it, so that a preview can show it. */
 export async function readFileContent(path: string): Promise<FileContent> {
   const file = await asOnDisk(writtenByAgent.has(path) ? path : resolve(path));
   try {
-    return { content: (await readPlainFile(file)).toString('utf8') };
+    return { content: await withPlainFile(file, readShownText) };
   } catch (error) {
     return { content: '', error: messageOf(error) };
   }
+}
+
+async function readShownText(file: FileHandle): Promise<string> {
+  if ((await file.stat()).size > MAX_SHOWN_SIZE) throw new Error('This file is too large to be shown');
+  return file.readFile('utf8');
 }
