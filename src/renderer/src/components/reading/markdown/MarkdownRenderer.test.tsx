@@ -141,6 +141,8 @@ test('pictures come from the web, from the disk and from the vault', async () =>
     '![web](https://example.com/a.png) ![300x200](C:/b.png) ![](obsidian-local-image:c%20d.png) ![](obsidian-local-image:gone.png)',
     { activeFilePath: 'n.md' },
   );
+  expect(bridge.callsOf('imageGetData')).toEqual([]); // not before they come near the view, or are printed
+  act(() => void window.dispatchEvent(new Event('beforeprint')));
   await waitFor(() => expect(text.textContent).toContain('图片加载失败: gone.png'));
   const data = (path: string) => `data:image/png;base64,${btoa(path)}`;
   expect([...text.querySelectorAll('img')].map(({ src, style }) => [src, style.width, style.height])).toEqual(

@@ -16,8 +16,27 @@ interface ImageInMarkdownProps {
   activeFilePath?: string;
 }
 
+/** Loaded this far from the visible area, in pixels, so that images are there when they are scrolled into view. */
+const NEAR = '1000px';
+
+/** Lazy loading: a note may hold dozens of photos. Returns how to stop watching. */
+function watchNearness(element: Element | null, report: (isNear: boolean) => void): (() => void) | undefined {
+  if (!element) return undefined;
+  const observer = new IntersectionObserver((entries) => report(entries.at(-1)!.isIntersecting), {
+    scrollMargin: NEAR,
+  });
+  const loadForPrint = () => report(true);
+  observer.observe(element);
+  window.addEventListener('beforeprint', loadForPrint);
+  return () => {
+    observer.disconnect();
+    window.removeEventListener('beforeprint', loadForPrint);
+  };
+}
+
 export function ImageInMarkdown({ src, alt = '', activeFilePath }: ImageInMarkdownProps) {
-  const { data, error } = useImageData(readPictureAddress(src), activeFilePath);
+  const [isNear, setIsNear] = useState(false);
+  const { data, error } = useImageData(readPictureAddress(src), activeFilePath, isNear);
   const [isOpen, setIsOpen] = useState(false);
   const [isBroken, setIsBroken] = useState(false);
   const size = readImageSize(alt);
@@ -34,7 +53,7 @@ export function ImageInMarkdown({ src, alt = '', activeFilePath }: ImageInMarkdo
   }
   if (!data) {
     return (
-      <span className="image-note">
+      <span className="image-note" ref={(line) => watchNearness(line, setIsNear)}>
         <Spinner />
         加载图片...
       </span>
@@ -45,6 +64,7 @@ export function ImageInMarkdown({ src, alt = '', activeFilePath }: ImageInMarkdo
       <button
         type="button"
         className="image-frame"
+        hidden={isBroken}
         aria-label={caption || '图片'}
         onClick={({ currentTarget }) => setIsOpen(!currentTarget.closest('a'))} // a linked image opens its link instead
       >
@@ -54,7 +74,6 @@ export function ImageInMarkdown({ src, alt = '', activeFilePath }: ImageInMarkdo
           loading="lazy"
           style={size ?? undefined}
           data-sized={size?.height !== undefined || undefined}
-          hidden={isBroken}
           onError={() => setIsBroken(!isLocalImage(src))}
         />
         <span aria-hidden>

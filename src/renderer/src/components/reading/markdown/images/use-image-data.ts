@@ -1,11 +1,15 @@
 import { useEffect, useState } from 'react';
 
+import { createTaskQueue } from '../../../../../../shared/task-queue';
 import { messageOf } from '../../../../../../shared/values';
 import { createImageCache, useForgottenImages } from '../../../../lib/image-cache';
 import { isEmbedAddress, readEmbedAddress } from '../../obsidian-embed';
 
 /** Local images; kept until their file changes. */
 export const imageDataCache = createImageCache();
+
+/** One at a time: each image that is shown moves others out of sight, which then need not be loaded. */
+const enqueue = createTaskQueue();
 
 interface ImageData {
   /** Source for an image element. */
@@ -17,14 +21,18 @@ interface ImageData {
 export const isLocalImage = (address: string): boolean =>
   address !== '' && !/^(?:http|data:|blob:)/.test(address);
 
-/** Loads an image file through the bridge; the address of any other image is returned as it is. */
-export function useImageData(address: string, notePath = ''): ImageData {
+/**
+ * Loads an image file through the bridge; the address of any other image is returned as it is. An image that is
+ * not wanted yet is only taken from the cache.
+ */
+export function useImageData(address: string, notePath = '', isWanted = true): ImageData {
   const key = `${notePath}::${address}`;
   const [loaded, setLoaded] = useState<ImageData & { key?: string }>({});
   const forgotten = useForgottenImages();
+  const isDue = isWanted || loaded.key === key || imageDataCache.has(key);
 
   useEffect(() => {
-    if (!isLocalImage(address)) return;
+    if (!isDue || !isLocalImage(address)) return;
     let current = true;
     const show = (image: ImageData) => current && setLoaded({ key, ...image }); // stays when it leaves the cache
     const load = async () => {
@@ -32,11 +40,11 @@ export function useImageData(address: string, notePath = ''): ImageData {
       imageDataCache.set(key, data);
       show({ data });
     };
-    load().catch((error) => show({ error: messageOf(error) }));
+    enqueue(async () => current && (await load())).catch((error) => show({ error: messageOf(error) }));
     return () => {
       current = false;
     };
-  }, [key, address, notePath, forgotten]);
+  }, [key, address, notePath, isDue, forgotten]);
 
   if (!isLocalImage(address)) return { data: address };
   return loaded.key === key ? loaded : { data: imageDataCache.get(key) };
