@@ -34,7 +34,7 @@ beforeAll(async () => {
 afterAll(() => model.close());
 
 const createJob = async (name: string, modelId?: string) => {
-  const schedule = { kind: 'at' as const, atMs: Date.now() + 500 };
+  const schedule = { kind: 'at' as const, atMs: Date.now() + 1500 };
   const answer = await app.api('scheduleCreate', { name, schedule, prompt: `Do it: ${name}`, modelId });
   return answer.success ? answer.job.id : '';
 };

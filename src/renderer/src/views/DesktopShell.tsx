@@ -168,7 +168,8 @@ export function DesktopShell() {
   useEffect(() => window.api && followSubagents(), []);
   // After those two, because it lets the main process repeat the events that they need.
   useEffect(() => window.internal && followQueuedSends(aiService), [aiService]);
-  useEffect(() => window.api && announceRuns(), []);
+  // Only then is the language of the window known. The events of missed runs wait for the listener.
+  useEffect(() => (isLoaded ? announceRuns() : undefined), [isLoaded]);
 
   useEffect(() => {
     const takeKey = (event: KeyboardEvent) => {
