@@ -130,7 +130,7 @@ test('a passphrase takes over, and without it the file is neither opened nor rep
   const phrase = 'a passphrase';
   const store = open(phrase);
   expect(store.get('settings.theme')).toBe('dark');
-  store.set('settings.theme', 'system');
+  expect(() => open()).toThrow('locked with a passphrase'); // not even the backup opens with the key on disk
   store.set('settings.theme', 'system');
   expect(open(phrase).get('settings.theme')).toBe('system');
 

@@ -31,7 +31,8 @@ export function openStore(folder: string, defaults: Values, phrase?: string): St
   const lastGood = join(folder, 'settings.last-good.enc');
   const keys = readStoreKeys(folder, phrase);
   removeLeftovers(file);
-  if (isLocked(folder)) requireKey([file, lastGood], keys, folder);
+  const phraseKeys = phrase ? keys.slice(0, 1) : [];
+  if (isLocked(folder)) requireKey([file, lastGood], { keys, phraseKeys }, folder);
   const unreadable: string[] = [];
   const stored = read(file, keys, unreadable) ?? read(lastGood, keys, unreadable);
   let values: Values = { ...defaults, ...stored };
@@ -48,6 +49,12 @@ export function openStore(folder: string, defaults: Values, phrase?: string): St
     writeFileAtomicSync(file, encrypted, { mode: 0o600 });
     if (phrase) markAsLocked(folder);
     values = next; // only now: what could not be stored must not be read back
+  }
+
+  // A new passphrase: the key on disk must not open the backup either.
+  const hasOldKey = phrase && [file, lastGood].some((path) => existsSync(path) && !canOpen(path, phraseKeys));
+  if (hasOldKey && stored && unreadable.length === 0) {
+    for (let copy = 0; copy < 2; copy++) tryTo(() => save(values));
   }
 
   return {
@@ -70,17 +77,26 @@ export function openStore(folder: string, defaults: Values, phrase?: string): St
 /** The settings stay as they are until the program is started with their passphrase. */
 export class SettingsLocked extends Error {}
 
-/** Without its passphrase a file looks like a damaged one, and would be replaced by empty settings. */
-function requireKey(files: string[], keys: Buffer[], folder: string): void {
-  const stored = files.filter((path) => existsSync(path));
-  const canOpen = (path: string) => tryTo(() => open(readFileSync(path), keys)) !== undefined;
-  if (stored.length === 0 || stored.some(canOpen)) return;
+/**
+ * Without its passphrase a file looks like a damaged one, and would be replaced by an older one or by empty settings. It is
+ * damaged when the passphrase opens its backup.
+ */
+function requireKey(
+  files: string[],
+  { keys, phraseKeys }: { keys: Buffer[]; phraseKeys: Buffer[] },
+  folder: string,
+): void {
+  const [newest, ...older] = files.filter((path) => existsSync(path));
+  if (!newest || canOpen(newest, keys) || older.some((path) => canOpen(path, phraseKeys))) return;
   throw new SettingsLocked(
     'The settings are locked with a passphrase, and this start has none or another one. Nothing was changed. ' +
       'Start again with the right MARIGROVE_SETTINGS_KEY. ' +
       `To begin with empty settings instead, delete "settings.locked" in ${folder}.`,
   );
 }
+
+const canOpen = (path: string, keys: Buffer[]): boolean =>
+  tryTo(() => open(readFileSync(path), keys)) !== undefined;
 
 /** Converts a value to plain JSON, so that it is the same before and after a restart. */
 function toPlainJson(value: unknown): unknown {
