@@ -94,7 +94,10 @@ export function useModelProviderSettings(text: ModelProviderText) {
       const remove = (stored: ModelLists) => deleteProvider(id)((before = stored));
       // Nothing asks before, and a deleted API key cannot be read again at most services.
       const undo = { label: text.undo, onClick: () => void save(restoreProvider(id, before)) };
-      void save(remove, () => toast.success('Provider deleted', { action: undo, duration: 10_000 }));
+      void save(remove, () => {
+        const description = before.providers.find((provider) => provider.id === id)?.name;
+        toast.success('Provider deleted', { description, action: undo, duration: 10_000 });
+      });
     },
     handleAddModelsFromProvider: (providerId: string, models: SelectedModelInfo[]) =>
       save(addModels(providerId, models), () => {

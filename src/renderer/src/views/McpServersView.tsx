@@ -7,6 +7,7 @@ import { ServerForm } from '../components/settings/mcp/ServerForm';
 import { useMcpServers } from '../components/settings/mcp/useMcpServers';
 import { Button } from '../components/ui/Button';
 import { EmptyState, Spinner } from '../components/ui/EmptyState';
+import { ListRow } from '../components/ui/ListRow';
 import { ViewHeading } from '../components/ui/ViewHeading';
 import { useDraft } from '../hooks/useDraft';
 
@@ -84,7 +85,7 @@ export function McpSettingsPanel() {
         {servers && servers.length > 0 && (
           <ul className="flex flex-col gap-2">
             {servers.map((server) => (
-              <li key={server.name}>
+              <ListRow key={server.name}>
                 <ServerCard
                   server={server}
                   onRestart={(name) => void restartServer(name)}
@@ -92,7 +93,7 @@ export function McpSettingsPanel() {
                   onRemove={(name) => void removeServer(name)}
                   onToggleTool={(fullName, enabled) => void toggleTool(fullName, enabled)}
                 />
-              </li>
+              </ListRow>
             ))}
           </ul>
         )}

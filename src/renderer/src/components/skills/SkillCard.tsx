@@ -3,6 +3,7 @@ import { Eye, Lock, Pencil, Trash2 } from 'lucide-react';
 import type { SkillListItem } from '../../../../shared/types/skills';
 import { Badge } from '../ui/Badge';
 import { IconButton } from '../ui/Button';
+import { ListRow } from '../ui/ListRow';
 import { Toggle } from '../ui/Toggle';
 import { getCategoryLabel, isReadOnly, SOURCES, STAGES } from './skill-labels';
 import { getSwitchTip } from './skill-texts';
@@ -23,7 +24,7 @@ export function SkillCard({ skill, isSelected, onOpen, onDelete, onToggle }: Ski
   const isOn = enabled !== false;
   const origin = SOURCES.find(({ id }) => id === source);
   return (
-    <li className="skill-card" data-off={!isOn || undefined} data-selected={isSelected || undefined}>
+    <ListRow className="skill-card" data-off={!isOn || undefined} data-selected={isSelected || undefined}>
       <div className="flex items-center gap-2">
         <Toggle
           on={isOn}
@@ -77,6 +78,6 @@ export function SkillCard({ skill, isSelected, onOpen, onDelete, onToggle }: Ski
           </>
         )}
       </div>
-    </li>
+    </ListRow>
   );
 }

@@ -1,6 +1,7 @@
 import type { SkillListItem } from '../../../../shared/types/skills';
 import { Badge } from '../ui/Badge';
 import { Button } from '../ui/Button';
+import { ListRow } from '../ui/ListRow';
 import { isReadOnly, STAGES } from './skill-labels';
 
 interface SkillListRowProps {
@@ -13,7 +14,7 @@ interface SkillListRowProps {
 export function SkillListRow({ skill, isSelected, onOpen, onDelete }: SkillListRowProps) {
   const { name, description, source, stage, scenario } = skill;
   return (
-    <li className="skill-row" data-selected={isSelected || undefined}>
+    <ListRow className="skill-row" data-selected={isSelected || undefined}>
       <button type="button" className="skill-open max-w-72 flex-none" onClick={onOpen}>
         {name}
       </button>
@@ -35,6 +36,6 @@ export function SkillListRow({ skill, isSelected, onOpen, onDelete }: SkillListR
           </>
         )}
       </div>
-    </li>
+    </ListRow>
   );
 }

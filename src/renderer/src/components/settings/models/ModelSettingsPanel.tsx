@@ -3,6 +3,7 @@ import { Bot, Plus } from 'lucide-react';
 import { CLOUD_BASE_URL } from '../../../../../shared/cloud';
 import type { Language, ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
 import { Button } from '../../ui/Button';
+import { ListRow } from '../../ui/ListRow';
 import { Section } from '../../ui/Section';
 import { EmptyBox } from '../EmptyBox';
 import { SETTINGS_TEXT } from '../settings-text';
@@ -62,7 +63,7 @@ export function ModelSettingsPanel({
   const cards = (members: ModelConfig[]) => (
     <ul className="flex flex-col gap-2">
       {members.map((model) => (
-        <li key={model.id}>
+        <ListRow key={model.id}>
           <ModelSettingsCard
             model={model}
             providerName={providers.find(({ id }) => id === model.providerId)?.name}
@@ -74,7 +75,7 @@ export function ModelSettingsPanel({
             onRoleChange={(role) => onRoleChange(model.id, role)}
             language={language}
           />
-        </li>
+        </ListRow>
       ))}
     </ul>
   );

@@ -3,6 +3,7 @@ import { Cloud, Plus } from 'lucide-react';
 import { matchProviderPreset } from '../../../../../shared/model-presets';
 import type { Language, ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
 import { Button } from '../../ui/Button';
+import { ListRow } from '../../ui/ListRow';
 import { Section } from '../../ui/Section';
 import { EmptyBox } from '../EmptyBox';
 import { SETTINGS_TEXT } from '../settings-text';
@@ -68,7 +69,7 @@ export function ProviderSettingsPanel({
               <h4 className="mb-2 text-xs font-medium text-muted-foreground">{title}</h4>
               <ul className="flex flex-col gap-2">
                 {members.map((provider) => (
-                  <li key={provider.id}>
+                  <ListRow key={provider.id}>
                     <ProviderCard
                       provider={provider}
                       modelCount={models.filter(({ providerId }) => providerId === provider.id).length}
@@ -78,7 +79,7 @@ export function ProviderSettingsPanel({
                       onAddModels={onAddModelsFromProvider}
                       language={language}
                     />
-                  </li>
+                  </ListRow>
                 ))}
               </ul>
             </section>

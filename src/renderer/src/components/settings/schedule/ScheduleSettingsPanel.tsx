@@ -5,6 +5,7 @@ import type { Language } from '../../../../../shared/types/settings';
 import { useSchedulesWorkspace } from '../../../hooks/useSchedulesWorkspace';
 import { ErrorText, ScheduleForm } from '../../schedules/ScheduleForm';
 import { Button } from '../../ui/Button';
+import { ListRow } from '../../ui/ListRow';
 import { LoadFailure } from '../../ui/LoadFailure';
 import { Toggle } from '../../ui/Toggle';
 import { EmptyBox } from '../EmptyBox';
@@ -59,7 +60,7 @@ export function ScheduleSettingsPanel({ language }: { language: Language }) {
       {jobs && jobs.length > 0 && (
         <ul className="flex flex-col gap-2">
           {jobs.map((job) => (
-            <li key={job.id}>
+            <ListRow key={job.id}>
               <JobCard
                 job={job}
                 language={language}
@@ -68,7 +69,7 @@ export function ScheduleSettingsPanel({ language }: { language: Language }) {
                 onEdit={workspace.openForm}
                 onDelete={() => void workspace.deleteJob(job)}
               />
-            </li>
+            </ListRow>
           ))}
         </ul>
       )}
