@@ -139,7 +139,7 @@ test('a passphrase takes over, and without it the file is neither opened nor rep
   expect(open(phrase).get('settings.theme')).toBe('system');
   expect(setAsideFiles()).toEqual([]);
   writeFileSync(path('settings.enc'), 'damaged');
-  expect(open(phrase).get('settings.theme')).toBe('system'); // from the backup
+  expect(open(phrase).get('settings.theme')).toBe('dark'); // from the backup
   rmSync(path('settings.locked'));
   expect(open().get('settings.theme')).toBe('light');
 });
