@@ -71,18 +71,6 @@ test('long code scrolls by under its head', async () => {
   await chat.click('Message'); // takes the selection back, or what the next test types would be lost
 });
 
-test('the whole conversation is printed, and nothing of the window around it', async () => {
-  const { page } = chat;
-  await page.emulateMediaType('print');
-  const { text, height } = await page.$eval('body', (body) => ({
-    text: body.innerText,
-    height: body.parentElement!.scrollHeight,
-  }));
-  await page.emulateMediaType('screen');
-  expect(text).toMatch(/^Draw a chart[^]*That is all\.\s*$/);
-  expect(height).toBeGreaterThan(3000); // more than the window, for 200 lines of code
-});
-
 /** A text with every known attempt to run a script in the window (XSS) or to navigate it away. */
 const hostile = () => {
   const attack = "api.setTheme('dark'); window.ran = true";
@@ -207,4 +195,16 @@ test('a click into an embedded page does not let it take the focus later', async
     expect.stringMatching(/r the agent$/), // the first letters may still reach the page
     expect.stringMatching(/^for the page(f|fo)?$/),
   ]);
+});
+
+test('the whole conversation is printed, and nothing of the window around it', async () => {
+  const { page } = chat;
+  await page.emulateMediaType('print');
+  const { text, height } = await page.$eval('body', (body) => ({
+    text: body.innerText,
+    height: body.parentElement!.scrollHeight,
+  }));
+  await page.emulateMediaType('screen');
+  expect(text).toMatch(/^Draw a chart[^]*the greedy page\.\s*$/);
+  expect(height).toBeGreaterThan(3000); // more than the window, for 200 lines of code
 });

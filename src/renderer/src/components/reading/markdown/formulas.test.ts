@@ -9,7 +9,14 @@ test.each([
   ['> $$\n> a\n> $$', '> ```latex\n> a\n> ```'],
   ['  $$ a_1 $$', '  ```latex\n  a_1\n  ```'],
   ['\\[\n a \n\\]\n\nb', '```latex\n a\n```\n\nb'],
-  ...['$5 *and* $6', 'US$5_a_$', '\\[edit\\]', '`$a_1$`', '```\n$$\na\n$$\n```', '$$\n\n*a*\n\n$$'].map(
-    (text) => [text, text],
-  ),
+  ...[
+    '$5 *and* $6',
+    'US$5_a_$',
+    '\\[edit\\]',
+    '[Bee](https://a.org/Bee_\\(insect\\))',
+    '[b](/?$a_=1&$b_$)',
+    '`$a_1$`',
+    '```\n$$\na\n$$\n```',
+    '$$\n\n*a*\n\n$$',
+  ].map((text) => [text, text]),
 ])('%j', (text, kept) => expect(keepFormulas(text!)).toBe(kept));
