@@ -180,15 +180,17 @@ test('a consolidation is started once and says what it did', async () => {
     fireEvent.click(button);
   });
   expect(bridge.callsOf('memoryDreamRun')).toHaveLength(1);
+  stored = [...stored, memory('d', { content: 'Likes tea' })];
   await act(async () =>
     run.resolve({
-      extract: { extracted: 0, skipped: true },
+      extract: { extracted: 1, skipped: false },
       rem: { summaries: 2, skipped: false },
       deep: { archived: 0, promoted: 0, conflicts: 1, aggregates: true },
     }),
   );
   const parts = ['Dream: 2 summaries', 'archived: 0', 'conflicts: 1', 'aggregates rebuilt'];
   expect(screen.getByText(parts[0]!).parentElement?.textContent).toBe(parts.join(''));
+  expect(screen.getByText('Likes tea')).toBeTruthy();
   bridge.play({ memoryDreamRun: full });
   await press('Run Dream');
   expect(screen.getByText('failed')).toBeTruthy();

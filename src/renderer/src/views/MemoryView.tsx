@@ -37,7 +37,7 @@ export function MemoryView({ language, models, onOpenConversation }: MemoryViewP
   const { memories } = library;
   const cards = useMemoryActions(library, onOpenConversation);
   const draft = useMemoryDraft(library.create);
-  const dream = useDreamRun();
+  const dream = useDreamRun(library.reload);
   const recall = useRecallTest();
   const [mode, setMode] = useState<'memory' | 'worklog'>('memory');
   const [chosenFilter, setFilter] = useState<MemoryFilter>({ source: 'all', layer: 'all' });

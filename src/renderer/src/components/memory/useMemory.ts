@@ -57,7 +57,7 @@ export function useMemory() {
     };
   }, [reload]);
 
-  return { memories: memories ?? NONE, isLoading: memories === undefined, ...changes };
+  return { memories: memories ?? NONE, isLoading: memories === undefined, reload, ...changes };
 }
 
 /** Undefined when they cannot be read. */
