@@ -1,4 +1,5 @@
 import { existsSync, lstatSync, realpathSync, type Stats } from 'node:fs';
+import { basename, dirname } from 'node:path';
 import { parentPort, workerData } from 'node:worker_threads';
 
 import { watch } from 'chokidar';
@@ -37,7 +38,9 @@ const seen = new Set<string>();
  */
 function isGone(path: string, stats?: Stats): boolean {
   if (stats) seen.add(path);
-  return path.length > root.length && !seen.has(path) && !lstatSync(path, { throwIfNoEntry: false });
+  const isBelow = path.length > root.length; // the watched folder itself may be made later
+  const isFolderItself = basename(path) === basename(dirname(path)); // its removal is reported as "folder/folder"
+  return isBelow && !isFolderItself && !seen.has(path) && !lstatSync(path, { throwIfNoEntry: false });
 }
 
 // Symbolic links in the vault are not followed, because they may lead anywhere. The vault folder itself may be one.

@@ -89,6 +89,22 @@ test('a word that another program replaces in a thousand notes is soon reported'
   await expect.poll(() => changed.size, { timeout: 15_000 }).toBe(1000);
 });
 
+test('a folder that is deleted and made anew is followed again', async () => {
+  const folder = makeVault({ 'Notes/a.md': '' });
+  const changed: string[] = [];
+  let isReady = false;
+  const stop = watchFolder({ folder, isShallow: false }, (event) => {
+    if ('isReady' in event) isReady = true;
+    if ('change' in event) changed.push(event.change.path);
+  });
+  onTestFinished(stop);
+  await expect.poll(() => isReady).toBe(true);
+  rmSync(folder, { recursive: true });
+  await sleep(500);
+  putFiles(folder, { 'Notes/b.md': '' });
+  await expect.poll(() => changed).toContain(join(folder, 'Notes/b.md'));
+});
+
 test('as soon as another vault is chosen, events of the old one are ignored', async () => {
   const old = makeVault({ 'seen.md': '' });
   await openVault(old);
