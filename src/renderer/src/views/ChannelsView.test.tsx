@@ -63,8 +63,10 @@ test('saving stores what was typed, and keeps the options that are not shown', a
   press('Save');
   expect([told, bridge.callsOf('channelsSaveConfig')]).toEqual([['! Telegram: Bot Token is required'], []]);
   fill(/^Bot Token/, ' 2:b ');
+  telegram.getByText(/^Not saved yet/);
   press('Save');
   await waitFor(() => expect(told.at(-1)).toBe('Channel config saved'));
+  expect(telegram.queryByText(/^Not saved yet/)).toBeNull();
   const options = { triggerOnMentionOnly: true };
   expect(bridge.callsOf('channelsSaveConfig')).toEqual([
     ['telegram', { ...TELEGRAM, credentials: { botToken: ' 2:b ' }, options }],

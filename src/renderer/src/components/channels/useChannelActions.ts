@@ -122,6 +122,7 @@ export function useChannelActions({
 
   return {
     edits,
+    isUnsaved: draft.isChanged,
     editCredential: (key: string, value: string) =>
       edit((latest) => ({ ...latest, credentials: { ...latest.credentials, [key]: value } })),
     editAllowedIds: (allowedIds: string) => edit((latest) => ({ ...latest, allowedIds })),
