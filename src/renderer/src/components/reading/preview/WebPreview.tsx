@@ -1,7 +1,9 @@
 import { ExternalLink, Globe, TriangleAlert } from 'lucide-react';
 import { useCallback, useState } from 'react';
 
+import { describeFailure } from '../../../../../shared/describe-failure';
 import { EMBEDDED_PAGE_EVENT, type EmbeddedPageEvent } from '../../../../../shared/embedded-page';
+import { useLanguage } from '../../../lib/language';
 import { Button } from '../../ui/Button';
 import { Spinner } from '../../ui/EmptyState';
 
@@ -33,6 +35,7 @@ interface EmbeddedPageProps {
 }
 
 function EmbeddedPage({ start, address, onNavigate }: EmbeddedPageProps) {
+  const language = useLanguage();
   const isWebPage = /^https?:/i.test(start);
   const [isLoading, setIsLoading] = useState(isWebPage);
   const [error, setError] = useState<string | null>(isWebPage ? null : '');
@@ -90,7 +93,9 @@ function EmbeddedPage({ start, address, onNavigate }: EmbeddedPageProps) {
           <div className="absolute inset-0 flex flex-col items-center justify-center gap-2 bg-background p-8 text-center">
             <TriangleAlert className="size-8 text-warning" />
             <p className="font-medium">无法加载该网页</p>
-            <p className="max-w-md text-sm break-all text-muted-foreground">{error}</p>
+            <p className="max-w-md text-sm wrap-anywhere text-muted-foreground">
+              {describeFailure(error, language)}
+            </p>
             <Button
               variant="outline"
               className="mt-3"
