@@ -129,7 +129,7 @@ export function describeFailure(error: unknown, language: Language): string {
   return translated ? translated[1] : sentence;
 }
 
-/** Errors of the model calls. They are thrown in English, because other code recognises them by their text. */
+/** Errors of model calls and tasks. They are thrown in English, because other code recognises them by their text. */
 const IN_CHINESE: [start: string, sentence: string][] = [
   [
     'Network connection lost in the middle of the answer',
@@ -147,6 +147,9 @@ const IN_CHINESE: [start: string, sentence: string][] = [
     'The conversation is too long for this model',
     '对话过长，压缩后仍超出此模型的上下文窗口。请开始新对话，或选择上下文窗口更大的模型。',
   ],
+  ['Invalid cron expression', 'Cron 表达式无效。'],
+  ['Interval must be at least', '间隔至少为 1 分钟。'],
+  ['One-shot time must be in the future', '一次性任务的时间必须晚于现在。'],
   ['Job execution timed out', '任务运行时间过长，已停止。'],
 ];
 

@@ -105,7 +105,7 @@ test('a refused job stays in the form, which creates only one job for a double c
   type('AI Prompt', 'Work');
   api.scheduleCreate.mockResolvedValueOnce({ success: false, error: 'Invalid' });
   await press('Create');
-  expect(screen.getByText('Operation failed, please check input')).toBeTruthy();
+  expect(screen.getByText(/^Operation failed, please check input\s+Invalid$/)).toBeTruthy();
   expect(screen.getByRole('textbox', { name: 'Task Name' })).toHaveProperty('value', 'New');
 
   api.scheduleCreate.mockResolvedValue({ success: true, job: job('c') });

@@ -1,6 +1,7 @@
 import { CalendarClock } from 'lucide-react';
 import { useMemo, useState } from 'react';
 
+import { describeFailure } from '../../../shared/describe-failure';
 import type { ScheduleJob } from '../../../shared/types/schedule';
 import type { Language } from '../../../shared/types/settings';
 import { JobDetails } from '../components/schedules/JobDetails';
@@ -39,7 +40,9 @@ export function SchedulesView({ language, onOpenConversation }: SchedulesViewPro
             onClose={workspace.closeForm}
             onSubmit={workspace.submitForm}
           />
-          {form.error !== undefined && <ErrorText>{text.formFailed}</ErrorText>}
+          {form.error !== undefined && (
+            <ErrorText>{`${text.formFailed}\n${describeFailure(form.error, language)}`}</ErrorText>
+          )}
         </>
       );
     }

@@ -221,6 +221,6 @@ export const ErrorText = ({ children }: { children: string }) => (
     className="flex scroll-mt-6 scroll-mb-20 items-start gap-2 text-sm text-destructive"
   >
     <CircleAlert className="mt-0.5 size-4 shrink-0" aria-hidden />
-    <span className="min-w-0 break-words">{children}</span>
+    <span className="min-w-0 break-words whitespace-pre-line">{children}</span>
   </p>
 );
