@@ -3,7 +3,7 @@ import { Clock, Pause, Pencil, Play, Trash2 } from 'lucide-react';
 import type { JobSchedule, ScheduleJob } from '../../../../../shared/types/schedule';
 import type { Language } from '../../../../../shared/types/settings';
 import { localeOf } from '../../../lib/language';
-import { formatSchedule, STATUS_TONE } from '../../schedules/format-schedule';
+import { STATUS_TONE } from '../../schedules/format-schedule';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 import { SCHEDULE_PANEL_TEXT } from './schedule-panel-texts';
@@ -77,15 +77,21 @@ export function JobCard({ job, language, onPause, onResume, onEdit, onDelete }: 
 export function describeSchedule(schedule: JobSchedule): string {
   if (schedule.kind === 'cron') return schedule.expr;
   if (schedule.kind === 'at') return new Date(schedule.atMs).toLocaleString();
-  const minutes = Math.floor(schedule.everyMs / 60_000);
-  const hours = Math.floor(minutes / 60);
-  const parts = [hours > 0 && `${hours}h`, (minutes % 60 > 0 || hours === 0) && `${minutes % 60}m`];
-  return `Every ${parts.filter(Boolean).join(' ')}`;
+  return `Every ${formatInterval(schedule.everyMs, 'h', 'm')}`;
 }
 
 /** The same once more for a Chinese window, where English is hard to read; a cron expression has no language. */
 function inChinese(schedule: JobSchedule, language: Language): string {
-  return language === 'zh' && schedule.kind !== 'cron' ? `（${formatSchedule(schedule, 'zh')}）` : '';
+  if (language !== 'zh' || schedule.kind === 'cron') return '';
+  if (schedule.kind === 'at') return `（${new Date(schedule.atMs).toLocaleString(localeOf(language))}）`;
+  return `（每 ${formatInterval(schedule.everyMs, ' 小时', ' 分钟')}）`;
+}
+
+function formatInterval(ms: number, hour: string, minute: string): string {
+  const minutes = Math.floor(ms / 60_000);
+  const hours = Math.floor(minutes / 60);
+  const parts = [hours > 0 && hours + hour, (minutes % 60 > 0 || hours === 0) && (minutes % 60) + minute];
+  return parts.filter(Boolean).join(' ');
 }
 
 const formatCardTime = (ms: number, language: Language): string =>
