@@ -1,12 +1,3 @@
-import type { MouseEvent } from 'react';
-
-/** Ignores the second click of a double click. The whole window does so by itself: see `ignoreSecondClicks`. */
-export const onFirstClick =
-  (act: (event: MouseEvent) => void) =>
-  (event: MouseEvent): void => {
-    if (event.detail <= 1) act(event);
-  };
-
 const CONTROLS =
   'button, a, summary, label, [type="checkbox"], [type="radio"], [role="button"], [role="option"]';
 
@@ -20,12 +11,12 @@ const controlAt = (target: EventTarget | null) =>
  */
 export function ignoreSecondClicks(): void {
   let pressed: Element | null = null;
-  const handleMouseDown = (event: globalThis.MouseEvent) => {
+  const handleMouseDown = (event: MouseEvent) => {
     // A second click also selects a word: one that happens to stand in the place of a button that is gone.
     if (event.detail > 1 && pressed && !pressed.isConnected) event.preventDefault();
     else if (event.detail <= 1) pressed = controlAt(event.target);
   };
-  const handleClick = (event: globalThis.MouseEvent) => {
+  const handleClick = (event: MouseEvent) => {
     const control = controlAt(event.target);
     const isRepeated = control === pressed && control?.hasAttribute('data-repeats');
     if (event.detail <= 1 || isRepeated || !(control || pressed)) return;

@@ -3,7 +3,6 @@ import { type KeyboardEvent, type MouseEvent, useEffect, useRef } from 'react';
 
 import type { Language } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
-import { onFirstClick } from '../../lib/first-click';
 import { type InboxRow, type InboxTriage, targetFolder } from '../../services/inbox-triage';
 import { Button } from '../ui/Button';
 import { INBOX_TEXT } from './inbox-texts';
@@ -54,19 +53,14 @@ export function RowButtons({ row, language, actions }: RowButtonsProps) {
         variant={canAccept ? 'default' : 'outline'}
         className={classNames('w-full px-1 max-lg:[&>svg]:hidden', isOff && 'opacity-50')}
         aria-disabled={isOff} // not "disabled", which would lose the focus
-        onClick={(event) => isOff || onFirstClick(act)(event)}
+        onClick={(event) => isOff || act(event)}
         onKeyDown={ignoreRepeats}
       >
         <Icon canAccept={canAccept} isBusy={isBusy} />
         {canAccept ? text.accept : isScanning ? text.wait : text.aiScan}
       </Button>
       {canAccept && (
-        <Button
-          size="sm"
-          variant="outline"
-          className="w-full px-1"
-          onClick={(event) => onFirstClick(ignore)(event)}
-        >
+        <Button size="sm" variant="outline" className="w-full px-1" onClick={ignore}>
           {text.ignore}
         </Button>
       )}

@@ -1,18 +1,14 @@
-import { onFirstClick } from '../../lib/first-click';
 import { IconButton, type IconButtonProps } from '../ui/Button';
 
 interface CardButtonProps extends Omit<IconButtonProps, 'onClick'> {
   onClick: () => unknown;
 }
 
-/**
- * A button that changes or removes its own row. A double click counts once, because the second click would hit whatever
- * takes the place of the row.
- */
+/** A button that changes or removes its own row. */
 export const CardButton = ({ onClick, ...rest }: CardButtonProps) => (
   <IconButton
     className="size-7 [&>svg]:size-3.5"
-    onClick={onFirstClick(({ currentTarget }) => void actInRow(currentTarget, onClick))}
+    onClick={({ currentTarget }) => void actInRow(currentTarget, onClick)}
     {...rest}
   />
 );

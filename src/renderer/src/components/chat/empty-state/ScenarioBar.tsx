@@ -13,7 +13,6 @@ import {
 } from 'lucide-react';
 
 import type { Language } from '../../../../../shared/types/settings';
-import { onFirstClick } from '../../../lib/first-click';
 import type { Scenario } from './scenarios';
 
 export const SCENARIO_ICONS: Partial<Record<string, LucideIcon>> = {
@@ -46,7 +45,7 @@ export function ScenarioBar({ scenarios, onSelect, language }: ScenarioBarProps)
       {scenarios.map((scenario) => {
         const Icon = SCENARIO_ICONS[scenario.id] ?? Sparkles;
         return (
-          <button key={scenario.id} type="button" onClick={onFirstClick(() => onSelect(scenario))}>
+          <button key={scenario.id} type="button" onClick={() => onSelect(scenario)}>
             <Icon />
             {scenario.label[language]}
           </button>

@@ -3,7 +3,6 @@ import { ArrowUp, Square } from 'lucide-react';
 import type { ComponentProps, MouseEvent, RefObject } from 'react';
 
 import type { Language } from '../../../../../shared/types/settings';
-import { onFirstClick } from '../../../lib/first-click';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 
@@ -84,12 +83,7 @@ export function ChatInputEditorRow({
           </Badge>
         )}
         {(isGenerating || isCompacting) && isEmpty ? (
-          <IconButton
-            label={text.stopTitle}
-            variant="default"
-            className="rounded-full"
-            onClick={onFirstClick(onStop)}
-          >
+          <IconButton label={text.stopTitle} variant="default" className="rounded-full" onClick={onStop}>
             <Square className="size-3 fill-current" />
           </IconButton>
         ) : (

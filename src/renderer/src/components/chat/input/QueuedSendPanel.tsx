@@ -2,7 +2,6 @@ import { CornerRightUp, X } from 'lucide-react';
 
 import type { QueuedSend } from '../../../../../shared/internal-channels';
 import type { Language } from '../../../../../shared/types/settings';
-import { onFirstClick } from '../../../lib/first-click';
 import { IconButton } from '../../ui/Button';
 
 const TEXT = {
@@ -54,16 +53,16 @@ export function QueuedSendPanel({ queue, language, onRemove, onSendNow }: Queued
             <span className={`min-w-0 flex-1 truncate ${item.text ? '' : 'text-faint'}`}>
               {item.text || text.empty}
             </span>
-            <IconButton label={text.sendNow} className="size-6" onClick={onFirstClick(() => onSendNow(item))}>
+            <IconButton label={text.sendNow} className="size-6" onClick={() => onSendNow(item)}>
               <CornerRightUp className="size-3.5" />
             </IconButton>
             <IconButton
               label={text.remove}
               className="size-6"
-              onClick={onFirstClick(({ currentTarget }) => {
+              onClick={({ currentTarget }) => {
                 focusNeighbour(currentTarget);
                 onRemove(item);
-              })}
+              }}
             >
               <X className="size-3.5" />
             </IconButton>

@@ -48,11 +48,7 @@ export function BatchActionBar({
   };
 
   return (
-    <div
-      className="list-batch"
-      // Ignores the second click of a double click: it was meant for the row that this bar may now cover.
-      onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
-    >
+    <div className="list-batch">
       <span className="mr-auto px-1.5 font-medium whitespace-nowrap">{withCount(text.selectedCount)}</span>
       <BatchButton onClick={onSelectAllVisible}>{text.batchSelectAll}</BatchButton>
       <BatchButton onClick={() => finish(batchArchive(ids))}>{text.batchArchive}</BatchButton>

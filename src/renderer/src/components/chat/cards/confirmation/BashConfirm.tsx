@@ -110,12 +110,7 @@ export function BashConfirm({
           {showAll(command)}
         </pre>
         <div className="mt-3 flex flex-wrap items-center gap-2">
-          <Button
-            variant="destructive"
-            disabled={isSending}
-            // The second click of a double click may land here, when the next command takes the place of the first.
-            onClick={({ detail: clickCount }) => clickCount < 2 && respond(true)}
-          >
+          <Button variant="destructive" disabled={isSending} onClick={() => respond(true)}>
             <Check />
             {text.allowExecute}
           </Button>

@@ -3,7 +3,6 @@ import { Ban, CircleCheck, CirclePause, type LucideIcon, Target } from 'lucide-r
 import type { Goal, GoalAction } from '../../../../../../shared/types/goals';
 import { useDraft } from '../../../../hooks/useDraft';
 import { isComposing } from '../../../../lib/composing';
-import { onFirstClick } from '../../../../lib/first-click';
 import { reportUnsaved } from '../../../../lib/report-unsaved';
 import { OF_VAULT } from '../../../../services/drafts';
 import { Button } from '../../../ui/Button';
@@ -90,10 +89,10 @@ function StatusLine({
             variant="ghost"
             size="sm"
             className="h-6 px-1.5 text-xs text-muted-foreground"
-            onClick={onFirstClick(() => {
+            onClick={() => {
               quietly(onControl)(action);
               onDone();
-            })}
+            }}
           >
             {label}
           </Button>
