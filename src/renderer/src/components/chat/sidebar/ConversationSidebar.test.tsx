@@ -251,3 +251,11 @@ test('what deleted tasks have made lies in a group of its own, once the tasks ar
   fireEvent.click(screen.getByRole('button', { name: 'Deleted tasks' }));
   expect(screen.getByRole('button', { name: 'About a' })).toBeTruthy();
 });
+
+test('the ages of the conversations are true again when the person returns to the window', () => {
+  show([row('a')]);
+  expect(screen.getByText('now')).toBeTruthy();
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 5 * 60_000);
+  fireEvent.focus(window);
+  expect(screen.getByText('5m')).toBeTruthy();
+});

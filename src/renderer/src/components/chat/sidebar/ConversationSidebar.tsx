@@ -1,6 +1,7 @@
 import { memo, type RefObject, startTransition, useEffect, useOptimistic, useRef, useState } from 'react';
 
 import { moveToFolder, reorderPinnedConversations } from '../../../hooks/chat/useConversationList';
+import { useMinute } from '../../../hooks/useMinute';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { ProjectSettingsSheet } from '../project-settings/ProjectSettingsSheet';
 import { type ActivePlace, findActivePlace, listGroups } from './active-place';
@@ -42,6 +43,7 @@ export const ConversationSidebar = memo(function ConversationSidebar(props: Conv
 function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLInputElement | null> }) {
   const { folders, language, onNew, onToggleCollapse } = props;
   const text = TEXT[language];
+  useMinute(); // for the ages of the conversations
   const [searchQuery, setSearchQuery] = useState('');
   const [activeTagFilter, setActiveTagFilter] = useState<string | null>(null);
   const [expandedGroups, setExpandedGroups] = useState<ReadonlySet<string>>(new Set());
