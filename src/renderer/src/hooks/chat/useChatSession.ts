@@ -8,7 +8,13 @@ import { readLastActiveConversationId } from './last-active-conversation';
 import { useIsBeginning, useShownConversation, useShownId } from './open-conversations';
 import { followSessionEvents } from './session-events';
 import { leaveConversation } from './switch-conversation';
-import { loadConversations, loadFolders, runAutoArchive, useConversationList } from './useConversationList';
+import {
+  loadConversations,
+  loadFolders,
+  reloadOnReturn,
+  runAutoArchive,
+  useConversationList,
+} from './useConversationList';
 import { followFiles } from './useDeliverables';
 import { closeAllFilePreview, useFilePreviewState } from './useFilePreviewState';
 import { closeSubagent, useSubagentStream } from './useSubagentStream';
@@ -33,7 +39,7 @@ export function useChatSession(aiService: AIService) {
   );
 
   useEffect(() => {
-    const stopFollowing = [followSessionEvents(setCurrentSteer), followFiles()];
+    const stopFollowing = [followSessionEvents(setCurrentSteer), followFiles(), reloadOnReturn()];
     void openLastConversation().finally(() => setIsOpening(false));
     void loadConversations();
     void loadFolders();

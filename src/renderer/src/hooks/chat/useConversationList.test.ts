@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 
 import { later, playBridge } from '../../../../../tests/support/window/played-bridge';
 import type { ConversationSummary } from '../../../../shared/types/conversations';
@@ -46,6 +46,31 @@ test('the order of the pinned conversations is the window’s own', async () => 
   await list.reorderPinnedConversations(['c', 'a', 'b']);
   await list.unpinConversation('a');
   expect(orders()).toEqual({ a: undefined, b: 3, c: 1 });
+});
+
+test('who returns after a while finds what another computer has written, and the pinned ones in their order', async () => {
+  const stored = [row('new'), row('a', { isPinned: true }), row('b', { isPinned: true })];
+  bridge.play({ conversationList: async () => stored });
+  list.useConversationList.setState({ conversations: [row('a'), row('b')] });
+  await list.pinConversation('b');
+  await list.pinConversation('a');
+  const stop = list.reloadOnReturn();
+  const clock = vi.spyOn(Date, 'now');
+  for (const seconds of [10, 100]) {
+    window.dispatchEvent(new Event('blur'));
+    clock.mockReturnValue(Date.now() + seconds * 1000);
+    window.dispatchEvent(new Event('focus'));
+  }
+  await expect
+    .poll(() => rows().map(({ id, pinnedOrder }) => [id, pinnedOrder]))
+    .toEqual([
+      ['new', undefined],
+      ['a', 2],
+      ['b', 1],
+    ]);
+  expect(bridge.callsOf('conversationList')).toHaveLength(1);
+  clock.mockRestore();
+  stop();
 });
 
 test('a list that was asked for before a change does not undo it', async () => {

@@ -57,6 +57,35 @@ export function loadConversations(): Promise<void> {
   return (latestLoad = load);
 }
 
+const AWAY_MS = 60_000;
+
+/** Loads the list again when the person returns to the window: another computer may have written in a synced vault. */
+export function reloadOnReturn(): () => void {
+  let leftAt = Infinity;
+  const leave = () => (leftAt = Date.now());
+  const enter = async () => {
+    if (Date.now() - leftAt < AWAY_MS) return;
+    leftAt = Infinity;
+    const orders = new Map(
+      useConversationList.getState().conversations.map(({ id, pinnedOrder }) => [id, pinnedOrder]),
+    );
+    await loadConversations();
+    // Nobody has done anything, so the pinned ones stay in their order.
+    useConversationList.setState(({ conversations }) => ({
+      conversations: conversations.map((row) =>
+        row.isPinned ? { ...row, pinnedOrder: row.pinnedOrder ?? orders.get(row.id) } : row,
+      ),
+    }));
+    await loadFolders();
+  };
+  window.addEventListener('blur', leave);
+  window.addEventListener('focus', enter);
+  return () => {
+    window.removeEventListener('blur', leave);
+    window.removeEventListener('focus', enter);
+  };
+}
+
 export async function loadFolders(): Promise<void> {
   const folders = await window.api.folderList().catch(() => null);
   if (folders) useConversationList.setState({ folders });
