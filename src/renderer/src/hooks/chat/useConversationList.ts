@@ -63,20 +63,9 @@ const AWAY_MS = 60_000;
 export function reloadOnReturn(): () => void {
   let leftAt = Infinity;
   const leave = () => (leftAt = Date.now());
-  const enter = async () => {
-    if (Date.now() - leftAt < AWAY_MS) return;
+  const enter = () => {
+    if (Date.now() - leftAt > AWAY_MS) void reloadInOrder();
     leftAt = Infinity;
-    const orders = new Map(
-      useConversationList.getState().conversations.map(({ id, pinnedOrder }) => [id, pinnedOrder]),
-    );
-    await loadConversations();
-    // Nobody has done anything, so the pinned ones stay in their order.
-    useConversationList.setState(({ conversations }) => ({
-      conversations: conversations.map((row) =>
-        row.isPinned ? { ...row, pinnedOrder: row.pinnedOrder ?? orders.get(row.id) } : row,
-      ),
-    }));
-    await loadFolders();
   };
   window.addEventListener('blur', leave);
   window.addEventListener('focus', enter);
@@ -84,6 +73,19 @@ export function reloadOnReturn(): () => void {
     window.removeEventListener('blur', leave);
     window.removeEventListener('focus', enter);
   };
+}
+
+/** The order of the pinned conversations stays, because nobody has done anything. */
+async function reloadInOrder(): Promise<void> {
+  const { conversations: before } = useConversationList.getState();
+  const orders = new Map(before.map(({ id, pinnedOrder }) => [id, pinnedOrder]));
+  await loadConversations();
+  useConversationList.setState(({ conversations }) => ({
+    conversations: conversations.map((row) =>
+      row.isPinned ? { ...row, pinnedOrder: row.pinnedOrder ?? orders.get(row.id) } : row,
+    ),
+  }));
+  await loadFolders();
 }
 
 export async function loadFolders(): Promise<void> {
