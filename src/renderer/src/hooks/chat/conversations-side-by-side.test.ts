@@ -191,6 +191,14 @@ test('a text that turns out to have begun with reasoning is shown apart from it'
     { type: 'text', text: '\nHello <b>' },
   ]);
   bridge.runOf('a').end();
+  await settled();
+
+  void chat.sendMessage('Again');
+  await settled();
+  bridge.fire('onAIStreamReasoning', { ...bridge.runOf('a').next(), chunk: 'Hello' });
+  bridge.runOf('a').say('Hello');
+  expect(getMessages().at(-1)?.parts).toEqual([{ type: 'text', text: 'Hello' }]);
+  bridge.runOf('a').end();
 });
 
 test('an answer without a word is told as a failure', async () => {

@@ -53,7 +53,10 @@ export async function runChatStream(
   changeConversation(sessionId, ({ pendingRuns }) => ({ pendingRuns: [...pendingRuns, assistantMessageId] }));
   const outcome = await aiService.streamChat(turn, {
     onDelta(chunk) {
-      const added = appendTextDelta(parts, chunk);
+      const last = parts.at(-1);
+      // Reasoning that comes again as text was none: its model has stopped to send tags around it.
+      const isAnswer = last?.type === 'reasoning' && last.text === chunk;
+      const added = appendTextDelta(isAnswer ? parts.slice(0, -1) : parts, chunk);
       show(chunk.includes('>') ? separateReasoning(added) : added);
     },
     onReasoning: (chunk) => show(appendReasoningDelta(parts, chunk)),
