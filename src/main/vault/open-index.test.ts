@@ -38,7 +38,7 @@ test('opening the same vault again while it is being indexed comes to one whole 
 });
 
 test('why an index cannot be opened is remembered until one can', async () => {
-  const vault = makeVault();
+  const vault = makeVault({ 'a.md': '' });
   writeFileSync(join(vault, '.marigrove'), 'a file where the folder should be');
   setVaultPath(vault);
   await expect(initVaultIndexer()).rejects.toThrow('EEXIST');

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { endsWithin } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
 import { getVaultPath, setVaultPath } from './current-vault';
+import { mayBeEmpty } from './files/vault-folder';
 
 /** Starts something that belongs to the open vault and returns how to stop it, which must work at any moment. */
 export type VaultService = (vaultPath: string) => StopService;
@@ -57,6 +58,7 @@ export function createVaultServices(services: readonly VaultService[], stopTimeo
       if (request !== newestRequest) return; // a vault that was chosen later takes its place
     }
     setVaultPath(vaultPath);
+    mayBeEmpty(vaultPath);
     isMissing = vaultPath !== '' && !existsSync(vaultPath);
     if (vaultPath) running = services.map((service) => start(service, vaultPath));
   }

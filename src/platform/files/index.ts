@@ -1,6 +1,6 @@
 export { fileIdentity, fileState } from './file-identity';
 export { isFileStem } from './is-file-stem';
-export { listFolder, listNotes } from './list-folder';
+export { isFolderEmpty, listFolder, listNotes } from './list-folder';
 export { withLockFile } from './lock-file';
 export { createNumbered, numberedPath } from './numbered-path';
 export { readPlainFile, readPlainFileSync, readPlainText, withPlainFile } from './read-plain-file';

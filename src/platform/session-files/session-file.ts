@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
 import { fileTime } from '../../shared/file-time';
-import { writeFileAtomicSync } from '../files';
+import { isFolderEmpty, writeFileAtomicSync } from '../files';
 import { appendDurably } from './append-durably';
 import { buildContext } from './context';
 import type {
@@ -178,8 +178,10 @@ export class SessionFile {
 
   /** For a session that has no file yet, or whose file has been lost. */
   private writeWhole(): void {
-    // When a disk was unplugged, its folder must not be created again at the same path.
-    if (!existsSync(this.cwd)) throw new Error(`The folder cannot be found: ${this.cwd}`);
+    // When a disk was unplugged, its folder must not be created again at the same path. A mount point stays as an empty
+    // folder, and what is written there is hidden when the disk comes back.
+    if (!existsSync(dirname(this.path)) && isFolderEmpty(this.cwd))
+      throw new Error(`The folder cannot be found: ${this.cwd}`);
     mkdirSync(dirname(this.path), { recursive: true });
     writeFileAtomicSync(this.path, this.loaded.lines.map((line) => `${JSON.stringify(line)}\n`).join(''));
   }

@@ -1,4 +1,12 @@
-import { appendFileSync, existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 
@@ -59,6 +67,16 @@ test('damage costs no more than the damaged lines', async () => {
   say(reopened, 'four');
   expect(readFileSync(session.path, 'utf8')).toContain('{"type":"future","id":"f"}\n');
   expect(textsOf(await reopen(session))).toEqual(['one', 'two', 'three', 'four']);
+});
+
+test('nothing is written to the empty mount point of a disk that is away', () => {
+  const disk = newFolder();
+  const session = createSession(join(disk, 'sessions'), disk);
+  mkdirSync(join(disk, 'sessions'));
+  say(session, 'one');
+  rmSync(join(disk, 'sessions'), { recursive: true });
+  expect(() => say(session, 'two')).toThrow('cannot be found');
+  expect(readdirSync(disk)).toEqual([]);
 });
 
 test('whoever opens a file gets the same session, even after it was unloaded from memory', async () => {
