@@ -34,9 +34,12 @@ import {
   findEntryByContentHash,
   getMemoryEntriesByIds,
   getMemoryEntry,
+  hasOtherEntries,
   insertMemoryEntry,
+  NOTES,
   wasMemoryDeleted,
   withoutFlush,
+  writeMark,
   type MemoryDb,
 } from './store/memory-db';
 import { computeContentHash, estimateTokenCount, normalizeMemoryState } from './store/memory-entry-utils';
@@ -100,7 +103,13 @@ function writeRow(db: MemoryDb, given: MemoryEntry): MemoryEntry {
 function writeNote(db: MemoryDb, entry: MemoryEntry): void {
   const place = getMemoryFsContext();
   try {
-    if (place) writeEntryFile(place.vaultPath, place.memoryDirName, entry);
+    if (place) {
+      const { vaultPath, memoryDirName } = place;
+      const isFolderLost =
+        !existsSync(getMemoryDir(vaultPath, memoryDirName)) && hasOtherEntries(db, entry.id);
+      writeEntryFile(vaultPath, memoryDirName, entry);
+      if (isFolderLost) writeMark(db, NOTES, 'unwritten'); // the next start writes the other notes, too
+    }
   } catch (error) {
     logger.warn(`记忆 .md 写入失败（DB 已写）: ${entry.id}`, error);
   }

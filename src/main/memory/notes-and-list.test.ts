@@ -330,6 +330,15 @@ test('a missing folder is written anew, and one note that cannot be written keep
   ]);
 });
 
+test('when the folder is deleted while the program is open, the next start brings every note back', async () => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  rmSync(memory.folder, { recursive: true });
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('b', 'Likes rain'));
+  await memory.reopen();
+  await expect.poll(memory.notes).toContain(`general/${nameOf('Likes tea')}`);
+});
+
 test('a list that another program has changed is read again', async () => {
   const memory = await openMemory();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));

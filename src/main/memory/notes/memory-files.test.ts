@@ -72,6 +72,7 @@ test.each([
   ['用户偏好深色模式', '用户偏好深色模式-h'],
   ['a/b\\c:d*e?f<g>h|i"j', 'a-b-c-d-e-f-g-h-i-j-h'],
   ['?*/\n', 'memory-h'],
+  ['a\0b', 'a-b-h'],
   ['...', 'memory-h'],
   ['.env lies in /srv', 'env-lies-in-srv-h'],
   ['twenty three characters and more', 'twenty-three-characters--h'],

@@ -29,7 +29,7 @@ const FM_ORDER = [
 const AGGREGATES = ['memory.md', 'user.md', 'index.md'];
 const SLUG_CHARS = 24;
 const TITLE_CHARS = 40;
-const NOT_IN_NAMES = /[\\/:*?"<>|\n\r\t]+/g;
+const NOT_IN_NAMES = /[\\/:*?"<>|\n\r\t\0]+/g;
 
 /** Whether this is one of the aggregate notes about all memories, which are written but never read. */
 export const isAggregate = (fileName: string): boolean => AGGREGATES.includes(fileName.toLowerCase());

@@ -311,6 +311,9 @@ export function insertMemoryEntry(db: MemoryDb, entry: MemoryEntry): void {
 export const getMemoryEntry = (db: MemoryDb, id: string): MemoryEntry | null =>
   getMemoryEntriesByIds(db, [id]).get(id) ?? null;
 
+export const hasOtherEntries = (db: MemoryDb, id: string): boolean =>
+  prepareOnce(db, 'SELECT 1 FROM memory_entries WHERE id <> ? LIMIT 1').get(id) !== undefined;
+
 /** Newest change first. Slow in a large store, so call it only in the memory thread. */
 export const listMemoryEntries = (db: MemoryDb): MemoryEntry[] =>
   db.prepare<[], Row>('SELECT * FROM memory_entries ORDER BY updated_at DESC').all().map(rowToEntry);
