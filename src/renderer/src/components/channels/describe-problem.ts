@@ -11,6 +11,13 @@ const ADVICE: [problem: RegExp, Record<Language, string>][] = [
     },
   ],
   [
+    /^Conflict/,
+    {
+      en: 'Another program or computer receives the messages of this bot. Stop it there, or create another bot.',
+      zh: '另一个程序或另一台电脑正在接收此机器人的消息。请在那边停止，或另建一个机器人。',
+    },
+  ],
+  [
     /authentication failed$|^auth failed$|^invalid_auth$/,
     { en: 'Check the credentials and the network.', zh: '请检查凭据和网络。' },
   ],
