@@ -1,11 +1,11 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { expect, onTestFinished, test } from 'vitest';
 
 import { makeVault } from '../../../../tests/support/make-vault';
 import { openMemory, playEmbeddings } from '../../../../tests/support/played-memory';
-import type { DesktopWindow } from '../../../platform/desktop/types';
+import type { DesktopWindow, EventSink } from '../../../platform/desktop/types';
 import { ENQUEUE_SEND } from '../../../shared/internal-channels';
 import { appFolders } from '../../app-folders';
 import { answerRequest } from '../../ipc/handle';
@@ -90,6 +90,22 @@ test('a message that a crash left in the queue and in its conversation leaves th
   onTestFinished(startSendQueues(vaultPath));
   const texts = () => readSendQueues()[conversationId]?.items.map(({ text }) => text);
   await expect.poll(texts).toEqual(['And later?']);
+});
+
+test('a message that cannot be written to its conversation stays on disk', async () => {
+  const vaultPath = makeVault({});
+  setVaultPath(vaultPath);
+  const conversationId = (await createConversation()).getSessionId();
+  onTestFinished(startSendQueues(vaultPath));
+  renameSync(vaultPath, `${vaultPath}-moved`);
+  onTestFinished(() => renameSync(`${vaultPath}-moved`, vaultPath));
+  await answerMessage({ send: () => {}, sendGrowing: () => {}, isDestroyed: () => false } as EventSink, {
+    messages: [{ role: 'user', content: 'And then?' }],
+    config: { providerId: 'p', modelId: 'm' },
+    sessionId: conversationId,
+  });
+  await whenQueuesWritten();
+  expect(readSendQueues()[conversationId]?.items).toMatchObject([{ text: 'And then?' }]);
 });
 
 test('damaged queued messages are kept aside', () => {

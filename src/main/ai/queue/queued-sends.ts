@@ -11,13 +11,13 @@ import {
   SEND_QUEUES_CHANGED,
 } from '../../../shared/internal-channels';
 import type { StreamChatRequest } from '../../../shared/types/chat';
+import { tryTo } from '../../../shared/values';
 import { handle } from '../../ipc/handle';
 import { getMainWindow, sendToMainWindow } from '../../ipc/main-window';
 import { activeChatRuns } from '../../sessions/active-chat-runs';
 import { beforeConversationDeleted } from '../../sessions/delete-conversation';
-import { openConversation } from '../../sessions/open-sessions';
+import { getOpenConversation, openConversation } from '../../sessions/open-sessions';
 import { saveConversation } from '../../sessions/save-conversation';
-import type { FlatMessage } from '../../sessions/session-manager';
 import { answerChatRequest } from '../run/chat-request';
 import { drop, enqueue, findDue, pause, putBack, remove, sendNext, type SendQueues } from './send-queues';
 import { readSendQueues, whenQueuesWritten, writeSendQueues } from './stored-queues';
@@ -73,17 +73,17 @@ export function startSendQueues(vaultPath: string): () => Promise<void> {
   };
 }
 
-/**
- * After a crash the file still has a message whose conversation had just got it. It is the first of its queue, where
- * `save` puts the one that is leaving.
- */
+/** After a crash the file still has messages that had just reached their conversation. */
 async function removeStored(vaultPath: string): Promise<void> {
   for (const [id, { items }] of Object.entries(queues)) {
-    const [first] = items;
     const session = await openConversation(id, vaultPath).catch(() => undefined); // or it belongs to another vault
-    const isFirst = ({ role, content, timestamp }: FlatMessage) =>
-      role === 'user' && content === first?.text && timestamp >= first.createdAt;
-    if (first && session?.getMessages().some(isFirst)) change(remove(queues, id, first.id));
+    const questions = session?.getMessages().filter(({ role }) => role === 'user') ?? [];
+    for (const { id: itemId, text, createdAt } of items) {
+      const place = questions.findIndex((known) => known.content === text && known.timestamp >= createdAt);
+      if (place === -1) continue;
+      questions.splice(place, 1); // the same text may wait once more
+      change(remove(queues, id, itemId));
+    }
   }
 }
 
@@ -154,5 +154,12 @@ export function answerMessage(window: EventSink, request: StreamChatRequest): Pr
   return answerKept(id, window, request);
 }
 
+/** A message that cannot be written to its conversation (full disk, vault moved) stays in the file of the queues. */
 const answerKept = (id: string, window: EventSink, request: StreamChatRequest): Promise<void> =>
-  answerChatRequest(window, request, () => markStored(id)).finally(() => markStored(id));
+  answerChatRequest(window, request, () => markStored(id)).finally(() => {
+    const session = getOpenConversation(request.sessionId ?? '');
+    tryTo(() => {
+      session?.persist();
+      if (session) markStored(id);
+    });
+  });
