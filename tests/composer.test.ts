@@ -148,6 +148,21 @@ test('a mentioned note becomes a chip and goes along', async () => {
   expect(await calls()).toEqual([['onAttachFile', { path: 'Notes/Plan.md', name: 'Plan', snippet: '' }]]);
 });
 
+test('the button for a context leaves no sign behind when nothing is chosen, and a typed one stays', async () => {
+  const { page, press, read } = composer;
+  await typeIn('Hello ');
+  await page.click('::-p-aria(Add context)');
+  await listIsOpen();
+  expect(await read()).toBe('Hello @');
+  await press('Escape');
+  await typeIn('you');
+  expect(await read()).toBe('Hello you');
+  await typeIn(' @');
+  await listIsOpen();
+  await press('Escape');
+  expect(await read()).toBe('Hello you @');
+});
+
 test('Enter sends a text with a slash or an at sign for which no entry is listed', async () => {
   const { press, calls } = composer;
   for (const text of ['他/她怎么说', '和/warm', '张三@李四', 'in ~/w']) {

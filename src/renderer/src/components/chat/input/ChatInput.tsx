@@ -5,6 +5,7 @@ import {
   useEffect,
   useEffectEvent,
   useImperativeHandle,
+  useRef,
 } from 'react';
 
 import type { ChatStatus, ToolCatalogEntry } from '../../../../../shared/types/chat';
@@ -25,7 +26,15 @@ import {
   type SkillChip,
   type ToolChip,
 } from './editor/chips';
-import { endOf, eraseEditor, insertChip, insertPlainText, removeChip, select } from './editor/edit-commands';
+import {
+  endOf,
+  eraseEditor,
+  insertChip,
+  insertPlainText,
+  removeChip,
+  removeRange,
+  select,
+} from './editor/edit-commands';
 import { extractEditorContent } from './editor/extract-editor-content';
 import { findTriggerRange, getTextBeforeCursor } from './editor/find-trigger';
 import { useChatEditor } from './editor/useChatEditor';
@@ -92,6 +101,10 @@ export function ChatInput({
 }: ChatInputProps) {
   const { containerRef, editorRef, editorProps, isEmpty, popover, closePopover, change, holdDraft } =
     useChatEditor();
+  const isOwnTrigger = useRef(false);
+  useEffect(() => {
+    if (!popover) isOwnTrigger.current = false;
+  }, [popover]);
   const tools = useToolCatalog();
   const isGenerating = status === 'submitted' || status === 'streaming';
   const focus = () => editorRef.current?.focus();
@@ -133,12 +146,22 @@ export function ChatInput({
       select(editor, endOf(editor));
       insertPlainText(editor, text);
     });
-  const triggerMention = () =>
+  const triggerMention = () => {
+    isOwnTrigger.current = true;
     change((editor) => {
       select(editor, endOf(editor));
       // Inside a URL an "@" triggers nothing, so a blank goes before it.
       insertPlainText(editor, getTextBeforeCursor(editor).includes('://') ? ' @' : '@');
     });
+  };
+  /** Removes the "@" again when the person, who has not typed it, chooses nothing. */
+  const cancelMention = () => {
+    const editor = editorRef.current;
+    const canRemove = isOwnTrigger.current && popover?.query === '' && document.activeElement === editor;
+    const range = canRemove && editor && findTriggerRange(editor, popover);
+    if (range) change(() => removeRange(editor, range));
+    closePopover();
+  };
 
   useImperativeHandle(ref, () => ({
     insertSkill: (skill) => {
@@ -217,7 +240,7 @@ export function ChatInput({
           tools={tools}
           onSelect={chooseNote}
           onToolSelect={chooseTool}
-          onClose={closePopover}
+          onClose={cancelMention}
         />
       )}
       {popover?.kind === 'skill' && (

@@ -63,13 +63,16 @@ export function removeChip(editor: HTMLElement, chip: HTMLElement): void {
   range.selectNode(chip);
   const next = chip.nextSibling;
   if (next instanceof Text && next.data === NON_BREAKING_SPACE) range.setEndAfter(next);
-  select(editor, range);
-  document.execCommand('delete');
+  removeRange(editor, range);
 }
 
 export function eraseEditor(editor: HTMLElement): void {
   const range = document.createRange();
   range.selectNodeContents(editor);
+  removeRange(editor, range);
+}
+
+export function removeRange(editor: HTMLElement, range: Range): void {
   select(editor, range);
   document.execCommand('delete');
 }
