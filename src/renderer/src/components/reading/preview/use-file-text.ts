@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { startTransition, useEffect, useState } from 'react';
 
 interface FileText {
   /** The file that the text is from; while another one is being read, the text stays. */
@@ -14,8 +14,10 @@ export function useFileText(path: string | undefined, version: unknown): FileTex
   useEffect(() => {
     if (path === undefined) return;
     let isAwaited = true;
-    const finish = (result: { text: string; error?: string }) =>
-      isAwaited && setRead({ path, version, ...result });
+    const finish = (result: { text: string; error?: string }) => {
+      // A transition, because the whole of a long text may have to be rendered again.
+      if (isAwaited) startTransition(() => setRead({ path, version, ...result }));
+    };
     window.api.readFileContent(path).then(
       ({ content, error }) => finish(error ? { text: '', error } : { text: content }),
       (error) =>
