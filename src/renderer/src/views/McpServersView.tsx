@@ -103,7 +103,7 @@ export function McpSettingsPanel() {
             加载中...
           </p>
         )}
-        {servers?.length === 0 && (
+        {servers?.length === 0 && !form && (
           <EmptyState icon={<Plug />} title="暂无 MCP 服务器配置。点击上方按钮添加。" />
         )}
       </div>
