@@ -9,6 +9,7 @@ import {
   latestPart,
   normalizeState,
   plainText,
+  writeCodeInline,
 } from '../components/pet/pet-bubble-text';
 import { PetWindow } from './PetWindow';
 
@@ -100,6 +101,12 @@ test.each([
   ['```bash grep -rn x . ``` ## Next', 'grep -rn x . Next'],
   ['| Kind | Notes | | --- | ---: | | snake_case | 2 * 3 |', 'Kind Notes snake_case 2 * 3'],
 ])('%j reads %j without its signs', (markdown, text) => expect(plainText(markdown)).toBe(text));
+
+test.each([
+  ['See: ```js f(x) ``` Done.', 'See: `` f(x) `` Done.'],
+  ['f(x) ``` Done.', 'f(x)  Done.'],
+  ['```js\nf(x)\n```', '```js\nf(x)\n```'],
+])('the open bubble shows the code of %j as %j', (text, shown) => expect(writeCodeInline(text)).toBe(shown));
 
 test.each([
   ['A short answer. It is shown from its beginning.', 'A short answer. It is shown from its beginning.'],

@@ -31,6 +31,15 @@ export const plainText = (markdown: string): string =>
     .replace(/\s+/g, ' ')
     .trim();
 
+/**
+ * The chat sends an answer on one line, where Markdown takes a block of code for code within the text: without this, the
+ * name of its language would belong to it. A sign without its counterpart is left out.
+ */
+export function writeCodeInline(text: string): string {
+  const isWhole = (text.match(/```/g) ?? []).length % 2 === 0;
+  return text.includes('\n') ? text : text.replace(/```\w*/g, isWhole ? '``' : '');
+}
+
 /** What a long answer says now, from the beginning of a sentence; a short one from its own beginning. */
 export function latestPart(text: string): string {
   const end = endOf(text, SENT_LENGTH);
