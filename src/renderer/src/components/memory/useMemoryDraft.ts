@@ -1,3 +1,5 @@
+import { useState } from 'react';
+
 import { useDraft } from '../../hooks/useDraft';
 import { useStoredSetting } from '../../hooks/useStoredSetting';
 import { OF_VAULT } from '../../services/drafts';
@@ -5,23 +7,33 @@ import { useSingleRun } from './useSingleRun';
 
 /** The form for a new memory. Its category stays as it was chosen last. */
 export function useMemoryDraft(create: (content: string, category: string, source: string) => Promise<void>) {
-  /** Null while the form is closed. */
-  const draft = useDraft<string | null>('new-memory', null, OF_VAULT);
+  const draft = useDraft('new-memory', '', OF_VAULT);
+  /** Does not outlast the screen, as a text does that was typed. */
+  const [isOpened, setIsOpened] = useState(false);
   const [category, setCategory] = useStoredSetting('memory-category', (stored) => stored ?? 'general');
   const [isSaving, runOnce] = useSingleRun();
 
   /** The form stays open with its text when the memory could not be saved. */
   const save = async () => {
-    if (!draft.value?.trim()) return;
-    await runOnce(() => draft.save((content) => create(content?.trim() ?? '', category, 'user')));
+    if (!draft.value.trim()) return;
+    await runOnce(async () => {
+      await draft.save((content) => create(content.trim(), category, 'user'));
+      setIsOpened(false);
+    });
   };
   return {
-    isOpen: draft.value !== null,
-    content: draft.value ?? '',
+    isOpen: isOpened || draft.value !== '',
+    content: draft.value,
     category,
-    open: () => draft.change((latest) => latest ?? ''),
-    close: draft.drop,
-    setContent: (typed: string) => draft.change(typed),
+    open: () => setIsOpened(true),
+    close: () => {
+      setIsOpened(false);
+      draft.drop();
+    },
+    setContent: (typed: string) => {
+      setIsOpened(true); // also when the form was open because of an earlier text, which may be cleared now
+      draft.change(typed);
+    },
     setCategory,
     isSaving,
     save,

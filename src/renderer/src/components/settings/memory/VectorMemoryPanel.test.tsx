@@ -104,6 +104,11 @@ test('failures of the maintenance and of saving are told, not counted as done', 
   expect(screen.getByText('The store is damaged')).toBeTruthy();
   await press('Rebuild Index');
   expect(screen.getByText('Reindexed 2/3 (1 is disabled)')).toBeTruthy();
+  bridge.play({ memoryReindex: async () => ({ total: 3, embedded: 0 }) });
+  await press('Rebuild Index');
+  expect(
+    screen.getByText(/^Reindexed 0\/3 \(1 is disabled\)\. The embedding model did not answer/),
+  ).toBeTruthy();
   await act(async () => void fireEvent.click(toggle('Enable Vector Memory')));
   expect(screen.getByText('Save failed: The disk is full')).toBeTruthy();
   expect(toggle('Enable Vector Memory').getAttribute('aria-checked')).toBe('true');

@@ -93,7 +93,8 @@ export function VectorMemoryPanel({ language, models }: VectorMemoryPanelProps) 
             run={async () => {
               const { embedded, total } = await window.api.memoryReindex();
               const disabled = embedded < total ? await countDisabled() : 0;
-              return `${text.reindexDone}${embedded}/${total}${disabled > 0 ? text.areDisabled(disabled) : ''}`;
+              const report = `${text.reindexDone}${embedded}/${total}${disabled > 0 ? text.areDisabled(disabled) : ''}`;
+              return embedded + disabled < total ? report + text.notAnswered : report;
             }}
           />
         </div>

@@ -32,6 +32,7 @@ const en = {
   reindexing: 'Rebuilding…',
   reindexDone: 'Reindexed ',
   areDisabled: (count: number) => (count === 1 ? ' (1 is disabled)' : ` (${count} are disabled)`),
+  notAnswered: '. The embedding model did not answer for the others. Test its connection above.',
   loading: 'Loading…',
   saveFailed: 'Save failed: ',
 };
@@ -70,6 +71,7 @@ const zh: typeof en = {
   reindexing: '重建中…',
   reindexDone: '已重建 ',
   areDisabled: (count: number) => `（${count} 条已禁用）`,
+  notAnswered: '。其余记忆没有得到向量模型的响应。请在上方测试连接。',
   loading: '加载中…',
   saveFailed: '保存失败：',
 };
