@@ -7,6 +7,8 @@ test.each([
   ['The page could not be loaded: net::ERR_NAME_NOT_RESOLVED', 'There is no connection.'],
   ['fetch failed', 'There is no connection.'],
   ['ENOSPC: no space left on device, write', 'The disk is full.'],
+  ['SQLITE_IOERR_SHMSIZE: disk I/O error', 'The disk is full.'],
+  ['SQLITE_CANTOPEN: unable to open database file', 'Marigrove may not write here.'],
   ['This memory does not exist any more.', 'This memory does not exist any more.'],
   ['The answer broke off. Send the message again. (ECONNRESET)', 'Send the message again.'],
   ['The name ENOENTRY is taken', 'The name ENOENTRY is taken'],

@@ -47,14 +47,14 @@ const SENTENCES: [codes: RegExp, Sentence][] = [
     },
   ],
   [
-    /EACCES|EPERM|EROFS/,
+    /EACCES|EPERM|EROFS|SQLITE_CANTOPEN|SQLITE_READONLY\w*/,
     {
       en: 'Marigrove may not write here. Check the rights of the folder.',
       zh: '没有写入权限。请检查文件夹的权限。',
     },
   ],
   [
-    /ENOSPC|EDQUOT|SQLITE_FULL|database or disk is full/,
+    /ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_SHMSIZE|database or disk is full/,
     { en: 'The disk is full. Make room and try again.', zh: '磁盘已满。请清理空间后重试。' },
   ],
   [

@@ -109,13 +109,19 @@ export async function initVaultIndexer(): Promise<boolean> {
   } catch (error) {
     if (indexer !== own) return false;
     await closeVaultIndexer();
-    lastInitError = messageOf(error);
+    lastInitError = withCode(error);
     throw error;
   }
   if (indexer !== own) return false;
   lastInitError = null;
   return true;
 }
+
+/** The database says "disk I/O error" also when the disk is full: only the code tells. */
+const withCode = (error: unknown): string =>
+  error instanceof Error && 'code' in error && !error.message.includes(String(error.code))
+    ? `${String(error.code)}: ${error.message}`
+    : messageOf(error);
 
 export async function closeVaultIndexer(): Promise<void> {
   const closing = indexer;
