@@ -3,8 +3,9 @@ import { create } from 'zustand';
 
 import { scrollToHeading } from './markdown/scroll-to-heading';
 
-/** How long a link waits for its heading: long notes are rendered in steps. */
-const WAIT_MS = 10_000;
+/** Long notes are rendered in steps, and the heading of a link may come last. Whoever reads on meanwhile stays there. */
+const WAIT_MS = 60_000;
+const READING_ON = ['wheel', 'pointerdown', 'keydown'];
 
 /** The heading that a link has asked for, until its note is on screen. */
 const useWantedHeading = create<{ notePath: string; heading: string } | null>(() => null);
@@ -48,8 +49,10 @@ export function useWantedPlace(text: RefObject<Element | null>, notePath: string
     growing.observe(text.current, { childList: true, subtree: true });
     scroll();
     const timer = setTimeout(forget, WAIT_MS);
+    READING_ON.forEach((name) => window.addEventListener(name, forget));
     return () => {
       clearTimeout(timer);
+      READING_ON.forEach((name) => window.removeEventListener(name, forget));
       growing.disconnect();
       forget();
     };
