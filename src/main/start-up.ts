@@ -46,6 +46,7 @@ import { registerSpeechHandlers } from './tts/handlers';
 import { migrateLegacyTTSConfig } from './tts/migration';
 import { getVaultPath } from './vault/current-vault';
 import { registerFileHandlers } from './vault/file-handlers';
+import { mayBeEmpty, mustBeFilled } from './vault/files/vault-folder';
 import { registerAnalyticsHandlers } from './vault/note-index/analytics-scan';
 import { registerDbHandlers } from './vault/note-index/db-handlers';
 import { registerQuickOpenHandlers } from './vault/note-index/quick-open';
@@ -90,6 +91,7 @@ export function startUp(desktop: Desktop): void {
 
   const vaultPath = getStoredVaultPath();
   if (vaultPath) {
+    mustBeFilled(vaultPath);
     void openVault(vaultPath);
     migrateAndCleanUp();
   }
@@ -106,7 +108,10 @@ function registerShutdown({ onBeforeQuit, onWillQuit }: Desktop): void {
 }
 
 function registerHandlers(desktop: Desktop): void {
-  registerCoreHandlers(openVault);
+  registerCoreHandlers((path) => {
+    mayBeEmpty(path);
+    return openVault(path);
+  });
   registerDesktopHandlers({
     selectFolder: chooseFolder,
     showItemInFolder,

@@ -1,4 +1,4 @@
-import { mkdtempSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -25,6 +25,8 @@ export function prepareHome({
 }: HomeOptions) {
   const env: NodeJS.ProcessEnv = { ...process.env, ...homeEnvironment(home) };
   const dataFolder = inEnvironment(env, () => appFolders().data);
+  // An empty vault that was opened before would count as the mount point of a disk that is away.
+  if (vault && existsSync(vault)) mkdirSync(join(vault, '.marigrove'), { recursive: true });
   storeSettings(dataFolder, { ...settings, ...(vault && { vaultPath: vault }) });
   return { home, env, dataFolder };
 }

@@ -6,6 +6,7 @@ import { expect, test } from 'vitest';
 
 import { makeVault } from '../../../tests/support/make-vault';
 import { getVaultPath } from './current-vault';
+import { mustBeFilled } from './files/vault-folder';
 import { createVaultServices, type VaultService } from './vault-services';
 
 function recorded(stopMs = 0) {
@@ -65,6 +66,20 @@ test('a vault whose disk comes later than the program is opened once it is there
   await Promise.all([vault.settled(), vault.settled()]);
   await vault.settled();
   expect(events.slice(1)).toEqual([`index stopped, still in ${disk}`, `index starts in ${disk}`]);
+});
+
+test('a vault that is opened again counts as missing while its folder is the empty mount point of a disk', async () => {
+  const { events, service } = recorded();
+  const vault = createVaultServices([service('index')]);
+  const mountPoint = makeVault();
+  mustBeFilled(mountPoint);
+  await vault.open(mountPoint);
+  await vault.settled();
+  expect(events).toHaveLength(1);
+  mkdirSync(join(mountPoint, 'Notes'));
+  await vault.settled();
+  await vault.settled();
+  expect(events).toHaveLength(3);
 });
 
 test('a service that fails or hangs keeps neither the others nor the next vault back', async () => {

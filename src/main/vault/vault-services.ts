@@ -1,9 +1,7 @@
-import { existsSync } from 'node:fs';
-
 import { endsWithin } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
 import { getVaultPath, setVaultPath } from './current-vault';
-import { mayBeEmpty } from './files/vault-folder';
+import { isVaultMissing } from './files/vault-folder';
 
 /** Starts something that belongs to the open vault and returns how to stop it, which must work at any moment. */
 export type VaultService = (vaultPath: string) => StopService;
@@ -58,8 +56,7 @@ export function createVaultServices(services: readonly VaultService[], stopTimeo
       if (request !== newestRequest) return; // a vault that was chosen later takes its place
     }
     setVaultPath(vaultPath);
-    mayBeEmpty(vaultPath);
-    isMissing = vaultPath !== '' && !existsSync(vaultPath);
+    isMissing = vaultPath !== '' && isVaultMissing(vaultPath);
     if (vaultPath) running = services.map((service) => start(service, vaultPath));
   }
 
@@ -71,7 +68,7 @@ export function createVaultServices(services: readonly VaultService[], stopTimeo
     close: (): Promise<void> => open(''),
     /** Resolves when no change of vault is under way. Opens a vault again whose folder was missing and is there now. */
     async settled(): Promise<void> {
-      if (isMissing && existsSync(getVaultPath())) void open(getVaultPath());
+      if (isMissing && !isVaultMissing(getVaultPath())) void open(getVaultPath());
       for (let seen; seen !== change;) await (seen = change);
     },
   };

@@ -4,24 +4,31 @@ import { isFolderEmpty } from '../../../platform/files';
 import { getVaultPath } from '../current-vault';
 import { safeJoinVault } from './vault-path';
 
-/** Vaults that held something when they were last looked at. */
+/** Vaults that hold something: their notes, or at least the program's own folder. */
 const filled = new Set<string>();
+
+/** For a vault that was opened before: it is no longer empty. */
+export const mustBeFilled = (vaultPath: string): void => void filled.add(vaultPath);
+/** For a vault that somebody chooses: if it is empty now, they know. */
+export const mayBeEmpty = (vaultPath: string): void => void filled.delete(vaultPath);
+
+/**
+ * Whether the disk of a vault is away. Its mount point may stay as an empty folder, and what is written there is hidden
+ * when the disk comes back.
+ */
+export function isVaultMissing(vaultPath: string): boolean {
+  const isEmpty = isFolderEmpty(vaultPath);
+  if (!isEmpty) filled.add(vaultPath);
+  return isEmpty && (filled.has(vaultPath) || !existsSync(vaultPath));
+}
 
 /**
  * Throws when the vault folder is missing. It is never created automatically: if its disk was removed or it was
- * renamed, an empty folder in its place would look as if every note were lost. A mount point stays as an empty folder, and
- * what is written there is hidden when the disk comes back.
+ * renamed, an empty folder in its place would look as if every note were lost.
  */
 export function requireVaultFolder(vaultPath: string): void {
-  const isEmpty = isFolderEmpty(vaultPath);
-  if (!isEmpty) filled.add(vaultPath);
-  if (!existsSync(vaultPath) || (isEmpty && filled.has(vaultPath))) {
-    throw new Error(`The vault folder cannot be found: ${vaultPath}`);
-  }
+  if (isVaultMissing(vaultPath)) throw new Error(`The vault folder cannot be found: ${vaultPath}`);
 }
-
-/** For a vault that somebody opens: if it is empty now, they know. */
-export const mayBeEmpty = (vaultPath: string): void => void filled.delete(vaultPath);
 
 /** Creates a folder and its parents, but never the vault folder itself. */
 export function makeFolder(folder: string, vaultPath = getVaultPath()): void {
