@@ -41,6 +41,8 @@ interface OpenStore {
 }
 
 const BUSY_TIMEOUT_MS = 5000;
+/** Without a limit, the write-ahead log keeps the size of the largest change, and sync services copy all of it. */
+const MAX_LOG_BYTES = 4_000_000;
 const METRIC = 'cosine';
 /** Key for unfinished work: the import of the notes into a new store ("unread"), or their export ("unwritten"). */
 export const NOTES = 'notes';
@@ -205,6 +207,7 @@ function openStore(path: string, vaultPath: string, timeout = BUSY_TIMEOUT_MS): 
     load(db);
     db.pragma('journal_mode = WAL');
     db.pragma('synchronous = FULL'); // memories must survive a power failure
+    db.pragma(`journal_size_limit = ${MAX_LOG_BYTES}`);
     return db;
   } catch (error) {
     db.close();
