@@ -7,12 +7,15 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { limitResultsFor } from '../tool-results/limit-tool-result';
 import { setVaultPath } from '../vault/current-vault';
+import * as validator from '../vault/files/path-validator';
 import { readFileContent } from '../vault/notes/note-files';
 import type { AgentTool } from './define-tool';
 import { editFileTool } from './edit-file-tool';
 import { listFilesTool } from './list-files-tool';
 import { readNoteContentTool } from './read-note-tool';
 import { writeFileTool } from './write-file-tool';
+
+vi.mock('../vault/files/path-validator', { spy: true });
 
 let folder = '';
 let vault = '';
@@ -48,6 +51,18 @@ test('write_file keeps what it replaces, however often', async () => {
   expect(await call(writeFileTool, { path: 'notes', content: 'x' })).toEqual({
     error: expect.stringMatching(/^Write failed: /),
   });
+});
+
+test('write_file also keeps what another program saves right after the backup', async () => {
+  write('a.md', 'first');
+  const { backUpFile: backUp } = await vi.importActual<typeof validator>('../vault/files/path-validator');
+  vi.mocked(validator.backUpFile).mockImplementationOnce(async (path) => {
+    await backUp(path);
+    write('a.md', 'theirs');
+  });
+  expect(await call(writeFileTool, { path: 'a.md', content: 'ours' })).toMatchObject({ backedUp: true });
+  const kept = backups().map((name) => read(`.marigrove/backups/${name}`));
+  expect([read('a.md'), kept.sort()]).toEqual(['ours', ['first', 'theirs']]);
 });
 
 test('"~" is the home folder, for the file and for the preview that opens it', async () => {

@@ -2,7 +2,7 @@ import { dirname } from 'node:path';
 
 import { Type } from 'typebox';
 
-import { writeFileAtomic } from '../../platform/files';
+import { FileChangedError, fileState, writeFileAtomic } from '../../platform/files';
 import { changeFile } from '../vault/files/change-file';
 import { backUpFile, resolveToolPath } from '../vault/files/path-validator';
 import { makeFolder } from '../vault/files/vault-folder';
@@ -36,16 +36,28 @@ export const writeFileTool = defineTool({
     const { fullPath, error } = await resolveToolPath(path);
     if (error) return { error };
     const write = async () => {
-      const backedUp = await tryBackUp(fullPath);
-      signal?.throwIfAborted();
-      makeFolder(dirname(fullPath));
-      await writeFileAtomic(fullPath, content);
+      const backedUp = await backUpAndWrite(fullPath, content, signal);
       allowPreview(fullPath);
       return { path: expandHome(path.trim()), bytesWritten: Buffer.byteLength(content), backedUp };
     };
     return changeFile(fullPath, write, signal);
   },
 });
+
+/** Begins again when another program has saved the file since its backup: that text would be in neither of the two. */
+async function backUpAndWrite(path: string, content: string, signal: AbortSignal): Promise<boolean> {
+  const ifStill = fileState(path);
+  const backedUp = await tryBackUp(path);
+  signal.throwIfAborted();
+  makeFolder(dirname(path));
+  try {
+    await writeFileAtomic(path, content, { ifStill });
+    return backedUp;
+  } catch (error) {
+    if (!(error instanceof FileChangedError)) throw error;
+    return backUpAndWrite(path, content, signal);
+  }
+}
 
 /** A failed backup does not stop the write, because the person wants the new file either way. */
 const tryBackUp = (path: string): Promise<boolean> =>
