@@ -1,5 +1,5 @@
 import { ChevronRight, CornerLeftUp, Folder, FolderPlus } from 'lucide-react';
-import { type FormEvent, type ReactNode, useEffect, useState } from 'react';
+import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 
 import type { FolderList } from '../../../../shared/folder-list';
 import type { Language } from '../../../../shared/types/settings';
@@ -43,11 +43,19 @@ export function FolderDialog({ language }: { language: Language }) {
   const [list, setList] = useState<FolderList>(); // stays while the dialog fades away
 
   const [isNaming, setIsNaming] = useState(false);
+  const [isNew, setIsNew] = useState(false);
+  const chooseButton = useRef<HTMLButtonElement>(null);
 
   const show = (listed: FolderList) => {
     setList(listed);
+    setIsNew(false);
     setIsNaming(false);
     setIsOpen(true);
+  };
+  const showCreated = (created: FolderList) => {
+    show(created);
+    setIsNew(true);
+    chooseButton.current?.focus(); // Enter chooses the folder that Enter has created
   };
   const open = (path?: string) => {
     window.folderDialog
@@ -81,18 +89,20 @@ export function FolderDialog({ language }: { language: Language }) {
           <Button variant="outline" onClick={() => close(null)}>
             {text.cancel}
           </Button>
-          <Button onClick={() => list && close(list.path)}>{text.choose}</Button>
+          <Button ref={chooseButton} onClick={() => list && close(list.path)}>
+            {text.choose}
+          </Button>
         </>
       }
     >
-      {isNaming && list && <NewFolderForm parent={list.path} text={text} onCreated={show} />}
+      {isNaming && list && <NewFolderForm parent={list.path} text={text} onCreated={showCreated} />}
       <ul
         key={list?.path}
         onKeyDown={moveFocusWithArrows}
         className="flex h-80 flex-col overflow-y-auto rounded-md border p-1"
       >
         {list?.parent && (
-          <FolderRow name={text.up} autoFocus onOpen={() => open(list.parent)}>
+          <FolderRow name={text.up} autoFocus={!isNew} onOpen={() => open(list.parent)}>
             <CornerLeftUp className="text-muted-foreground" />
           </FolderRow>
         )}
