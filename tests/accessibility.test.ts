@@ -40,7 +40,7 @@ const WALKS: [view: string, ...steps: string[]][] = [
   ['agent'],
   ['mcp', '添加 MCP Server'],
   ['tools'],
-  ['skills', 'Source: All', 'Escape', 'New', 'Escape', 'brainstorming', 'Escape', 'List view'],
+  ['skills', 'Source: All', 'Escape', 'New', 'Escape', 'List view', 'brainstorming'],
   ['dashboard', 'Vault Health', 'Writing'],
   ['memory', 'Add Memory', 'Cancel', 'Conversation Worklog'],
   ['channels'],
