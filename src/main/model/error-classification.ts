@@ -17,7 +17,7 @@ const KINDS: Kind[] = [
   {
     category: 'config',
     message: { en: 'The disk is full, so the answer cannot be saved', zh: '磁盘空间不足，无法保存' },
-    hint: { en: 'Make room and try again', zh: '请清理磁盘空间后重试' },
+    hint: { en: 'Make room and try again', zh: '请清理空间后重试' },
     keywords: ['enospc', 'edquot', 'no space left'],
   },
   {

@@ -1,17 +1,23 @@
 import { TriangleAlert } from 'lucide-react';
 
+import { describeFailure } from '../../../../../shared/describe-failure';
 import type { ErrorPart } from '../../../../../shared/types/messages';
+import { useLanguage } from '../../../lib/language';
 
-/** Error card with the original error message. */
-export const ErrorMessageCard = ({ part: { raw, text, hint } }: { part: ErrorPart }) => (
-  <div className="reading-inset my-3">
-    <section className="message-error" role="alert">
-      <p>
-        <TriangleAlert />
-        Error
-      </p>
-      <pre>{raw || text}</pre>
-      {hint && <div className="mt-2">{hint}</div>}
-    </section>
-  </div>
-);
+/** Error card with the reason in words, and what to do next. The original error message is its tooltip. */
+export function ErrorMessageCard({ part: { raw, text, hint = '' } }: { part: ErrorPart }) {
+  const message = raw || text;
+  const reason = describeFailure(message, useLanguage());
+  return (
+    <div className="reading-inset my-3">
+      <section className="message-error" role="alert">
+        <p>
+          <TriangleAlert />
+          Error
+        </p>
+        <pre title={message}>{reason}</pre>
+        {!reason.includes(hint) && <div className="mt-2">{hint}</div>}
+      </section>
+    </div>
+  );
+}
