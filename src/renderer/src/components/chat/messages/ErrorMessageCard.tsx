@@ -5,7 +5,7 @@ import type { ErrorPart } from '../../../../../shared/types/messages';
 import { useLanguage } from '../../../lib/language';
 
 /** Error card with the reason in words, and what to do next. The original error message is its tooltip. */
-export function ErrorMessageCard({ part: { raw, text, hint = '' } }: { part: ErrorPart }) {
+export function ErrorMessageCard({ part: { raw, text, hint } }: { part: ErrorPart }) {
   const message = raw || text;
   const reason = describeFailure(message, useLanguage());
   return (
@@ -16,7 +16,7 @@ export function ErrorMessageCard({ part: { raw, text, hint = '' } }: { part: Err
           Error
         </p>
         <pre title={message}>{reason}</pre>
-        {!reason.includes(hint) && <div className="mt-2">{hint}</div>}
+        {hint && !reason.includes(hint) && <div className="mt-2">{hint}</div>}
       </section>
     </div>
   );
