@@ -131,6 +131,7 @@ export function PromptSectionEditor({
           value={draft.value}
           placeholder={text.enterCustomContent}
           onChange={(event) => draft.change(event.target.value)}
+          onFinish={() => void save()}
           className={classNames('min-h-60 flex-1 font-mono', isDirty && 'border-warning')}
         />
       )}

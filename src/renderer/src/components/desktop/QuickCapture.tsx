@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useState } from 'react';
+import { useState } from 'react';
 import { toast } from 'sonner';
 
 import { describeFailure } from '../../../../shared/describe-failure';
@@ -95,11 +95,6 @@ export function QuickCapture({ open, onClose, inboxPath, language }: QuickCaptur
     await (isWebAddress(thought) ? capturePage() : saveNote());
     setIsSaving(false);
   };
-  const takeKey = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return;
-    event.preventDefault();
-    void save();
-  };
 
   return (
     <Dialog
@@ -124,7 +119,7 @@ export function QuickCapture({ open, onClose, inboxPath, language }: QuickCaptur
         value={draft.value}
         placeholder={text.writeThoughtPlaceholder}
         onChange={(event) => draft.change(event.target.value)}
-        onKeyDown={takeKey}
+        onFinish={() => void save()}
         className="text-base"
       />
       {isWebAddress(thought) && <p className="mt-2 text-xs text-muted-foreground">{text.urlCaptureHint}</p>}

@@ -18,6 +18,9 @@ interface AddMemoryFormProps {
 
 export function AddMemoryForm({ draft, textRef, language }: AddMemoryFormProps) {
   const text = MEMORY_TEXT[language];
+  const save = () => {
+    if (draft.content.trim() && !draft.isSaving) void draft.save().catch(reportUnsaved);
+  };
   return (
     <section
       aria-label={text.addMemory}
@@ -33,6 +36,7 @@ export function AddMemoryForm({ draft, textRef, language }: AddMemoryFormProps) 
         readOnly={draft.isSaving}
         value={draft.content}
         onChange={({ target }) => draft.setContent(target.value)}
+        onFinish={save}
       />
       <div className="flex flex-wrap items-center gap-2">
         <Select
@@ -50,11 +54,7 @@ export function AddMemoryForm({ draft, textRef, language }: AddMemoryFormProps) 
         <Button variant="outline" onClick={draft.close}>
           {text.cancel}
         </Button>
-        <Button
-          disabled={!draft.content.trim()}
-          busy={draft.isSaving}
-          onClick={() => void draft.save().catch(reportUnsaved)}
-        >
+        <Button disabled={!draft.content.trim()} busy={draft.isSaving} onClick={save}>
           {text.save}
         </Button>
       </div>

@@ -14,8 +14,8 @@ export const CardButton = ({ onClick, ...rest }: CardButtonProps) => (
 );
 
 /** The focus stays in the row, or goes on to the next one when the row is gone. */
-async function actInRow(button: Element, act: () => unknown): Promise<void> {
-  const row = button.closest('li');
+export async function actInRow(control: Element, act: () => unknown): Promise<void> {
+  const row = control.closest('li');
   const next = row?.nextElementSibling ?? row?.previousElementSibling;
   await act();
   await nextPaint();

@@ -8,7 +8,7 @@ import { classNames } from '../../lib/class-names';
 import { OF_VAULT } from '../../services/drafts';
 import { Badge } from '../ui/Badge';
 import { Textarea } from '../ui/Input';
-import { CardButton } from './CardButton';
+import { actInRow, CardButton } from './CardButton';
 import { MEMORY_CATEGORY_LABELS } from './category-labels';
 import { MEMORY_TEXT } from './memory-texts';
 import { SourceBadge } from './SourceBadge';
@@ -99,6 +99,7 @@ function Editor({ memory, actions, language }: MemoryCardProps) {
     draft.drop();
     actions.cancel(memory);
   };
+  const save = () => draft.save((typed) => actions.save(memory, typed));
   return (
     <div className="flex items-end gap-2">
       <Textarea
@@ -108,8 +109,9 @@ function Editor({ memory, actions, language }: MemoryCardProps) {
         aria-label={text.editTitle}
         value={draft.value}
         onChange={({ target }) => draft.change(target.value)}
+        onFinish={(field) => void actInRow(field, save)}
       />
-      <CardButton label={text.save} onClick={() => draft.save((typed) => actions.save(memory, typed))}>
+      <CardButton label={text.save} onClick={save}>
         <Check />
       </CardButton>
       <CardButton label={text.cancel} onClick={cancel}>

@@ -6,7 +6,6 @@ import type { Language } from '../../../../../shared/types/settings';
 import { messageOf } from '../../../../../shared/values';
 import { useDraft } from '../../../hooks/useDraft';
 import { classNames } from '../../../lib/class-names';
-import { isComposing } from '../../../lib/composing';
 import { localeOf } from '../../../lib/language';
 import { Button } from '../../ui/Button';
 import { Textarea } from '../../ui/Input';
@@ -136,11 +135,7 @@ export function DbDebugPanel({ language }: { language: Language }) {
           placeholder="SELECT * FROM notes LIMIT 10"
           value={sql}
           onChange={(event) => setSql(event.target.value)}
-          onKeyDown={(event) => {
-            if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || isComposing(event)) return;
-            event.preventDefault();
-            void run();
-          }}
+          onFinish={() => void run()}
         />
         <div className="flex gap-2">
           <Button size="sm" disabled={!isReady} onClick={() => void run()}>
