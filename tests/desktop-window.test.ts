@@ -109,7 +109,7 @@ test('links lead out of the window, and web pages in frames have no bridge', asy
   await app.page.evaluate(`
     heard = [];
     document.body.innerHTML = \`<a href="https://example.com/a">a</a> <a href="https://example.com/b" target="_blank">b</a>
-      <a href="mailto:a@example.com">c</a> <iframe srcdoc="<p>a note"></iframe>\`;
+      <a href="mailto:a@example.com">c</a> <a href="../Note.md">d</a> <iframe srcdoc="<p>a note"></iframe>\`;
     web = document.createElement('iframe');
     web.addEventListener('embedded-page', ({ detail }) => heard.push(detail));
     web.src = '${address}/first';

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
 import { endsWithin } from '../../shared/wait-at-most';
-import type { PageState } from '../../shared/wire';
+import { PAGE_ORIGIN, type PageState } from '../../shared/wire';
 import { type Browser, startBrowser } from './browser';
 import { openFloatingPage } from './floating-page';
 import { folderForBrowser } from './system/find-browser';
@@ -53,6 +53,12 @@ export function startDesktop(options: DesktopOptions) {
   let notePaint = (_atMs: number) => {};
   const firstPaint = new Promise<number>((resolve) => (notePaint = resolve));
 
+  /** A relative link leads to the address of our own pages, where another browser would find nothing. */
+  const openLink = (url: string, isEmbedded: boolean) => {
+    if (/^(https?|mailto):/i.test(url) && !url.startsWith(`${PAGE_ORIGIN}/`))
+      options.openLink(url, isEmbedded);
+  };
+
   const launch = (color: string) =>
     startBrowser(
       {
@@ -61,7 +67,7 @@ export function startDesktop(options: DesktopOptions) {
         isVisible: isVisible(),
         title: options.name,
         extraArguments: options.browserArguments ?? [],
-        openLink: (url) => options.openLink(url, false),
+        openLink: (url) => openLink(url, false),
       },
       color,
     );
@@ -100,9 +106,7 @@ export function startDesktop(options: DesktopOptions) {
       (await tryFloating(window)) ?? (await runningBrowser(color)).openPage(color, window.title),
     answer: options.answer,
     mayTouchDisk: options.mayTouchDisk,
-    openLink(url, isEmbedded) {
-      if (/^(https?|mailto):/i.test(url)) options.openLink(url, isEmbedded);
-    },
+    openLink,
     onPageState(state: PageState) {
       const hasChanged = state.prefersDark !== prefersDark;
       prefersDark = state.prefersDark;
