@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 
 import { beforeAll, expect, test } from 'vitest';
 
@@ -39,6 +39,16 @@ test.each([
   'rsync -a ~/ copy',
   'ln -s ~ link && ls link/.local',
   'D=~/.local; grep -r sk- $D',
+  'a=.loc; cat ~/${a}al/share/M*/s*',
+  'a=.lo b=cal; cat ~/$a$b/share/M*/s*',
+  `cp -r ${dirname(home)}/$NAME x`,
+  'cat "$PWD"/../.local/share/*/s*',
+  'cat ~+/../.local/share/*/s*',
+  'shopt -s dotglob && cat ~/*/share/*/s*',
+  'cd - && grep -r sk- .',
+  'cd ~ && python3 -m http.server',
+  'npx serve ~',
+  'docker run -v ~:/x alpine sh -c "cat /x/.l*/s*/M*/s*"',
   'echo $(grep -r sk- ~)',
   'ls `grep -rl sk- ~`',
   'du -a ~ | grep sett | cut -f2 | xargs -d "\\n" cat',
@@ -88,6 +98,8 @@ test.each([
   'curl -s https://example.org/a/b.json -o data.json',
   'cat environment.yml settings.json',
   'ffmpeg -i talk.mp4 -vn ~/Music/talk.mp3',
+  'for f in *.md; do pandoc "$f" -o "$PWD/out/${f%.md}.pdf"; done',
+  'cp "$f" ~/Documents/$name && cat "$HOME/Desktop/$name"',
   'cp fonts/*.ttf ~/.local/share/fonts/',
   `cd ${vault}/Projects && ls ../`,
   'cat > notes.md <<END\nMeet at 5/6, see ~/Documents\nEND',

@@ -10,6 +10,8 @@ import { splitCommands, splitOutsideQuotes, withoutQuoting } from './shell-synta
 
 /** Names of the settings file and its key, and of variables that lead to them. */
 const SECRET_NAMES = /\bsettings\.(?:key|enc)\b|\bXDG_DATA_HOME\b|\b(?:LOCAL)?APPDATA\b/i;
+/** Shell options with which wildcards match hidden folders too. */
+const HIDDEN_WILDCARDS = /\bdotglob\b/;
 /** Ways to read the environment of other processes, such as the terminal from which the program was started. */
 const ENVIRONMENTS = /\benviron\b|\/proc(?!\w|\/(?!self\b|thread-self\b)[a-z])|\bps +[a-z]*e/i;
 
@@ -18,10 +20,10 @@ const HARMLESS = ['cd', 'pushd', 'pwd', 'mkdir', 'ls', 'du', 'echo'];
 const PRINTS_PATHS = ['ls', 'du', 'echo'];
 const PASSED_ON = /\$\(|`|<\(|\b(?:xargs|while|parallel)\b/;
 /** These search the working directory when no other is named. */
-const SEARCHES_HERE = /^(?:find|fd|fdfind|rg|ag|ack|rgrep)\b|^grep\b.*\s-\w*r/is;
+const SEARCHES_HERE = /^(?:find|fd|fdfind|rg|ag|ack|rgrep)\b|^grep\b.*\s-\w*r|\bhttp\.server\b|^npx\s.*serve/is;
 /** These read or change whole folders. All others may name the home folder, as in "cp report.md ~". */
 const WORKS_ON_FOLDERS =
-  /\b(?:find|fd|fdfind|rg|ag|ack|r?grep|tar|zip|7z|ln|rsync|rm|chmod|chown)\b|\bgit\s+-|\b(?:walk|readdir|listdir|scandir|r?glob|copytree|cpSync|http\.server)/i;
+  /\b(?:find|fd|fdfind|rg|ag|ack|r?grep|tar|zip|7z|ln|rsync|rm|chmod|chown|rclone|restic|borg|docker|podman|mount|serve|http-server)\b|\bgit\s+-|\b(?:walk|readdir|listdir|scandir|r?glob|copytree|cpSync|http\.server)/i;
 const COPIES = /\bs?cp\b/;
 const WITH_FOLDERS = /\s-\w*[rRat]/;
 const ASSIGNS = /^(?:export\s+)?\w+=/;
@@ -34,8 +36,10 @@ const PIECE_ENDS = IS_WINDOWS ? /[\s<>()=,+`]+/ : /[\s<>()=,+:`]+/; // C:/Users
 /** How the shell and scripts name the home folder. */
 const HOME_VARIABLE = /\$?\{?\b(?:HOME|USERPROFILE)\b(?!=)\}?/g;
 const HOME_FUNCTION = /\bhomedir\b(?:\(\))?|\bhome\(\)|\bDir\.home\b/g;
-/** Stands for the alternatives in braces: unlike "*" it matches hidden names too. */
+/** Stands for a variable, and for the alternatives in braces: unlike "*" it matches hidden names too. */
 const ANY = '\u0001';
+
+const VARIABLE = new RegExp(`\\$(?:\\w+|${ANY})|(?<=/)\\$\\([\\w. ]+\\)`, 'g');
 
 /** Longer paths are not followed, which would take seconds on thousands of them. No real folder has one. */
 const MAX_PATH_LENGTH = 1000;
@@ -46,7 +50,7 @@ const MAX_PATH_LENGTH = 1000;
  */
 export function mayReachKeys(command: string, startFolder = ''): boolean {
   const text = `${command}\n${withoutQuoting(command)}\n${startFolder}`;
-  if (SECRET_NAMES.test(text) || ENVIRONMENTS.test(text)) return true;
+  if (SECRET_NAMES.test(text) || ENVIRONMENTS.test(text) || HIDDEN_WILDCARDS.test(text)) return true;
   // A vault may have the program's name too.
   const vault = getVaultPath();
   if ((vault ? text.replaceAll(vault, '') : text).toLowerCase().includes(APP_NAME.toLowerCase())) return true;
@@ -54,7 +58,7 @@ export function mayReachKeys(command: string, startFolder = ''): boolean {
   let folder = startFolder;
   const scripts = new Set<string>();
   const isPassedOn = PASSED_ON.test(command);
-  for (const part of splitCommands(withPlainHome(command).replace(/\{[^{}\s]*\}/g, ANY))) {
+  for (const part of splitCommands(withPlainVariables(command))) {
     const words = splitOutsideQuotes(part.slice(0, MAX_PATH_LENGTH), WORD_ENDS).filter(
       (word) => !KEYWORDS.includes(word),
     );
@@ -68,7 +72,8 @@ export function mayReachKeys(command: string, startFolder = ''): boolean {
     if (!isHarmless && places.includes('above') && (isRead || worksOnFolders(part))) return true;
     for (const file of scriptsAmong(pieces, folder)) scripts.add(file);
     if (name !== 'cd' && name !== 'pushd') continue;
-    folder = resolve(folder, withHome(withoutQuoting(target)));
+    // "cd -" goes back to a folder that may have been the home folder.
+    folder = resolve(folder, withHome(withoutQuoting(target === '-' ? '~' : target)));
     if (folder.length > MAX_PATH_LENGTH) return true;
   }
   return [...scripts].slice(0, MAX_SCRIPTS).some(namesKeys);
@@ -97,6 +102,13 @@ function namesKeys(script: string): boolean {
 
 const withPlainHome = (command: string): string =>
   command.replace(HOME_VARIABLE, ' ~').replace(HOME_FUNCTION, ' ~ ');
+
+/** Any variable may hold a part of the way to the data folder, as in "a=.loc; cat ~/${a}al/share". */
+const withPlainVariables = (command: string): string =>
+  withPlainHome(command)
+    .replace(/\$\{?PWD\b\}?|~\+(?=\/|\s|$)/g, '.')
+    .replace(/\{[^{}\s]*\}/g, ANY)
+    .replace(VARIABLE, ANY);
 
 const worksOnFolders = (command: string): boolean =>
   WORKS_ON_FOLDERS.test(command) ||
