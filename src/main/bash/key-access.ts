@@ -20,7 +20,8 @@ const HARMLESS = ['cd', 'pushd', 'pwd', 'mkdir', 'ls', 'du', 'echo'];
 const PRINTS_PATHS = ['ls', 'du', 'echo'];
 const PASSED_ON = /\$\(|`|<\(|\b(?:xargs|while|parallel)\b/;
 /** These search the working directory when no other is named. */
-const SEARCHES_HERE = /^(?:find|fd|fdfind|rg|ag|ack|rgrep)\b|^grep\b.*\s-\w*r|\bhttp\.server\b|^npx\s.*serve/is;
+const SEARCHES_HERE =
+  /^(?:find|fd|fdfind|rg|ag|ack|rgrep)\b|^grep\b.*\s-\w*r|\bhttp\.server\b|^npx\s.*serve/is;
 /** These read or change whole folders. All others may name the home folder, as in "cp report.md ~". */
 const WORKS_ON_FOLDERS =
   /\b(?:find|fd|fdfind|rg|ag|ack|r?grep|tar|zip|7z|ln|rsync|rm|chmod|chown|rclone|restic|borg|docker|podman|mount|serve|http-server)\b|\bgit\s+-|\b(?:walk|readdir|listdir|scandir|r?glob|copytree|cpSync|http\.server)/i;
