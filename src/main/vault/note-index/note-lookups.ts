@@ -33,6 +33,17 @@ export function openNoteLookups(dbPath: string) {
     )
     .pluck();
 
+  const findNote = (name: string): string | undefined => {
+    if (!name) return undefined;
+    // macOS writes "ü" in a file name as two characters.
+    for (const spelling of new Set([name, name.normalize('NFC'), name.normalize('NFD')])) {
+      const file = /\.md$/i.test(spelling) ? spelling : `${spelling}.md`;
+      const found = linked.get({ file, ending: `%/${file.replace(/[\\%_]/g, '\\$&')}` });
+      if (found !== undefined) return found;
+    }
+    return undefined;
+  };
+
   return {
     status: () => ({ noteCount: count.get() ?? 0, lastFullSync: lastFullSync.get() || null }),
 
@@ -53,14 +64,15 @@ export function openNoteLookups(dbPath: string) {
       return all;
     },
 
-    /** Resolves the target of a wiki link, which may contain a heading and an alias. */
+    /**
+     * Resolves the target of a wiki link, which may contain a heading and an alias. A "#" begins a heading only when no
+     * note has the longer name, as in "C# notes".
+     */
     resolveNotePath(target: string): string | undefined {
-      const name = normalizeRelativePath(withoutAlias(target).split('#', 1)[0]?.trim() ?? '');
-      if (!name) return undefined;
-      // macOS writes "ü" in a file name as two characters.
-      for (const spelling of new Set([name, name.normalize('NFC'), name.normalize('NFD')])) {
-        const file = /\.md$/i.test(spelling) ? spelling : `${spelling}.md`;
-        const found = linked.get({ file, ending: `%/${file.replace(/[\\%_]/g, '\\$&')}` });
+      const link = withoutAlias(target);
+      const names = [link, link.slice(0, link.lastIndexOf('#')), link.split('#', 1)[0]!];
+      for (const name of new Set(link.includes('#') ? names : [link])) {
+        const found = findNote(normalizeRelativePath(name.trim()));
         if (found !== undefined) return found;
       }
       return undefined;

@@ -116,6 +116,7 @@ test('a wiki link finds its note', async () => {
       'C/Gamma.md': '',
       'C/a_b.md': '',
       'aXb.md': '',
+      'C/C# notes.md': '',
       [`Mac/Übersicht.md`.normalize('NFD')]: '',
     }),
   );
@@ -131,6 +132,9 @@ test('a wiki link finds its note', async () => {
     Übersicht: 'Mac/Übersicht.md'.normalize('NFD'),
     eta: null,
     '#Part': null,
+    'C# notes': 'C/C# notes.md',
+    'c/C# notes#Part|alias': 'C/C# notes.md',
+    'Beta#C# notes': 'Beta.md',
     "'; DROP TABLE notes": null,
     ['%'.repeat(60_000)]: null,
   };

@@ -27,16 +27,20 @@ export function followWikiLink(target: string, heading: string | undefined, plac
 
 async function open(target: string, heading: string | undefined, place: LinkPlace): Promise<void> {
   const { from, openNote, onMissing } = place;
-  const notePath = target ? await window.api.resolveNotePath(target) : from;
+  const link = heading ? `${target}#${heading}` : target;
+  const notePath = target ? await window.api.resolveNotePath(link) : from;
   if (notePath) {
     if (target) openNote(notePath);
-    if (heading) useWantedHeading.setState({ notePath, heading }, true);
+    const isNamed = target && keyOf(notePath).endsWith(keyOf(`${link}.md`)); // "C# notes" names no heading
+    if (heading && !isNamed) useWantedHeading.setState({ notePath, heading }, true);
     return;
   }
-  const file = await window.api.resolveObsidianImagePath(from, target);
+  const file = await window.api.resolveObsidianImagePath(from, link);
   if (file) await window.api.openFile(file);
   else onMissing();
 }
+
+const keyOf = (path: string): string => path.normalize().toLowerCase().replaceAll('\\', '/');
 
 /** Scrolls the text of a note to the heading that a link has asked for. */
 export function useWantedPlace(text: RefObject<Element | null>, notePath: string | undefined): void {

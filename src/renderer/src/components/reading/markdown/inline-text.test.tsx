@@ -26,6 +26,8 @@ test.each([
   ['Folder/My Note.md#Setup', 'Folder/My Note.md', 'Setup', 'Setup'],
   ['Folder\\My Note.MD', 'Folder\\My Note.MD', '', 'My Note'],
   ['#Setup', '', 'Setup', 'Setup'],
+  ['Code/C# notes', 'Code/C', ' notes', 'C# notes'],
+  ['C#', 'C#', '', 'C#'],
 ])('[[%s]]', (link, target, heading, label) =>
   expect(readWikiLink(link)).toEqual({ target, heading, label }),
 );

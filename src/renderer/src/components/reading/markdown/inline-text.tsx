@@ -89,18 +89,23 @@ function splitText(text: string, pattern: RegExp, draw: (match: RegExpExecArray)
   return pieces;
 }
 
-/** Parses the text between the brackets of a wiki link. */
+/**
+ * Parses the text between the brackets of a wiki link. A "#" may also belong to the name of the note ("C# notes"), which
+ * only its handler can find out: target and heading keep the blanks beside it.
+ */
 export function readWikiLink(link: string): { target: string; heading: string; label: string } {
   const [address, alias] = cutAt(link, '|');
-  const [path, heading] = cutAt(address, '#');
-  return { target: path, heading, label: alias || heading || wikiBasename(path) };
+  const mark = address.search(/#./);
+  const target = mark < 0 ? address : address.slice(0, mark);
+  const heading = mark < 0 ? '' : address.slice(mark + 1);
+  const isName = target !== '' && /\s#|#\s/.test(address);
+  return { target, heading, label: alias || (!isName && heading) || fileName(address) };
 }
 
 /** The name of the note that a link's target means: "Folder/My Note.md#Setup" is "My Note". */
-export function wikiBasename(target: string): string {
-  const [path] = cutAt(cutAt(target, '|')[0], '#');
-  return path.replace(/^.*[/\\]/, '').replace(/\.md$/i, '');
-}
+export const wikiBasename = (target: string): string => fileName(cutAt(cutAt(target, '|')[0], '#')[0]);
+
+const fileName = (path: string): string => path.replace(/^.*[/\\]/, '').replace(/\.md$/i, '');
 
 function cutAt(text: string, mark: string): [before: string, after: string] {
   const at = text.indexOf(mark);
