@@ -42,6 +42,7 @@ export function CompanionSettingsPanel({ language }: { language: Language }) {
     return window.api.petSetConfig({ ...config, enabled });
   };
   const hasTooFewModels = models.length < 2;
+  const noModels = [text.noModelsForCompanion, models.length === 1 && text.needsSecondModel];
   const chatModels = models.filter(({ kind }) => kind !== 'embedding');
   const isListed = chatModels.some(({ id }) => id === config.companionModelId);
 
@@ -60,7 +61,10 @@ export function CompanionSettingsPanel({ language }: { language: Language }) {
       <SettingRow label={text.enablePet} hint="Marigrove AI">
         <Toggle on={config.enabled} onClick={() => change({ enabled: !config.enabled })} />
       </SettingRow>
-      <SettingRow label={text.enableCompanion} hint={hasTooFewModels ? text.noModelsForCompanion : undefined}>
+      <SettingRow
+        label={text.enableCompanion}
+        hint={hasTooFewModels ? noModels.filter(Boolean).join(' ') : undefined}
+      >
         <ToggleRow
           on={config.companionEnabled}
           disabled={hasTooFewModels}

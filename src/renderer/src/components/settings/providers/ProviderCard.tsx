@@ -9,7 +9,7 @@ import { ProviderIcon } from '../../ui/ProviderIcon';
 
 const en = {
   enabled: 'Enabled',
-  models: 'models',
+  models: (count: number) => `${count} model${count === 1 ? '' : 's'}`,
   edit: 'Edit',
   delete: 'Delete',
   addModels: 'Add Models',
@@ -18,7 +18,7 @@ const en = {
 
 const zh: typeof en = {
   enabled: '已启用',
-  models: '个模型',
+  models: (count) => `${count} 个模型`,
   edit: '编辑',
   delete: '删除',
   addModels: '添加模型',
@@ -63,9 +63,7 @@ export function ProviderCard({
             <ProviderIcon providerId={presetId} size={18} className="shrink-0" />
             <h4 className="min-w-0 truncate text-sm font-medium">{provider.name}</h4>
           </div>
-          <Badge>
-            {modelCount} {text.models}
-          </Badge>
+          <Badge>{text.models(modelCount)}</Badge>
           <Badge tone={isConnected ? 'success' : 'neutral'}>
             <span
               className={classNames(
