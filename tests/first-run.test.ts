@@ -37,7 +37,8 @@ test('a new person gets from the first window to an answer in the chat', async (
   await press('继续');
   await expect.poll(focused).toBe('开始使用');
   await keyboard.press('Enter');
-  model.reply('Good to have you here.');
+  const answer = 'Good to have you here.';
+  model.reply(answer, answer); // the title of the conversation may be asked for first
   await page.locator('[role=textbox]').click();
   await keyboard.sendCharacter('你好');
   await keyboard.press('Enter');

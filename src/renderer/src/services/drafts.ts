@@ -41,8 +41,18 @@ export async function loadDrafts(): Promise<void> {
   vaultPath = stored.vaultPath;
   general = new Map(Object.entries(stored.general));
   ofOpenVault = new Map(Object.entries(stored.ofVault));
+  // Race condition: the person may have typed on meanwhile.
+  for (const change of [...unconfirmed, ...unreported.values()]) {
+    if (change.vaultPath === '') put(general, change);
+    else if (change.vaultPath === vaultPath) put(ofOpenVault, change);
+  }
   takeOldDrafts();
   tellListeners();
+}
+
+function put(drafts: Map<string, unknown>, { name, value }: Pick<DraftChange, 'name' | 'value'>): void {
+  if (value === undefined) drafts.delete(name);
+  else drafts.set(name, value);
 }
 
 export const readDraft = (name: string, options: DraftOptions = {}): unknown => draftsFor(options).get(name);
@@ -51,8 +61,7 @@ export const readDraft = (name: string, options: DraftOptions = {}): unknown => 
 export function keepDraft(name: string, value: unknown, options: DraftOptions = {}): void {
   const drafts = draftsFor(options);
   if (drafts.get(name) === value) return;
-  if (value === undefined) drafts.delete(name);
-  else drafts.set(name, value);
+  put(drafts, { name, value });
   const { ofVault, secrets } = options;
   const change = { vaultPath: ofVault ? vaultPath : '', name, value, secrets, at: Date.now() };
   unreported.set(JSON.stringify([change.vaultPath, name]), change);
