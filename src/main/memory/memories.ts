@@ -18,7 +18,6 @@ import {
   forgetNote,
   getMemoryDir,
   getMemoryFsContext,
-  isNoteKnown,
   isOwnNote,
   keepNote,
   makeOwnNote,
@@ -310,7 +309,8 @@ export async function takeInEditedNotes(
   if (!existsSync(folder)) return;
   const { paths, edited } = await memoryThread(db)('findNotes', folder, isNewStore);
   for (const [id, ofMemory] of paths) {
-    if (!isNoteKnown(id)) rememberNotes(id, ofMemory); // a note written in the meantime may have another path
+    // A note written in the meantime may have another path, and one that was renamed is no longer where it was.
+    if (!notesOf(id).some((path) => existsSync(path))) rememberNotes(id, ofMemory);
   }
   await takeInNotes(db, edited, { signal });
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { parse } from 'yaml';
 
 import { newMemoryEntry } from '../store/memory-entry-utils';
 import {
@@ -54,6 +55,16 @@ three
 `);
   expect(parseMemoryMarkdown(text)).toEqual(entry);
   expect(parseMemoryMarkdown(`\uFEFF${text.replaceAll('\n', '\r\n')}`)).toEqual(entry);
+});
+
+test('other programs can read the properties, and may put quotes around them', () => {
+  const odd = { ...entry, category: 'work: "big"', summary: "Deadline: Friday, it's #1", provenance: '"x\\y" z' };
+  const text = entryToMarkdown(odd);
+  expect(parseMemoryMarkdown(text)).toEqual(odd);
+  const { id, category, summary, provenance } = odd;
+  expect(parse(text.split('---')[1] ?? '')).toMatchObject({ id, category, summary, provenance });
+  const saved = text.replace('id: agent-1', "id: 'agent-1'").replace('enabled: true', 'enabled: "true"');
+  expect(parseMemoryMarkdown(saved)).toEqual(odd);
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import { startOf } from '../../../shared/cut-text';
 import type { MemoryEntry, MemoryState } from '../../../shared/types/memory';
 import { textList, tryTo } from '../../../shared/values';
+import { quoteForYaml } from '../../vault/notes/yaml-text';
 import { groupByCategory, newMemoryEntry } from '../store/memory-entry-utils';
 
 /** Format and file names of the Markdown notes, in which people can read and edit the memories. */
@@ -25,6 +26,9 @@ const FM_ORDER = [
   'conflict_with',
   'enabled',
 ] as const;
+
+/** Properties that may hold any text, such as "Deadline: Friday", which other programs read only in quotes. */
+const TEXTS = new Set<string>(['id', 'category', 'source', 'provenance', 'parent_id', 'summary']);
 
 const AGGREGATES = ['memory.md', 'user.md', 'index.md'];
 const SLUG_CHARS = 24;
@@ -56,7 +60,9 @@ export function entryToMarkdown(entry: MemoryEntry, added: readonly string[] = [
     conflict_with: JSON.stringify(entry.conflict_with ?? []),
     enabled: String(entry.enabled),
   };
-  const lines = FM_ORDER.map((key) => `${key}: ${values[key]}`);
+  const lines = FM_ORDER.map(
+    (key) => `${key}: ${TEXTS.has(key) ? String(quoteForYaml(values[key])) : values[key]}`,
+  );
   return ['---', ...lines, ...added, '---', '', entry.content, ''].join('\n');
 }
 
@@ -67,7 +73,7 @@ export function parseMemoryMarkdown(text: string): MemoryEntry {
   const fields = new Map<string, string>();
   for (const line of note.frontmatter) {
     const colon = line.indexOf(':');
-    if (colon > 0) fields.set(line.slice(0, colon).trim(), line.slice(colon + 1).trim());
+    if (colon > 0) fields.set(line.slice(0, colon).trim(), unquote(line.slice(colon + 1).trim()));
   }
   const now = Date.now();
   const number = (key: string, missing: number) => {
@@ -97,6 +103,13 @@ export function parseMemoryMarkdown(text: string): MemoryEntry {
     conflict_with: parseIds(fields.get('conflict_with')),
     enabled: enabled === undefined || enabled === 'true' || enabled === '1',
   });
+}
+
+/** Other programs put quotes around any value when they save a note. */
+function unquote(value: string): string {
+  const [, quote, text = ''] = /^(["'])(.*)\1$/.exec(value) ?? [];
+  if (!quote) return value;
+  return quote === "'" ? text.replaceAll("''", "'") : (tryTo(() => String(JSON.parse(value))) ?? text);
 }
 
 export function emptyEntry(content: string): MemoryEntry {

@@ -123,8 +123,6 @@ export function writeAggregateFiles(
 /** Paths of a memory's notes, its own one first. */
 export const notesOf = (id: string): string[] => notePaths.get(id) ?? [];
 
-export const isNoteKnown = (id: string): boolean => notePaths.has(id);
-
 export function rememberNotes(id: string, paths: readonly string[]): void {
   notePaths.set(id, [...new Set(paths)]);
 }
