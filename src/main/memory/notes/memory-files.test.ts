@@ -58,7 +58,12 @@ three
 });
 
 test('other programs can read the properties, and may put quotes around them', () => {
-  const odd = { ...entry, category: 'work: "big"', summary: "Deadline: Friday, it's #1", provenance: '"x\\y" z' };
+  const odd = {
+    ...entry,
+    category: 'work: "big"',
+    summary: "Deadline: Friday, it's #1",
+    provenance: '"x\\y" z',
+  };
   const text = entryToMarkdown(odd);
   expect(parseMemoryMarkdown(text)).toEqual(odd);
   const { id, category, summary, provenance } = odd;
