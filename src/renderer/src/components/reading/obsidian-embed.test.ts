@@ -8,6 +8,14 @@ test.each([
   ['![[Plan#Week 1|this week]]', '![this week](obsidian-local-image:Plan%23Week%201)'],
   ['`![[a.png]]`\n~~~\n![[b.png]]\n~~~', '`![[a.png]]`\n~~~\n![[b.png]]\n~~~'],
   ['```\r\na\r\n```\r\n![[b]]', '```\r\na\r\n```\r\n![](obsidian-local-image:b)'],
+  [
+    'So:\n\n    ![[a]]\n\n    ![[b]]\nEnd ![[c]]',
+    'So:\n\n    ![[a]]\n\n    ![[b]]\nEnd ![](obsidian-local-image:c)',
+  ],
+  [
+    '- A\n\n    ![[b]]\n\n    ![[c]]',
+    '- A\n\n    ![](obsidian-local-image:b)\n\n    ![](obsidian-local-image:c)',
+  ],
   ['| ![[a.png\\|40]] |', '| ![40](obsidian-local-image:a.png) |'],
   ['![[#heading]] ![[ ]]', '![[#heading]] ![[ ]]'],
 ])('%s becomes %s', (written, markdown) => expect(preprocessObsidianImageEmbeds(written)).toBe(markdown));
