@@ -15,6 +15,8 @@ test.each([
   ['tags: >-\r\n  a,\r\n  b\r', ['a', 'b']],
   ['tags: &mine\n  - 2026\n  - 1.10', ['2026', '1.10']],
   ['tags:\n  - work: yes', []],
+  ['tags: #a #b', ['#a', '#b']],
+  ['tags: null', []],
 ])('tags are found in %j', (lines, tags) => {
   expect(readTags(`---\n${lines}\n---\n`)).toEqual(tags);
 });

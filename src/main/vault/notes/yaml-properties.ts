@@ -12,7 +12,7 @@ export function parseNote(raw: string): ParsedFrontmatter {
   const parsed = parseFrontmatter(raw);
   const { title, tags } = parsed.frontmatter;
   const better: Frontmatter = {};
-  if (typeof tags === 'string' && /^(?:$|["'[>|&#])/.test(tags)) better.tags = readTags(raw);
+  if (typeof tags === 'string' && /^(?:$|["'[>|&#]|(?:~|null)$)/.test(tags)) better.tags = readTags(raw);
   if (typeof title === 'string' && /^[>|]/.test(title)) better.title = readFoldedText(raw, 'title') ?? title;
   return { ...parsed, frontmatter: { ...parsed.frontmatter, ...better } };
 }
@@ -73,9 +73,11 @@ function parseValue(text: string, key: string): unknown {
   return document.errors.length === 0 ? document.get(key, true) : undefined;
 }
 
+/** Splits "a, b" and "#a #b". Other programs write "null" or "~" where there are none. */
 const splitTags = (text: string): string[] =>
   text
-    .split(',')
+    .replace(/^(?:~|null)$/i, '')
+    .split(/,|\s(?=#)/)
     .map(unquote)
     .filter((tag) => tag !== '');
 
