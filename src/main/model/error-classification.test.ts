@@ -25,3 +25,8 @@ test('an error without an abort is shown, even if its text looks like one', () =
     raw: 'ECONNABORTED',
   });
 });
+
+test('an account without credit is not told to try again later', () => {
+  const { message, hint } = classifyFailure('402 Payment Required: Insufficient Balance');
+  expect(`${message}. ${hint}`).toMatch(/used up its credit\. Check it with the provider/);
+});

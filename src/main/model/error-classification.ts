@@ -54,6 +54,12 @@ const KINDS: Kind[] = [
     keywords: ['support tool', 'support function call', 'tool choice requires'],
   },
   {
+    category: 'unknown',
+    message: { en: 'This account has used up its credit', zh: '此账户的余额已用完' },
+    hint: { en: 'Check it with the provider, or choose another model', zh: '请到供应商处查看，或换一个模型' },
+    keywords: ['payment required', 'insufficient balance', 'insufficient credit'],
+  },
+  {
     category: 'auth',
     message: 'API 密钥无效或已过期',
     hint: '请在设置中检查 API 密钥是否正确',
