@@ -13,9 +13,9 @@ export function formatSchedule(schedule: JobSchedule, language: Language): strin
 export const formatTime = (ms: number | undefined, language: Language, never: string): string =>
   ms ? new Date(ms).toLocaleString(localeOf(language)) : never;
 
-/** A one-time job that is done keeps the time at which it ran. */
+/** A job that is paused or done keeps the time of a run that will not come. */
 export const formatNextRun = ({ status, nextRunAt }: ScheduleJob, language: Language): string =>
-  formatTime(status === 'done' ? undefined : nextRunAt, language, SCHEDULE_TEXT[language].never);
+  formatTime(status === 'active' ? nextRunAt : undefined, language, SCHEDULE_TEXT[language].never);
 
 export function statusLabel(status: ScheduleJob['status'], language: Language): string {
   const text = SCHEDULE_TEXT[language];
