@@ -14,6 +14,7 @@ test.each([
   ['[Docs](https://x.test/?a=1&b="2")', '<a href="https://x.test/?a=1&amp;b=&quot;2&quot;">Docs</a>'],
   ['2 * 3 * 4 = 24, *.log and *.tmp', '2 * 3 * 4 = 24, *.log and *.tmp'],
   ['5*3 = 15 and 4*2 = 8, 很*好*吃', '5*3 = 15 and 4*2 = 8, 很<i>好</i>吃'],
+  ['**/*.md, src/**/*.ts and *a*', '**/*.md, src/**/*.ts and <i>a</i>'],
   ['***both***, ** no ** and ~~ no ~~', '<i><b>both</b></i>, ** no ** and ~~ no ~~'],
   ['([M](https://x.test/M_(planet)))', '(<a href="https://x.test/M_(planet)">M</a>)'],
   ['[a*b](https://x.test/a*b*c) *i*', '<a href="https://x.test/a*b*c">a*b</a> <i>i</i>'],

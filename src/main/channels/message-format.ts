@@ -46,7 +46,7 @@ export function convertInline(line: string): string {
     .replace(BARE_ADDRESS, hide)
     // An opening mark has no blank after it, a closing one none before it: "2 * 3 * 4" is no emphasis.
     .replace(/\*\*(?!\s)([^*]+)(?<!\s)\*\*/g, '<b>$1</b>')
-    .replace(/(?<!\w)\*(?!\s)([^*\n]+)(?<!\s)\*/g, '<i>$1</i>') // nor is "5*3 and 4*2"
+    .replace(/(?<![\w*])\*(?![\s*])([^*\n]+)(?<!\s)\*(?!\*)/g, '<i>$1</i>') // nor are "5*3 and 4*2" and "**/*.md"
     .replace(/~~(?!\s)([^~]+)(?<!\s)~~/g, '<s>$1</s>');
   return hidden.reduceRight((text, part, index) => text.replaceAll(`${PH}${index}${PH}`, () => part), html);
 }

@@ -100,6 +100,7 @@ test.each<[string, object, [text: string, threadId?: string] | undefined]>([
     },
     ['[用户发送了文件：a.pdf]\nSum up'],
   ],
+  ['a video', { ...base, video: { file_id: 'C' }, caption: 'Where?' }, ['[用户发送了一个文件]\nWhere?']],
   ['a new member', { ...base, new_chat_participant: MAY, new_chat_members: [MAY] }, undefined],
 ])('%s gives %j', async (_, message, expected) => {
   const { channel } = await prepare();

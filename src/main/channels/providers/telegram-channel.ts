@@ -151,7 +151,9 @@ export class TelegramChannel extends BaseChannel {
     if (needsMention && !isMention) return undefined;
 
     const media = extractMedia(message);
-    const text = [describeMedia(media), typed, media && message.caption].filter(Boolean).join('\n');
+    const { caption } = message;
+    const other = caption === undefined ? undefined : ({ kind: 'document' } as const); // e.g. a video
+    const text = [describeMedia(media ?? other), typed, caption].filter(Boolean).join('\n');
     if (!text) return undefined;
     const inbound: InboundMessage = {
       platform: this.platform,
