@@ -16,6 +16,26 @@ Use glob to restrict the search to some files (e.g. "*.md").
 Use this to find where a keyword/symbol/pattern appears before reading or editing. Read-only.
 Large result sets are truncated and persisted; narrow with a tighter pattern or file glob.`;
 
+/** Character classes of other tools, which JavaScript would take for single characters and find nothing. */
+const POSIX_CLASSES: Record<string, string> = {
+  alpha: '\\p{L}',
+  alnum: '\\p{L}\\p{N}',
+  digit: '\\d',
+  lower: '\\p{Ll}',
+  upper: '\\p{Lu}',
+  punct: '\\p{P}\\p{S}',
+  space: '\\s',
+};
+const WORD = '[\\p{L}\\p{M}\\p{N}_]';
+/** "\b", which in JavaScript sees no letter in "Ä". */
+const WORD_EDGE = `(?:(?<=${WORD})(?!${WORD})|(?<!${WORD})(?=${WORD}))`;
+
+function toExpression(pattern: string, flags: string): RegExp {
+  let source = pattern.replace(/\[:(\w+):\]/g, (all, name: string) => POSIX_CLASSES[name] ?? all);
+  if (/[^\0-\x7f]/.test(source)) source = source.replace(/(\\[^b])|\\b/g, (_, other = WORD_EDGE) => other);
+  return new RegExp(source, /\\[pP]\{/.test(source) ? `${flags}u` : flags); // "\p{L}" needs the latter
+}
+
 export const grepTool = defineTool({
   name: 'grep',
   label: 'Grep',
@@ -49,8 +69,7 @@ export const grepTool = defineTool({
     signal,
   ) {
     if (!pattern) return { error: 'pattern is empty' };
-    const flags = `${caseInsensitive ? 'i' : ''}${/\\[pP]\{/.test(pattern) ? 'u' : ''}`; // "\p{L}" needs the latter
-    const expression = tryExpression(() => new RegExp(pattern, flags));
+    const expression = tryExpression(() => toExpression(pattern, caseInsensitive ? 'i' : ''));
     if (expression instanceof Error) return { error: `invalid regex: ${expression.message}` };
     const path = sentPath.trim();
     const { fullPath, error } = await validateVaultPath(path);

@@ -95,6 +95,15 @@ test('grep knows Unicode classes, and finds nothing in pictures', async () => {
   });
 });
 
+test.each([
+  ['[[:upper:]][[:alpha:]]+ \\d', 'a.md:1: Ärger 5'],
+  ['\\bÄrger\\b', 'a.md:1: Ärger 5'],
+  ['\\bärgern?\\b', 'a.md:2: sich ärgern'],
+])('grep reads %j as other tools do', async (pattern, result) => {
+  write('a.md', 'Ärger 5\nsich ärgern');
+  expect(await call(grepTool, { pattern })).toMatchObject({ result });
+});
+
 test('both search a single file and the full path of the vault, and say when there is nothing to search', async () => {
   write('sub/b.md', 'first\r\nTODO: read\r\n');
   const hit = { result: 'sub/b.md:2: TODO: read', matchCount: 1 };

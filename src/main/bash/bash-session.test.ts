@@ -14,6 +14,7 @@ test.each<[command: string, exported: Record<string, string>]>([
   ["cat <<-'THE END' > env.sh\nexport PATH=/x\n\tTHE END", {}],
   ['# export PATH=/x', {}],
   ['(export PATH=/x)', {}],
+  ['(cd app && export PATH=/x && (make; export B=1)); export A="a)b"', { A: 'a)b' }],
 ])('%j sets %j for the next commands', (command, exported) => {
   const session = new ShellSession('/');
   session.applyExports(command);

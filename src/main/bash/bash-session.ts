@@ -1,11 +1,14 @@
 import { log } from '../logging/logger';
 import { extractCwd, printCwdMarker } from './cwd-marker';
-import { splitCommands, withoutHereDocuments } from './shell-syntax';
+import { splitCommands, withoutHereDocuments, withoutSubshells } from './shell-syntax';
 
 const logger = log.scope('bash-session');
 
 const EXPORT = /^(?:(?:then|do|else|[{!])\s+)*export(?=\s)/;
 const ASSIGNMENTS = /\s+([A-Za-z_]\w*)=(?:"([^"]*)"|'([^']*)'|([^\s"']+))(?=\s|$)/gy;
+
+/** What is written after these may become a part of the command: a here-document without its end word goes on. */
+const TAKES_NEXT_LINES = /<<|\\\s*$/;
 
 /**
  * The working directory and environment variables that the commands of one conversation share. Each command runs in a
@@ -36,7 +39,7 @@ export class ShellSession {
   wrapCommand(command: string): string {
     const pwd = process.platform === 'win32' ? 'pwd -W' : 'pwd';
     return [
-      command.endsWith('\n') ? command.slice(0, -1) : command,
+      TAKES_NEXT_LINES.test(command) ? `eval ' ${command.replaceAll("'", `'\\''`)}'` : command.replace(/\n$/, ''),
       '__mg_exit=$?',
       printCwdMarker(pwd),
       'exit $__mg_exit',
@@ -49,13 +52,12 @@ export class ShellSession {
   }
 
   /**
-   * Remembers exported environment variables, except those whose value only the shell can work out. An "export" in quotes
-   * or in a text that is written to a file does not count.
+   * Remembers exported environment variables, except those whose value only the shell can work out. An "export" in
+   * quotes, in a subshell or in a text that is written to a file does not count.
    */
   applyExports(command: string): void {
-    for (const [, name = '', ...values] of splitCommands(withoutHereDocuments(command)).flatMap(
-      assignmentsOf,
-    )) {
+    const commands = splitCommands(withoutSubshells(withoutHereDocuments(command)));
+    for (const [, name = '', ...values] of commands.flatMap(assignmentsOf)) {
       const value = values.find((one) => one !== undefined) ?? '';
       const isKnown = !/[$`]/.test(value);
       if (isKnown) this.state.customEnv[name] = value;

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -69,6 +69,13 @@ test('a command answers with its output and its own exit code', async () => {
   expect(await run('cat <<END\nline\n\nEND')).toEqual({ exitCode: 0, ...ended, stdout: 'line' });
   expect(await run('exit 4')).toEqual({ exitCode: 4, ...ended });
   expect(await run('x\0')).toMatchObject({ exitCode: -1, stderr: expect.stringContaining('null bytes') });
+});
+
+test('a text without its end word is written to its file as it is', async () => {
+  expect(await run("cat > a.md <<'END'\nIt's $HOME\n END")).toMatchObject({ exitCode: 0 });
+  expect(readFileSync(join(vault, 'a.md'), 'utf8')).toBe("It's $HOME\n END\n");
+  expect((await run('cd "sub folder"; echo a \\')).stdout).toMatch(/^a/);
+  expect((await run('pwd')).stdout).toBe(join(vault, 'sub folder'));
 });
 
 test('the working directory and exported variables stay for the next command of a conversation', async () => {

@@ -67,7 +67,6 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
   const { command, timeout, cwd, sender, toolCallId = '', signal, session } = options;
   if (signal?.aborted) return result({});
 
-  session?.applyExports(command);
   const startTime = Date.now();
   const output = new CommandOutput(toolCallId, sender);
   const running = startCommand(session?.wrapCommand(command) ?? command, {
@@ -75,6 +74,7 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
     customEnv: session?.state.customEnv ?? {},
     output,
   });
+  session?.applyExports(command);
   const outcome = await firstOutcome(running.ended, timeout * 1000, signal);
   const notice = cwd ? '' : folderNotice(command, session);
 

@@ -87,6 +87,21 @@ export function withoutHereDocuments(command: string): string {
   return kept.join('\n');
 }
 
+/** The command without what stands in parentheses, which runs in a shell of its own. */
+export function withoutSubshells(command: string): string {
+  const states = scanQuoteStates(command);
+  let depth = 0;
+  let kept = '';
+  for (let at = 0; at < command.length; at++) {
+    const character = command.charAt(at);
+    const isOutside = states[at] === 'outside';
+    if (isOutside && character === '(') depth++;
+    if (depth === 0) kept += character;
+    if (isOutside && character === ')' && depth > 0) depth--; // "case" has closing ones alone
+  }
+  return kept;
+}
+
 const COMMAND_ENDS = ['&&', '||', ';', '|', '&', '\n'];
 
 /** The single commands of a command line, each without the operators around it. */
