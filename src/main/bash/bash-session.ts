@@ -39,7 +39,9 @@ export class ShellSession {
   wrapCommand(command: string): string {
     const pwd = process.platform === 'win32' ? 'pwd -W' : 'pwd';
     return [
-      TAKES_NEXT_LINES.test(command) ? `eval ' ${command.replaceAll("'", `'\\''`)}'` : command.replace(/\n$/, ''),
+      TAKES_NEXT_LINES.test(command)
+        ? `eval ' ${command.replaceAll("'", `'\\''`)}'`
+        : command.replace(/\n$/, ''),
       '__mg_exit=$?',
       printCwdMarker(pwd),
       'exit $__mg_exit',
