@@ -43,6 +43,13 @@ if (manner === 'talkative') {
   TOOLS.talk = { answer: () => ({ content: [text('x'.repeat(50_000_000))] }) };
 }
 if (Number(manner)) {
+  TOOLS.restart = {
+    answer: () => {
+      setTimeout(() => sessions.clear(), 50);
+      refusals = 1; // it is still starting when it is asked for a new session
+      return { content: [text('See you.')] };
+    },
+  };
   TOOLS.forget = {
     answer: () => {
       setTimeout(() => sessions.clear(), 50); // after the answer, as by a restart
@@ -72,6 +79,7 @@ if (manner === 'stubborn') {
 }
 
 const sessions = new Map();
+let refusals = 0;
 const http = createServer((request, response) => void answer(request, response));
 
 async function answer(request, response) {
@@ -97,6 +105,7 @@ async function answerInSession(request, response) {
     return response.writeHead(Number(manner)).end('Bad Request: No valid session ID provided');
   }
   if (id) return sessions.get(id).handleRequest(request, response);
+  if (refusals-- > 0) return response.writeHead(503).end('Starting');
   const session = new StreamableHTTPServerTransport({
     sessionIdGenerator: randomUUID,
     onsessioninitialized: (newId) => sessions.set(newId, session),

@@ -154,7 +154,8 @@ function noImage(answer: unknown, missing: string): Error {
 function firstGeminiInlineImage(answer: unknown): AnsweredImage {
   const candidate = firstOf(isRecord(answer) ? answer.candidates : undefined);
   const content = isRecord(candidate?.content) ? candidate.content : {};
-  for (const part of Array.isArray(content.parts) ? content.parts.filter(isRecord) : []) {
+  const parts = Array.isArray(content.parts) ? content.parts.filter(isRecord) : [];
+  for (const part of parts) {
     const image = [part.inlineData, part.inline_data].find((data) => isRecord(data) && data.data);
     if (isRecord(image) && typeof image.data === 'string') {
       const mimeType = textOr(image.mimeType ?? image.mime_type, DEFAULT_MIME);
@@ -163,7 +164,8 @@ function firstGeminiInlineImage(answer: unknown): AnsweredImage {
   }
   const reason = textOr(candidate?.finishMessage ?? candidate?.finishReason, '');
   const isDeclined = reason !== '' && reason !== 'STOP';
-  throw noImage(isDeclined ? reason : answer, 'Nano Banana Pro response did not include inline image data.');
+  const said = parts.map(({ text }) => textOr(text, '')).join(' '); // the model may decline in words
+  throw noImage(isDeclined ? reason : said.trim() || answer, 'Nano Banana Pro response did not include inline image data.');
 }
 
 function firstOf(list: unknown): Record<string, unknown> | undefined {

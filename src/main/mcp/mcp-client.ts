@@ -91,13 +91,17 @@ export class McpClient {
     toolName: string,
     args: Record<string, unknown>,
   ): Promise<{ content: string; isError: boolean }> {
-    const { name, toolTimeout } = this.#config;
+    const { name, toolTimeout, transport } = this.#config;
     const limit = { limitMs: toolTimeout || DEFAULT_TOOL_TIMEOUT_MS };
     for (let hasRenewed = false; ; hasRenewed = true) {
       await this.#renewing;
       const connection = this.#connection;
       if (!connection || this.#status !== 'connected') {
-        throw new Error(`MCP server "${name}" is not connected`);
+        // A remote server that could not be reached a while ago may have started again.
+        const mayBeBack = this.#status === 'error' && transport !== 'stdio' && !hasRenewed;
+        if (!mayBeBack) throw new Error(`MCP server "${name}" is not connected`);
+        this.#renewing ??= this.#renew();
+        continue;
       }
       try {
         const call = connection.callTool(toolName, args);
