@@ -197,7 +197,10 @@ test.each<[PlayedAnswer | ((request: SeenRequest) => PlayedAnswer), string]>([
 test.each([
   [{ promptFeedback: { blockReason: 'PROHIBITED_CONTENT' } }, 'PROHIBITED_CONTENT'],
   [{ candidates: [{ finishReason: 'IMAGE_SAFETY', content: {} }] }, 'IMAGE_SAFETY'],
-  [{ candidates: [{ finishReason: 'STOP', content: { parts: [{ text: 'I cannot draw her.' }] } }] }, 'I cannot draw her.'],
+  [
+    { candidates: [{ finishReason: 'STOP', content: { parts: [{ text: 'I cannot draw her.' }] } }] },
+    'I cannot draw her.',
+  ],
 ])(
   'an image by Google that is declined says so, with the address of the chats as well',
   async (body, reason) => {

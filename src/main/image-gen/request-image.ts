@@ -165,7 +165,10 @@ function firstGeminiInlineImage(answer: unknown): AnsweredImage {
   const reason = textOr(candidate?.finishMessage ?? candidate?.finishReason, '');
   const isDeclined = reason !== '' && reason !== 'STOP';
   const said = parts.map(({ text }) => textOr(text, '')).join(' '); // the model may decline in words
-  throw noImage(isDeclined ? reason : said.trim() || answer, 'Nano Banana Pro response did not include inline image data.');
+  throw noImage(
+    isDeclined ? reason : said.trim() || answer,
+    'Nano Banana Pro response did not include inline image data.',
+  );
 }
 
 function firstOf(list: unknown): Record<string, unknown> | undefined {
