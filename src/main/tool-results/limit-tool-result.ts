@@ -94,7 +94,7 @@ function shortenTexts(
 }
 
 /** The maximum for each text, so that all of them fit the room and short ones stay whole. */
-function shareOut(room: number, sizes: readonly number[]): number {
+export function shareOut(room: number, sizes: readonly number[]): number {
   let left = room;
   const ascending = sizes.toSorted((one, other) => one - other);
   for (const [index, size] of ascending.entries()) {

@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 
 import { openMemory, playEmbeddings } from '../../../../tests/support/played-memory';
+import { estimateTokens } from '../../../shared/tokens';
 import { MarigroveSessionManager } from '../../sessions/session-manager';
 import { setConfig } from '../../settings/config-store';
 import { buildPerTurnContext } from './per-turn-context';
@@ -82,6 +83,17 @@ ${noContent(outside)}
 IMPORTANT: this context may or may not be relevant to your tasks.
 You should not respond to this context unless it is highly relevant to your task.
 </system-reminder>`);
+});
+
+test('many attached notes and a long index of a project leave room for the answer', async () => {
+  const names = Array.from({ length: 20 }, (_, index) => `${index}.md`);
+  const texts = Object.fromEntries(names.map((name) => [name, '长'.repeat(9000)]));
+  const vaultPath = makeVault({ ...texts, 'a.md': 'Short', '1. Project/Garden/MOC.md': '- [[x]]\n'.repeat(90_000) });
+  const turn = { vaultPath, projectId: 'Garden', docRefs: [...names, 'a.md'], contextWindow: 32_000 };
+  const context = await buildPerTurnContext(turn);
+  expect(estimateTokens(context)).toBeLessThan(17_000);
+  expect(context).toContain('## a\nShort\n');
+  expect(context.match(/长\n\.\.\.\(truncated\)/g)).toHaveLength(20);
 });
 
 test('recalled memories come with the summaries of their categories', () => {

@@ -12,11 +12,15 @@ import { buildProgressiveRecall, hybridSearch } from '../../memory/search/recall
 import { getMemoryDb, type MemoryDb } from '../../memory/store/memory-db';
 import { projectService } from '../../projects/project-service';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
+import { DEFAULT_CONTEXT_WINDOW } from '../../model/token-estimation';
 import { getConfig } from '../../settings/config-store';
 import { buildIncubationContext } from '../../skills/incubation-service';
 import { describeImages } from './images';
 import { buildContextText, getCurrentDateString, type UserContextData } from './prompt-assembly';
-import { readReferencedDocs } from './referenced-docs';
+import { readReferencedDocs, startWithin } from './referenced-docs';
+
+/** Share of the context window for the attached notes, and for the index of the project. */
+const NOTES_SHARE = 1 / 4;
 
 /** A question is asked without memories rather than late. */
 const RECALL_TIMEOUT_MS = 3000;
@@ -32,18 +36,21 @@ export interface Turn {
   userText?: string;
   imageRefs?: ImageRef[];
   supportsVision?: boolean;
+  /** Of the model. Attached notes and the index of the project take up a part of it at most. */
+  contextWindow?: number;
   signal?: AbortSignal;
 }
 
 /** Builds the context that applies to one turn only. It is put before the question and never stored. */
 export async function buildPerTurnContext(turn: Turn): Promise<string> {
   const { vaultPath, session, docRefs = [], projectId, userText, imageRefs = [], supportsVision } = turn;
+  const maxTokens = (turn.contextWindow || DEFAULT_CONTEXT_WINDOW) * NOTES_SHARE;
   let context = buildContextText({
     currentDate: getCurrentDateString(),
     vaultPath,
     sessionTitle: session?.getSessionName(),
-    referencedDocs: vaultPath ? await readReferencedDocs(vaultPath, docRefs) : [],
-    activeProject: vaultPath && projectId ? readProject(vaultPath, projectId) : undefined,
+    referencedDocs: vaultPath ? await readReferencedDocs(vaultPath, docRefs, maxTokens) : [],
+    activeProject: vaultPath && projectId ? readProject(vaultPath, projectId, maxTokens) : undefined,
     ...(userText && (await recallMemories(userText, turn.signal))),
   });
   const incubation = vaultPath && buildIncubationContext(vaultPath, projectId ?? undefined);
@@ -54,12 +61,17 @@ export async function buildPerTurnContext(turn: Turn): Promise<string> {
   return context;
 }
 
-function readProject(vaultPath: string, name: string): UserContextData['activeProject'] {
+function readProject(
+  vaultPath: string,
+  name: string,
+  maxTokens: number,
+): UserContextData['activeProject'] {
   if (!projectService.projectExists(vaultPath, name)) return undefined;
+  const index = projectService.readProjectMoc(vaultPath, name);
   return {
     name,
     vaultPath: projectService.resolveProjectPath(vaultPath, name),
-    mocContent: projectService.readProjectMoc(vaultPath, name),
+    mocContent: index && startWithin(index, maxTokens),
   };
 }
 

@@ -2,6 +2,8 @@ import { open, stat } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 
 import { startOf } from '../../../shared/cut-text';
+import { estimateTokens, lengthOfTokens } from '../../../shared/tokens';
+import { shareOut } from '../../tool-results/limit-tool-result';
 import { safeJoinVault } from '../../vault/files/vault-path';
 
 const MAX_LENGTH = 10_000;
@@ -11,14 +13,27 @@ const MAX_LENGTH = 10_000;
  */
 const BYTES_TO_READ = 4 * MAX_LENGTH;
 
-/** Reads the attached files. Missing or unreadable ones are left out. */
+/** Reads the attached files, which share `maxTokens`. Missing or unreadable ones are left out. */
 export async function readReferencedDocs(
   vaultPath: string,
   paths: readonly string[],
+  maxTokens = Infinity,
 ): Promise<{ title: string; content: string }[]> {
   const docs = await Promise.all(paths.map((path) => readReference(vaultPath, path).catch(() => undefined)));
-  return docs.filter((doc) => doc !== undefined);
+  const found = docs.filter((doc) => doc !== undefined);
+  const sizes = found.map(({ content }) => estimateTokens(content));
+  if (sizes.reduce((total, size) => total + size, 0) <= maxTokens) return found;
+  const longest = shareOut(maxTokens, sizes);
+  return found.map(({ title, content }) => ({ title, content: startWithin(content, longest) }));
 }
+
+/** The beginning of a text that is too long for the context of a model. */
+export function startWithin(text: string, maxTokens: number): string {
+  const length = lengthOfTokens(text, maxTokens);
+  return length < text.length ? `${startOf(text, length)}${CUT}` : text;
+}
+
+const CUT = '\n...(truncated)';
 
 /** Only text files inside the vault are included with their content; of all others the model gets the path. */
 async function readReference(vaultPath: string, path: string): Promise<{ title: string; content: string }> {
@@ -42,7 +57,7 @@ async function readText(path: string): Promise<string | undefined> {
     const text = new TextDecoder('utf-8', { fatal: true }).decode(bytes, {
       stream: bytesRead === BYTES_TO_READ,
     });
-    return text.length > MAX_LENGTH ? `${startOf(text, MAX_LENGTH)}\n...(truncated)` : text;
+    return text.length > MAX_LENGTH ? `${startOf(text, MAX_LENGTH)}${CUT}` : text;
   } catch (error) {
     if (error instanceof TypeError) return undefined; // not UTF-8
     throw error;

@@ -82,6 +82,7 @@ async function askAgent(
     userText,
     imageRefs,
     supportsVision,
+    contextWindow: config.contextWindow,
     signal,
   });
   const { images, notice } = await prepareImages(supportsVision ? imageRefs : []);
