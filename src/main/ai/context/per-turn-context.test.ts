@@ -88,7 +88,11 @@ You should not respond to this context unless it is highly relevant to your task
 test('many attached notes and a long index of a project leave room for the answer', async () => {
   const names = Array.from({ length: 20 }, (_, index) => `${index}.md`);
   const texts = Object.fromEntries(names.map((name) => [name, '长'.repeat(9000)]));
-  const vaultPath = makeVault({ ...texts, 'a.md': 'Short', '1. Project/Garden/MOC.md': '- [[x]]\n'.repeat(90_000) });
+  const vaultPath = makeVault({
+    ...texts,
+    'a.md': 'Short',
+    '1. Project/Garden/MOC.md': '- [[x]]\n'.repeat(90_000),
+  });
   const turn = { vaultPath, projectId: 'Garden', docRefs: [...names, 'a.md'], contextWindow: 32_000 };
   const context = await buildPerTurnContext(turn);
   expect(estimateTokens(context)).toBeLessThan(17_000);

@@ -10,9 +10,9 @@ import {
 import { withMemoryStore } from '../../memory/memory-system';
 import { buildProgressiveRecall, hybridSearch } from '../../memory/search/recall';
 import { getMemoryDb, type MemoryDb } from '../../memory/store/memory-db';
+import { DEFAULT_CONTEXT_WINDOW } from '../../model/token-estimation';
 import { projectService } from '../../projects/project-service';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
-import { DEFAULT_CONTEXT_WINDOW } from '../../model/token-estimation';
 import { getConfig } from '../../settings/config-store';
 import { buildIncubationContext } from '../../skills/incubation-service';
 import { describeImages } from './images';
@@ -61,11 +61,7 @@ export async function buildPerTurnContext(turn: Turn): Promise<string> {
   return context;
 }
 
-function readProject(
-  vaultPath: string,
-  name: string,
-  maxTokens: number,
-): UserContextData['activeProject'] {
+function readProject(vaultPath: string, name: string, maxTokens: number): UserContextData['activeProject'] {
   if (!projectService.projectExists(vaultPath, name)) return undefined;
   const index = projectService.readProjectMoc(vaultPath, name);
   return {
