@@ -77,6 +77,8 @@ export async function startBrowser(options: BrowserOptions, background: string):
   const first = blankPage(title, background);
   const args = [
     `--class=${title}`, // taskbars group windows by their window class
+    // Debian's Chromium without its package of translations takes everybody for a reader of English.
+    `--accept-lang=${Intl.DateTimeFormat().resolvedOptions().locale}`,
     '--disable-extensions',
     ...WINDOW_ARGUMENTS,
     ...extraArguments,

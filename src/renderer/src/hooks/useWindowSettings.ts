@@ -62,7 +62,8 @@ export function useWindowSettings() {
     if (colorTheme) show({ colorTheme });
     if (isText(messageDensity)) show({ messageDensity: messageDensity as MessageDensity });
     if (typeof previewLines === 'number') show({ conversationPreviewLines: previewLines });
-    if (language === 'en' || language === 'zh') setPageLanguage(language);
+    // English is also the default: before a vault is chosen nobody has had the choice, and the system's language holds.
+    if (language === 'zh' || (language === 'en' && isText(vaultPath))) setPageLanguage(language);
     return isText(vaultPath) ? vaultPath : '';
   }, [show, loadFolders]);
 

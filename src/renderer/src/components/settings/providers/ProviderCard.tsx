@@ -9,7 +9,7 @@ import { ProviderIcon } from '../../ui/ProviderIcon';
 
 const en = {
   enabled: 'Enabled',
-  models: (count: number) => `${count} model${count === 1 ? '' : 's'}`,
+  models: 'models',
   edit: 'Edit',
   delete: 'Delete',
   addModels: 'Add Models',
@@ -18,7 +18,7 @@ const en = {
 
 const zh: typeof en = {
   enabled: '已启用',
-  models: (count) => `${count} 个模型`,
+  models: '个模型',
   edit: '编辑',
   delete: '删除',
   addModels: '添加模型',
@@ -63,7 +63,9 @@ export function ProviderCard({
             <ProviderIcon providerId={presetId} size={18} className="shrink-0" />
             <h4 className="min-w-0 truncate text-sm font-medium">{provider.name}</h4>
           </div>
-          <Badge>{text.models(modelCount)}</Badge>
+          <Badge>
+            {modelCount} {text.models}
+          </Badge>
           <Badge tone={isConnected ? 'success' : 'neutral'}>
             <span
               className={classNames(
