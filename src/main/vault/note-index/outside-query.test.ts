@@ -13,6 +13,7 @@ const NOTES: Record<string, string> = {
   'english.md': 'A plan without any of that, 100% sure',
   'japanese.md': 'きょうはラーメンをたべました',
   'thai.md': 'วันนี้ฉันปลูกมะเขือเทศในสวน',
+  'korean.md': '토마토를 심었다',
   [`${'ガラス'.normalize('NFD')}.md`]: '',
 };
 for (let n = 0; n < 300; n++) NOTES[`many/${n}.md`] = 'filler';
@@ -83,6 +84,7 @@ test.each([
   ['notes_fts', 'たべ', 'japanese'],
   ['notes_fts', 'ガラス', 'ガラス'],
   ['content', 'มะเขือเทศ', 'thai'],
+  ['notes_fts', '토마토', 'korean'],
   ['notes_fts', 'plan', 'mixed english'], // the shorter note has the better rank
 ])('%s MATCH %j finds %j, as a parameter and as a text', async (operand, words, expected) => {
   const literal = `'${words.replaceAll("'", "''")}'`;

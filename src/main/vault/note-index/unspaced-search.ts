@@ -8,8 +8,9 @@ const COLUMNS = ['path', 'name', 'content'];
 const PATH = 0;
 const CONTENT = 2;
 
+/** Korean has blanks, but its nouns take endings: "토마토를" has to be found by "토마토". */
 const UNSPACED =
-  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u;
+  /[\p{Script=Hangul}\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u;
 
 const STRING = String.raw`'(?:[^']|'')*'`;
 // Matches MATCH conditions, parameters, and everything that may contain the same characters and has to be skipped:
