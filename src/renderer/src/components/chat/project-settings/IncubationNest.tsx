@@ -122,11 +122,11 @@ function FilledSocket({ name, isFocused, onFocus, onRemove }: FilledSocketProps)
 
 /**
  * Web animation instead of CSS: the style sheets stop animations for prefers-reduced-motion, but this one marks the
- * selection. It is cancelled together with the ring: the browser would go on to compute an endless animation of an
- * element that is no longer in the page.
+ * selection. It comes to rest after half a minute, and is cancelled together with the ring: the browser would go on to
+ * compute an animation of an element that is no longer in the page.
  */
 function keepExpanding(ring: HTMLElement | null): () => void {
   const keyframes = { transform: ['scale(1.05)', 'scale(1.4)'], opacity: [0.8, 0] };
-  const expansion = ring?.animate(keyframes, { duration: 1600, iterations: Infinity, easing: 'ease-out' });
+  const expansion = ring?.animate(keyframes, { duration: 1600, iterations: 20, easing: 'ease-out' });
   return () => expansion?.cancel();
 }
