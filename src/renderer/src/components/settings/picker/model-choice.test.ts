@@ -35,6 +35,12 @@ test('models are handed over in the order of ticking, with what the endpoint say
   ]);
 });
 
+test('an embedding model is known by its name, unless the person says otherwise', () => {
+  const choice = tick(replaceRemoteModels(NO_CHOICE, [{ id: 'text-Embedding-3' }]), 'text-Embedding-3');
+  const kinds = toSelectedModels(addManualModel(choice, 'embedded-chat', 'chat')).map(({ kind }) => kind);
+  expect(kinds).toEqual(['embedding', 'chat']);
+});
+
 test.each([
   ['nothing ticked', offered, 'a b c'],
   ['everything ticked', tick(offered, 'c', 'b', 'a'), ''],

@@ -84,7 +84,8 @@ export const removeManualModel = (choice: ModelChoice, removed: string): ModelCh
 export function toSelectedModels(choice: ModelChoice): SelectedModelInfo[] {
   const models = allModels(choice);
   return [...choice.selectedModelIds].map((modelId) => {
-    const { name, contextLength, supportsVision, kind } = models.find(({ id }) => id === modelId) ?? {};
+    const model = models.find(({ id }) => id === modelId);
+    const { name, contextLength, supportsVision, kind = kindByName(modelId) } = model ?? {};
     return {
       modelId,
       name: name || modelId,
@@ -94,3 +95,7 @@ export function toSelectedModels(choice: ModelChoice): SelectedModelInfo[] {
     };
   });
 }
+
+/** Endpoints do not tell embedding models from the others: as the first in the list one would answer the chat. */
+const kindByName = (modelId: string): ModelKind | undefined =>
+  /embed/i.test(modelId) ? 'embedding' : undefined;
