@@ -306,6 +306,13 @@ test('a clock that is weeks ahead for a minute ends no one-time job', async () =
   expect([runs, service.getJob(job.id)?.status]).toEqual([[DAY], 'done']);
 });
 
+test('nor does one that was ahead when the program was closed', async () => {
+  store(at(DAY), { status: 'done', nextRunAt: DAY });
+  const { runs } = start();
+  await pass(2 * DAY);
+  expect(runs).toEqual([DAY]);
+});
+
 test('while the service is disabled nothing waits; enabled again, jobs count from then', async () => {
   const { runs, service, create, dueIn } = start();
   create(every(MIN));
