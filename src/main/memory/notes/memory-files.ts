@@ -134,9 +134,12 @@ export function findAddedProperties(text: string): string[] {
   });
 }
 
-/** Normalizes line breaks as writing and reading a note does, to compare a text with it. */
+/**
+ * Normalizes line breaks as writing and reading a note does, to compare a text with it. Without the lookbehind, thousands
+ * of blank lines would take seconds.
+ */
 export const asInNote = (text: string): string =>
-  text.replaceAll('\r\n', '\n').replace(/^\n+/, '').replace(/\n+$/, '');
+  text.replaceAll('\r\n', '\n').replace(/^\n+/, '').replace(/(?<!\n)\n+$/, '');
 
 function splitNote(text: string): { frontmatter: string[]; body: string } | undefined {
   const lines = text
