@@ -139,7 +139,10 @@ export function findAddedProperties(text: string): string[] {
  * of blank lines would take seconds.
  */
 export const asInNote = (text: string): string =>
-  text.replaceAll('\r\n', '\n').replace(/^\n+/, '').replace(/(?<!\n)\n+$/, '');
+  text
+    .replaceAll('\r\n', '\n')
+    .replace(/^\n+/, '')
+    .replace(/(?<!\n)\n+$/, '');
 
 function splitNote(text: string): { frontmatter: string[]; body: string } | undefined {
   const lines = text
