@@ -177,7 +177,7 @@ test.each<[PlayedAnswer | ((request: SeenRequest) => PlayedAnswer), string]>([
   [{ body: '{"data":[{}]}' }, 'Image provider response did not include b64_json or url.'],
   [
     { body: '{"data":null,"base_resp":{"status_code":1008,"status_msg":"insufficient balance"}}' },
-    'The service made no image: insufficient balance',
+    'The provider made no image: insufficient balance',
   ],
   [
     (request) => (request.url === '/image' ? { status: 404 } : linked(request)),
@@ -207,7 +207,7 @@ test.each([
     const server = await playServer({ body: JSON.stringify(body) });
     const baseURL = `${server.address}/v1beta/openai/`;
     configure([provider({ providerType: 'google-nano-banana-pro', baseURL })]);
-    expect(await generate({})).toMatchObject({ message: `The service made no image: ${reason}` });
+    expect(await generate({})).toMatchObject({ message: `The provider made no image: ${reason}` });
     expect(server.requests[0]?.url).toBe('/v1beta/models/m:generateContent');
   },
 );

@@ -148,7 +148,7 @@ function firstOpenAIImage(answer: unknown, service: string): AnsweredImage {
 /** Some services answer with a success, and say in the answer why there is no image. */
 function noImage(answer: unknown, missing: string): Error {
   const reason = messageIn(answer);
-  return new Error(reason ? `The service made no image: ${shortReason(reason)}` : missing);
+  return new Error(reason ? `The provider made no image: ${shortReason(reason)}` : missing);
 }
 
 function firstGeminiInlineImage(answer: unknown): AnsweredImage {

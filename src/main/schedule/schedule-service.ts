@@ -333,7 +333,7 @@ function refreshTimeZone(): void {
 /** Damaged jobs would be dropped when the settings are read again. */
 function checked(fields: object): ScheduleJob {
   const job = normalizeScheduleJob(fields);
-  if (!job) throw new Error('The job is incomplete');
+  if (!job) throw new Error('The task is incomplete');
   return job;
 }
 

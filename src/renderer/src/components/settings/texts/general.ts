@@ -81,7 +81,7 @@ const zh: typeof en = {
   langfusePublicKey: 'Public Key',
   langfuseSecretKey: 'Secret Key',
   langfuseUserId: '用户 ID（可选）',
-  langfuseIncomplete: '保存两个密钥后才会开始追踪。',
+  langfuseIncomplete: '保存 Public Key 和 Secret Key 后才会开始追踪。',
   autoArchiveTitle: '自动归档',
   autoArchiveDesc: '超过指定天数未活动的对话将自动归档。',
   autoArchiveDays: '归档天数',
