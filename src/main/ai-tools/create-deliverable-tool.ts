@@ -31,13 +31,11 @@ export const createDeliverableTool = defineTool({
     ),
   }),
   parallel: true,
-  run: ({ type, title, source, sourceRef, preview }) => ({
-    success: true,
-    deliverableId: `del-${Date.now()}-${randomLetters(6)}`,
-    type,
-    title,
-    source,
-    sourceRef,
-    preview,
-  }),
+  run({ type, title, source, sourceRef, content, preview }) {
+    if (!sourceRef && !content) {
+      return { error: `There is nothing to show: give ${source === 'inline' ? 'content' : 'sourceRef'}` };
+    }
+    const deliverableId = `del-${Date.now()}-${randomLetters(6)}`;
+    return { success: true, deliverableId, type, title, source, sourceRef, preview };
+  },
 });
