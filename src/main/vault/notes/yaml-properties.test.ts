@@ -26,5 +26,6 @@ test('a note has the tags and the title that other programs write, and otherwise
     '---\ntitle: >-\n  A long\n  title\ntags:\n  - a\n  - "b"\n---\nText',
   );
   expect([frontmatter.title, frontmatter.tags, body]).toEqual(['A long title', ['a', 'b'], 'Text']);
+  expect(parseNote('---\ntags: [a] # b, or [c]\n---\n').frontmatter).toEqual({ tags: ['a'] });
   expect(parseNote('---\ntitle: "A"\ntags: a, b\n---\n').frontmatter).toEqual({ title: '"A"', tags: 'a, b' });
 });

@@ -12,7 +12,8 @@ export function parseNote(raw: string): ParsedFrontmatter {
   const parsed = parseFrontmatter(raw);
   const { title, tags } = parsed.frontmatter;
   const better: Frontmatter = {};
-  if (typeof tags === 'string' && /^(?:$|["'[>|&#]|(?:~|null)$)/.test(tags)) better.tags = readTags(raw);
+  const isUnread = (tag: string) => /^(?:$|["'[>|&#]|(?:~|null)$)|["\]]/.test(tag);
+  if ([tags ?? []].flat().some(isUnread)) better.tags = readTags(raw);
   if (typeof title === 'string' && /^[>|]/.test(title)) better.title = readFoldedText(raw, 'title') ?? title;
   return { ...parsed, frontmatter: { ...parsed.frontmatter, ...better } };
 }

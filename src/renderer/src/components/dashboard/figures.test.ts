@@ -41,6 +41,14 @@ test.each([
   expect([low, middle, high].flatMap(({ from, to }) => [from, to])).toEqual(bounds);
 });
 
+test('the legend of the heatmap names the days of each colour', () => {
+  const texts = (most: number) => Object.values(heatLevels([['2020-01-01', most]])).map(({ text }) => text);
+  expect([texts(44), texts(3)]).toEqual([
+    ['1-11', '12-22', '23+'],
+    ['1', '2', '3+'],
+  ]);
+});
+
 test('the moving average begins with the fourth week, halves go up', () => {
   expect(movingAverage([100, 200, 300, 400, 500], 4)).toEqual([null, null, null, 250, 350]);
   expect(movingAverage([1, 2, 3, 4], 4)).toEqual([null, null, null, 3]);

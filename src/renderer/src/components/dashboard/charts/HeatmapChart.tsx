@@ -43,7 +43,7 @@ function buildOption(days: DayCount[], label: string, theme: ChartTheme): object
   const level = ({ from, to, text }: HeatLevel, color: string) => ({
     min: from,
     max: to,
-    label: text || ' ', // for an empty text the library writes one of its own
+    label: text,
     color,
   });
   const levels = [

@@ -3,7 +3,7 @@ import type { DayCount } from '../../../services/analytics/overview';
 export interface HeatLevel {
   from: number;
   to: number;
-  /** For the legend; the middle level has none. */
+  /** For the legend. */
   text: string;
 }
 
@@ -13,8 +13,10 @@ export function heatLevels(days: DayCount[]): { low: HeatLevel; middle: HeatLeve
   const quarter = Math.ceil(most * 0.25);
   const half = Math.ceil(most * 0.5);
   return {
-    low: { from: 1, to: quarter, text: quarter > 1 ? `1-${quarter}` : '1' },
-    middle: { from: quarter + 1, to: half, text: '' },
-    high: { from: half + 1, to: most, text: `${most}+` },
+    low: { from: 1, to: quarter, text: rangeText(1, quarter) },
+    middle: { from: quarter + 1, to: half, text: rangeText(quarter + 1, half) },
+    high: { from: half + 1, to: most, text: `${half + 1}+` },
   };
 }
+
+const rangeText = (from: number, to: number): string => (from < to ? `${from}-${to}` : String(from));
