@@ -29,9 +29,17 @@ const freePort = async () => {
   return port;
 };
 
+const cuttingPort = async () => {
+  const server = createServer((socket) => void socket.once('data', () => socket.destroy()));
+  await new Promise<void>((resolve) => server.listen(0, 'localhost', resolve));
+  onTestFinished(() => void server.close());
+  return (server.address() as AddressInfo).port;
+};
+
 test.each([
   ['nobody listens', async () => `http://localhost:${await freePort()}/v1`],
   ['the name is unknown', async () => 'http://model.invalid/v1'],
+  ['the connection is cut before it is secure', async () => `https://localhost:${await cuttingPort()}/v1`],
 ])('it waits while %s, until it is stopped', async (_, address) => {
   const stop = new AbortController();
   const waits: boolean[] = [];

@@ -63,8 +63,11 @@ export async function post(
   }
 }
 
-/** No address in the DNS, no route, or nobody who accepts the connection. `fetch` itself gives some codes without a text. */
-const UNREACHABLE = /(getaddrinfo|connect) E[A-Z_]+|Connect Timeout Error|: E[A-Z_]+$/;
+/**
+ * No address in the DNS, no route, nobody who accepts the connection, or one that is lost before it is secure, as while a
+ * network comes up. `fetch` itself gives some codes without a text.
+ */
+const UNREACHABLE = /(getaddrinfo|connect) E[A-Z_]+|Connect Timeout Error|before secure TLS|: E[A-Z_]+$/;
 
 /** Whether a call has failed before it reached the endpoint, by its error message: nothing was asked, and nothing paid. */
 export const isUnreachable = (problem = ''): boolean =>
