@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 
 import type { CreateJobPayload, JobEditResult, ScheduleJob } from '../../../shared/types/schedule';
 import { isRecord } from '../../../shared/values';
-import { offerUndo } from '../components/schedules/offer-undo';
+import { offerJobUndo } from '../components/schedules/offer-job-undo';
 import { draftName } from '../components/schedules/schedule-fields';
 import { getLanguage } from '../lib/language';
 import { reportUnsaved } from '../lib/report-unsaved';
@@ -109,7 +109,7 @@ export function useSchedulesWorkspace() {
     resumeJob: (id: string) => change(window.api.scheduleResume(id)),
     deleteJob: async (job: ScheduleJob, onRestored = () => {}) => {
       const deleted = window.api.scheduleDelete(job.id).then(() =>
-        offerUndo(job, getLanguage(), async () => {
+        offerJobUndo(job, getLanguage(), async () => {
           await reload();
           onRestored();
         }),

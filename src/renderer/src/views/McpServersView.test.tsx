@@ -1,4 +1,5 @@
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import type { McpServerConfig, McpServerInfo } from '../../../shared/types/mcp';
@@ -106,4 +107,18 @@ test('changes are made to the list as it is stored, and what failed can be tried
   await screen.findByRole('button', { name: '添加 MCP Server' });
   press('移除', 0);
   await waitFor(() => expect(stored.map(({ command }) => command)).toEqual(['node', 'uvx']));
+});
+
+test('a server that was removed by mistake comes back with its keys', async () => {
+  const notice = vi.spyOn(toast, 'success');
+  stored[0]!.env = { TOKEN: 'secret' };
+  const before = [...stored];
+  render(<McpSettingsPanel />);
+  await screen.findAllByText('已连接');
+  press('移除');
+  await waitFor(() => expect(notice).toHaveBeenCalledOnce());
+  expect(stored).toEqual([before[1]]);
+  const undo = notice.mock.calls[0]?.[1]?.action as unknown as { onClick: () => void };
+  undo.onClick();
+  await waitFor(() => expect(stored).toEqual([before[1], before[0]]));
 });

@@ -61,7 +61,6 @@ const en = {
   category: 'Category',
   isGone: 'This memory does not exist any more.',
   deleted: 'Memory deleted',
-  undo: 'Undo',
   locale: 'en-US',
 };
 
@@ -130,7 +129,6 @@ const zh: MemoryTexts = {
   category: '分类',
   isGone: '这条记忆已不存在。',
   deleted: '记忆已删除',
-  undo: '撤销',
   locale: 'zh-CN',
 };
 

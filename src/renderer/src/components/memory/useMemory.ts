@@ -1,12 +1,14 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 
+import { startOf } from '../../../../shared/cut-text';
 import type { MemoryItem } from '../../../../shared/types/memory';
 import { numberOr, textOr } from '../../../../shared/values';
 import { getLanguage } from '../../lib/language';
+import { offerUndo } from '../../lib/offer-undo';
 import { MEMORY_TEXT } from './memory-texts';
-import { offerUndo } from './offer-undo';
 
 const NONE: MemoryItem[] = [];
+const SHOWN_CHARS = 80;
 
 /** All memories, and the changes that a person can make. A change that could not be stored rejects. */
 export function useMemory() {
@@ -50,7 +52,10 @@ export function useMemory() {
       update: (id: string, content: string) => change(id, window.api.memoryUpdate(id, { content })),
       remove: async (memory: MemoryItem) => {
         await window.api.memoryDelete(memory.id);
-        offerUndo(memory, reload);
+        // The main process brings it back whole by its id.
+        offerUndo(MEMORY_TEXT[getLanguage()].deleted, startOf(memory.content, SHOWN_CHARS), () =>
+          window.api.memoryCreate(memory).then(reload),
+        );
         await show(memory.id, []);
       },
       toggle: (id: string) => change(id, window.api.memoryToggle(id)),

@@ -6,11 +6,14 @@ import { withoutAbsent } from '../../../../shared/values';
 import { useDraft } from '../../hooks/useDraft';
 import { useLoaded } from '../../hooks/useLoaded';
 import { useNotice } from '../../hooks/useNotice';
+import { getLanguage } from '../../lib/language';
+import { offerUndo } from '../../lib/offer-undo';
 import { reportUnsaved } from '../../lib/report-unsaved';
 import { useConnectionTests } from './useConnectionTests';
 
 const SAVED_MS = 2000;
 const NOTHING_TYPED = {};
+const DELETED = { en: 'Provider deleted', zh: '已删除供应商' };
 
 interface ServiceList<Provider> {
   providers: Provider[];
@@ -34,7 +37,7 @@ interface ServiceRequests<Provider, List extends ServiceList<Provider>> {
  * kept apart from the stored records: neither a save under way nor another card's change takes it away.
  */
 export function useServiceProviders<
-  Provider extends { id: string; apiKey: string },
+  Provider extends { id: string; name: string; apiKey: string },
   List extends ServiceList<Provider>,
 >(
   /** Names the drafts. */
@@ -115,13 +118,23 @@ export function useServiceProviders<
     test: (provider: Provider) => void run(provider.id, () => requests.test(provider)),
     /** Takes the card away at once, so that a save right after it does not bring it back. */
     remove: (id: string) => {
+      const removed = records.find((record) => record.id === id);
+      const restore = () =>
+        enqueue(async () => {
+          if (removed) await stored(requests.save(toRecord(removed)));
+          if (id === defaultProviderId) await stored(requests.setDefault(id));
+          await reload();
+        });
       showRecords((shown) => shown.filter((record) => record.id !== id));
       changeEdits((now) => withoutAbsent({ ...now, [id]: undefined }));
       if (id === defaultProviderId) showDefault('');
-      enqueue(() => stored(requests.remove(id))).catch((error) => {
-        reportUnsaved(error);
-        return reload();
-      });
+      enqueue(() => stored(requests.remove(id))).then(
+        () => offerUndo(DELETED[getLanguage()], removed?.name ?? '', restore),
+        (error) => {
+          reportUnsaved(error);
+          return reload();
+        },
+      );
     },
     /** Resolves with whether the new provider was stored. */
     add: (provider: Provider): Promise<boolean> =>

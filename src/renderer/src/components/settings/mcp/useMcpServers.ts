@@ -1,10 +1,13 @@
 import { useEffect, useState } from 'react';
 
 import type { McpServerConfig, McpServerInfo } from '../../../../../shared/types/mcp';
+import { getLanguage } from '../../../lib/language';
 import { createLogger } from '../../../lib/logger';
+import { offerUndo } from '../../../lib/offer-undo';
 
 const logger = createLogger('mcp');
 const POLL_EVERY_MS = 400;
+const REMOVED = { en: 'Server removed', zh: '已移除服务器' };
 
 /** The MCP servers with their current state, and the operations on them. `servers` is undefined until it is loaded. */
 export function useMcpServers() {
@@ -57,7 +60,18 @@ export function useMcpServers() {
       edit((stored) => [...stored.filter(({ name }) => name !== server.name), server]),
     changeServer: (name: string, change: (server: McpServerConfig) => McpServerConfig) =>
       edit((stored) => stored.map((server) => (server.name === name ? change(server) : server))),
-    removeServer: (name: string) => edit((stored) => stored.filter((server) => server.name !== name)),
+    removeServer: async (name: string) => {
+      let removed: McpServerConfig | undefined;
+      const isRemoved = await edit((stored) => {
+        removed = stored.find((server) => server.name === name);
+        return stored.filter((server) => server.name !== name);
+      });
+      const server = removed;
+      if (!isRemoved || !server) return;
+      const restore = () =>
+        edit((stored) => (stored.some((other) => other.name === name) ? stored : [...stored, server]));
+      offerUndo(REMOVED[getLanguage()], name, restore);
+    },
     restartServer: (name: string) => change(() => window.api.mcpRestartServer(name)),
     toggleTool: (fullName: string, enabled: boolean) =>
       change(() => window.api.mcpToggleTool(fullName, enabled)),

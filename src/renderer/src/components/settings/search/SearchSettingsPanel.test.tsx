@@ -1,5 +1,6 @@
 import { act, fireEvent, render, screen, within } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { toast } from 'sonner';
+import { expect, test, vi } from 'vitest';
 
 import { playBridge } from '../../../../../../tests/support/window/played-bridge';
 import { replaceById } from '../../../../../shared/replace-by-id';
@@ -25,6 +26,7 @@ async function open() {
       providers = replaceById(providers, saved);
       return { success: true };
     },
+    searchDeleteProvider: async () => ({ success: true }),
     searchSetDefault: async () => ({ success: true }),
     searchTestProvider: async () => ({ success: false, message: 'Authentication failed: HTTP 401' }),
   });
@@ -71,3 +73,14 @@ test.each([
   ['12345678901', '...'],
   ['123456789012', '1234...9012'],
 ])('of the key %s is shown %s', (key, shown) => expect(maskKey(key)).toBe(shown));
+
+test('a provider that was deleted by mistake comes back with its key', async () => {
+  const notice = vi.spyOn(toast, 'success');
+  const bridge = await open();
+  await press('exa', 'Delete');
+  expect([screen.queryByRole('region', { name: 'exa' }), notice.mock.calls.length]).toEqual([null, 1]);
+  const undo = notice.mock.calls[0]?.[1]?.action as unknown as { onClick: () => void };
+  await act(async () => undo.onClick());
+  expect(bridge.callsOf('searchSaveProvider')).toEqual([[provider('exa', 'abcd1234efgh5678')]]);
+  expect(card('exa').getByText('Configured')).toBeTruthy();
+});
