@@ -423,6 +423,7 @@ const busy: [name: string, act: (reply: ServerResponse) => void, isRepeated: boo
     true,
   ],
   ['an empty account', (reply) => reply.writeHead(429).end('insufficient_quota'), false],
+  ['a break of minutes', (reply) => reply.writeHead(429).end('Please try again in 6m0.5s.'), false],
   ['a long break', (reply) => reply.writeHead(429, { 'retry-after': '3600' }).end(), false],
   [
     'the middle of an answer',
