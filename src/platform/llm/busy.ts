@@ -40,7 +40,9 @@ function timeInHeader(headers?: Headers): number | undefined {
 /** Some endpoints name the time only in their message, e.g. "try again in 7.5s", "in 1m12s" or "retry after 5 seconds". */
 function timeInText(refusal: string): number | undefined {
   const [, minutes = 0, number, unit] =
-    /(?:retryDelay"?\s*:\s*"|(?:retry|again) (?:in|after) )(?:(\d+)m(?=\d))?([\d.]+)\s*(ms|s)/i.exec(refusal) ?? [];
+    /(?:retryDelay"?\s*:\s*"|(?:retry|again) (?:in|after) )(?:(\d+)m(?=\d))?([\d.]+)\s*(ms|s)/i.exec(
+      refusal,
+    ) ?? [];
   if (number === undefined) return undefined;
   return Number(minutes) * 60_000 + Number(number) * (unit?.toLowerCase() === 'ms' ? 1 : 1000);
 }
