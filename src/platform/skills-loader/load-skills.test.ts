@@ -41,16 +41,20 @@ test('a skill is a folder with a SKILL.md that says what it is for, at any depth
 });
 
 test('a link to a large folder takes no time and hides no skill', () => {
-  const root = makeSkills({ z: 'description: z' });
+  const root = makeSkills({ z: 'description: z', 'work/y': 'description: y' });
+  const files = mkdtempSync(join(tmpdir(), 'files-'));
+  for (let index = 0; index < 4000; index++) writeFileSync(join(files, `${index}.txt`), '');
+  symlinkSync(files, join(root, 'files'));
   const large = mkdtempSync(join(tmpdir(), 'large-'));
   for (let index = 0; index < 4000; index++)
     mkdirSync(join(large, `${index % 40}/${index}/deeper`), { recursive: true });
   symlinkSync(large, join(root, 'a'));
   const skipped: string[] = [];
   const start = performance.now();
-  expect(loadSkills(root, (folder) => skipped.push(folder)).map(({ name }) => name)).toEqual(['z']);
+  expect(loadSkills(root, (folder) => skipped.push(folder)).map(({ name }) => name)).toEqual(['y', 'z']);
   expect(performance.now() - start).toBeLessThan(1000);
-  expect(skipped[0]).toContain(join(root, 'a'));
+  expect(skipped[0]).toBe(join(root, 'files'));
+  expect(skipped.at(-1)).toContain(join(root, 'a'));
 });
 
 test.each([

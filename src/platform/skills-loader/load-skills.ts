@@ -18,6 +18,8 @@ export interface Skill {
 /** Limits, because a symbolic link may lead to a whole disk, and the skills are loaded for every message. */
 const MAX_DEPTH = 5;
 const MAX_ENTRIES = 3000;
+/** So that one large folder hides no skill in the others. */
+const MAX_IN_FOLDER = 1000;
 
 /**
  * The skills below a folder, each a folder of its own; a missing folder holds none. Folders that lie too deep, or behind
@@ -34,9 +36,10 @@ export function loadSkills(
   for (let depth = 1; folders.length > 0; depth++) {
     const next: string[] = [];
     for (const folder of folders) {
-      const entries = depth > MAX_DEPTH ? [] : entriesIn(folder, entriesLeft);
+      const limit = depth > MAX_DEPTH ? 0 : Math.min(entriesLeft, MAX_IN_FOLDER);
+      const entries = entriesIn(folder, limit);
       entriesLeft -= entries.length;
-      if (depth > MAX_DEPTH || entriesLeft === 0) reportSkipped(folder);
+      if (entries.length === limit) reportSkipped(folder);
       for (const { name } of entries.filter(mayHoldSkills)) {
         const path = join(folder, name);
         const place = tryTo(() => (statSync(path).isDirectory() ? realpathSync.native(path) : undefined));
