@@ -1,4 +1,5 @@
 import { completeChat, textOfMessage, type AssistantMessage, type UserMessage } from '../../platform/llm';
+import { estimateTokens } from '../../shared/tokens';
 import { openTrace, usageDetailsOf } from '../langfuse/open-trace';
 import { getProviderById } from '../settings/config-store';
 import { buildCustomModel, extractProvider, resolveProviderConfig, type ModelSetting } from './model-access';
@@ -10,7 +11,7 @@ export interface Question {
   prompt: UserMessage['content'];
   /** Sampling temperature: the lower, the less the answers to the same prompt vary. */
   temperature?: number;
-  /** Token limit of the answer. A model that has used all of it for reasoning is asked again with its default limit. */
+  /** Token limit of the answer. A model that has used most of it for reasoning is asked again with its default limit. */
   maxTokens?: number;
   signal?: AbortSignal;
   timeoutMs?: number;
@@ -78,8 +79,9 @@ async function complete(
   try {
     if (maxTokens === undefined) return await completeChat(model, context, options);
     const answer = await completeChat({ ...model, maxTokens }, context, options);
-    const hasThoughtOnly = answer.stopReason === 'length' && !textOfMessage(answer).trim();
-    return hasThoughtOnly ? await completeChat(model, context, options) : answer;
+    const hasMostlyThought =
+      answer.stopReason === 'length' && estimateTokens(textOfMessage(answer)) < maxTokens / 2;
+    return hasMostlyThought ? await completeChat(model, context, options) : answer;
   } catch (error) {
     if (!timeout?.aborted || signal?.aborted) throw error;
     throw new Error(`The model did not answer within ${(timeoutMs ?? 0) / 1000} seconds`, { cause: error });
