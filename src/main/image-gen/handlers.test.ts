@@ -1,4 +1,4 @@
-import { mkdtempSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -105,4 +105,7 @@ test('an image becomes a data URL', async () => {
   expect(await show('a.JPG')).toBe('data:image/png;base64,eA==');
   await expect(ask(IPC_CHANNELS.IMAGE_GET_DATA, join(folder, 'none.png'))).rejects.toThrow('ENOENT');
   await expect(ask(IPC_CHANNELS.IMAGE_GET_DATA, folder)).rejects.toThrow('This is no file');
+  writeFileSync(join(folder, 'scan.png'), '');
+  truncateSync(join(folder, 'scan.png'), 300_000_000);
+  await expect(ask(IPC_CHANNELS.IMAGE_GET_DATA, join(folder, 'scan.png'))).rejects.toThrow('too large');
 });

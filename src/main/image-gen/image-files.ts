@@ -51,13 +51,18 @@ const MIME_TYPES = new Map([
   ['.svg', 'image/svg+xml'], // the only kind that a browser does not recognise by its content
 ]);
 
+/** A larger data URL would hold up the window for many seconds, or end it. */
+const MAX_SHOWN_SIZE = 100_000_000;
+
 /**
  * Returns an image as a data URL, with `side` as a small square copy. Any path is allowed, because attachments may lie
  * outside the vault.
  */
 export async function getImageDataUrl(filePath: string, side?: number): Promise<string> {
   const path = resolve(findMovedFile(filePath));
-  if (!(await stat(path)).isFile()) throw new Error('This is no file'); // reading a device such as /dev/zero would never end
+  const file = await stat(path);
+  if (!file.isFile()) throw new Error('This is no file'); // reading a device such as /dev/zero would never end
+  if (file.size > MAX_SHOWN_SIZE) throw new Error('This file is too large to be shown');
   const bytes = await readPlainFile(path);
   if (side) return makeThumbnail(bytes, side);
   return `data:${MIME_TYPES.get(extname(path)) ?? 'image/png'};base64,${bytes.toString('base64')}`;
