@@ -17,10 +17,9 @@ const text = {
   modelDeleted: 'deleted',
   modelSetDefault: 'default',
   modelDuplicated: 'duplicated',
-  undo: 'undo',
 };
 let store: PlayedSettings;
-const notices = vi.fn<(notice: unknown) => string>();
+const notices = vi.fn<(notice: unknown, more?: unknown) => string>();
 
 beforeEach(() => {
   store = playSettings({
@@ -34,12 +33,17 @@ beforeEach(() => {
 });
 const open = () => renderHook(() => useModelProviderSettings(text)).result;
 
-test('another model becomes the default when that is deleted; the last one stays', async () => {
+test('another model becomes the default when that is deleted, until "Undo"; the last one stays', async () => {
   const settings = open();
   settings.current.handleDeleteModel('a');
   settings.current.handleDeleteModel('b');
-  await waitFor(() => expect(notices.mock.calls).toEqual([['deleted'], ['keep one']]));
+  await waitFor(() => expect(notices.mock.calls.map(([notice]) => notice)).toEqual(['deleted', 'keep one']));
   expect(useModelLists.getState()).toMatchObject({ models: [{ id: 'b' }], defaultModelId: 'b' });
+
+  const { action } = notices.mock.calls[0]![1] as { action: { onClick: () => void } };
+  action.onClick();
+  const before = { models: [{ id: 'a' }, { id: 'b' }], defaultModelId: 'a' };
+  await waitFor(() => expect(useModelLists.getState()).toMatchObject(before));
 });
 
 test('a save that ends late closes its own dialog only', async () => {

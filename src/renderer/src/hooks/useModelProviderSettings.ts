@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { toast } from 'sonner';
 
 import type { ModelConfig, ProviderConfig } from '../../../shared/types/settings';
+import { offerUndo } from '../lib/offer-undo';
 import { reportUnsaved } from '../lib/report-unsaved';
 import {
   addModels,
@@ -10,6 +11,7 @@ import {
   duplicateModel,
   editModel,
   type ModelEdits,
+  restoreModel,
   restoreProvider,
   saveProvider,
   type SelectedModelInfo,
@@ -22,7 +24,6 @@ interface ModelProviderText {
   modelDeleted: string;
   modelSetDefault: string;
   modelDuplicated: string;
-  undo: string;
 }
 
 /**
@@ -67,9 +68,12 @@ export function useModelProviderSettings(text: ModelProviderText) {
       });
     },
     handleDeleteModel: (id: string) => {
-      void save(deleteModel(id), ({ models }) => {
-        if (models.some((model) => model.id === id)) toast.error(text.modelKeepOne);
-        else toast.success(text.modelDeleted);
+      let before: ModelLists;
+      const remove = (stored: ModelLists) => deleteModel(id)((before = stored));
+      void save(remove, ({ models }) => {
+        if (models.some((model) => model.id === id)) return void toast.error(text.modelKeepOne);
+        const name = before.models.find((model) => model.id === id)?.name ?? '';
+        offerUndo(text.modelDeleted, name, () => save(restoreModel(id, before)));
       });
     },
     handleSetDefault: (id: string) => {
@@ -93,10 +97,9 @@ export function useModelProviderSettings(text: ModelProviderText) {
       let before: ModelLists;
       const remove = (stored: ModelLists) => deleteProvider(id)((before = stored));
       // Nothing asks before, and a deleted API key cannot be read again at most services.
-      const undo = { label: text.undo, onClick: () => void save(restoreProvider(id, before)) };
       void save(remove, () => {
-        const description = before.providers.find((provider) => provider.id === id)?.name;
-        toast.success('Provider deleted', { description, action: undo, duration: 10_000 });
+        const name = before.providers.find((provider) => provider.id === id)?.name ?? '';
+        offerUndo('Provider deleted', name, () => save(restoreProvider(id, before)));
       });
     },
     handleAddModelsFromProvider: (providerId: string, models: SelectedModelInfo[]) =>

@@ -66,6 +66,14 @@ export const deleteModel =
   ({ models }) =>
     models.length > 1 ? { models: models.filter((model) => model.id !== id) } : {};
 
+/** Takes the deletion of a model back. Tasks and the memory know it by its id, which a new one would not have. */
+export const restoreModel =
+  (id: string, before: ModelLists): Change =>
+  ({ models }) => ({
+    models: putBack(models, before.models, (model) => model.id === id),
+    ...(before.defaultModelId === id && { defaultModelId: id }),
+  });
+
 /** A provider that is known keeps its place in the list. */
 export const saveProvider =
   (provider: ProviderConfig, chosen: SelectedModelInfo[]): Change =>
