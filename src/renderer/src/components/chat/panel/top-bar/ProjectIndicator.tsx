@@ -1,7 +1,7 @@
 import { ChevronDown, FolderClosed, Inbox } from 'lucide-react';
-import { useEffect, useState } from 'react';
 
 import type { Language } from '../../../../../../shared/types/settings';
+import { useLoaded } from '../../../../hooks/useLoaded';
 import { DropdownMenu, MenuCheckItem, MenuLabel } from '../../../ui/Menu';
 
 const TEXT = {
@@ -19,14 +19,12 @@ interface ProjectIndicatorProps {
 /** Shows the project of the conversation; its menu switches to another one. */
 export function ProjectIndicator({ projectId, onProjectChange, language }: ProjectIndicatorProps) {
   const text = TEXT[language];
-  const [projects, setProjects] = useState<string[]>([]);
-  useEffect(() => {
-    window.api.projectList().then(setProjects, () => {});
-  }, []);
+  const { value: projects = [], reload } = useLoaded(async () => window.api.projectList());
 
   return (
     <DropdownMenu
       className="max-w-72"
+      onOpenChange={(isOpen) => void (isOpen && reload())} // a project is a folder, which may have been made meanwhile
       trigger={
         <button
           type="button"
