@@ -21,7 +21,7 @@ process.exitCode = problems.length > 0 ? 1 : 0;
 function findCircles() {
   const imports = new Map();
   for (const [path, text] of files) {
-    for (const [, target] of text.matchAll(/ from '(\.[^'?]+)/g)) {
+    for (const [, target] of text.matchAll(/(?: from |\bimport\s*\(?\s*)'(\.[^'?]+)/g)) {
       const [from, to] = [path, posix.join(dirname(path).replaceAll('\\', '/'), target)].map(areaOf);
       if (!from || !to || from === to) continue;
       if (!imports.has(from)) imports.set(from, new Map());
@@ -50,11 +50,11 @@ function findUnhandled() {
     .filter(([path]) => path.startsWith('src/main/'))
     .map(([, text]) => text)
     .join('\n');
-  const isHandled = (name) => new RegExp(`handle(From)?\\(\\s*\\w+\\.${name}\\b`).test(main);
+  const isHandled = (name) => new RegExp(`^[^/*\\n]*\\bhandle(From)?\\(\\s*(\\w+\\.)?${name}\\b`, 'm').test(main);
   return texts
     .filter(([path]) => path.startsWith('src/shared/'))
     .flatMap(([path, text]) =>
-      [...text.matchAll(/^\s+(\w+): request\b/gm)]
+      [...text.matchAll(/^(?:export const|\s)\s*(\w+)(?::| =) request\b/gm)]
         .filter(([, name]) => !isHandled(name))
         .map(([, name]) => `${path}: no handler answers ${name}`),
     );
