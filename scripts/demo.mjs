@@ -42,9 +42,9 @@ async function watchSources() {
     configFile: `${root}vite.config.ts`,
     build: { watch: {}, emptyOutDir: false },
   });
-  watcher.on('event', ({ code, error }) => {
-    if (code === 'END') console.log('The page is built. Press F5 in the window to see it.');
-    if (error) console.error(error.message);
+  // Not END, which comes after an error as well; Vite prints that one itself.
+  watcher.on('event', ({ code }) => {
+    if (code === 'BUNDLE_END') console.log('The page is built. Press F5 in the window to see it.');
   });
 }
 
