@@ -50,7 +50,8 @@ function findUnhandled() {
     .filter(([path]) => path.startsWith('src/main/'))
     .map(([, text]) => text)
     .join('\n');
-  const isHandled = (name) => new RegExp(`^[^/*\\n]*\\bhandle(From)?\\(\\s*(\\w+\\.)?${name}\\b`, 'm').test(main);
+  const isHandled = (name) =>
+    new RegExp(`^[^/*\\n]*\\bhandle(From)?\\(\\s*(\\w+\\.)?${name}\\b`, 'm').test(main);
   return texts
     .filter(([path]) => path.startsWith('src/shared/'))
     .flatMap(([path, text]) =>
