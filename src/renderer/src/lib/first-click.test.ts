@@ -13,7 +13,8 @@ test('the second click on a button that is gone selects no word in its place', (
   const press = (target: Element, detail: number) => send('mousedown', target, detail);
 
   expect([press(text, 1), press(text, 2)]).toEqual([true, true]);
-  expect([press(button, 1), press(text, 2)]).toEqual([true, true]);
+  expect([press(button, 1), press(button, 2)]).toEqual([true, true]);
+  expect([press(button, 1), press(text, 2)]).toEqual([true, false]); // in a dialog that fades away
   press(button, 1);
   button.remove();
   expect([press(text, 2), press(text, 3)]).toEqual([false, false]);

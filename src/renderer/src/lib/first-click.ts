@@ -12,9 +12,9 @@ const controlAt = (target: EventTarget | null) =>
 export function ignoreSecondClicks(): void {
   let pressed: Element | null = null;
   const handleMouseDown = (event: MouseEvent) => {
-    // A second click also selects a word: one that happens to stand in the place of a button that is gone.
-    if (event.detail > 1 && pressed && !pressed.isConnected) event.preventDefault();
-    else if (event.detail <= 1) pressed = controlAt(event.target);
+    // A second click also selects a word: one that happens to stand in the place of a button that is gone or fading.
+    if (event.detail <= 1) pressed = controlAt(event.target);
+    else if (pressed && controlAt(event.target) !== pressed) event.preventDefault();
   };
   const handleClick = (event: MouseEvent) => {
     const control = controlAt(event.target);
