@@ -1,7 +1,5 @@
 import type { ReactNode } from 'react';
 
-import { classNames } from '../../lib/class-names';
-
 interface NavButtonProps {
   active: boolean;
   count: number;
@@ -11,35 +9,18 @@ interface NavButtonProps {
 }
 
 /** Filters the memories by a source. */
-export const SourceNavButton = (props: NavButtonProps) => (
-  <NavRow {...props} className="aria-pressed:bg-primary aria-pressed:text-primary-foreground" />
-);
+export const SourceNavButton = (props: NavButtonProps) => <NavRow {...props} />;
 
 /** Filters the memories by a layer. */
-export const LayerToggleChip = (props: NavButtonProps) => (
-  <NavRow
-    {...props}
-    className="border border-transparent aria-pressed:border-primary aria-pressed:bg-primary/10 aria-pressed:text-primary"
-  />
-);
+export const LayerToggleChip = (props: NavButtonProps) => <NavRow {...props} />;
 
-function NavRow({ active, count, label, icon, onClick, className }: NavButtonProps & { className: string }) {
-  return (
-    <button
-      type="button"
-      aria-pressed={active}
-      onClick={onClick}
-      className={classNames(
-        'flex h-8 w-full items-center gap-2 rounded-md px-2.5 text-left text-sm transition-colors select-none not-aria-pressed:hover:bg-accent [&>svg]:size-3.5 [&>svg]:shrink-0',
-        className,
-      )}
-    >
-      {icon}
-      <span className="min-w-0 flex-1 truncate">{label}</span>
-      <span className="text-xs tabular-nums">{count}</span>
-    </button>
-  );
-}
+const NavRow = ({ active, count, label, icon, onClick }: NavButtonProps) => (
+  <button type="button" aria-pressed={active} onClick={onClick} className="ui-entry [&>svg]:size-3.5">
+    {icon}
+    <span className="min-w-0 flex-1 truncate">{label}</span>
+    <span className="text-xs tabular-nums">{count}</span>
+  </button>
+);
 
 interface ViewTabButtonProps {
   active: boolean;
