@@ -9,7 +9,7 @@ import { ViewHeading } from '../components/ui/ViewHeading';
 
 /** The UI kit, live in the chosen theme. Its texts are Chinese in every language. */
 export const ComponentShowcase = () => (
-  <div lang="zh" className="h-full overflow-y-auto">
+  <div lang="zh" className="h-full overflow-y-auto [scrollbar-gutter:stable]">
     <div className="mx-auto flex max-w-5xl flex-col gap-12 p-6 max-sm:p-3">
       <Pieces title="控件">
         <ControlPieces />

@@ -87,7 +87,7 @@ function InboxOf({ aiConfig = DEFAULT_AI_CONFIG, inboxPath, language }: InboxVie
           )}
         </div>
       ) : (
-        <div className="min-h-0 flex-1 overflow-auto pb-20">
+        <div className="min-h-0 flex-1 overflow-auto pb-20 [scrollbar-gutter:stable]">
           <OrganizationalTable rows={rows} allFolders={folders} language={language} actions={actions} />
         </div>
       )}

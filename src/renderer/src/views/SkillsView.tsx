@@ -71,7 +71,7 @@ export function SkillsView({ language }: { language: Language }) {
         isClassifying={isClassifying}
         language={language}
       />
-      <div className="min-h-0 flex-1 overflow-y-auto p-5 [scrollbar-gutter:stable] max-sm:p-3">
+      <div className="scroll-in-margin min-h-0 flex-1 overflow-y-auto py-5 pl-5 max-sm:py-3 max-sm:pr-0.5 max-sm:pl-3">
         {groupByCategory(shown).map(({ category, skills: grouped }) => (
           <section key={category} className={viewMode === 'grid' ? 'mb-7' : 'mx-auto mb-6 max-w-4xl'}>
             <h2 className="mb-2.5 text-sm font-semibold">

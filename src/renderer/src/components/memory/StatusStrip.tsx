@@ -10,7 +10,7 @@ export function StatusStrip({ status, language }: { status: MemoryStatus; langua
   const text = MEMORY_TEXT[language];
   const dims = status.dims === null ? '' : ` (${status.dims}d)`;
   return (
-    <div className="flex flex-col gap-0.5 px-1 text-sm">
+    <div className="flex flex-col gap-0.5 text-sm">
       <p className="flex flex-wrap items-center gap-x-2">
         <span
           className={classNames('font-medium', status.enabled ? 'text-success' : 'text-muted-foreground')}

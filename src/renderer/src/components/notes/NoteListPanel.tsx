@@ -7,7 +7,7 @@ import type { NoteTreeNode } from '../../../../shared/types/notes';
 import type { Language } from '../../../../shared/types/settings';
 import { Button } from '../ui/Button';
 import { EmptyState } from '../ui/EmptyState';
-import { displayedTitle, type SortMode } from './list-notes';
+import { displayedPreview, displayedTitle, type SortMode } from './list-notes';
 import { NOTES_TEXT } from './notes-texts';
 import { NoteThumb } from './NoteThumb';
 import { formatTimeAgo } from './relative-time';
@@ -51,7 +51,7 @@ export const NoteListPanel = memo(function NoteListPanel({
 
   return (
     <section aria-label={text.notes} className="notes-pane flex flex-col">
-      <header className="flex h-15 shrink-0 flex-col justify-center border-b px-3">
+      <header className="flex h-15 shrink-0 flex-col justify-center border-b px-4.5">
         <div className="flex items-center gap-1">
           <h2 className="min-w-0 flex-1 truncate text-sm font-semibold" data-tip={folderName ?? undefined}>
             {folderName ?? text.root}
@@ -162,7 +162,8 @@ interface RowProps {
 }
 
 const Row = memo(function Row({ id, note, time, isSelected, onSelect }: RowProps) {
-  const { path, preview, tags = [], coverRef } = note;
+  const { path, tags = [], coverRef } = note;
+  const preview = displayedPreview(note);
   return (
     <div
       id={id}

@@ -12,6 +12,13 @@ export const withoutExtension = (name: string): string => name.replace(/\.md$/i,
 export const displayedTitle = ({ title, name }: NoteTreeNode): string =>
   unquote(title ?? '') || withoutExtension(name);
 
+/** The preview without the heading at its beginning, when that only repeats the title above it. */
+export function displayedPreview(note: NoteTreeNode): string {
+  const title = displayedTitle(note);
+  const { preview = '' } = note;
+  return preview === title || preview.startsWith(`${title} `) ? preview.slice(title.length).trimStart() : preview;
+}
+
 /** The notes of a folder in the order of the tree; without a folder all notes of the vault. */
 export function notesOf(tree: NoteTreeNode[], folderPath: string | null, recursive: boolean): NoteTreeNode[] {
   if (folderPath === null) return collectNotesRecursive({ children: tree });

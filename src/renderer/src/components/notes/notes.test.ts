@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { assembleNoteTree, nameOf } from '../../../../shared/note-tree';
 import type { NoteTreeNode } from '../../../../shared/types/notes';
 import { folderRows, toggleFolder } from './folder-rows';
-import { createTitleSorter, notesOf, sortByTime } from './list-notes';
+import { createTitleSorter, displayedPreview, notesOf, sortByTime } from './list-notes';
 import { formatTimeAgo } from './relative-time';
 import { resolveCover } from './resolve-cover';
 
@@ -47,6 +47,14 @@ test('the last change comes first, and notes without a time last', () => {
     'a',
   ]);
 });
+
+test.each([
+  ['Tea Assam has malt.', 'Assam has malt.'],
+  ['Teapots are round.', 'Teapots are round.'],
+  ['Tea', ''],
+  [undefined, ''],
+])('below the title "Tea" the preview %j reads %j', (preview, displayed) =>
+  expect(displayedPreview(note('Tea.md', { preview }))).toBe(displayed));
 
 const [MINUTE, HOUR, DAY] = [60_000, 3_600_000, 86_400_000];
 

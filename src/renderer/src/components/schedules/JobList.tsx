@@ -52,7 +52,7 @@ export function JobList({
                 type="button"
                 aria-current={job.id === selectedJobId || undefined}
                 onClick={() => onSelect(job.id)}
-                className="ui-entry h-auto flex-col items-stretch gap-1 py-2 font-normal text-foreground"
+                className="ui-entry h-auto flex-col items-stretch gap-1 p-2 font-normal text-foreground"
               >
                 <span className="flex items-center gap-2">
                   <span className="min-w-0 flex-1 truncate text-sm font-medium">{job.name}</span>

@@ -129,7 +129,7 @@ export function SkillDetailPanel({
         )}
       </div>
 
-      <div className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-5 py-4">
+      <div className="scroll-in-margin flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto py-4 pl-5">
         {textField('name', `${text.name} ${text.required}`, 'my-skill')}
         <div className="grid grid-cols-2 gap-3">
           <Field label={text.stage}>

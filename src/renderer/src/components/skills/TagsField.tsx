@@ -32,7 +32,7 @@ export function TagsField({ label, placeholder, tags, typed, onType, onChange, d
       {tags.map((tag, place) => (
         <span
           key={place}
-          className="inline-flex h-6 max-w-full items-center gap-1 rounded-sm bg-muted px-2 text-xs"
+          className="inline-flex h-6 max-w-full items-center gap-1 rounded-sm bg-secondary px-2 text-xs"
         >
           <span className="truncate">{tag}</span>
           {!disabled && (

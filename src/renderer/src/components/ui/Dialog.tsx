@@ -90,7 +90,7 @@ export function Dialog({
               className={classNames(
                 'min-h-0 flex-1 overflow-y-auto',
                 // In a low window the whole dialog scrolls: fixed header and buttons would leave it a single line.
-                !bare && 'px-5 pt-1 pb-5 short:flex-none short:overflow-visible',
+                !bare && 'scroll-in-margin pt-1 pb-5 pl-5 short:flex-none short:overflow-visible short:pr-5',
               )}
             >
               {children}

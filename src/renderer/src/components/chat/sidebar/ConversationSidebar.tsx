@@ -109,7 +109,7 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
 
   return (
     <div className="list-column">
-      <div className="drag-region flex h-9 shrink-0 items-center px-3">
+      <div className="drag-region flex h-9 shrink-0 items-center px-4">
         <span className="no-drag truncate font-mono text-2xs tracking-wider text-faint uppercase">
           {text.conversationList}
         </span>

@@ -60,7 +60,7 @@ export function ChatInputToolbar({
         <Zap className={classNames(yoloMode && `${PULSE} fill-current`)} /> YOLO
         {yoloMode && <span className={`${PULSE} size-1.5 rounded-full bg-current`} />}
       </Button>
-      <div className="ml-auto">
+      <div className="mr-2 ml-auto">
         <TokenRingIndicator isCompacting={isCompacting} isGenerating={isGenerating} onCompact={onCompact} />
       </div>
     </div>

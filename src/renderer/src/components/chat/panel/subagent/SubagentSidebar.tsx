@@ -75,7 +75,7 @@ export function SubagentSidebar({ confirmations, onFocusComposer }: SubagentSide
           <p className="line-clamp-2">{prompt}</p>
         </div>
         <Transcript key={subagent.id} {...subagent} />
-        <div className="max-h-[60%] shrink-0 overflow-y-auto px-4 [--reading-inset:0px]">{confirmations}</div>
+        <div className="max-h-[60%] shrink-0 overflow-y-auto pr-1.5 pl-4 [--reading-inset:0px] [scrollbar-gutter:stable]">{confirmations}</div>
         {status === 'running' && maxTurns > 0 && (
           <div className="h-0.5 shrink-0 bg-muted">
             <div
@@ -113,7 +113,7 @@ function Transcript({ parts, status }: SubagentRun) {
   return (
     <div
       ref={body}
-      className="min-h-0 flex-1 space-y-2 overflow-y-auto px-4 py-3"
+      className="min-h-0 flex-1 space-y-2 overflow-y-auto py-3 pr-1.5 pl-4 [scrollbar-gutter:stable]"
       onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
         isAtEnd.current = scrollHeight - scrollTop - clientHeight < NEAR_END_PX;
       }}
