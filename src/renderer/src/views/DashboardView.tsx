@@ -48,7 +48,12 @@ export function DashboardView({ language }: { language: Language }) {
   return (
     <div className="dashboard relative h-full" aria-busy={loading}>
       {/* Invisible behind the placeholder, not removed, so that the focus and the scroll position stay. */}
-      <div className={classNames('h-full overflow-y-auto [scrollbar-gutter:stable]', isSlow && 'pointer-events-none opacity-0')}>
+      <div
+        className={classNames(
+          'h-full overflow-y-auto [scrollbar-gutter:stable]',
+          isSlow && 'pointer-events-none opacity-0',
+        )}
+      >
         <div className="@container mx-auto max-w-6xl p-6 pt-3">
           <DashboardTabs activeTab={activeTab} onChange={setActiveTab} language={language}>
             <DashboardFiltersBar

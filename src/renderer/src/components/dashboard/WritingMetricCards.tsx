@@ -24,7 +24,11 @@ export function WritingMetricCards({ writing }: { writing: WritingData }) {
       />
       <Card icon={<Trophy />} label="Longest Streak" value={`${longestStreak}d`} />
       <Card icon={<CalendarDays />} label="This Week" value={weeklyWords.toLocaleString()} />
-      <Card icon={<CalendarRange />} label="This Month" value={monthlyNotes === 1 ? '1 note' : `${monthlyNotes} notes`} />
+      <Card
+        icon={<CalendarRange />}
+        label="This Month"
+        value={monthlyNotes === 1 ? '1 note' : `${monthlyNotes} notes`}
+      />
       <Card
         icon={<ChartNoAxesColumn />}
         label="Daily Avg (30d)"

@@ -16,7 +16,9 @@ export const displayedTitle = ({ title, name }: NoteTreeNode): string =>
 export function displayedPreview(note: NoteTreeNode): string {
   const title = displayedTitle(note);
   const { preview = '' } = note;
-  return preview === title || preview.startsWith(`${title} `) ? preview.slice(title.length).trimStart() : preview;
+  return preview === title || preview.startsWith(`${title} `)
+    ? preview.slice(title.length).trimStart()
+    : preview;
 }
 
 /** The notes of a folder in the order of the tree; without a folder all notes of the vault. */

@@ -54,7 +54,8 @@ test.each([
   ['Tea', ''],
   [undefined, ''],
 ])('below the title "Tea" the preview %j reads %j', (preview, displayed) =>
-  expect(displayedPreview(note('Tea.md', { preview }))).toBe(displayed));
+  expect(displayedPreview(note('Tea.md', { preview }))).toBe(displayed),
+);
 
 const [MINUTE, HOUR, DAY] = [60_000, 3_600_000, 86_400_000];
 

@@ -75,7 +75,9 @@ export function SubagentSidebar({ confirmations, onFocusComposer }: SubagentSide
           <p className="line-clamp-2">{prompt}</p>
         </div>
         <Transcript key={subagent.id} {...subagent} />
-        <div className="max-h-[60%] shrink-0 overflow-y-auto pr-1.5 pl-4 [--reading-inset:0px] [scrollbar-gutter:stable]">{confirmations}</div>
+        <div className="max-h-[60%] shrink-0 overflow-y-auto pr-1.5 pl-4 [--reading-inset:0px] [scrollbar-gutter:stable]">
+          {confirmations}
+        </div>
         {status === 'running' && maxTurns > 0 && (
           <div className="h-0.5 shrink-0 bg-muted">
             <div
