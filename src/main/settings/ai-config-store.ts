@@ -13,12 +13,12 @@ export const getProviderById = (id: string): ProviderConfig | undefined =>
 
 export const getModels = (): ModelConfig[] => storedList('settings.models');
 
-/** When the default model is not in the new list, the first one that can chat becomes the default. */
+/** When the default model is not among those that can chat, the first of these becomes the default. */
 export function saveModels(models: ModelConfig[]): void {
   store.set('settings.models', models);
-  const defaultModelId = getDefaultModelId();
-  const first = models.find(({ kind }) => kind !== 'embedding') ?? models[0];
-  if (first && !models.some((model) => model.id === defaultModelId)) setDefaultModelId(first.id);
+  const chatModels = models.filter(({ kind }) => kind !== 'embedding');
+  const hasDefault = chatModels.some(({ id }) => id === getDefaultModelId());
+  if (models.length > 0 && !hasDefault) setDefaultModelId(chatModels[0]?.id ?? '');
 }
 
 export const getDefaultModelId = (): string => textOr(store.get('settings.defaultModelId'), '');

@@ -69,6 +69,11 @@ test('saving models keeps a default model that exists', () => {
   expect(config.getDefaultModelId()).toBe('c');
   config.saveModels([]);
   expect(config.getDefaultModelId()).toBe('c');
+  const embedding = { ...model('e'), kind: 'embedding' as const };
+  config.saveModels([embedding]); // cannot chat
+  expect(config.getDefaultModelId()).toBe('');
+  config.saveModels([embedding, model('d')]);
+  expect(config.getDefaultModelId()).toBe('d');
 });
 
 test('a missing section is stored as its defaults, once; a damaged one is repaired in what is read', () => {

@@ -96,7 +96,7 @@ export function ModelSettingsCard({
           </Select>
         </label>
         <div className="ml-auto flex flex-wrap justify-end">
-          {isDefault ? (
+          {isDefault || model.kind === 'embedding' ? (
             <span className="w-8" /> // keeps the columns of the cards in line
           ) : (
             <IconButton label={text.setAsDefault} onClick={onSetDefault}>
