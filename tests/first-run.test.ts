@@ -42,7 +42,9 @@ test('a new person gets from the first window to an answer in the chat', async (
   await page.locator('[role=textbox]').click();
   await keyboard.sendCharacter('你好');
   await keyboard.press('Enter');
-  await page.locator('::-p-text(Good to have you here)').wait();
+  // A locator sometimes holds on to the element of the streaming answer, which the finished one replaces.
+  const shown = () => page.evaluate('document.body.innerText');
+  await expect.poll(shown, { timeout: 30_000 }).toContain(answer);
 
   const [stored] = await app.api('getModels');
   expect(await app.api('getDefaultModelId')).toBe(stored?.id);
