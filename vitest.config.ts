@@ -53,6 +53,7 @@ export default defineConfig({
           include: ['tests/**/*.test.ts'],
           sequence: { groupOrder: 1 }, // after the unit tests, which would slow the windows down
           maxWorkers: 4, // each drives a browser of its own
+          env: { PAGE_TIMEOUT_MS: isNarrowed ? '10000' : '30000' },
           retry: isNarrowed ? 0 : 1, // a busy browser now and then misses a click; a real fault fails again
         },
       },

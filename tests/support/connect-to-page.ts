@@ -27,7 +27,10 @@ export async function connectToPage(dataFolder: string, hasFailed = () => false)
     const page = (await browser.pages()).find((open) => isMain(open.url()));
     // Fails while the page navigates from one document to the next.
     const hasBridge = await page?.evaluate(() => 'api' in globalThis).catch(() => false);
-    return hasBridge ? page : undefined;
+    if (!page || !hasBridge) return undefined;
+    page.setDefaultTimeout(Number(process.env.PAGE_TIMEOUT_MS) || TIMEOUT_MS); // for elements that do not appear
+    page.setDefaultNavigationTimeout(TIMEOUT_MS);
+    return page;
   });
 }
 
