@@ -1,6 +1,7 @@
 import { Folder } from 'lucide-react';
 
 import type { Language } from '../../../../../shared/types/settings';
+import { useDraft } from '../../../hooks/useDraft';
 import { useLoaded } from '../../../hooks/useLoaded';
 import { useNotice } from '../../../hooks/useNotice';
 import { reportUnsaved } from '../../../lib/report-unsaved';
@@ -17,19 +18,22 @@ const SAVED_MS = 2000;
 /** After how many idle days a conversation is archived; 0 means never. */
 export function AutoArchiveSettings({ language }: { language: Language }) {
   const text = SETTINGS_TEXT[language];
-  const days = useLoaded(async () => {
-    const stored = await window.api.getConfig('autoArchiveDays');
-    return typeof stored === 'number' ? stored : 0;
+  const stored = useLoaded(async () => {
+    const days = await window.api.getConfig('autoArchiveDays');
+    return typeof days === 'number' ? days : 0;
   });
+  const draft = useDraft('auto-archive-days', stored.value);
   const [isSaved, showSaved] = useNotice(SAVED_MS);
-  const save = async () => {
-    await window.api.setConfig('autoArchiveDays', days.value).then(() => showSaved(true), reportUnsaved);
+  const save = async (days: number | undefined) => {
+    await window.api.setConfig('autoArchiveDays', days);
+    stored.setValue(days);
+    showSaved(true);
   };
 
   return (
     <Section title={text.autoArchiveTitle} icon={<Folder />} description={text.autoArchiveDesc}>
-      {days.hasFailed && <LoadFailure language={language} onRetry={() => void days.reload()} />}
-      {days.value !== undefined && (
+      {stored.hasFailed && <LoadFailure language={language} onRetry={() => void stored.reload()} />}
+      {stored.value !== undefined && (
         <div className="rounded-md border bg-popover px-3.5 py-3">
           <FormRow label={text.autoArchiveDays} description={text.autoArchiveHint}>
             <div className="flex items-center gap-2">
@@ -38,11 +42,11 @@ export function AutoArchiveSettings({ language }: { language: Language }) {
                 min={0}
                 max={MAX_DAYS}
                 className="w-20"
-                value={String(days.value)} // a text, so that React also corrects "05"
-                onChange={({ target }) => days.setValue(readDays(target.value))}
+                value={String(draft.value)} // a text, so that React also corrects "05"
+                onChange={({ target }) => draft.change(readDays(target.value))}
               />
-              <Button onClick={() => void save()}>{isSaved ? text.autoArchiveSaved : text.save}</Button>
-              {days.value === 0 && <Badge>{text.autoArchiveDisabled}</Badge>}
+              <Button onClick={() => void draft.save(save).catch(reportUnsaved)}>{isSaved ? text.autoArchiveSaved : text.save}</Button>
+              {draft.value === 0 && <Badge>{text.autoArchiveDisabled}</Badge>}
             </div>
           </FormRow>
         </div>
