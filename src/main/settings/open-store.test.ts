@@ -1,10 +1,21 @@
-import { mkdtempSync, readFileSync, readdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 
 import { openStore } from './open-store';
+
+vi.mock('node:fs', { spy: true });
 
 const defaults = { settings: { theme: 'light', mcp: { servers: [] } }, other: '' };
 const FILE = 'settings.enc';
@@ -44,6 +55,21 @@ test('defaults stand in for missing root keys only, and values survive a reopeni
   }
   store.set('settings.mcp', undefined);
   expect(open().get('settings.mcp')).toBeUndefined();
+});
+
+test('on Windows a virus scanner that looks at the backup keeps no setting from being saved', () => {
+  const store = open();
+  store.set('other', 'first');
+  vi.mocked(renameSync).mockImplementationOnce(() => {
+    throw Object.assign(new Error('in use'), { code: 'EPERM' });
+  });
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
+  try {
+    store.set('other', 'second');
+  } finally {
+    vi.resetAllMocks().restoreAllMocks();
+  }
+  expect(open().get('other')).toBe('second');
 });
 
 test('values are copied when they are read or written', () => {

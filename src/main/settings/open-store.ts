@@ -1,7 +1,7 @@
-import { copyFileSync, existsSync, linkSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { copyFileSync, existsSync, linkSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { removeLeftovers, setAside, writeFileAtomicSync } from '../../platform/files';
+import { removeLeftovers, replaceFileSync, setAside, writeFileAtomicSync } from '../../platform/files';
 import { isRecord, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
 import { decrypt, encrypt } from './sealed-text';
@@ -146,6 +146,6 @@ function backUp(path: string, file: string): void {
   } catch {
     copyFileSync(file, temporary);
   }
-  renameSync(temporary, path);
+  replaceFileSync(temporary, path);
   rmSync(temporary, { force: true }); // `rename` leaves it if both are links to the same file
 }

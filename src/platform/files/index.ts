@@ -10,6 +10,7 @@ export {
   FileChangedError,
   isTemporaryFile,
   removeLeftovers,
+  replaceFileSync,
   writeFileAtomic,
   writeFileAtomicSync,
 } from './write-file-atomic';

@@ -90,15 +90,20 @@ export function writeFileAtomicSync(path: string, data: string | Uint8Array, opt
     } finally {
       closeSync(file);
     }
-    for (const delayMs of retryDelays()) {
-      if (replace(temporary, target, options)) return;
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, delayMs);
-    }
-    moveOver(temporary, target, options);
+    replaceFileSync(temporary, target, options);
   } catch (error) {
     rmSync(temporary, { force: true });
     throw error;
   }
+}
+
+/** Renames a file that is complete to the place of another one. */
+export function replaceFileSync(source: string, target: string, options: Options = {}): void {
+  for (const delayMs of retryDelays()) {
+    if (replace(source, target, options)) return;
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, delayMs);
+  }
+  moveOver(source, target, options);
 }
 
 /** A rename needs no right to write the replaced file, so it would get past the protection. */
