@@ -45,7 +45,9 @@ export function AutoArchiveSettings({ language }: { language: Language }) {
                 value={String(draft.value)} // a text, so that React also corrects "05"
                 onChange={({ target }) => draft.change(readDays(target.value))}
               />
-              <Button onClick={() => void draft.save(save).catch(reportUnsaved)}>{isSaved ? text.autoArchiveSaved : text.save}</Button>
+              <Button onClick={() => void draft.save(save).catch(reportUnsaved)}>
+                {isSaved ? text.autoArchiveSaved : text.save}
+              </Button>
               {draft.value === 0 && <Badge>{text.autoArchiveDisabled}</Badge>}
             </div>
           </FormRow>
