@@ -20,6 +20,7 @@ import {
   getMemoryFsContext,
   isOwnNote,
   keepNote,
+  knownPaths,
   makeOwnNote,
   notesOf,
   readEntryFile,
@@ -245,7 +246,9 @@ export async function takeInNotes(
   { isLive = false, signal }: { isLive?: boolean; signal?: AbortSignal } = {},
 ): Promise<void> {
   const changed: string[] = [];
-  const waiting = [...paths].reverse();
+  const moved = await findMovedNotes(db, isLive ? paths : []);
+  // The last is taken first. A moved note comes before its rewritten copies, which would otherwise pass for it.
+  const waiting = [...paths].reverse().toSorted((a, b) => Number(moved.has(a)) - Number(moved.has(b)));
   const takeInSome = db.transaction(() => {
     const end = performance.now() + BATCH_MS;
     for (let path = waiting.pop(); path !== undefined; path = waiting.pop()) {
@@ -263,6 +266,21 @@ export async function takeInNotes(
   refreshItems(db, changed); // once, because each time the whole list is written
   logger.info(`took in ${changed.length} memory notes`);
   void updateIndex();
+}
+
+/** The notes among these that have a new path and still the text of their memory. */
+async function findMovedNotes(db: MemoryDb, paths: readonly string[]): Promise<Set<string>> {
+  const giveWay = createPacer();
+  const known = knownPaths();
+  const moved = new Set<string>();
+  for (const path of paths) {
+    if (known.has(path)) continue;
+    const note = readEntryFile(path);
+    const row = note?.id ? await whenUnlocked(() => getMemoryEntry(db, note.id)) : null;
+    if (row && asInNote(row.content) === note?.content) moved.add(path);
+    await giveWay();
+  }
+  return moved;
 }
 
 function takeInOrWarn(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | undefined {

@@ -26,6 +26,7 @@ import {
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
 import { getMemoryDir } from './notes/memory-notes';
+import { isWatchingNotes } from './notes/watch-notes';
 import { getMemorySummaries, listShownEntries, memoryPathOf, upsertMemorySummary } from './store/memory-db';
 import { computeContentHash } from './store/memory-entry-utils';
 import { memoryThread, onMemoryDamage } from './store/memory-thread';
@@ -137,6 +138,28 @@ test.each(['open', 'closed'])(
     await ask(CHANNELS.MEMORY_DELETE, 'a');
     if (state === 'closed') await memory.reopen(copy);
     await expect.poll(list).toEqual([[expect.stringMatching(/^[\da-f-]{36}$/), 'Likes rum', true]]);
+  },
+);
+
+test.each(['open', 'closed'])(
+  'with the program %s, a note that is moved and its rewritten copy are two memories',
+  async (state) => {
+    const memory = await openMemory();
+    await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+    const path = join(memory.folder, 'general', nameOf('Likes tea'));
+    const change = () => {
+      writeFileSync(join(memory.folder, 'copy.md'), readFileSync(path, 'utf8').replace('tea', 'rum'));
+      renameSync(path, join(memory.folder, 'moved.md'));
+    };
+    if (state === 'closed') await memory.reopen(change);
+    else {
+      await expect.poll(isWatchingNotes).toBe(true);
+      await sleep(300); // its first scan
+      change();
+    }
+    const texts = async () => new Set((await list()).map(([, text]) => text));
+    await expect.poll(texts).toEqual(new Set(['Likes rum', 'Likes tea']));
+    expect(memory.entry('a')?.content).toBe('Likes tea');
   },
 );
 

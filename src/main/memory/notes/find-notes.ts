@@ -4,7 +4,7 @@ import { listNotes } from '../../../platform/files';
 import type { MemoryEntry } from '../../../shared/types/memory';
 import { getMemoryEntriesByIds, wasMemoryDeleted, type MemoryDb } from '../store/memory-db';
 import { isNoteNewer, isRewritten } from './compare-notes';
-import { entryToRelPath, isAggregate } from './memory-files';
+import { asInNote, entryToRelPath, isAggregate } from './memory-files';
 import { readEntryFile } from './memory-notes';
 
 export interface FoundNotes {
@@ -48,9 +48,10 @@ export function findNotes(db: MemoryDb, folder: string, isNewStore: boolean): Fo
   return found;
 }
 
-/** Identifies a memory's own note by its file name; otherwise the newest one is taken. */
+/** Identifies a memory's own note by its file name, or else by its text; otherwise the newest one is taken. */
 function rank({ path, entry }: Note, folder: string, row: MemoryEntry | undefined): number {
   if (row && path === join(folder, entryToRelPath(row))) return Infinity;
   if (row && basename(path) === row.file_path) return Number.MAX_VALUE;
+  if (row && asInNote(row.content) === entry.content) return Number.MAX_SAFE_INTEGER;
   return entry.updated_at;
 }

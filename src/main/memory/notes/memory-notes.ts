@@ -123,6 +123,8 @@ export function writeAggregateFiles(
 /** Paths of a memory's notes, its own one first. */
 export const notesOf = (id: string): string[] => notePaths.get(id) ?? [];
 
+export const knownPaths = (): Set<string> => new Set([...notePaths.values()].flat());
+
 export function rememberNotes(id: string, paths: readonly string[]): void {
   notePaths.set(id, [...new Set(paths)]);
 }
