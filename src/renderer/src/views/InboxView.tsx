@@ -58,7 +58,7 @@ function InboxOf({ aiConfig = DEFAULT_AI_CONFIG, inboxPath, language }: InboxVie
 
   return (
     <div className="flex h-full flex-col">
-      <header className="flex min-h-12 shrink-0 items-center gap-4 border-b px-6 py-2 text-sm text-muted-foreground">
+      <header className="flex min-h-12 shrink-0 items-center gap-4 border-b px-6 py-2 text-sm max-lg:pl-3 text-muted-foreground">
         <span className="tabular-nums">{text.files(rows.length)}</span>
         {analysed > 0 && (
           <span className="tabular-nums">

@@ -1,4 +1,5 @@
 import '../components/skills/skills.css';
+import { X } from 'lucide-react';
 import { useState } from 'react';
 
 import type { Language } from '../../../shared/types/settings';
@@ -13,6 +14,7 @@ import { SkillFilters, type SkillViewMode } from '../components/skills/SkillFilt
 import { SkillListRow } from '../components/skills/SkillListRow';
 import { useSkillLibrary } from '../components/skills/useSkillLibrary';
 import { useSkillSheet } from '../components/skills/useSkillSheet';
+import { IconButton } from '../components/ui/Button';
 import { EmptyState } from '../components/ui/EmptyState';
 import { Sheet } from '../components/ui/Sheet';
 
@@ -111,6 +113,14 @@ export function SkillsView({ language }: { language: Language }) {
           onMetaChange={(id, meta) => void library.changeMeta(id, meta)}
           onRestore={actions.restore}
         />
+        {/* Last, so that the focus begins in the form. */}
+        <IconButton
+          label={PANEL_TEXT[language].close}
+          className="absolute top-3 right-3 size-7"
+          onClick={() => void actions.leaveSheet()}
+        >
+          <X />
+        </IconButton>
       </Sheet>
     </div>
   );

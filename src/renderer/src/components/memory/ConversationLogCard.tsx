@@ -37,7 +37,7 @@ export function ConversationLogCard({
             <time>{new Date(updatedAt).toLocaleString(text.locale)}</time>
           </p>
         </div>
-        <Button variant="ghost" size="sm" onClick={() => onOpenConversation(id)}>
+        <Button variant="ghost" size="sm" className="-mr-2.5" onClick={() => onOpenConversation(id)}>
           {text.openConversation}
           <ArrowRight aria-hidden />
         </Button>

@@ -105,7 +105,7 @@ export function SkillDetailPanel({
 
   return (
     <>
-      <div className="flex min-h-13 flex-wrap items-center gap-x-2.5 gap-y-1 border-b px-5 py-3">
+      <div className="flex min-h-13 flex-wrap items-center gap-x-2.5 gap-y-1 border-b py-3 pr-13 pl-5">
         <h2 className="text-lg font-semibold">{skill ? title : text.createSkill}</h2>
         {skillId && (
           <>

@@ -7,13 +7,13 @@ export function Skeleton({ className, ...rest }: ComponentProps<'div'>) {
   return <div className={classNames('ui-skeleton', className)} aria-hidden {...rest} />;
 }
 
-/** The navigation rail while the window loads. */
+/** The navigation rail while the window loads: the squares stand where its icons will appear. */
 export function SidebarSkeleton() {
   return (
-    <div className="flex flex-col items-center gap-2 py-2">
-      <img src="/icon.svg" alt="" className="mb-4 size-5" />
+    <div className="flex flex-col gap-0.5 py-2 pl-2">
+      <img src="/icon.svg" alt="" className="mb-3 ml-2 size-5" />
       {[1, 2, 3, 4, 5, 6].map((button) => (
-        <Skeleton key={button} className="size-9" />
+        <Skeleton key={button} className="m-1.5 size-6" />
       ))}
     </div>
   );
@@ -37,7 +37,7 @@ export function ChatSkeleton() {
 export function LoadingScreen() {
   return (
     <div className="loading-screen flex h-full">
-      <div className="w-14 shrink-0 border-r bg-rail">
+      <div className="w-13 shrink-0 border-r bg-rail">
         <SidebarSkeleton />
       </div>
       <div className="min-w-0 flex-1">

@@ -105,7 +105,7 @@ export function ChatInput({
   useEffect(() => {
     if (!popover) isOwnTrigger.current = false;
   }, [popover]);
-  const tools = useToolCatalog();
+  const tools = useToolCatalog() ?? [];
   const isGenerating = status === 'submitted' || status === 'streaming';
   const focus = () => editorRef.current?.focus();
 

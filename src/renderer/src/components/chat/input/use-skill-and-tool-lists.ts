@@ -6,20 +6,20 @@ import type { SkillListItem } from '../../../../../shared/types/skills';
 interface CachedList<Item> {
   read: () => Promise<Item[]>;
   /** Cache of the last answer, shown until the next one arrives: somebody who types fast would find an empty list. */
-  last: Item[];
+  last?: Item[];
 }
 
-const skills: CachedList<SkillListItem> = { read: () => window.api.skillList(), last: [] };
-const tools: CachedList<ToolCatalogEntry> = { read: () => window.api.getToolCatalog(), last: [] };
+const skills: CachedList<SkillListItem> = { read: () => window.api.skillList() };
+const tools: CachedList<ToolCatalogEntry> = { read: () => window.api.getToolCatalog() };
 
 /**
- * The skills, read when the component mounts; empty when they cannot be read. They are read again whenever
+ * The skills, read when the component mounts: undefined until then, empty when they cannot be read. They are read again whenever
  * `isAgentAtWork` changes, because the agent may write skills itself.
  */
-export const useSkillList = (isAgentAtWork = false): SkillListItem[] => useCachedList(skills, isAgentAtWork);
-export const useToolCatalog = (): ToolCatalogEntry[] => useCachedList(tools);
+export const useSkillList = (isAgentAtWork = false): SkillListItem[] | undefined => useCachedList(skills, isAgentAtWork);
+export const useToolCatalog = (): ToolCatalogEntry[] | undefined => useCachedList(tools);
 
-function useCachedList<Item>(list: CachedList<Item>, refreshKey?: boolean): Item[] {
+function useCachedList<Item>(list: CachedList<Item>, refreshKey?: boolean): Item[] | undefined {
   const [items, setItems] = useState(list.last);
   useEffect(() => {
     const keep = (answer: Item[]) => {

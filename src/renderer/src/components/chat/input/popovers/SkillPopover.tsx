@@ -28,7 +28,7 @@ export function SkillPopover({
   onSelect,
   onClose,
 }: SkillPopoverProps) {
-  const skills = useSkillList();
+  const skills = useSkillList() ?? [];
   const found = filterSkills(skills, query, isInsideWord);
   const choose = (index: number) => {
     const skill = found[index];

@@ -12,13 +12,13 @@ interface SkillSelectorProps {
   onSelect: (skill: SkillListItem) => void;
 }
 
-/** Hidden while there are no skills. */
+/** Hidden when there are no skills. It has its place before that is known, so that the toolbar does not jump. */
 export function SkillSelector({ isGenerating, onSelect }: SkillSelectorProps) {
   const skills = useSkillList(isGenerating);
-  if (skills.length === 0) return null;
+  if (skills?.length === 0) return null;
 
   const find = (query: string) => {
-    const found = filterSkills(skills, query);
+    const found = filterSkills(skills ?? [], query);
     return [
       { label: '已启用', items: found.filter((skill) => !isOff(skill)) },
       { label: '已关闭', items: found.filter(isOff) },
