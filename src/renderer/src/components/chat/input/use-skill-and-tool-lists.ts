@@ -16,7 +16,8 @@ const tools: CachedList<ToolCatalogEntry> = { read: () => window.api.getToolCata
  * The skills, read when the component mounts: undefined until then, empty when they cannot be read. They are read again whenever
  * `isAgentAtWork` changes, because the agent may write skills itself.
  */
-export const useSkillList = (isAgentAtWork = false): SkillListItem[] | undefined => useCachedList(skills, isAgentAtWork);
+export const useSkillList = (isAgentAtWork = false): SkillListItem[] | undefined =>
+  useCachedList(skills, isAgentAtWork);
 export const useToolCatalog = (): ToolCatalogEntry[] | undefined => useCachedList(tools);
 
 function useCachedList<Item>(list: CachedList<Item>, refreshKey?: boolean): Item[] | undefined {
