@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { cpuTime } from '../../../tests/support/cpu-time';
 import { globToRegex } from './search-walk';
 
 test.each([
@@ -18,9 +19,9 @@ test.each([
 });
 
 test('many stars in a row take no longer than one', () => {
-  const start = performance.now();
+  const start = cpuTime();
   expect(globToRegex(`${'*'.repeat(60)}x`).test('a/'.repeat(50))).toBe(false);
   expect(globToRegex(`${'**/'.repeat(30)}x`).test(`${'a/'.repeat(50)}y`)).toBe(false);
   expect(globToRegex('a/****/***.md').test('a/b/c/d.md')).toBe(true);
-  expect(performance.now() - start).toBeLessThan(1000);
+  expect(cpuTime() - start).toBeLessThan(1000);
 });

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 
+import { cpuTime } from '../../../tests/support/cpu-time';
 import type { AgentTool } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
@@ -65,12 +66,12 @@ test.each([
 
 test('a very long command is not checked but asked about, which takes no time', () => {
   expect(checkCommandSafety(`echo ${'x'.repeat(9000)}`)).toEqual({ safe: true });
-  const start = performance.now();
+  const start = cpuTime();
   const reason = expect.stringContaining('命令过长');
   for (const part of ['rm ', 'git push ', 'chmod ']) {
     expect(checkCommandSafety(part.repeat(30_000))).toMatchObject({ safe: false, reason });
   }
-  expect(performance.now() - start).toBeLessThan(1000);
+  expect(cpuTime() - start).toBeLessThan(1000);
 });
 
 afterEach(() => setBashYoloMode(false));

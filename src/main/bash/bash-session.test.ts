@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { cpuTime } from '../../../tests/support/cpu-time';
 import { ShellSession } from './bash-session';
 
 test.each<[command: string, exported: Record<string, string>]>([
@@ -23,11 +24,11 @@ test.each<[command: string, exported: Record<string, string>]>([
 
 test('long commands and outputs are read without delay', () => {
   const session = new ShellSession('/');
-  const start = performance.now();
+  const start = cpuTime();
   expect(session.extractCwd(`${'\n'.repeat(400_000)}x\u0001__MG_CWD__/a\u0001`).cwd).toBe('/a');
   session.extractCwd('\u0001__MG_CWD__'.repeat(50_000));
   session.applyExports('cat <<A <<B\n'.repeat(30_000));
   session.applyExports(`export ${'A=1"'.repeat(50_000)}`);
   session.applyExports(`export${' '.repeat(200_000)}x`);
-  expect(performance.now() - start).toBeLessThan(1500);
+  expect(cpuTime() - start).toBeLessThan(1500);
 });

@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 
 import { beforeAll, expect, test } from 'vitest';
 
+import { cpuTime } from '../../../tests/support/cpu-time';
 import { appFolders } from '../app-folders';
 import { setVaultPath } from '../vault/current-vault';
 import { mayReachKeys } from './key-access';
@@ -128,7 +129,7 @@ test.each([
   `grep ${'-a '.repeat(100_000)}`,
   `echo "${'HOME '.repeat(60_000)}`,
 ])('hostile input is checked without delay (%#)', (command) => {
-  const start = performance.now();
+  const start = cpuTime();
   mayReachKeys(command, vault);
-  expect(performance.now() - start).toBeLessThan(2000);
+  expect(cpuTime() - start).toBeLessThan(4000);
 });

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
 
+import { cpuTime } from '../../../tests/support/cpu-time';
 import { formatSkillsForPrompt } from './format-skills';
 import { loadSkills } from './load-skills';
 
@@ -50,9 +51,9 @@ test('a link to a large folder takes no time and hides no skill', () => {
     mkdirSync(join(large, `${index % 40}/${index}/deeper`), { recursive: true });
   symlinkSync(large, join(root, 'a'));
   const skipped: string[] = [];
-  const start = performance.now();
+  const start = cpuTime();
   expect(loadSkills(root, (folder) => skipped.push(folder)).map(({ name }) => name)).toEqual(['y', 'z']);
-  expect(performance.now() - start).toBeLessThan(1000);
+  expect(cpuTime() - start).toBeLessThan(1000);
   expect(skipped[0]).toBe(join(root, 'files'));
   expect(skipped.at(-1)).toContain(join(root, 'a'));
 });

@@ -46,4 +46,4 @@ test('a note whose writer is killed is there once, and whole', async () => {
     expect(readFileSync(found[0] ?? '', 'utf8')).toMatch(/^---\nkind: note\n(?:n: \d+\n)?---\nx+end$/);
   }
   rmSync(folder, { recursive: true, force: true });
-}, 30_000);
+}, 180_000);

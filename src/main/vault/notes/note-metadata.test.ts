@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { cpuTime } from '../../../../tests/support/cpu-time';
 import { countWords } from './frontmatter';
 import {
   countExternalLinks,
@@ -50,11 +51,11 @@ test.each(['[', '![', '[[', '![[', '![](', '](', '<', '`', '\n', ' ', '[](', '--
   'a page that repeats %j causes no slow backtracking',
   (piece) => {
     const page = `[${piece.repeat(50_000)}`;
-    const start = performance.now();
+    const start = cpuTime();
     extractNoteMetadata(page);
     extractWikiTargets(page);
     countTasks(page);
     countWords(page);
-    expect(performance.now() - start).toBeLessThan(1500);
+    expect(cpuTime() - start).toBeLessThan(1500);
   },
 );

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { parse } from 'yaml';
 
+import { cpuTime } from '../../../../tests/support/cpu-time';
 import { serializeFrontmatter } from './frontmatter';
 import { quoteForYaml } from './yaml-text';
 
@@ -27,7 +28,7 @@ test.each([
 });
 
 test('a long row of brackets takes no time', () => {
-  const started = performance.now();
+  const started = cpuTime();
   expect(quoteForYaml(']'.repeat(60_000))).toHaveLength(60_002);
-  expect(performance.now() - started).toBeLessThan(100);
+  expect(cpuTime() - started).toBeLessThan(100);
 });
