@@ -56,7 +56,7 @@ export function PanelTopBar({ session, language, onFocusComposer }: PanelTopBarP
       />
       <GoalStatusBar
         goal={goal}
-        disabled={conversationId === null}
+        conversationId={conversationId}
         onSet={setGoalAction}
         onControl={controlGoal}
         onDone={onFocusComposer}

@@ -11,6 +11,7 @@ test('a goal that could not be set keeps its text for another try, and the perso
   render(
     <GoalStatusBar
       goal={null}
+      conversationId="a"
       onSet={async (description) => {
         asked.push(description);
         throw new Error('The disk is full');
@@ -25,4 +26,23 @@ test('a goal that could not be set keeps its text for another try, and the perso
   expect(await screen.findByDisplayValue('Sort the inbox')).toBeTruthy();
   expect(asked).toEqual(['Sort the inbox']);
   expect(told).toHaveBeenCalledWith(expect.any(String), { description: 'The disk is full' });
+});
+
+test('a goal that is being typed stays with its conversation', () => {
+  const bar = (conversationId: string) => (
+    <GoalStatusBar
+      goal={null}
+      conversationId={conversationId}
+      onSet={async () => null}
+      onControl={async () => {}}
+      onDone={() => {}}
+    />
+  );
+  const { rerender } = render(bar('a'));
+  fireEvent.click(screen.getByRole('button', { name: '设定目标' }));
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Sort the inbox' } });
+  rerender(bar('b'));
+  expect(screen.queryByRole('textbox')).toBeNull();
+  rerender(bar('a'));
+  expect(screen.getByDisplayValue('Sort the inbox')).toBeTruthy();
 });

@@ -34,8 +34,8 @@ const ACTIONS: { action: GoalAction; label: string; fits: Goal['status'][] }[] =
 
 interface GoalStatusBarProps {
   goal: Goal | null;
-  /** A conversation has no goal before it has begun. */
-  disabled?: boolean;
+  /** Null before the conversation has begun: it has no goal then. */
+  conversationId: string | null;
   onSet: (description: string) => Promise<Goal | null>;
   onControl: (action: GoalAction) => Promise<void>;
   /** Called after every action to focus the composer: the pressed button may be gone, and the focus with it. */
@@ -43,14 +43,14 @@ interface GoalStatusBarProps {
 }
 
 /** The goal of the conversation, in one line. */
-export function GoalStatusBar({ goal, disabled, onSet, onControl, onDone }: GoalStatusBarProps) {
+export function GoalStatusBar({ goal, conversationId, onSet, onControl, onDone }: GoalStatusBarProps) {
   const hasGoal = goal && goal.status !== 'idle' && goal.status !== 'failed';
   return (
     <div className="flex min-h-8 shrink-0 items-center gap-2 px-3 text-xs">
       {hasGoal ? (
         <StatusLine goal={goal} onControl={onControl} onDone={onDone} />
       ) : (
-        <SetGoal disabled={disabled} onSet={onSet} onDone={onDone} />
+        <SetGoal conversationId={conversationId} onSet={onSet} onDone={onDone} />
       )}
     </div>
   );
@@ -102,9 +102,21 @@ function StatusLine({
   );
 }
 
-function SetGoal({ disabled, onSet, onDone }: Pick<GoalStatusBarProps, 'disabled' | 'onSet' | 'onDone'>) {
+function SetGoal({
+  conversationId,
+  onSet,
+  onDone,
+}: Pick<GoalStatusBarProps, 'conversationId' | 'onSet' | 'onDone'>) {
   /** Null while the field is closed. */
-  const { value: description, change, drop } = useDraft<string | null>('goal', null, OF_VAULT);
+  const {
+    value: description,
+    change,
+    drop,
+  } = useDraft<string | null>(
+    `goal:${conversationId}`, // or Enter would give another conversation the goal that was typed for this one
+    null,
+    OF_VAULT,
+  );
   const close = () => {
     drop();
     onDone();
@@ -117,13 +129,13 @@ function SetGoal({ disabled, onSet, onDone }: Pick<GoalStatusBarProps, 'disabled
     if (!(await onSet(wanted).catch(reportUnsaved))) change((typed) => typed || wanted);
   };
 
-  if (description === null || disabled) {
+  if (description === null || conversationId === null) {
     return (
       <Button
         variant="ghost"
         size="sm"
         className="h-6 px-1.5 text-xs text-faint"
-        disabled={disabled}
+        disabled={conversationId === null}
         onClick={() => change('')}
       >
         <Target className="size-3.5" />
