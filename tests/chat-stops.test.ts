@@ -122,3 +122,13 @@ test('an agent at work writes nothing into a vault that is chosen meanwhile', as
   expect(await asked).toBeUndefined();
   expect(existsSync(join(vault, 'two.md'))).toBe(false);
 });
+
+test('after two vaults are chosen at the same moment, the last one is open', async () => {
+  const vault = String(await app.api('getConfig', 'vaultPath'));
+  const other = mkdtempSync(join(tmpdir(), 'vault-'));
+  await app.page.evaluate(
+    `Promise.all(${JSON.stringify([other, vault])}.map((path) => api.setConfig('vaultPath', path)))`,
+  );
+  await app.api('writeFile', 'mine.md', 'Mine');
+  expect(existsSync(join(vault, 'mine.md'))).toBe(true);
+});

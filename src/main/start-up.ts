@@ -44,7 +44,6 @@ import { repeatSubagentEvents } from './subagent/keep-events';
 import { registerSystemPromptHandlers } from './system-prompt/handlers';
 import { registerSpeechHandlers } from './tts/handlers';
 import { migrateLegacyTTSConfig } from './tts/migration';
-import { getVaultPath } from './vault/current-vault';
 import { registerFileHandlers } from './vault/file-handlers';
 import { mayBeEmpty, mustBeFilled } from './vault/files/vault-folder';
 import { registerAnalyticsHandlers } from './vault/note-index/analytics-scan';
@@ -176,7 +175,7 @@ function runShellsAndAgents(): () => Promise<void> {
 
 /** Opens a vault. Does nothing when it is already open, unless its index could not be opened. */
 async function openVault(path: string): Promise<void> {
-  if (path !== getVaultPath() || getIndexError() !== null) await vault.open(path);
+  if (!vault.isChosen(path) || getIndexError() !== null) await vault.open(path);
 }
 
 /**

@@ -20,6 +20,7 @@ export function createVaultServices(services: readonly VaultService[], stopTimeo
   let running: StopService[] = [];
   let stopping: Promise<void> | undefined;
   let newestRequest = 0;
+  let chosenVault = '';
   let change: Promise<void> = Promise.resolve();
   /** The vault's folder was missing when the services started: its disk may come later than the program. */
   let isMissing = false;
@@ -49,6 +50,7 @@ export function createVaultServices(services: readonly VaultService[], stopTimeo
 
   async function replaceVault(vaultPath: string): Promise<void> {
     const request = ++newestRequest;
+    chosenVault = vaultPath;
     isMissing = false; // the newest choice counts
     if (running.length > 0) {
       stopping ??= stopAll().finally(() => (stopping = undefined));
@@ -63,6 +65,8 @@ export function createVaultServices(services: readonly VaultService[], stopTimeo
   const open = (vaultPath: string): Promise<void> => (change = replaceVault(vaultPath));
 
   return {
+    /** Whether this vault is open, or will be after the change under way. */
+    isChosen: (vaultPath: string): boolean => vaultPath === chosenVault,
     /** Closes the open vault first. Of two quick calls only the later vault is opened. */
     open,
     close: (): Promise<void> => open(''),
