@@ -40,7 +40,7 @@ export function DashboardView({ language }: { language: Language }) {
   const empty = (text: string) => (
     <div className="ui-empty h-full">
       <MascotDashboardScroll className="mb-3" />
-      <p className="text-sm text-muted-foreground">{text}</p>
+      <p className="text-base font-medium">{text}</p>
     </div>
   );
   if (!data) return empty(DASHBOARD_TEXT[language].noDataAvailable);

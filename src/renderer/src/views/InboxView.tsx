@@ -79,11 +79,11 @@ function InboxOf({ aiConfig = DEFAULT_AI_CONFIG, inboxPath, language }: InboxVie
       {rows.length === 0 ? (
         // Late, because it also stands here until the list has been loaded.
         <div className="ui-empty flex-1 animate-fade-in [animation-delay:200ms]">
-          <MascotInboxTray />
+          <MascotInboxTray className="mb-3" />
           {hasFailed ? (
             <LoadFailure language={language} onRetry={triage.reload} className="justify-center" />
           ) : (
-            <p className="text-muted-foreground">{text.noFiles}</p>
+            <p className="text-base font-medium">{text.noFiles}</p>
           )}
         </div>
       ) : (

@@ -86,7 +86,7 @@ function PresetCard({
       aria-pressed={isChosen}
       onClick={onChoose}
       className={classNames(
-        'flex h-20 flex-col items-center gap-1.5 rounded-lg border px-2 pt-3.5 text-center text-xs leading-4 transition-colors',
+        'flex h-20 flex-col items-center gap-1.5 rounded-lg border px-2 pt-3.5 text-center text-xs leading-4 transition-colors focus-visible:-outline-offset-1',
         isChosen
           ? 'border-primary bg-primary/10 font-medium text-primary'
           : 'bg-popover hover:border-border-strong hover:bg-accent',

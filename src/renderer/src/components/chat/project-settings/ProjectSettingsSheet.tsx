@@ -166,7 +166,7 @@ export function ProjectSettingsSheet({
                     />
                   </div>
                 </div>
-                <div className="min-h-0 flex-1 md:overflow-y-auto">
+                <div className="min-h-0 flex-1 md:-mr-3 md:overflow-y-auto md:pr-0.5 md:[scrollbar-gutter:stable]">
                   <SkillCodex
                     text={text}
                     skills={loading ? [] : available}

@@ -66,7 +66,7 @@ function StatusLine({
   const share = Math.min(100, Math.round((turnsUsed / turnBudget) * 100));
   return (
     <>
-      <Icon className="size-3.5 shrink-0 text-primary" />
+      <Icon className="ml-1.75 size-3.5 shrink-0 text-primary" />
       <span className="max-w-[45%] truncate font-medium" data-tip={description}>
         {description}
       </span>
@@ -145,7 +145,7 @@ function SetGoal({
   }
   return (
     <>
-      <Target className="size-3.5 shrink-0 text-primary" />
+      <Target className="ml-1.75 size-3.5 shrink-0 text-primary" />
       <Input
         autoFocus
         className="h-7 max-w-xl text-xs"
