@@ -110,6 +110,17 @@ test.each([
   expect(screen.queryByRole('textbox')).toBeNull();
 });
 
+test('a name that was being typed is there again after a reload', () => {
+  show([row('a'), row('b')]);
+  pressOn('About a', 'Rename');
+  write('Half a na');
+  document.body.replaceChildren(); // a reload leaves no field
+  show([row('a'), row('b')]);
+  expect(screen.getByRole<HTMLInputElement>('textbox', { name: 'Rename' }).value).toBe('Half a na');
+  hit('Escape');
+  expect(on.onRename).not.toHaveBeenCalled();
+});
+
 test('the keys of an input method are not meant for the name', () => {
   show([row('a')]);
   pressOn('About a', 'Rename');

@@ -10,6 +10,7 @@ import { CollapsedSidebar } from './CollapsedSidebar';
 import { ConversationDragArea, type DraggedConversation } from './ConversationDragArea';
 import { applyDrop, decideDrop, type Drop } from './decide-drop';
 import { EdgeHandle } from './EdgeHandle';
+import { readEditedRow } from './NameField';
 import type { ConversationSidebarProps } from './sidebar-props';
 import { sidebarRows } from './sidebar-rows';
 import type { SidebarState } from './sidebar-state';
@@ -50,7 +51,7 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
   /** What was found shows at once, also in folded groups; these were folded since. */
   const [foldedFinds, setFoldedFinds] = useState<ReadonlySet<string>>(new Set());
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
-  const [editingKey, setEditingKey] = useState<string | null>(null);
+  const [editingKey, setEditingKey] = useState(readEditedRow);
   const [settingsProject, setSettingsProject] = useState<string | null>(null);
   const [dragged, setDragged] = useState<DraggedConversation | null>(null);
 

@@ -125,7 +125,9 @@ export function ConversationSidebarItem({
         previewLines={sidebar.conversationPreviewLines}
         language={sidebar.language}
         nameField={
-          isEditing ? <NameField value={title} label={text.renameTooltip} onEnd={endEditing} /> : undefined
+          isEditing ? (
+            <NameField rowKey={rowKey} value={title} label={text.renameTooltip} onEnd={endEditing} />
+          ) : undefined
         }
       />
     </SidebarRow>

@@ -36,7 +36,9 @@ export function DroppableFolderHeader({ folder: { id, name }, sidebar }: Droppab
       data-drop-target={isOver || undefined}
       onClick={() => isEditing || toggleGroup(id)}
       nameField={
-        isEditing ? <NameField value={name} label={text.renameFolder} onEnd={endEditing} /> : undefined
+        isEditing ? (
+          <NameField rowKey={rowKey} value={name} label={text.renameFolder} onEnd={endEditing} />
+        ) : undefined
       }
       actions={
         isEditing

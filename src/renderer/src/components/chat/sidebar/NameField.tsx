@@ -1,8 +1,22 @@
-import { useRef } from 'react';
+import { useRef, useState } from 'react';
 
+import { isRecord } from '../../../../../shared/values';
 import { isComposing } from '../../../lib/composing';
+import { keepDraft, OF_VAULT, readDraft } from '../../../services/drafts';
+
+/** The draft of the one name that is being edited, with the key of its row. */
+const DRAFT = 'sidebar-name';
+
+function readNameDraft(): { rowKey: string; name: string } | undefined {
+  const draft = readDraft(DRAFT, OF_VAULT);
+  return isRecord(draft) ? { rowKey: String(draft.rowKey), name: String(draft.name) } : undefined;
+}
+
+/** The row whose name was being edited when the page was reloaded. */
+export const readEditedRow = (): string | null => readNameDraft()?.rowKey ?? null;
 
 interface NameFieldProps {
+  rowKey: string;
   value?: string;
   label: string;
   placeholder?: string;
@@ -15,11 +29,13 @@ interface NameFieldProps {
 const selectAll = (field: HTMLInputElement | null) => field?.select();
 
 /** Inline editing of a name. Enter and blur save it, Escape cancels. */
-export function NameField({ value, label, placeholder, isNew = false, onEnd }: NameFieldProps) {
+export function NameField({ rowKey, value, label, placeholder, isNew = false, onEnd }: NameFieldProps) {
   const hasEnded = useRef(false);
+  const [draft] = useState(readNameDraft);
   const end = (name: string | null) => {
     if (hasEnded.current) return; // some browsers fire blur when a focused field is removed
     hasEnded.current = true;
+    keepDraft(DRAFT, undefined, OF_VAULT);
     onEnd(name);
   };
   return (
@@ -27,10 +43,11 @@ export function NameField({ value, label, placeholder, isNew = false, onEnd }: N
       autoFocus
       ref={selectAll}
       aria-label={label}
-      defaultValue={value}
+      defaultValue={draft?.rowKey === rowKey ? draft.name : value}
       placeholder={placeholder}
       spellCheck={false}
       className="h-6 w-full min-w-0 rounded-xs border border-ring bg-background px-1 text-sm text-foreground outline-none"
+      onChange={({ target }) => keepDraft(DRAFT, { rowKey, name: target.value }, OF_VAULT)}
       onKeyDown={(event) => {
         if (isComposing(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return;
         event.preventDefault(); // the row gets the focus back at once, and the same key press would click it

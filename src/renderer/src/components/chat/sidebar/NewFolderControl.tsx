@@ -19,7 +19,13 @@ export function NewFolderControl({ sidebar }: { sidebar: SidebarState }) {
       <div className="list-group text-faint">
         <Plus aria-hidden />
         {editingKey === NEW_FOLDER ? (
-          <NameField isNew label={text.newFolder} placeholder={text.newFolder} onEnd={endEditing} />
+          <NameField
+            isNew
+            rowKey={NEW_FOLDER}
+            label={text.newFolder}
+            placeholder={text.newFolder}
+            onEnd={endEditing}
+          />
         ) : (
           <span className="truncate">{text.newFolder}</span>
         )}
