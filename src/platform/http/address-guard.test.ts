@@ -19,6 +19,9 @@ test.each([
   'http://[::]/',
   'http://[::ffff:127.0.0.1]/',
   'http://[::ffff:c0a8:101]/',
+  'http://169.254.169.254/latest/meta-data/',
+  'http://[fe80::1]/',
+  'http://[fd00:ec2::254]/',
 ])('%s leads inside', (address) => {
   expect(() => validateUrl(address)).toThrow(
     `Access to internal addresses is not allowed: ${new URL(address).hostname}`,
@@ -33,6 +36,9 @@ test.each([
   'https://10.example.com/',
   'https://localhost.example.com/',
   'http://[::ffff:8.8.8.8]/',
+  'http://169.253.0.1/',
+  'http://[2606:4700::1111]/',
+  'http://[fc::1]/',
 ])('%s leads outside', (address) => expect(validateUrl(address)).toBeUndefined());
 
 test('only web addresses are addresses at all', () => {

@@ -3,7 +3,15 @@ export class AddressRefused extends Error {
   override name = 'AddressRefused';
 }
 
-const PRIVATE_IP_RANGES = [/^(10|127)\./, /^172\.(1[6-9]|2\d|3[01])\./, /^192\.168\./, /^0\./];
+const PRIVATE_IP_RANGES = [
+  /^(10|127)\./,
+  /^172\.(1[6-9]|2\d|3[01])\./,
+  /^192\.168\./,
+  /^0\./,
+  /^169\.254\./, // link-local: on a rented server its access keys can be read there
+];
+/** Link-local and unique local addresses. */
+const PRIVATE_IPV6 = /^\[f(?:e[89ab]|[cd][\da-f])[\da-f]:/;
 
 /** Prevents server-side request forgery (SSRF): throws unless the text is an http(s) URL outside our network. */
 export function validateUrl(address: string): void {
@@ -28,7 +36,7 @@ export const isWeb = ({ protocol }: URL): boolean => protocol === 'http:' || pro
 function isInternal(hostname: string): boolean {
   const name = hostname.replace(/\.+$/, ''); // "localhost." is the same machine
   if (name === 'localhost' || /\.(localhost|local|internal)$/.test(name)) return true;
-  if (name === '[::1]' || name === '[::]') return true;
+  if (name === '[::1]' || name === '[::]' || PRIVATE_IPV6.test(name)) return true;
   const ip = mappedIPv4(name) ?? name;
   return /^[\d.]+$/.test(ip) && PRIVATE_IP_RANGES.some((range) => range.test(ip));
 }
