@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { readUtf8Sync, setAside, writeFileAtomic } from '../platform/files';
+import { readUtf8Sync, removeLeftovers, setAside, writeFileAtomic } from '../platform/files';
 import { createTaskQueue } from '../shared/task-queue';
 import { parseRecord, tryTo } from '../shared/values';
 import { appFolders } from './app-folders';
@@ -15,6 +15,7 @@ export function ownFile(name: string, what: string) {
   return {
     /** Empty when there is none. A damaged file is renamed, so that nothing overwrites it. */
     read(): Record<string, unknown> {
+      removeLeftovers(path()); // they hold texts that the person may have deleted since
       if (!existsSync(path())) return {};
       const stored = parseRecord(tryTo(() => readUtf8Sync(path())) ?? '');
       if (!stored) logger.error(`${what} cannot be read, kept as ${setAside(path())}`);

@@ -1,0 +1,18 @@
+import { mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { appFolders } from './app-folders';
+import { ownFile } from './own-file';
+
+test('what a killed program had half written is removed at the next start', () => {
+  const { data } = appFolders();
+  mkdirSync(data, { recursive: true });
+  writeFileSync(join(data, 'texts.json'), '{"a":"Kept"}');
+  const leftover = join(data, 'texts.json.50c88c5b-f27c-4232-941c-7957f5455017.tmp');
+  writeFileSync(leftover, '{"a":"Deleted since"}');
+  utimesSync(leftover, 1, 1);
+  expect(ownFile('texts.json', 'Texts').read()).toEqual({ a: 'Kept' });
+  expect(readdirSync(data)).toEqual(['texts.json']);
+});
