@@ -139,7 +139,14 @@ function OpenDialog({ open, providers, onAdd, onClose, language }: ModelFetchDia
             {text.noList}
           </p>
         )}
-        {fetching === 'done' && <ManualModels choice={choice} onChange={setChoice} language={language} />}
+        {fetching === 'done' && (
+          <ManualModels
+            draftName={`models-of:${selectedProviderId}`}
+            choice={choice}
+            onChange={setChoice}
+            language={language}
+          />
+        )}
       </div>
     </Dialog>
   );

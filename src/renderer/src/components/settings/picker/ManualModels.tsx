@@ -1,7 +1,8 @@
 import { X } from 'lucide-react';
-import { type Dispatch, type SetStateAction, useRef, useState } from 'react';
+import { type Dispatch, type SetStateAction, useEffect, useRef, useState } from 'react';
 
 import type { Language } from '../../../../../shared/types/settings';
+import { useDraft } from '../../../hooks/useDraft';
 import { isComposing } from '../../../lib/composing';
 import { Button } from '../../ui/Button';
 import { Input, Select } from '../../ui/Input';
@@ -9,27 +10,47 @@ import { addManualModel, type ModelChoice, type ModelKind, removeManualModel } f
 import { PICKER_TEXT } from './picker-text';
 
 interface ManualModelsProps {
+  /** Of the typed and added models, which outlive a reload but not the dialog. */
+  draftName: string;
   choice: ModelChoice;
   onChange: Dispatch<SetStateAction<ModelChoice>>;
   language: Language;
 }
 
+const NONE: ModelChoice['manualModels'] = [];
+
 /** For models that the endpoint does not list. */
-export function ManualModels({ choice, onChange, language }: ManualModelsProps) {
+export function ManualModels({ draftName, choice, onChange, language }: ManualModelsProps) {
   const text = PICKER_TEXT[language];
   const field = useRef<HTMLInputElement>(null);
-  const [modelId, setModelId] = useState('');
+  const typed = useDraft(`${draftName}:typed`, '');
+  const added = useDraft(`${draftName}:added`, NONE);
   const [kind, setKind] = useState<ModelKind>('chat');
 
+  const latest = useRef({ typed, added, onChange });
+  useEffect(() => void (latest.current = { typed, added, onChange }));
+  useEffect(() => {
+    const { value } = latest.current.added;
+    const addAll = (into: ModelChoice) =>
+      value.reduce((before, model) => addManualModel(before, model.id, model.kind), into);
+    if (value.length > 0) latest.current.onChange(addAll);
+    return () => {
+      latest.current.typed.drop();
+      latest.current.added.drop();
+    };
+  }, [draftName]);
+
   const add = () => {
-    const added = addManualModel(choice, modelId, kind);
-    if (added === choice) return;
-    onChange(added);
-    setModelId('');
+    const next = addManualModel(choice, typed.value, kind);
+    if (next === choice) return;
+    onChange(next);
+    added.change(next.manualModels);
+    typed.drop();
     field.current?.focus();
   };
   const remove = (id: string) => {
-    onChange((latest) => removeManualModel(latest, id));
+    onChange((before) => removeManualModel(before, id));
+    added.change((before) => before.filter((model) => model.id !== id));
     field.current?.focus();
   };
 
@@ -57,13 +78,13 @@ export function ManualModels({ choice, onChange, language }: ManualModelsProps) 
           placeholder={text.manualModelPlaceholder}
           spellCheck={false}
           className="flex-[1_1_10rem] font-mono"
-          value={modelId}
-          onChange={({ target }) => setModelId(target.value)}
+          value={typed.value}
+          onChange={({ target }) => typed.change(target.value)}
           onKeyDown={(event) => {
             if (event.key === 'Enter' && !isComposing(event)) add();
           }}
         />
-        <Button variant="outline" disabled={!modelId.trim()} onClick={add}>
+        <Button variant="outline" disabled={!typed.value.trim()} onClick={add}>
           {text.addModel}
         </Button>
       </div>

@@ -160,7 +160,14 @@ function OpenDialog({ open, provider, onSave, onClose, language }: ProviderEditD
             {text.fetchingModels}
           </p>
         )}
-        {fetchAttempted && <ManualModels choice={choice} onChange={setChoice} language={language} />}
+        {fetchAttempted && (
+          <ManualModels
+            draftName={`provider-models:${provider?.id ?? 'new'}`}
+            choice={choice}
+            onChange={setChoice}
+            language={language}
+          />
+        )}
       </div>
     </Dialog>
   );
