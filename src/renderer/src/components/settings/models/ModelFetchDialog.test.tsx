@@ -78,5 +78,5 @@ test('models that were entered by hand are there again after a reload, but not a
 
   for (const [part, value] of typed) keepDraft(`models-of:only:${part}`, value); // a reload does not close the dialog
   expect((await open()).field.value).toBe('half');
-  expect(screen.getByRole('button', { name: 'Add Selected (1)' })).toBeTruthy();
+  await screen.findByRole('button', { name: 'Add Selected (1)' });
 });

@@ -4,6 +4,7 @@ import { type Dispatch, type SetStateAction, useEffect, useRef, useState } from 
 import type { Language } from '../../../../../shared/types/settings';
 import { useDraft } from '../../../hooks/useDraft';
 import { isComposing } from '../../../lib/composing';
+import { keepDraft, readDraft } from '../../../services/drafts';
 import { Button } from '../../ui/Button';
 import { Input, Select } from '../../ui/Input';
 import { addManualModel, type ModelChoice, type ModelKind, removeManualModel } from './model-choice';
@@ -27,18 +28,13 @@ export function ManualModels({ draftName, choice, onChange, language }: ManualMo
   const added = useDraft(`${draftName}:added`, NONE);
   const [kind, setKind] = useState<ModelKind>('chat');
 
-  const latest = useRef({ typed, added, onChange });
-  useEffect(() => void (latest.current = { typed, added, onChange }));
   useEffect(() => {
-    const { value } = latest.current.added;
-    const addAll = (into: ModelChoice) =>
-      value.reduce((before, model) => addManualModel(before, model.id, model.kind), into);
-    if (value.length > 0) latest.current.onChange(addAll);
+    const kept = (readDraft(`${draftName}:added`) ?? NONE) as ModelChoice['manualModels'];
+    for (const { id, kind } of kept) onChange((before) => addManualModel(before, id, kind));
     return () => {
-      latest.current.typed.drop();
-      latest.current.added.drop();
+      for (const part of ['typed', 'added']) keepDraft(`${draftName}:${part}`, undefined);
     };
-  }, [draftName]);
+  }, [draftName, onChange]);
 
   const add = () => {
     const next = addManualModel(choice, typed.value, kind);
