@@ -37,14 +37,19 @@ function timeInHeader(headers?: Headers): number | undefined {
   return Number.isNaN(time) ? undefined : Math.max(time, 0);
 }
 
-/** Some endpoints name the time only in their message, e.g. "try again in 7.5s", "in 1m12s" or "retry after 5 seconds". */
+const NAMED_TIME =
+  /(?:retryDelay"?\s*:\s*"|(?:retry|again) (?:in|after) )((?:[\d.]+\s*(?:ms|[hms])[a-z]*\s*)+)/i;
+const UNIT_MS: Record<string, number> = { ms: 1, s: 1000, m: 60_000, h: 3_600_000 };
+
+/** Some endpoints name the time only in their message, e.g. "try again in 7.5s", "in 1m12s" or "retry after 5 minutes". */
 function timeInText(refusal: string): number | undefined {
-  const [, minutes = 0, number, unit] =
-    /(?:retryDelay"?\s*:\s*"|(?:retry|again) (?:in|after) )(?:(\d+)m(?=\d))?([\d.]+)\s*(ms|s)/i.exec(
-      refusal,
-    ) ?? [];
-  if (number === undefined) return undefined;
-  return Number(minutes) * 60_000 + Number(number) * (unit?.toLowerCase() === 'ms' ? 1 : 1000);
+  const [, named] = NAMED_TIME.exec(refusal) ?? [];
+  if (named === undefined) return undefined;
+  const parts = named.matchAll(/([\d.]+)\s*(ms|[hms])/gi);
+  return Array.from(
+    parts,
+    ([, number, unit = '']) => Number(number) * (UNIT_MS[unit.toLowerCase()] ?? 0),
+  ).reduce((sum, part) => sum + part, 0);
 }
 
 /** Retries of one model call whose endpoint is busy: at most three, within a minute. */

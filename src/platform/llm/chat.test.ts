@@ -424,6 +424,8 @@ const busy: [name: string, act: (reply: ServerResponse) => void, isRepeated: boo
   ],
   ['an empty account', (reply) => reply.writeHead(429).end('insufficient_quota'), false],
   ['a break of minutes', (reply) => reply.writeHead(429).end('Please try again in 6m0.5s.'), false],
+  ['a break of whole minutes', (reply) => reply.writeHead(429).end('Please try again in 6m.'), false],
+  ['a break in words', (reply) => reply.writeHead(429).end('Retry after 2 minutes'), false],
   ['a long break', (reply) => reply.writeHead(429, { 'retry-after': '3600' }).end(), false],
   [
     'the middle of an answer',
