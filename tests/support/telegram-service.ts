@@ -9,7 +9,8 @@ import type {
   TelegramMessage,
   TelegramUpdate,
 } from '../../src/main/channels/providers/telegram-types';
-import { parseRecord } from '../../src/shared/values';
+import { messageOf, parseRecord } from '../../src/shared/values';
+import { readTelegramHtml } from './telegram-html';
 
 interface Call {
   method: string;
@@ -78,6 +79,8 @@ export async function startTelegramService() {
     if (!method.startsWith('send')) return { ok: true, result: true };
     if (String(params.text).length > TELEGRAM_TEXT_MAX)
       return { ok: false, error_code: 400, description: 'Bad Request: message is too long' };
+    const problem = params.parse_mode === 'HTML' && findHtmlProblem(String(params.text));
+    if (problem) return { ok: false, error_code: 400, description: problem };
     if (params.reply_markup) offer = nextMessage;
     return { ok: true, result: { message_id: nextMessage++ } };
   }
@@ -137,4 +140,12 @@ export async function startTelegramService() {
       await new Promise((resolve) => server.close(resolve));
     },
   };
+}
+
+function findHtmlProblem(html: string): string {
+  try {
+    return readTelegramHtml(html).trim() ? '' : 'Bad Request: message text is empty';
+  } catch (error) {
+    return messageOf(error);
+  }
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { readTelegramHtml } from '../../../tests/support/telegram-html';
 import {
   chunkText,
   convertInline,
@@ -16,12 +17,24 @@ test.each([
   ['5*3 = 15 and 4*2 = 8, 很*好*吃', '5*3 = 15 and 4*2 = 8, 很<i>好</i>吃'],
   ['**/*.md, src/**/*.ts and *a*', '**/*.md, src/**/*.ts and <i>a</i>'],
   ['***both***, ** no ** and ~~ no ~~', '<i><b>both</b></i>, ** no ** and ~~ no ~~'],
+  ['x**2 + y**2, 共3**项**, **2 * 3 = 6**', 'x**2 + y**2, 共3<b>项</b>, <b>2 * 3 = 6</b>'],
+  ['**a *b* c** and \\*no\\*', '<b>a <i>b</i> c</b> and \\*no\\*'],
   ['([M](https://x.test/M_(planet)))', '(<a href="https://x.test/M_(planet)">M</a>)'],
   ['[a*b](https://x.test/a*b*c) *i*', '<a href="https://x.test/a*b*c">a*b</a> <i>i</i>'],
   ['https://x.test/*a*/ **https://x.test/b**', 'https://x.test/*a*/ <b>https://x.test/b</b>'],
   ['a < b & c > d', 'a &lt; b &amp; c &gt; d'],
   ['not ours: \uE0007\uE000', 'not ours: \uE0007\uE000'],
 ])('%j becomes %j', (markdown, html) => expect(convertInline(markdown)).toBe(html));
+
+test.each([
+  '**a ~~b** c~~',
+  '*.ts in [src/*.ts](https://x.test)',
+  '~~a *b~~ c*',
+  '[**a](https://x.test)** b',
+])('Telegram accepts the overlapping marks of %j, and no word is lost', (markdown) => {
+  const letters = (text: string) => text.replace(/[*~]|\]\(.*?\)|\[/g, '');
+  expect(letters(readTelegramHtml(convertInline(markdown)))).toBe(letters(markdown));
+});
 
 test('code keeps its characters, also without its closing fence', () => {
   expect(markdownToTelegramHtml('```ts\na **b** < c\n```\n*d*')).toBe(

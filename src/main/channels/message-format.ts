@@ -33,22 +33,42 @@ const LINK = /\[([^\]]+)\]\(((?:[^()]|\([^()]*\))+)\)/g;
 /** Asterisks and tildes belong to an address only when it goes on after them. */
 const BARE_ADDRESS = /https?:\/\/(?:[^\s*~]|[*~]+(?=[\w/]))+/g;
 
+/**
+ * An opening mark has no blank after it, a closing one none before it: "2 * 3 * 4" is no emphasis. Nor are "5*3 and 4*2"
+ * and "x**2 + y**2", but "共3**项**" is.
+ */
+const ITALIC = /(?<![*\\])(?!(?<=\w)\*[!-~])\*(?![\s*])([^*\n]+)(?<![\s\\])\*(?!\*(?!\*))/g;
+/** May hold an asterisk of its own, as in "**2 * 3 = 6**". */
+const BOLD =
+  /(?<!\\)(?!(?<=\w)\*\*[!-~])\*\*(?!\s)((?:[^*]|(?<=\w)\*(?!\*)|(?<=\s)\*(?=\s))+)(?<![\s\\])\*\*/g;
+const STRUCK = /~~(?!\s)([^~]+)(?<!\s)~~/g;
+/** Italic text is looked for inside bold text, and again around it. */
+const EMPHASIS: [marked: RegExp, tag: string][] = [
+  [ITALIC, 'i'],
+  [BOLD, 'b'],
+  [ITALIC, 'i'],
+  [STRUCK, 's'],
+];
+
 export function convertInline(line: string): string {
   const hidden: string[] = [];
-  /** Keeps a finished part out of the conversion of the others. */
+  /** Keeps a finished part out of the conversion of the others, so that tags never overlap: Telegram refuses those. */
   const hide = (html: string) => `${PH}${hidden.push(html) - 1}${PH}`;
+  const emphasize = (text: string): string =>
+    EMPHASIS.reduce(
+      (html, [marked, tag]) =>
+        html.replace(marked, (_, inner: string) => hide(`<${tag}>${emphasize(inner)}</${tag}>`)),
+      text.replace(BARE_ADDRESS, hide),
+    );
   const html = escapeHtml(
     line.replace(/`([^`]+)`/g, (_, code: string) => hide(`<code>${escapeHtml(code)}</code>`)),
-  )
-    .replace(LINK, (_, text: string, target: string) => {
-      return `${hide(`<a href="${target.replaceAll('"', '&quot;')}">`)}${text}${hide('</a>')}`;
-    })
-    .replace(BARE_ADDRESS, hide)
-    // An opening mark has no blank after it, a closing one none before it: "2 * 3 * 4" is no emphasis.
-    .replace(/\*\*(?!\s)([^*]+)(?<!\s)\*\*/g, '<b>$1</b>')
-    .replace(/(?<![\w*])\*(?![\s*])([^*\n]+)(?<!\s)\*(?!\*)/g, '<i>$1</i>') // nor are "5*3 and 4*2" and "**/*.md"
-    .replace(/~~(?!\s)([^~]+)(?<!\s)~~/g, '<s>$1</s>');
-  return hidden.reduceRight((text, part, index) => text.replaceAll(`${PH}${index}${PH}`, () => part), html);
+  ).replace(LINK, (_, text: string, target: string) =>
+    hide(`<a href="${target.replaceAll('"', '&quot;')}">${emphasize(text)}</a>`),
+  );
+  return hidden.reduceRight(
+    (text, part, index) => text.replaceAll(`${PH}${index}${PH}`, () => part),
+    emphasize(html),
+  );
 }
 
 /** The JSON text of a Feishu message card. */
