@@ -2,7 +2,7 @@
  * A real MCP server for tests, in a process of its own: `node mcp-server.mjs TRANSPORT [MANNER]`. Over HTTP it prints its
  * address first. A "stubborn" one keeps running when its stdin closes and ignores SIGTERM; a "talkative" one has a tool
  * that answers 50 MB. With a status as its manner it keeps sessions, and refuses a request for one that it has forgotten
- * with that status.
+ * with that status. A "strict" one refuses calls in a session without a handshake, and can close its event streams.
  */
 import { randomUUID } from 'node:crypto';
 import { createServer } from 'node:http';
@@ -58,6 +58,15 @@ if (Number(manner)) {
   };
 }
 
+if (manner === 'strict') {
+  TOOLS.hang_up = {
+    answer: () => {
+      setTimeout(() => streams.forEach((stream) => stream.end()), 50);
+      return { content: [text('See you.')] };
+    },
+  };
+}
+
 async function serve(connection) {
   const server = new Server({ name: 'sample', version: '1.0.0' }, { capabilities: { tools: {} } });
   server.setRequestHandler(ListToolsRequestSchema, () => ({
@@ -67,9 +76,10 @@ async function serve(connection) {
       inputSchema,
     })),
   }));
-  server.setRequestHandler(CallToolRequestSchema, ({ params }, { requestInfo }) =>
-    TOOLS[params.name].answer(params.arguments, requestInfo?.headers),
-  );
+  server.setRequestHandler(CallToolRequestSchema, ({ params }, { requestInfo }) => {
+    if (manner === 'strict' && !server.getClientVersion()) throw new Error('Invalid request parameters');
+    return TOOLS[params.name].answer(params.arguments, requestInfo?.headers);
+  });
   await server.connect(connection);
 }
 
@@ -79,6 +89,7 @@ if (manner === 'stubborn') {
 }
 
 const sessions = new Map();
+const streams = [];
 let refusals = 0;
 const http = createServer((request, response) => void answer(request, response));
 
@@ -87,7 +98,9 @@ async function answer(request, response) {
   if (transport === 'sse' && request.method === 'GET') {
     const session = new SSEServerTransport('/messages', response);
     sessions.set(session.sessionId, session);
-    return serve(session);
+    await serve(session);
+    streams.push(response);
+    return response.write('retry: 10\n\n'); // clients may open the stream again at once
   }
   if (pathname === '/messages') {
     return sessions.get(searchParams.get('sessionId')).handlePostMessage(request, response);

@@ -104,17 +104,6 @@ test.concurrent.each(['404', '400'])(
   },
 );
 
-test.concurrent('a remote server that is still starting is asked again at the next call', async () => {
-  const client = clientFor({ transport: 'http', url: await startHttpServer('http', '404') });
-  await client.connect();
-  await client.callTool('restart', {});
-  await new Promise((resolve) => setTimeout(resolve, 200));
-  await expect(client.callTool('greet.person', { name: 'Ada' })).rejects.toThrow('not connected');
-  expect(client.status).toBe('error');
-  expect(await client.callTool('greet.person', { name: 'Ada' })).toMatchObject({ content: 'Hello,\nAda' });
-  expect(client.status).toBe('connected');
-});
-
 test.concurrent('an answer without measure fails its call only', async () => {
   const client = clientFor({ command: process.execPath, args: [SERVER, 'stdio', 'talkative'] });
   await client.connect();

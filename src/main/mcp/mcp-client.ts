@@ -38,6 +38,12 @@ export class McpClient {
     return this.#tools;
   }
 
+  /** Whether a call may succeed. A remote server that could not be reached a while ago may have started again. */
+  get isCallable(): boolean {
+    const mayBeBack = this.#status === 'error' && this.#config.transport !== 'stdio';
+    return this.#status === 'connected' || this.#renewing !== undefined || mayBeBack;
+  }
+
   getTools(): McpToolInfo[] {
     return this.#tools;
   }
@@ -91,15 +97,13 @@ export class McpClient {
     toolName: string,
     args: Record<string, unknown>,
   ): Promise<{ content: string; isError: boolean }> {
-    const { name, toolTimeout, transport } = this.#config;
+    const { name, toolTimeout } = this.#config;
     const limit = { limitMs: toolTimeout || DEFAULT_TOOL_TIMEOUT_MS };
     for (let hasRenewed = false; ; hasRenewed = true) {
       await this.#renewing;
       const connection = this.#connection;
-      if (!connection || this.#status !== 'connected') {
-        // A remote server that could not be reached a while ago may have started again.
-        const mayBeBack = this.#status === 'error' && transport !== 'stdio' && !hasRenewed;
-        if (!mayBeBack) throw new Error(`MCP server "${name}" is not connected`);
+      if (!connection?.isOpen || this.#status !== 'connected') {
+        if (hasRenewed || !this.isCallable) throw new Error(`MCP server "${name}" is not connected`);
         this.#renewing ??= this.#renew();
         continue;
       }
@@ -162,10 +166,11 @@ export class McpClient {
 
   /**
    * Handles an unexpected disconnect. The tools stay listed, so that a call fails with the reason instead of "not
-   * found".
+   * found". A remote server may close its event stream at any time; the next call begins a new session.
    */
   #handleDisconnect(connection: McpConnection): void {
     if (this.#connection !== connection || this.#status !== 'connected') return;
+    if (this.#config.transport !== 'stdio') return;
     this.#status = 'error';
     this.#reason = connection.endedBecause ?? 'The server closed the connection';
     logger.warn(`[MCP] Lost server "${this.#config.name}": ${this.#reason}`);

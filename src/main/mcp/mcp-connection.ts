@@ -1,4 +1,5 @@
 import { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import { SseError } from '@modelcontextprotocol/sdk/client/sse.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import { ResultSchema } from '@modelcontextprotocol/sdk/types.js';
 
@@ -32,6 +33,10 @@ export class McpConnection {
       onClosed();
     };
     this.#transport = createTransport(config);
+    // The library would open the event stream again and again, and go on without the handshake that a new session needs.
+    this.#client.onerror = (error) => {
+      if (error instanceof SseError) void this.close();
+    };
   }
 
   /** Why the server process has exited by itself; undefined for the other transports. */

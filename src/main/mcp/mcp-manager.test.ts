@@ -1,3 +1,5 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -69,6 +71,36 @@ test('a tool is switched off and on, and calls find their server', async () => {
   manager.toggleTool(off, true); // while the previous servers are still stopping
   await restarted;
   expect(manager.getDisabledTools()).toEqual([]);
+});
+
+const remote: ChildProcess[] = [];
+afterEach(() => remote.splice(0).forEach((child) => child.kill()));
+
+async function remoteServer(transport: 'http' | 'sse', manner: string) {
+  const child = spawn(process.execPath, [SERVER, transport, manner]);
+  remote.push(child);
+  const [address] = await once(child.stdout, 'data');
+  return normalizeServerConfig({ name: 'far', enabled: true, transport, url: String(address).trim() });
+}
+
+const greetFar = () => manager.callTool('mcp__far__greet_person', { name: 'Ada' });
+const soon = () => new Promise((resolve) => setTimeout(resolve, 300));
+
+test('a remote server that is still starting is asked again at the next call', async () => {
+  await manager.start({ servers: [await remoteServer('http', '404')], disabledTools: [] });
+  await manager.callTool('mcp__far__restart', {});
+  await soon();
+  await expect(greetFar()).rejects.toThrow('MCP server "far" is not connected');
+  expect(states()).toEqual(['far error 8']);
+  expect(await Promise.all([greetFar(), greetFar()])).toMatchObject(Array(2).fill({ content: 'Hello,\nAda' }));
+  expect(states()).toEqual(['far connected 8']);
+});
+
+test('a server that has closed its event stream gets a new session, with a handshake', async () => {
+  await manager.start({ servers: [await remoteServer('sse', 'strict')], disabledTools: [] });
+  await manager.callTool('mcp__far__hang_up', {});
+  await soon();
+  expect(await greetFar()).toMatchObject({ content: 'Hello,\nAda' });
 });
 
 test('with overlapping changes, a server runs once, and the last change wins', async () => {

@@ -81,7 +81,7 @@ export class McpManager {
     for (const [serverName, client] of this.#clients) {
       const tool = client.tools.find(({ name }) => name === fullName);
       if (!tool) continue;
-      if (client.status === 'connected') return client.callTool(tool.originalName, args);
+      if (client.isCallable) return client.callTool(tool.originalName, args);
       throw new Error(`MCP server "${serverName}" is not connected (status: ${client.status})`);
     }
     throw new Error(`MCP tool "${fullName}" not found`);
