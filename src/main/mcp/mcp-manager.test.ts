@@ -92,7 +92,9 @@ test('a remote server that is still starting is asked again at the next call', a
   await soon();
   await expect(greetFar()).rejects.toThrow('MCP server "far" is not connected');
   expect(states()).toEqual(['far error 8']);
-  expect(await Promise.all([greetFar(), greetFar()])).toMatchObject(Array(2).fill({ content: 'Hello,\nAda' }));
+  expect(await Promise.all([greetFar(), greetFar()])).toMatchObject(
+    Array(2).fill({ content: 'Hello,\nAda' }),
+  );
   expect(states()).toEqual(['far connected 8']);
 });
 
