@@ -58,7 +58,7 @@ async function editFile(fullPath: string, edit: Edit, signal: AbortSignal): Prom
 }
 
 function replaceText(text: string, edit: Edit) {
-  const { old_string: wanted, new_string: replacement } = withLineEndsOf(text, edit);
+  const { wanted, replacement } = withLineEndsOf(text, edit);
   const pieces = text.split(wanted);
   const found = pieces.length - 1;
   if (found === 0) {
@@ -67,9 +67,9 @@ function replaceText(text: string, edit: Edit) {
       hint: 'Make sure the exact text exists. Check whitespace and indentation.',
     };
   }
-  const first = text.indexOf(wanted);
+  const first = text.search(wanted);
   // Overlapping matches are ambiguous as well: "aaa" holds "aa" at two positions, although split() finds only one.
-  if (!edit.replace_all && text.includes(wanted, first + 1)) {
+  if (!edit.replace_all && wanted.test(text.slice(first + 1))) {
     return {
       error: `old_string is not unique (${found} occurrences)`,
       hint: 'Provide more surrounding context to make it unique, or set replace_all to true',
@@ -78,11 +78,17 @@ function replaceText(text: string, edit: Edit) {
   return { text: pieces.join(replacement), replacements: found };
 }
 
-/** Line endings: models write "\n" whatever the file has, and a file must not end up with both kinds. */
-function withLineEndsOf(text: string, edit: Edit): Edit {
-  const lineEnd = text.includes('\r\n') ? '\r\n' : '\n';
-  const isMixed = lineEnd === '\r\n' && /(?<!\r)\n/.test(text);
-  if (text.includes(edit.old_string) && (isMixed || lineEnd === '\n')) return edit;
-  const fit = (part: string) => part.replace(/\r?\n/g, lineEnd);
-  return { ...edit, old_string: fit(edit.old_string), new_string: fit(edit.new_string) };
+/**
+ * Line endings: models write "\n" whatever the file has, so each one matches both kinds. The new text gets those of the
+ * file, unless the file has the old text exactly as it was sent: then the model may mean to change them.
+ */
+function withLineEndsOf(text: string, { old_string: wanted, new_string: replacement }: Edit) {
+  const lines = wanted.split(/\r?\n/).map((line) => line.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'));
+  const isWindows = text.includes('\r\n');
+  const isMixed = isWindows && /(?<!\r)\n/.test(text);
+  const isAsSent = text.includes(wanted) && (isMixed || !isWindows);
+  return {
+    wanted: new RegExp(lines.join('\\r?\\n')),
+    replacement: isAsSent ? replacement : replacement.replace(/\r?\n/g, isWindows ? '\r\n' : '\n'),
+  };
 }
