@@ -135,7 +135,12 @@ test.each([
   ['a\r\nb\r\n', { old_string: 'a', new_string: 'c\nd' }, 'c\r\nd\r\nb\r\n', { replacements: 1 }],
   ['a\r\nb\nc\n', { old_string: 'b\nc', new_string: 'd\ne' }, 'a\r\nd\ne\n', { replacements: 1 }],
   ['a\r\nb\n', { old_string: 'a\nb\n', new_string: 'c\nd\n' }, 'c\r\nd\r\n', { replacements: 1 }],
-  ['a\nb\r\na\r\nb', { old_string: 'a\nb', new_string: 'c' }, 'a\nb\r\na\r\nb', { error: /\(2 occurrences\)/ }],
+  [
+    'a\nb\r\na\r\nb',
+    { old_string: 'a\nb', new_string: 'c' },
+    'a\nb\r\na\r\nb',
+    { error: /\(2 occurrences\)/ },
+  ],
   ['a\nb', { old_string: 'a\r\nb', new_string: 'c\r\nd' }, 'c\nd', { replacements: 1 }],
   ['\uFEFFa', { old_string: 'a', new_string: 'b' }, '\uFEFFb', { replacements: 1 }],
 ])('edit_file on %j with %j leaves %j', async (before, edit, after, answer) => {

@@ -10,7 +10,7 @@ import { textOr } from '../../shared/values';
 import { getConfig } from '../settings/config-store';
 import { requireVaultPath } from '../vault/current-vault';
 import { changeFile } from '../vault/files/change-file';
-import { inboxFolderOf } from '../vault/files/inbox-folder';
+import { inboxFolderOf } from '../vault/files/entered-folder';
 import { makeFolder } from '../vault/files/vault-folder';
 import { resolveVaultPath, withSlashes } from '../vault/files/vault-path';
 import { newNote } from '../vault/notes/new-note';

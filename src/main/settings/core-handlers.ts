@@ -2,7 +2,7 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { tryTo } from '../../shared/values';
 import { handle } from '../ipc/handle';
 import { getVaultPath } from '../vault/current-vault';
-import { inboxFolderOf } from '../vault/files/inbox-folder';
+import { inboxFolderOf } from '../vault/files/entered-folder';
 import { relayToCloud } from './cloud-relay';
 import {
   getConfig,

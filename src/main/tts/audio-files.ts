@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { extname, isAbsolute, join, resolve, sep } from 'node:path';
+import { basename, extname, join, resolve, sep } from 'node:path';
 
 import { readPlainFile, writeFileAtomic } from '../../platform/files';
 import { fileTimeToSecond } from '../../shared/file-time';
 import { findMovedFile, getVaultPath } from '../vault/current-vault';
+import { audioFolderOf } from '../vault/files/entered-folder';
 import { makeFolder } from '../vault/files/vault-folder';
 import { expandHome } from '../vault/files/vault-path';
 import { listProviderRuntimes } from './provider-config';
@@ -28,12 +29,18 @@ export async function writeAudioFile(audio: Buffer, outputPath: string | undefin
   return { filePath, fileName };
 }
 
-/** Returns an audio file as a data URL; null for every file outside the output folders of the speech providers. */
+/** A name that `writeAudioFile` has given. */
+const RECORDING = /^tts-[\dT-]{19}-[\da-f-]{36}\.mp3$/;
+
+/**
+ * Returns an audio file as a data URL; null for every file outside the output folders of the speech providers, except for
+ * recordings that were made when another folder was set.
+ */
 export async function getAudioDataUrl(asked: string): Promise<string | null> {
   const filePath = findMovedFile(asked);
   const cached = audioCache.get(filePath);
   if (cached) return cached;
-  if (!(await isAllowedAudioPath(filePath))) return null;
+  if (!RECORDING.test(basename(filePath)) && !(await isAllowedAudioPath(filePath))) return null;
   try {
     const type = MIME_TYPES.get(extname(filePath).toLowerCase()) ?? 'audio/mp3';
     return cacheDataUrl(filePath, type, await readPlainFile(filePath));
@@ -52,8 +59,7 @@ function cacheDataUrl(filePath: string, type: string, audio: Buffer): string {
 
 function resolveAudioOutputDir(outputPath = '', vault = getVaultPath()): string {
   if (!vault) throw new Error('Vault path not configured');
-  const folder = expandHome(outputPath.trim()) || join('.marigrove', 'tts');
-  return isAbsolute(folder) ? folder : join(vault, folder);
+  return resolve(vault, expandHome(audioFolderOf(outputPath, vault)) || join('.marigrove', 'tts'));
 }
 
 async function isAllowedAudioPath(filePath: string): Promise<boolean> {

@@ -5,6 +5,7 @@ import { isFileStem, readPlainText, writeFileAtomic } from '../../platform/files
 import type { TTSProviderConfig, TTSProviderRuntime, TTSProviderSettings } from '../../shared/types/speech';
 import { requireVaultPath } from '../vault/current-vault';
 import { changeFile } from '../vault/files/change-file';
+import { audioFolderOf } from '../vault/files/entered-folder';
 import { makeFolder } from '../vault/files/vault-folder';
 import { storeAuthValues, withStoredValues } from './auth-values';
 import { TTS_PROVIDER_PRESETS } from './presets';
@@ -67,7 +68,9 @@ export async function writeProviderConfig(
   const path = getProviderFilePath(config.id);
   ensureProvidersDir();
   storeAuthValues(config, authValues);
-  await writeJson(path, { ...config, auth_values: {} });
+  const { outputPath } = config;
+  const folder = outputPath && { outputPath: audioFolderOf(outputPath, requireVaultPath()) };
+  await writeJson(path, { ...config, ...folder, auth_values: {} });
 }
 
 export async function saveProviderRuntime(input: unknown): Promise<TTSProviderRuntime> {

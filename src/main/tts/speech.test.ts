@@ -139,16 +139,21 @@ test('audio is saved in the vault for which it was made, also when another one i
   expect((await speak()).filePath).toContain(join(vault, '.marigrove/tts/'));
 });
 
-test('a vault that is moved keeps its recordings, its pictures and its key', async () => {
-  const { address } = await playServer({ type: 'audio/mpeg', body: 'bytes' });
-  await saveProviderRuntime(provider({ auth_values: { api_key: 'geheimer-key', base_url: address } }));
-  const { filePath } = await speak();
-  renameSync(vault, `${vault}-moved`);
-  setVaultPath(`${vault}-moved`);
-  expect(await getAudioDataUrl(String(filePath))).toContain(base64('bytes'));
-  expect(await getImageDataUrl(String(filePath))).toContain(base64('bytes'));
-  expect((await readProviderRuntime('mine'))?.auth_values.api_key).toBe('geheimer-key');
-});
+test.each([undefined, 'Audio'])(
+  'a vault that is moved keeps its recordings in %j, its pictures and its key',
+  async (audioFolder) => {
+    const { address } = await playServer({ type: 'audio/mpeg', body: 'bytes' });
+    const auth_values = { api_key: 'geheimer-key', base_url: address };
+    const outputPath = audioFolder && join(vault, audioFolder); // as the folder dialog answers it
+    await saveProviderRuntime(provider({ outputPath, auth_values }));
+    const { filePath } = await speak();
+    renameSync(vault, `${vault}-moved`);
+    setVaultPath(`${vault}-moved`);
+    expect(await getAudioDataUrl(String(filePath))).toContain(base64('bytes'));
+    expect(await getImageDataUrl(String(filePath))).toContain(base64('bytes'));
+    expect((await readProviderRuntime('mine'))?.auth_values.api_key).toBe('geheimer-key');
+  },
+);
 
 test('without a provider the model is told how to get one', async () => {
   expect(await speak()).toMatchObject({ success: false, error: 'NOT_CONFIGURED' });
@@ -270,6 +275,11 @@ test('only files in the output folders of speech can be played', async () => {
   await saveProviderRuntime(provider({ outputPath: outside }));
   expect(await getAudioDataUrl(song)).toBe('data:audio/wav;base64,eA==');
   expect(await getAudioDataUrl(join(outside, 'none.mp3'))).toBeNull();
+
+  const made = put(join(outside, 'tts-2026-01-31T08-15-30-6f1c2f5e-0d7c-4c55-9a52-3b1f0c9d8e7a.mp3'));
+  await saveProviderRuntime(provider({ outputPath: 'Elsewhere' }));
+  expect(await getAudioDataUrl(put(join(outside, 'b.mp3')))).toBeNull();
+  expect(await getAudioDataUrl(made)).toBe('data:audio/mp3;base64,eA==');
 });
 
 test('the old settings are migrated to a provider once', async () => {

@@ -5,7 +5,7 @@ import type { ResolvedTheme, Theme } from '../../shared/types/settings';
 import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { getColorTheme, getTheme, setColorTheme, setTheme } from '../settings/config-store';
-import { getVaultPath } from '../vault/current-vault';
+import { findMovedFile, getVaultPath } from '../vault/current-vault';
 import { sendToAllWindows } from './desktop';
 
 /** What these handlers need of the desktop. */
@@ -24,7 +24,7 @@ export function registerDesktopHandlers(system: DesktopSystem): void {
   handle(IPC_CHANNELS.SHOW_IN_FOLDER, (path) => {
     // A colon alone makes no absolute path: notes are called "Plan 10:30.md".
     const stands = isAbsolute(path) || /^(\/|[a-z]:[\\/])/i.test(path);
-    const item = stands ? path : join(getVaultPath(), path);
+    const item = findMovedFile(stands ? path : join(getVaultPath(), path));
     system.showItemInFolder(item).catch((error) => log.scope('system').warn('Show in folder failed:', error));
   });
   handle(IPC_CHANNELS.OPEN_EXTERNAL, async (url: unknown) => {
