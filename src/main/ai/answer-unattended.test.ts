@@ -151,6 +151,21 @@ test('a long piece of work is finished in a small context window, which no reque
   expect(longest).toBeLessThan(contextWindow);
 });
 
+test('a long piece of work is finished although the model takes less than the settings say', async () => {
+  const { model, answer } = await prepare();
+  let written = 0;
+  model.replyTo(/Write a book/, ({ body, system }) => {
+    if (system.startsWith('你是一个对话摘要专家')) return 'They wrote.';
+    const prompt_tokens = estimateTokens(JSON.stringify([body.messages, body.tools]));
+    if (prompt_tokens > 30_000) return { status: 400, body: 'The maximum context length is 30000 tokens' };
+    if (++written > 24) return 'The end.';
+    const call = { name: 'write_file', args: { path: `${written}.md`, content: 'And so on. '.repeat(1000) } };
+    return { toolCalls: [call], usage: { prompt_tokens, completion_tokens: 2750 } };
+  });
+  expect(await answer({ text: 'Write a book' })).toBe('answered');
+  expect(written).toBe(25);
+});
+
 test('while goals are switched off, a message that begins with "/goal" goes out as it was written', async () => {
   const { model, answer } = await prepare();
   const goal = getGoalSettings();

@@ -26,7 +26,8 @@ export class RunCompaction {
   private hasCompacted = false;
   /** No request was counted since the last compaction. */
   private isFresh = false;
-  private hasRecovered = false;
+  /** A compaction after which the model takes one request only has made no room. */
+  private requestsSinceRecovery = Infinity;
   private tokens = 0;
   private readonly service: CompactService;
 
@@ -51,6 +52,7 @@ export class RunCompaction {
     // A compaction that made no room is not repeated: the system prompt and the tools may take up all of it.
     if (this.isFresh && isTooLong(lastRequest)) this.hasFailed = true;
     this.isFresh &&= lastRequest === 0;
+    if (lastRequest > 0) this.requestsSinceRecovery += 1;
     const isLong = isTooLong(tokens);
     this.isDue ||= isLong;
     return isLong;
@@ -83,11 +85,11 @@ export class RunCompaction {
 
   /**
    * Compacts after a context overflow error. The request has already failed, but the next one should fit. Returns whether
-   * that succeeded; it is tried only once.
+   * that succeeded; it is not tried again before the work has gone on.
    */
   async recover(): Promise<boolean> {
-    if (!this.run.session || this.hasRecovered) return false;
-    this.hasRecovered = true;
+    if (!this.run.session || this.requestsSinceRecovery < 2) return false;
+    this.requestsSinceRecovery = 0;
     logger.warn('Context overflow detected, force-compacting session for recovery');
     const { signal, model: chatModel } = this.run;
     const compacting = this.service.compact(undefined, { afterOverflow: true, signal, chatModel });

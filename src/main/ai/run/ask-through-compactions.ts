@@ -25,14 +25,17 @@ export function askThroughCompactions(run: CompactedAgent) {
     if (await compaction.compactIfDue()) rebuildContext();
     return !signal.aborted;
   };
+  /** Resolves with whether the work was cut off by the length of its context, and has room again. */
+  const makeRoom = async (): Promise<boolean> => {
+    if (hasPaused(agent)) return compactIfDue();
+    const isTooLong = isContextOverflowError(failureOf(agent.state.messages));
+    if (!isUnattended || !isTooLong || !(await compaction.recover())) return false;
+    rebuildContext();
+    return true;
+  };
   const ask = async (question: Question): Promise<void> => {
     await agent.prompt(question);
-    while (hasPaused(agent) && (await compactIfDue())) await agent.prompt(continuationOf(question));
-
-    const isTooLong = isContextOverflowError(failureOf(agent.state.messages));
-    if (!isUnattended || !isTooLong || !(await compaction.recover())) return;
-    rebuildContext();
-    await agent.prompt(continuationOf(question));
+    while (await makeRoom()) await agent.prompt(continuationOf(question));
   };
   return { ask, compactIfDue };
 }
