@@ -12,6 +12,7 @@ import {
 test.each([
   ['**bold** and *italic*, ~~strike~~', '<b>bold</b> and <i>italic</i>, <s>strike</s>'],
   ['see `a<b>c` and `a*b*c`', 'see <code>a&lt;b&gt;c</code> and <code>a*b*c</code>'],
+  ['```ls *.md *```, ``a`b`` and `', '<code>ls *.md *</code>, <code>a`b</code> and `'],
   ['[Docs](https://x.test/?a=1&b="2")', '<a href="https://x.test/?a=1&amp;b=&quot;2&quot;">Docs</a>'],
   ['2 * 3 * 4 = 24, *.log and *.tmp', '2 * 3 * 4 = 24, *.log and *.tmp'],
   ['5*3 = 15 and 4*2 = 8, 很*好*吃', '5*3 = 15 and 4*2 = 8, 很<i>好</i>吃'],

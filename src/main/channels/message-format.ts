@@ -28,6 +28,8 @@ export function markdownToTelegramHtml(md: string): string {
   return [...lines, ...(isCode ? ['</pre>'] : [])].join('\n');
 }
 
+/** Begins and ends with the same number of backticks, so that "``a`b``" can hold some itself. */
+const CODE = /(?<!`)(`+)(?!`)(.*?[^`])\1(?!`)/g;
 /** A target may hold one level of parentheses, as many addresses of Wikipedia do. */
 const LINK = /\[([^\]]+)\]\(((?:[^()]|\([^()]*\))+)\)/g;
 /** Asterisks and tildes belong to an address only when it goes on after them. */
@@ -61,7 +63,7 @@ export function convertInline(line: string): string {
       text.replace(BARE_ADDRESS, hide),
     );
   const html = escapeHtml(
-    line.replace(/`([^`]+)`/g, (_, code: string) => hide(`<code>${escapeHtml(code)}</code>`)),
+    line.replace(CODE, (_, _fence, code: string) => hide(`<code>${escapeHtml(code)}</code>`)),
   ).replace(LINK, (_, text: string, target: string) =>
     hide(`<a href="${target.replaceAll('"', '&quot;')}">${emphasize(text)}</a>`),
   );
