@@ -77,10 +77,8 @@ export async function startTelegramService() {
     if (method === 'getUpdates') return { ok: true, result: await getUpdates(params) };
     if (method === 'getFile') return { ok: true, result: { file_path: `files/${String(params.file_id)}` } };
     if (!method.startsWith('send')) return { ok: true, result: true };
-    if (String(params.text).length > TELEGRAM_TEXT_MAX)
-      return { ok: false, error_code: 400, description: 'Bad Request: message is too long' };
-    const problem = params.parse_mode === 'HTML' && findHtmlProblem(String(params.text));
-    if (problem) return { ok: false, error_code: 400, description: problem };
+    const description = findTextProblem(params);
+    if (description) return { ok: false, error_code: 400, description };
     if (params.reply_markup) offer = nextMessage;
     return { ok: true, result: { message_id: nextMessage++ } };
   }
@@ -142,9 +140,12 @@ export async function startTelegramService() {
   };
 }
 
-function findHtmlProblem(html: string): string {
+/** Of a message to send. Its length is that of the text that people read. */
+function findTextProblem({ text: given, parse_mode: mode }: Call['params']): string | undefined {
   try {
-    return readTelegramHtml(html).trim() ? '' : 'Bad Request: message text is empty';
+    const text = mode === 'HTML' ? readTelegramHtml(String(given)) : String(given);
+    if (text.trim() === '') return 'Bad Request: message text is empty';
+    return text.length > TELEGRAM_TEXT_MAX ? 'Bad Request: message is too long' : undefined;
   } catch (error) {
     return messageOf(error);
   }

@@ -1,4 +1,5 @@
 import { startOf } from '../../shared/cut-text';
+import type { InlineKeyboard } from './types';
 
 /** Limits of Telegram, in UTF-16 code units. */
 export const TELEGRAM_TEXT_MAX = 4096;
@@ -211,3 +212,10 @@ export function parseChoices(text: string): { body: string; choices: string[] } 
     .trim();
   return { body, choices };
 }
+
+/** The choices of a reply as text, for platforms that show no buttons. A person can type one of them. */
+export const listButtons = (buttons?: InlineKeyboard): string =>
+  (buttons?.inline_keyboard ?? [])
+    .flat()
+    .map(({ text }) => `- ${text}`)
+    .join('\n');

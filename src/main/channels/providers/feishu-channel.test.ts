@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { startFeishuService } from '../../../../tests/support/feishu-service';
 import type { ChannelConfig } from '../../../shared/types/im-channels';
+import { keyboardFromChoices } from '../ai-bridge';
 import type { InboundMessage } from '../types';
 import { FeishuChannel } from './feishu-channel';
 import { createFeishuTransport } from './feishu-transport';
@@ -89,6 +90,13 @@ test('a refused card is sent as text, and a reply that is refused in every form 
   feishu.refuse('interactive');
   feishu.refuse('text');
   await expect(channel.send(reply)).rejects.toThrow('Feishu: refused text');
+});
+
+test('choices arrive as a list, because there are no buttons', async () => {
+  const { feishu, channel } = await prepare({});
+  const inlineKeyboard = keyboardFromChoices(['Bread', 'Soup']);
+  await channel.send({ chatId: 'oc_1', text: 'Which one?', format: 'markdown', inlineKeyboard });
+  expect(feishu.sent()).toEqual(['card: Which one?\n\n- Bread\n- Soup']);
 });
 
 test('a token that Feishu no longer accepts is replaced, and the reply arrives', async () => {

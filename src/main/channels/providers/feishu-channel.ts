@@ -2,7 +2,7 @@ import type { ChannelConfig, ChannelTestResult } from '../../../shared/types/im-
 import { messageOf } from '../../../shared/values';
 import { isOnAccessList, refusalHint } from '../access-list';
 import { BaseChannel, type OnInbound, timeCheck } from '../base-channel';
-import { markdownToFeishuCardContent, splitMarkdown } from '../message-format';
+import { listButtons, markdownToFeishuCardContent, splitMarkdown } from '../message-format';
 import { MessageRefused } from '../message-refused';
 import type { InboundMessage, MessageTarget, OutboundMessage, Reaction } from '../types';
 import type { FeishuEvent } from './feishu-event';
@@ -121,7 +121,9 @@ export class FeishuChannel extends BaseChannel {
     return Boolean(ownId) && (event?.message?.mentions ?? []).some(({ id }) => id?.open_id === ownId);
   }
 
-  async send(message: OutboundMessage): Promise<undefined> {
+  async send({ inlineKeyboard, ...reply }: OutboundMessage): Promise<undefined> {
+    const text = [reply.text, listButtons(inlineKeyboard)].filter(Boolean).join('\n\n');
+    const message = { ...reply, text };
     try {
       if (message.format === 'markdown' && message.text) await this.sendCard(message);
       else await this.sendText(message);

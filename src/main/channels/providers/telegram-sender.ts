@@ -1,4 +1,5 @@
 import {
+  listButtons,
   markdownToTelegramHtml,
   splitForTelegram,
   splitMarkdown,
@@ -87,13 +88,12 @@ export class TelegramSender {
     return inlineKeyboard ? this.deliverWithoutButtons(segment, inlineKeyboard) : answer;
   }
 
-  /** The choices follow as a list, so that a person can still type one of them. */
+  /** The choices follow as a list. */
   private async deliverWithoutButtons(segment: Segment, buttons: InlineKeyboard): Promise<SentMessage> {
     const answer = await this.deliver({ ...segment, inlineKeyboard: undefined });
     if (!answer.ok) return answer;
-    const choices = buttons.inline_keyboard.flat().map(({ text }) => `- ${text}`);
     const { chatId, threadId } = segment;
-    for (const text of split(choices.join('\n'), false)) {
+    for (const text of split(listButtons(buttons), false)) {
       await this.sendSegment({ chatId, threadId, text, isMarkdown: false });
     }
     return answer;
