@@ -7,16 +7,6 @@ export function estimateTokens(text: string): number {
   return Math.ceil(cjk * 1.5 + (text.length - cjk) / 4);
 }
 
-/** How many characters make up that many tokens, counted from the beginning or from the end of the text. */
-export function lengthOfTokens(text: string, tokens: number, { fromEnd = false } = {}): number {
-  let used = 0;
-  for (let length = 0; length < text.length; length += 1) {
-    used += isCjk(text.charCodeAt(fromEnd ? text.length - 1 - length : length)) ? 1.5 : 0.25;
-    if (used > tokens) return length;
-  }
-  return text.length;
-}
-
 const isCjk = (unit: number): boolean =>
   (unit >= 0x4e00 && unit <= 0x9fff) || // ideographs
   (unit >= 0x3040 && unit <= 0x30ff) || // kana

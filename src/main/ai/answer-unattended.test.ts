@@ -166,6 +166,32 @@ test('a long piece of work is finished although the model takes less than the se
   expect(written).toBe(25);
 });
 
+test.each([8000, 32_000])(
+  'numbers, which have many tokens, fit a context window of %i, also when the endpoint counts none',
+  async (contextWindow) => {
+    const { model, answer } = await prepare();
+    saveModels(modelSettings(model).models.map((one) => ({ ...one, contextWindow })));
+    const command = 'seq 1000000 7 9999999 | head -c 60000';
+    for (const isCounted of [true, false]) {
+      const lengths: number[] = [];
+      model.replyTo(/Add them up/, ({ body, system }) => {
+        if (system.startsWith('你是一个对话摘要专家')) return 'They added.';
+        // As a tokenizer splits them: three digits, or a part of a word.
+        const prompt =
+          JSON.stringify([body.messages, body.tools]).match(/\d{1,3}|[a-z]{1,6}|\S/gi)?.length ?? 0;
+        lengths.push(prompt);
+        if (lengths.length > 8) return 'Many.';
+        const usage = { prompt_tokens: isCounted ? prompt : 0, completion_tokens: isCounted ? 50 : 0 };
+        return { toolCalls: [{ name: 'bash', args: { command } }], usage };
+      });
+      const config = { providerId: 'played', modelId: 'played-large', contextWindow };
+      expect(await answer({ text: 'Add them up', config, tools: ['bash'] })).toBe('answered');
+      expect(lengths).toHaveLength(9);
+      expect(Math.max(...lengths)).toBeLessThan(contextWindow);
+    }
+  },
+);
+
 test('while goals are switched off, a message that begins with "/goal" goes out as it was written', async () => {
   const { model, answer } = await prepare();
   const goal = getGoalSettings();

@@ -1,7 +1,7 @@
 import { messageOf } from '../../shared/values';
 
 /** Phrases in the error messages of endpoints, because there is no common error code for a context overflow. */
-const OVERFLOWS = [
+export const OVERFLOWS = [
   'context_window',
   'context window',
   'context_length',

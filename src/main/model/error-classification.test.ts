@@ -8,6 +8,8 @@ test.each<[error: unknown, category: string | undefined]>([
   ['401 Unauthorized, 429', 'auth'],
   ['Monthly QUOTA used up', 'rate_limit'],
   ["This model's maximum context length is 8192 tokens", 'context_overflow'],
+  ['The context length is 8000 tokens, but the messages have 8429 or 14018 tokens', 'context_overflow'],
+  ['prompt is too long: 214290 tokens > 200000 maximum', 'context_overflow'],
   ['getaddrinfo ENOTFOUND api.example', 'network'],
   [new Error('Session not found: x'), 'config'],
   [{ status: 429 }, 'rate_limit'],

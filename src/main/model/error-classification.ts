@@ -1,5 +1,6 @@
 import type { ClassifiedAIError } from '../../shared/types/messages';
 import { inWindowLanguage, type Sentence } from '../settings/window-language';
+import { OVERFLOWS } from './context-overflow';
 import { EMPTY_ANSWER } from './model-texts';
 
 interface Kind {
@@ -85,14 +86,7 @@ const KINDS: Kind[] = [
     category: 'context_overflow',
     message: '对话上下文过长',
     hint: '请开启新对话，或使用压缩功能精简历史',
-    keywords: [
-      'context_length',
-      'context length',
-      'token limit',
-      'max_tokens',
-      'too many tokens',
-      'context window',
-    ],
+    keywords: [...OVERFLOWS, 'token limit', 'max_tokens'],
   },
   {
     category: 'network',
@@ -158,5 +152,6 @@ function getErrorMessage(error: unknown): string {
 
 function matches(text: string, keywords: readonly string[]): boolean {
   const lower = text.toLowerCase();
-  return keywords.some((keyword) => lower.includes(keyword));
+  const numbers: string[] = lower.match(/\d+/g) ?? []; // "429" is a status, and no part of "8429 tokens"
+  return keywords.some((keyword) => (/^\d+$/.test(keyword) ? numbers : lower).includes(keyword));
 }

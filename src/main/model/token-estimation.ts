@@ -1,5 +1,7 @@
+import { type Message, textOfMessage } from '../../platform/llm';
 import { estimateTokens } from '../../shared/tokens';
 import { isRecord, textOr } from '../../shared/values';
+import { maxTokensOf } from './token-cost';
 
 export { estimateTokens };
 
@@ -38,14 +40,31 @@ export const estimateMessageTokens = ({ content }: MeasuredMessage): number =>
 export const estimateMessagesTokens = (messages: readonly MeasuredMessage[]): number =>
   sum(messages, estimateMessageTokens);
 
-/** Tokens that every request needs besides its messages. */
-export function estimateSystemOverhead({
-  systemPrompt = '',
-  tools = [],
-}: {
+interface SystemOverhead {
   systemPrompt?: string;
   tools?: readonly { name: string; label?: string; description: string; parameters: object }[];
-}): number {
+}
+
+/** Tokens of the next request. Exact up to the last answer where the endpoint has counted that, otherwise an estimate. */
+export function countNextRequest({
+  messages,
+  ...overhead
+}: SystemOverhead & { messages: readonly Message[] }): number {
+  const answered = messages.findLastIndex(({ role }) => role === 'assistant');
+  const answer = messages[answered];
+  const usage = answer?.role === 'assistant' ? answer.usage : undefined;
+  const counted = usage && (usage.totalTokens || usage.input);
+  return counted
+    ? counted + sum(messages.slice(answered + 1), sizeOf)
+    : estimateSystemOverhead(overhead) + sum(messages, sizeOf);
+}
+
+/** Tool results are data more often than prose. */
+const sizeOf = (message: Message): number =>
+  message.role === 'toolResult' ? maxTokensOf(textOfMessage(message)) : estimateMessageTokens(message);
+
+/** Tokens that every request needs besides its messages. */
+export function estimateSystemOverhead({ systemPrompt = '', tools = [] }: SystemOverhead): number {
   const declarations = sum(tools, ({ name, label, description, parameters }) =>
     estimateJsonTokens(JSON.stringify({ name, label, description, parameters })),
   );

@@ -11,11 +11,7 @@ import type { LangfuseTrace } from '../langfuse/tracer';
 import { askOnce } from '../model/ask-once';
 import { buildCustomModel, resolveProviderConfig, type ModelSetting } from '../model/model-access';
 import { modelStreamOf } from '../model/model-stream';
-import {
-  CONTEXT_WINDOW_USAGE_CAP,
-  estimateMessagesTokens,
-  estimateSystemOverhead,
-} from '../model/token-estimation';
+import { CONTEXT_WINDOW_USAGE_CAP, countNextRequest } from '../model/token-estimation';
 import { limitResultsFor } from '../tool-results/limit-tool-result';
 import { callIdOf, followSubagent } from './follow-subagent';
 import { keepEvents } from './keep-events';
@@ -156,9 +152,7 @@ function createAgent(
 }
 
 const roomLeft = ({ state }: Agent): number =>
-  state.model.contextWindow * CONTEXT_WINDOW_USAGE_CAP -
-  estimateSystemOverhead(state) -
-  estimateMessagesTokens(state.messages);
+  state.model.contextWindow * CONTEXT_WINDOW_USAGE_CAP - countNextRequest(state);
 
 /** Runs several tasks in parallel; the results are in the order of the tasks. */
 export async function executeSubagentsBatch(

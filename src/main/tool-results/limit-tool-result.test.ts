@@ -4,7 +4,7 @@ import { join } from 'node:path';
 
 import { beforeEach, expect, test, vi } from 'vitest';
 
-import { estimateTokens } from '../../shared/tokens';
+import { maxTokensOf } from '../model/token-cost';
 import { setVaultPath } from '../vault/current-vault';
 import { limitToolResult, maxResultTokens } from './limit-tool-result';
 
@@ -47,8 +47,8 @@ test.each<[what: string, result: string]>([
   ['the same text twice', JSON.stringify({ truncated: 'x'.repeat(200_000), output: 'x'.repeat(200_000) })],
 ])('%s fits the limit and can be read whole', (_, result) => {
   const limited = limitToolResult(result, 4000, { toolName: 'any', toolCallId: 'a/../../b' });
-  expect(estimateTokens(limited)).toBeLessThan(2200);
-  expect(estimateTokens(limited)).toBeGreaterThan(1500);
+  expect(maxTokensOf(limited)).toBeLessThan(2400);
+  expect(maxTokensOf(limited)).toBeGreaterThan(1500);
   const [name = ''] = readdirSync(join(vault, '.marigrove/tool-results'));
   expect(limited).toContain(name);
   expect(kept(name).length).toBeGreaterThan(result.length * 0.45);
@@ -59,5 +59,6 @@ test('the results of one answer together leave room in the context window', () =
   expect([maxResultTokens(128_000), maxResultTokens(1_000_000), maxResultTokens(32_000)]).toEqual([
     16_000, 20_000, 8000,
   ]);
-  expect(maxResultTokens(128_000, 20) * 20).toBeLessThan(128_000 / 2);
+  expect(maxResultTokens(128_000, { callCount: 20 }) * 20).toBeLessThan(128_000 / 2);
+  expect(maxResultTokens(8000, { callCount: 2, usedTokens: 7400 }) * 2).toBe(300); // half of what is left
 });

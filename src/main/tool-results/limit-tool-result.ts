@@ -1,21 +1,26 @@
 import type { AgentOptions } from '../../platform/agent';
 import { endOf, startOf } from '../../shared/cut-text';
-import { estimateTokens, lengthOfTokens } from '../../shared/tokens';
 import { isRecord, messageOf, optionalText, parseRecord, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
+import { lengthWithin, maxTokensOf } from '../model/token-cost';
 import { keepResult, type ResultSource } from './keep-result';
 
 /** Shares of the context window: for one tool result, and for all results of one answer together. */
 const RESULT_SHARE = 1 / 8;
 const ANSWER_SHARE = 1 / 3;
+/** Share of what is left of the context window, where the system prompt and the tools take up most of a small one. */
+const ROOM_SHARE = 1 / 2;
 /** A small window gives a larger share to one result, so that an ordinary note still fits. */
 const SMALL_WINDOW_SHARE = 1 / 4;
 const ORDINARY_TOKENS = 8000;
 /** For models with a huge context window, where every further request pays for the result again. */
 const MAX_TOKENS = 20_000;
-const MIN_TOKENS = 500;
+/** Enough for the name of the file that holds a long result. */
+const MIN_TOKENS = 60;
 /** A result over the limit is cut to this part of it. The agent can read more where it needs more. */
 const CUT_SHARE = 1 / 2;
+/** Less than this is not cut further, because little would be left to read. */
+const MIN_CUT_TOKENS = 500;
 
 const HUGE_CHARS = 1_000_000;
 const CHARS_PER_TOKEN = 4;
@@ -28,12 +33,12 @@ const MIN_EXCERPT_TOKENS = 60;
 
 /**
  * The one limit for what a tool adds to the context of a model. It applies to every tool of an agent, those of MCP
- * servers included, so a tool returns all that it has found.
+ * servers included, so a tool returns all that it has found. `usedTokens` is the length of the conversation so far.
  */
 export const limitResultsFor =
-  (contextWindow: number): NonNullable<AgentOptions['limitResult']> =>
+  (contextWindow: number, usedTokens = 0): NonNullable<AgentOptions['limitResult']> =>
   (result, { toolCallId, toolName, callCount }) => {
-    const maxTokens = maxResultTokens(contextWindow, callCount);
+    const maxTokens = maxResultTokens(contextWindow, { callCount, usedTokens });
     const file = isRecord(result.details) ? optionalText(result.details.file) : undefined;
     const limit = (text: string) => limitToolResult(text, maxTokens, { toolCallId, toolName, file });
     const content = result.content.map((block) =>
@@ -43,11 +48,11 @@ export const limitResultsFor =
   };
 
 /** The longest result in tokens, for an answer that calls `callCount` tools. */
-export function maxResultTokens(contextWindow: number, callCount = 1): number {
+export function maxResultTokens(contextWindow: number, { callCount = 1, usedTokens = 0 } = {}): number {
   const ordinary = Math.min(ORDINARY_TOKENS, contextWindow * SMALL_WINDOW_SHARE);
   const own = Math.min(MAX_TOKENS, Math.max(ordinary, contextWindow * RESULT_SHARE));
-  const shared = (contextWindow * ANSWER_SHARE) / callCount;
-  return Math.max(MIN_TOKENS, Math.floor(Math.min(own, shared)));
+  const shared = Math.min(contextWindow * ANSWER_SHARE, (contextWindow - usedTokens) * ROOM_SHARE);
+  return Math.max(MIN_TOKENS, Math.floor(Math.min(own, shared / callCount)));
 }
 
 /**
@@ -56,14 +61,17 @@ export function maxResultTokens(contextWindow: number, callCount = 1): number {
  */
 export function limitToolResult(result: string, maxTokens: number, source: ResultSource): string {
   if (sizeOf(result) <= maxTokens) return result;
-  const room = maxTokens * CUT_SHARE;
+  const room = Math.max(maxTokens * CUT_SHARE, Math.min(maxTokens, MIN_CUT_TOKENS));
   const record = parseRecord(result);
   // Both fail for data that is nested thousands of levels deep.
   const shortened = record && tryTo(() => shortenTexts(record, room, source));
   if (shortened) return shortened;
   const text = (record && tryTo(() => JSON.stringify(record, null, 2))) ?? result;
-  const excerpt = excerptOf(text, room - NOTICE_TOKENS);
-  return `${noticeFor(text, source)}\n\n--- 预览 ---\n${excerpt}\n--- 预览结束 ---`;
+  const notice = noticeFor(text, source);
+  if (room < NOTICE_TOKENS) return notice.split('\n').slice(0, 2).join('\n');
+  const left = room - NOTICE_TOKENS;
+  if (left < MIN_EXCERPT_TOKENS) return notice;
+  return `${notice}\n\n--- 预览 ---\n${excerptOf(text, left)}\n--- 预览结束 ---`;
 }
 
 /** Cuts only the long texts of a JSON result. Undefined when its length has another reason, such as many rows. */
@@ -77,7 +85,7 @@ function shortenTexts(
     sizes.push(sizeOf(text));
     return '';
   });
-  const room = maxTokens - estimateTokens(JSON.stringify(frame)) - NOTICE_TOKENS;
+  const room = maxTokens - maxTokensOf(JSON.stringify(frame)) - NOTICE_TOKENS;
   const longest = shareOut(room, sizes);
   if (longest < MIN_EXCERPT_TOKENS) return undefined;
 
@@ -127,13 +135,13 @@ function countLines(text: string): number {
 
 /** The estimated tokens of a text. Of a huge one only the length counts, because it is over every limit anyway. */
 const sizeOf = (text: string): number =>
-  text.length > HUGE_CHARS ? text.length / CHARS_PER_TOKEN : estimateTokens(text);
+  text.length > HUGE_CHARS ? text.length / CHARS_PER_TOKEN : maxTokensOf(text);
 
 /** The beginning and the end: errors usually stand at the end of an output. */
 function excerptOf(text: string, maxTokens: number): string {
   const half = (maxTokens - MARK_TOKENS) / 2;
-  const start = startOf(text, lengthOfTokens(text, half));
-  const end = endOf(text, lengthOfTokens(text, half, { fromEnd: true }));
+  const start = startOf(text, lengthWithin(text, half));
+  const end = endOf(text, lengthWithin(text, half, { fromEnd: true }));
   return `${start}\n... (共 ${countLines(text)} 行, ${inKB(text)}, 中间部分已省略) ...\n${end}`;
 }
 

@@ -2,7 +2,7 @@ import { open, stat } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 
 import { startOf } from '../../../shared/cut-text';
-import { estimateTokens, lengthOfTokens } from '../../../shared/tokens';
+import { lengthWithin, maxTokensOf } from '../../model/token-cost';
 import { shareOut } from '../../tool-results/limit-tool-result';
 import { safeJoinVault } from '../../vault/files/vault-path';
 
@@ -21,7 +21,7 @@ export async function readReferencedDocs(
 ): Promise<{ title: string; content: string }[]> {
   const docs = await Promise.all(paths.map((path) => readReference(vaultPath, path).catch(() => undefined)));
   const found = docs.filter((doc) => doc !== undefined);
-  const sizes = found.map(({ content }) => estimateTokens(content));
+  const sizes = found.map(({ content }) => maxTokensOf(content));
   if (sizes.reduce((total, size) => total + size, 0) <= maxTokens) return found;
   const longest = shareOut(maxTokens, sizes);
   return found.map(({ title, content }) => ({ title, content: startWithin(content, longest) }));
@@ -29,7 +29,7 @@ export async function readReferencedDocs(
 
 /** The beginning of a text that is too long for the context of a model. */
 export function startWithin(text: string, maxTokens: number): string {
-  const length = lengthOfTokens(text, maxTokens);
+  const length = lengthWithin(text, maxTokens);
   return length < text.length ? `${startOf(text, length)}${CUT}` : text;
 }
 

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 
 import { Agent, type AgentTool, type BeforeToolCall } from '../../../platform/agent';
 import type { EventSink } from '../../../platform/desktop/types';
-import { type Message, type ToolResultMessage, type Usage, type UserMessage } from '../../../platform/llm';
+import { type Message, type Usage, type UserMessage } from '../../../platform/llm';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import type { ImageRef } from '../../../shared/types/messages';
 import { getFilteredAgentTools } from '../../ai-tools/agent-tools';
@@ -15,6 +15,7 @@ import { buildCustomModel, type ModelSetting } from '../../model/model-access';
 import { modelStreamOf } from '../../model/model-stream';
 import { EMPTY_ANSWER } from '../../model/model-texts';
 import {
+  countNextRequest,
   estimateMessagesTokens,
   estimateMessageTokens,
   estimateSystemOverhead,
@@ -103,12 +104,12 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   if (sessionId) activeChatRuns.start(sessionId, agent);
 
   let usage: Usage | undefined;
-  const onUsage = (counted: Usage, toolResults: readonly ToolResultMessage[]) => {
+  const onUsage = (counted: Usage) => {
     usage = counted;
     const used = counted.totalTokens || counted.input;
     const total = config.contextWindow || getAutoCompactTokenThreshold();
     if (used > 0) sender.send(IPC_CHANNELS.AI_TOKEN_USAGE, { sessionId, used, total });
-    const next = used && used + estimateMessagesTokens(toolResults);
+    const next = countNextRequest(agent.state);
     if (!compaction.checkTokenCount(next, counted.input)) return;
     logger.info('The context has to be compacted before the next model call. Tokens:', next);
     agent.abort();
@@ -163,16 +164,18 @@ function createAgent(
   beforeToolCall: BeforeToolCall,
 ): Agent {
   const model = buildCustomModel(config);
-  return new Agent({
+  const agent: Agent = new Agent({
     model,
     systemPrompt,
     tools,
     messages,
     stream: modelStreamOf(config, { takenIds: callIds, onWaiting }),
     beforeToolCall,
-    limitResult: limitResultsFor(model.contextWindow),
+    limitResult: (result, call) =>
+      limitResultsFor(model.contextWindow, countNextRequest(agent.state))(result, call),
     toolTimeLimitMs: TOOL_TIME_LIMIT_MS,
   });
+  return agent;
 }
 
 function toolsOf(

@@ -1,5 +1,5 @@
 import type { Agent } from '../../../platform/agent';
-import { type AnswerDelta, type ToolResultMessage, type Usage, textOfMessage } from '../../../platform/llm';
+import { type AnswerDelta, type Usage, textOfMessage } from '../../../platform/llm';
 import { isErrorResult } from '../../langfuse/trace-agent';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import type { LiveMessage } from './live-message';
@@ -17,7 +17,7 @@ interface Following {
   session?: MarigroveSessionManager;
   onTextDelta?: TextDeltaListener;
   /** Called with the token usage of each turn, which does not count its tool results, after the turn is stored. */
-  onUsage: (usage: Usage, toolResults: readonly ToolResultMessage[]) => void;
+  onUsage: (usage: Usage) => void;
 }
 
 export interface AgentWork {
@@ -72,7 +72,7 @@ export function followAgent(agent: Agent, { live, session, onTextDelta, onUsage 
       }
       case 'turn_end':
         live.endTurn();
-        if (event.message.usage) onUsage(event.message.usage, event.toolResults);
+        if (event.message.usage) onUsage(event.message.usage);
     }
   });
   return work;
