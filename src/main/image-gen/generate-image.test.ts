@@ -48,11 +48,9 @@ const linked = ({ url, headers }: SeenRequest): PlayedAnswer =>
     ? { type: '', body: PIXELS }
     : { body: JSON.stringify({ images: [{ url: `http://${headers.host}/image` }] }) };
 
-const gemini = {
-  candidates: [
-    { content: { parts: [{ text: 'Here' }, { inline_data: { mime_type: 'image/jpeg', data: base64 } }] } },
-  ],
-};
+const sketch = { inlineData: { mimeType: 'image/png', data: 'c2tldGNo' }, thought: true };
+const image = { inline_data: { mime_type: 'image/jpeg', data: base64 } };
+const gemini = { candidates: [{ content: { parts: [sketch, { text: 'Here' }, image] } }] };
 
 test.each<[ImageProviderType, string, string, object, PlayedAnswer | typeof linked, object]>([
   [
@@ -178,6 +176,12 @@ test.each<[PlayedAnswer | ((request: SeenRequest) => PlayedAnswer), string]>([
   [
     { body: '{"data":null,"base_resp":{"status_code":1008,"status_msg":"insufficient balance"}}' },
     'The provider made no image: insufficient balance',
+  ],
+  [
+    {
+      body: '{"data":[{"error":{"code":"OutputImageSensitive","message":"It may be sensitive."}}],"usage":{}}',
+    },
+    'The provider made no image: It may be sensitive.',
   ],
   [
     (request) => (request.url === '/image' ? { status: 404 } : linked(request)),

@@ -142,7 +142,8 @@ function firstOpenAIImage(answer: unknown, service: string): AnsweredImage {
   };
   if (typeof image.b64_json === 'string' && image.b64_json) return { ...about, base64: image.b64_json };
   if (typeof image.url === 'string' && image.url) return { ...about, url: image.url };
-  throw noImage(answer, `${service} response did not include b64_json or url.`);
+  // Several images may be asked for at once, so that each tells its own failure.
+  throw noImage(image.error ? image : answer, `${service} response did not include b64_json or url.`);
 }
 
 /** Some services answer with a success, and say in the answer why there is no image. */
@@ -154,7 +155,8 @@ function noImage(answer: unknown, missing: string): Error {
 function firstGeminiInlineImage(answer: unknown): AnsweredImage {
   const candidate = firstOf(isRecord(answer) ? answer.candidates : undefined);
   const content = isRecord(candidate?.content) ? candidate.content : {};
-  const parts = Array.isArray(content.parts) ? content.parts.filter(isRecord) : [];
+  const all = Array.isArray(content.parts) ? content.parts.filter(isRecord) : [];
+  const parts = all.filter(({ thought }) => thought !== true); // the model may also send its sketches
   for (const part of parts) {
     const image = [part.inlineData, part.inline_data].find((data) => isRecord(data) && data.data);
     if (isRecord(image) && typeof image.data === 'string') {

@@ -14,8 +14,12 @@ export function parseResponse(
   const reason = () => shortReason(hideSecrets(answer.text(), secrets));
   if (!answer.ok) throw new Error(`TTS API HTTP ${answer.status}: ${reason()}`);
   if (/^text\/html/i.test(answer.contentType)) throw new Error('TTS API sent a web page instead of audio');
-  // Some services report a failure with the status 200.
-  if (type === 'binary_stream' && /json/i.test(answer.contentType) && parseRecord(answer.text())) {
+  // Some services report a failure with the status 200, and not always as JSON by its type.
+  if (
+    type === 'binary_stream' &&
+    /^\s*\{/.test(answer.bytes.toString('latin1', 0, 100)) &&
+    parseRecord(answer.text())
+  ) {
     throw new Error(`TTS API sent no audio: ${reason()}`);
   }
   switch (type) {

@@ -120,7 +120,11 @@ test.each<[TTSProviderRuntime['response'], PlayedAnswer, string]>([
     { type: 'text/html', body: '<p>Welcome' },
     'TTS API sent a web page instead of audio',
   ],
-  [{ type: 'binary_stream' }, { body: '{"error":"no credit"}' }, 'TTS API sent no audio: no credit'],
+  [
+    { type: 'binary_stream' },
+    { type: 'text/plain', body: '{"base_resp":{"status_code":1008,"status_msg":"insufficient balance"}}' },
+    'TTS API sent no audio: insufficient balance',
+  ],
 ])('a response of the type %j without audio is reported', async (response, answer, problem) => {
   const { address } = await playServer(answer);
   const auth_values = { api_key: 'geheimer-key', base_url: address };

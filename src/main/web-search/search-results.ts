@@ -14,7 +14,18 @@ const MAX_RESULTS = 10;
 const SNIPPET_LENGTH = 500;
 
 /** Paths to the list of hits in the responses of the different search services. */
-const HIT_LISTS = ['results', 'items', 'data', 'web.results', 'data.webPages.value', 'webpages'];
+const HIT_LISTS = [
+  'results',
+  'items',
+  'data',
+  'web.results',
+  'data.webPages.value',
+  // One service names the list after what was searched.
+  'webpages',
+  'scholars',
+  'documents',
+  'podcasts',
+];
 
 export function readSearchResults(answer: unknown): SearchResultItem[] {
   const lists = isRecord(answer) ? HIT_LISTS.map((path) => valueAt(answer, path)) : [];

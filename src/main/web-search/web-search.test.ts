@@ -75,6 +75,19 @@ test.each([
     '{"code":"403","message":"You do not have enough money"}',
     'The search was refused: You do not have enough money',
   ],
+  ['{"errCode":2003,"errMsg":"余额不足,请充值"}', 'The search was refused: 余额不足,请充值'],
+  [
+    '{"type":"ErrorResponse","error":{"status":429,"code":"RATE_LIMITED","detail":"Request rate limit exceeded."}}',
+    'The search was refused: Request rate limit exceeded.',
+  ],
+  [
+    '{"data":null,"code":402,"status":40203,"message":"Account balance not enough.","readableMessage":"x"}',
+    'The search was refused: Account balance not enough.',
+  ],
+  [
+    '{"requestId":"x","error":"Credits limit exceeded.","tag":"NO_MORE_CREDITS"}',
+    'The search was refused: Credits limit exceeded.',
+  ],
   ['{"results":[],"message":"slow"}', undefined],
   ['{"code":200,"msg":"success","data":null}', undefined],
 ])('an answer %s without hits', async (body, problem) => {
@@ -151,6 +164,7 @@ test('without a provider the model is told how to get one', async () => {
 test.each([
   [{ items: [{ title: '', name: 'b', url: 'u', text: 5 }] }, [{ title: '', url: 'u', snippet: '5' }]],
   [{ web: { results: [null] } }, [{ title: '', url: '', snippet: '' }]],
+  [{ credits: 3, scholars: [{ title: 'a', link: 'u' }] }, [{ title: 'a', url: 'u', snippet: '' }]],
   [[{ title: 'a' }], []],
   [{ hits: [1] }, []],
 ])('the hits in %j are found', (answer, hits) => expect(readSearchResults(answer)).toEqual(hits));

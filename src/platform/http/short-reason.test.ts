@@ -7,6 +7,8 @@ test.each([
   ['{"error":"no credit"}', 'no credit'],
   ['{"code":7,"msg":"busy"}', 'busy'],
   ['{"detail":[{"loc":["body","model"],"msg":"Field required"}]}', 'Field required'],
+  ['{"errCode":2003,"errMsg":"余额不足"}', '余额不足'],
+  ['{"header":{"reqid":"x","code":45000030,"message":"resource not granted"}}', 'resource not granted'],
   ['{"code":7}', '{"code":7}'],
   ['[{"error":{"message":"Not found"}}]', 'Not found'],
   [' plain \n words ', 'plain words'],

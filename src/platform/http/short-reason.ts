@@ -29,11 +29,11 @@ export function messageIn(record: unknown): string | undefined {
   if (isRecord(metadata) && typeof metadata.raw === 'string' && metadata.raw) {
     return messageIn(parseRecord(metadata.raw)) ?? metadata.raw;
   }
-  const { error, message, msg, detail, base_resp: base, promptFeedback: feedback } = record;
+  const { error, header, message, msg, errMsg, detail, base_resp: base, promptFeedback: feedback } = record;
   const refusals = [
     isRecord(base) && base.status_code !== 0 && base.status_msg,
     isRecord(feedback) && (feedback.blockReasonMessage ?? feedback.blockReason),
   ];
-  const said = [message, msg, detail, ...refusals].map(optionalText).find(Boolean);
-  return messageIn(error) ?? said ?? messageIn(detail); // a refused field is a record of its own
+  const said = [message, msg, errMsg, detail, ...refusals].map(optionalText).find(Boolean);
+  return messageIn(error) ?? said ?? messageIn(detail) ?? messageIn(header); // a refused field is a record of its own
 }
