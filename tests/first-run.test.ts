@@ -11,15 +11,17 @@ test('a new person gets from the first window to an answer in the chat', async (
   const app = await startApp();
   const { page } = app;
   const { keyboard } = page;
-  const vault = join(app.home, 'Documents', 'Notes');
-  mkdirSync(vault, { recursive: true });
+  mkdirSync(join(app.home, 'Documents'));
   const press = (name: string) => page.locator(`aria/${name}[role="button"]`).click();
   const focused = () => page.evaluate(`document.activeElement.textContent`);
 
   await press('Select Vault Folder');
   await press('Documents');
-  await press('Notes');
-  await press('Choose this folder');
+  await page.locator('::-p-text(No folders in here)').wait();
+  await press('New folder');
+  await page.locator('aria/Name of the new folder').wait();
+  await keyboard.sendCharacter('Notes');
+  await press('Choose this folder'); // without "Create": the typed folder is meant, not its parent
 
   await expect.poll(focused).toMatch(/^English/);
   await keyboard.press('Tab');
@@ -48,7 +50,7 @@ test('a new person gets from the first window to an answer in the chat', async (
 
   const [stored] = await app.api('getModels');
   expect(await app.api('getDefaultModelId')).toBe(stored?.id);
-  expect(await app.api('getConfig', 'vaultPath')).toBe(vault);
+  expect(await app.api('getConfig', 'vaultPath')).toBe(join(app.home, 'Documents', 'Notes'));
   expect(await app.api('aiTestConnection', stored!)).toMatchObject({ success: true });
 
   await app.restart();

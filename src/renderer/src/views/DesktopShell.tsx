@@ -186,16 +186,16 @@ export function DesktopShell() {
     setPendingConversationId(id);
   };
   // The wizard promises to overwrite nothing when it is run again.
-  const hasDefault = models.some(({ id }) => id === defaultModelId);
+  const defaultModel = models.find(({ id }) => id === defaultModelId);
   const finishOnboarding = async ({ action, provider, models: added, defaultModelId }: OnboardingResult) => {
     if (provider) {
       await changeModelLists((stored) => ({
         // Replaces entries with the same id, because the button may be pressed twice or again after a failure.
         providers: [...stored.providers.filter(({ id }) => id !== provider.id), provider],
         models: [...stored.models.filter(({ id }) => id !== defaultModelId), ...added],
-        defaultModelId: hasDefault ? stored.defaultModelId : defaultModelId,
+        defaultModelId: defaultModel ? stored.defaultModelId : defaultModelId,
       }));
-      if (!hasDefault) selectModel(defaultModelId);
+      if (!defaultModel) selectModel(defaultModelId);
     }
     forgetFirstModel();
     setIsOnboarding(false);
@@ -328,6 +328,7 @@ export function DesktopShell() {
       <OnboardingWizard
         language={language}
         hasVault
+        defaultModelName={defaultModel?.name}
         onLanguageChange={change.changeLanguage}
         onVaultSelect={chooseVault}
         onComplete={(result) => void finishOnboarding(result).catch(reportUnsaved)}

@@ -1,5 +1,5 @@
 import { ChevronRight, CornerLeftUp, Folder, FolderPlus } from 'lucide-react';
-import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 
 import type { FolderList } from '../../../../shared/folder-list';
 import type { Language } from '../../../../shared/types/settings';
@@ -41,21 +41,20 @@ export function FolderDialog({ language }: { language: Language }) {
   const text = TEXT[language];
   const [isOpen, setIsOpen] = useState(false);
   const [list, setList] = useState<FolderList>(); // stays while the dialog fades away
-
-  const [isNaming, setIsNaming] = useState(false);
+  const [newName, setNewName] = useState<string>(); // undefined while no new folder is wanted
+  const [hasFailed, setHasFailed] = useState(false);
   const [isNew, setIsNew] = useState(false);
   const chooseButton = useRef<HTMLButtonElement>(null);
 
   const show = (listed: FolderList) => {
     setList(listed);
     setIsNew(false);
-    setIsNaming(false);
+    changeName(undefined);
     setIsOpen(true);
   };
-  const showCreated = (created: FolderList) => {
-    show(created);
-    setIsNew(true);
-    chooseButton.current?.focus(); // Enter chooses the folder that Enter has created
+  const changeName = (name: string | undefined) => {
+    setNewName(name);
+    setHasFailed(false);
   };
   const open = (path?: string) => {
     window.folderDialog
@@ -67,6 +66,21 @@ export function FolderDialog({ language }: { language: Language }) {
   const close = (path: string | null) => {
     setIsOpen(false);
     window.folderDialog.choose(path).catch((error) => logger.error('The choice got lost:', error));
+  };
+  /** Creates the folder whose name was typed. */
+  const create = (then: (created: FolderList) => void) => {
+    const name = newName?.trim();
+    if (list && name) window.folderDialog.create(list.path, name).then(then, () => setHasFailed(true));
+  };
+  const showCreated = (created: FolderList) => {
+    show(created);
+    setIsNew(true);
+    chooseButton.current?.focus(); // Enter chooses the folder that Enter has created
+  };
+  /** A name that was typed, but not created yet, is the folder that the person means, and not its parent. */
+  const choose = () => {
+    if (newName?.trim()) create(({ path }) => close(path));
+    else if (list) close(list.path);
   };
 
   return (
@@ -80,8 +94,8 @@ export function FolderDialog({ language }: { language: Language }) {
           <Button
             variant="ghost"
             className="mr-auto"
-            aria-expanded={isNaming}
-            onClick={() => setIsNaming(!isNaming)}
+            aria-expanded={newName !== undefined}
+            onClick={() => changeName(newName === undefined ? '' : undefined)}
           >
             <FolderPlus />
             {text.newFolder}
@@ -89,13 +103,38 @@ export function FolderDialog({ language }: { language: Language }) {
           <Button variant="outline" onClick={() => close(null)}>
             {text.cancel}
           </Button>
-          <Button ref={chooseButton} onClick={() => list && close(list.path)}>
+          <Button ref={chooseButton} onClick={choose}>
             {text.choose}
           </Button>
         </>
       }
     >
-      {isNaming && list && <NewFolderForm parent={list.path} text={text} onCreated={showCreated} />}
+      {newName !== undefined && (
+        <form
+          onSubmit={(event) => {
+            event.preventDefault();
+            create(showCreated);
+          }}
+          className="mb-3 flex flex-wrap gap-2"
+        >
+          <Input
+            autoFocus
+            className="min-w-0 flex-1"
+            aria-label={text.name}
+            placeholder={text.name}
+            value={newName}
+            onChange={(event) => changeName(event.target.value)}
+          />
+          <Button type="submit" variant="outline" disabled={!newName.trim()}>
+            {text.create}
+          </Button>
+          {hasFailed && (
+            <p role="alert" className="w-full text-xs text-destructive">
+              {text.notCreated}
+            </p>
+          )}
+        </form>
+      )}
       <ul
         key={list?.path}
         onKeyDown={moveFocusWithArrows}
@@ -114,46 +153,6 @@ export function FolderDialog({ language }: { language: Language }) {
         {list?.folders.length === 0 && <li className="m-auto text-sm text-faint">{text.empty}</li>}
       </ul>
     </Dialog>
-  );
-}
-
-interface NewFolderFormProps {
-  parent: string;
-  text: typeof TEXT.en;
-  /** The new folder is listed in place of its parent, ready to be chosen. */
-  onCreated: (created: FolderList) => void;
-}
-
-function NewFolderForm({ parent, text, onCreated }: NewFolderFormProps) {
-  const [name, setName] = useState('');
-  const [hasFailed, setHasFailed] = useState(false);
-  const create = (event: FormEvent) => {
-    event.preventDefault();
-    if (name.trim())
-      window.folderDialog.create(parent, name.trim()).then(onCreated, () => setHasFailed(true));
-  };
-  return (
-    <form onSubmit={create} className="mb-3 flex flex-wrap gap-2">
-      <Input
-        autoFocus
-        className="min-w-0 flex-1"
-        aria-label={text.name}
-        placeholder={text.name}
-        value={name}
-        onChange={(event) => {
-          setName(event.target.value);
-          setHasFailed(false);
-        }}
-      />
-      <Button type="submit" variant="outline" disabled={!name.trim()}>
-        {text.create}
-      </Button>
-      {hasFailed && (
-        <p role="alert" className="w-full text-xs text-destructive">
-          {text.notCreated}
-        </p>
-      )}
-    </form>
   );
 }
 

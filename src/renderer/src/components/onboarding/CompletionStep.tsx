@@ -12,6 +12,13 @@ const en = {
       'The connection test of your model has failed. Correct it in Settings → Providers before your first question.',
     missing: 'No model is set up yet. Add one in Settings → Providers before your first question.',
   },
+  again: {
+    ready: 'The new model is ready.',
+    failed: 'The connection test of the new model has failed. Correct it in Settings → Providers.',
+    missing: 'Your models stay as they are.',
+  },
+  keptDefault: (name: string) =>
+    `Your default model is still ${name}. You can choose another one in Settings → Models.`,
   toolsHint:
     'Web Search, TTS, Image Generation and other tools will be auto-configured when you need them — just ask!',
   toolsPlace: 'Search and images are set up in Settings → Search and Settings → Images.',
@@ -26,6 +33,12 @@ const zh: typeof en = {
     failed: '模型的连接测试未通过。提问之前，请先在「设置 → 供应商」中更正。',
     missing: '尚未设置模型。提问之前，请先在「设置 → 供应商」中添加。',
   },
+  again: {
+    ready: '新模型已配置就绪。',
+    failed: '新模型的连接测试未通过，请在「设置 → 供应商」中更正。',
+    missing: '现有模型保持不变。',
+  },
+  keptDefault: (name) => `默认模型仍是 ${name}，可在「设置 → 模型」中更换。`,
   toolsHint: 'Web Search、TTS、图片生成等工具在你需要时会自动配置——直接跟 AI 说就行！',
   toolsPlace: '搜索和图片生成请在「设置 → 搜索」和「设置 → 图片」中配置。',
   startBtn: '开始使用',
@@ -38,18 +51,21 @@ interface CompletionStepProps {
   language: Language;
   /** Missing when the person skipped that step. */
   model: keyof typeof en.model;
+  /** The default model that was there before, and stays. */
+  keptDefault?: string;
   onStart: () => void;
   onConfigure: () => void;
 }
 
-export function CompletionStep({ language, model, onStart, onConfigure }: CompletionStepProps) {
+export function CompletionStep({ language, model, keptDefault, onStart, onConfigure }: CompletionStepProps) {
   const text = TEXT[language];
+  const result = keptDefault ? [text.again[model], text.keptDefault(keptDefault)] : [text.model[model]];
   return (
     <div className="mx-auto flex max-w-sm flex-col items-center">
       <span className="mb-6 grid size-16 place-items-center rounded-full bg-primary/10 text-primary">
         <Rocket className="size-7" />
       </span>
-      <StepHeading title={text.title} subtitle={text.model[model]} />
+      <StepHeading title={text.title} subtitle={result.join(language === 'zh' ? '' : ' ')} />
       <p className="mt-6 flex gap-2.5 rounded-lg bg-muted px-4 py-3 text-sm text-muted-foreground">
         <Sparkles className="mt-0.5 text-primary" />
         <span>

@@ -8,9 +8,11 @@ const field = (name: string) => screen.getByRole<HTMLInputElement>('textbox', { 
 const type = (element: HTMLElement, value: string) => fireEvent.change(element, { target: { value } });
 const isDisabled = (name: RegExp) => screen.getByRole<HTMLButtonElement>('button', { name }).disabled;
 
-function open(hasVault: boolean) {
+function open(hasVault: boolean, defaultModelName?: string) {
   const host = { onLanguageChange: vi.fn(), onVaultSelect: vi.fn(), onComplete: vi.fn() };
-  const { unmount } = render(<OnboardingWizard language="en" hasVault={hasVault} {...host} />);
+  const { unmount } = render(
+    <OnboardingWizard language="en" {...{ hasVault, defaultModelName }} {...host} />,
+  );
   click(/^English/);
   return { ...host, unmount };
 }
@@ -68,6 +70,15 @@ test('a model whose test has failed is not called ready', async () => {
   await screen.findByText(/refuses this key/);
   click(/^Continue$/);
   screen.getByText(/test of your model has failed/);
+});
+
+test('who runs it again and skips the model is not told that none is set up', () => {
+  open(true, 'Old Faithful');
+  click(/^Bring Your Own Key/);
+  click(/^GLM$/);
+  click(/^Skip for now/);
+  screen.getByText(/stay as they are\. Your default model is still Old Faithful\./);
+  expect(screen.queryByText(/No model is set up/)).toBeNull();
 });
 
 test('without a vault the person picks one first, and may go on without a model', async () => {

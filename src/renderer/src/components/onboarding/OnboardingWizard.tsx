@@ -24,6 +24,8 @@ export interface OnboardingResult {
 interface OnboardingWizardProps {
   language: Language;
   hasVault: boolean;
+  /** The name of the default model when the wizard is run again; it stays the default. */
+  defaultModelName?: string;
   onLanguageChange: (language: Language) => void;
   onVaultSelect: (path: string) => void;
   onComplete: (result: OnboardingResult) => void;
@@ -33,6 +35,7 @@ interface OnboardingWizardProps {
 export function OnboardingWizard({
   language,
   hasVault,
+  defaultModelName,
   onLanguageChange,
   onVaultSelect,
   onComplete,
@@ -87,6 +90,7 @@ export function OnboardingWizard({
           {step === 'done' && (
             <CompletionStep
               language={language}
+              keptDefault={defaultModelName}
               model={configured ? (configured.hasFailed ? 'failed' : 'ready') : 'missing'}
               onStart={() => complete('start')}
               onConfigure={() => complete('configure')}
