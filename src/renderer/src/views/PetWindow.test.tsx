@@ -16,7 +16,7 @@ import { PetWindow } from './PetWindow';
 const item = (updatedAt: number, more: Partial<PetChatItem> = {}): PetChatItem => ({
   id: 'chat:a',
   conversationId: 'a',
-  text: `Here is **the plan**. ${'Water it daily. '.repeat(updatedAt)}`,
+  text: `Here is [the plan](#plan). ${'Water it daily. '.repeat(updatedAt)}`,
   status: 'streaming',
   updatedAt,
   ...more,
@@ -31,6 +31,7 @@ test('an open bubble stays open and in place while the answer grows, and is unre
   const isUnread = () => container.querySelector('.pet-unread') !== null;
   expect([text(), isUnread()]).toEqual(['Here is the plan. Water it daily. Wa...', true]);
   fireEvent.click(head);
+  fireEvent.click(screen.getByText('the plan')); // opens the link, and leaves the bubble open
   expect([text()?.length, isUnread()]).toEqual([65, false]);
 
   bridge.fire('onPetChatState', { items: [item(4, { status: 'ready' })] });

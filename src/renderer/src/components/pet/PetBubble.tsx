@@ -14,7 +14,11 @@ interface Props {
 
 export const PetBubble = ({ item, isExpanded, isUnread, onToggle, onDismiss }: Props) => (
   // A click anywhere in the bubble opens it; for the keyboard, its head is a button whose clicks end up here as well.
-  <div className="pet-bubble" data-expanded={isExpanded || undefined} onClick={onToggle}>
+  <div
+    className="pet-bubble"
+    data-expanded={isExpanded || undefined}
+    onClick={({ target }) => !(target instanceof Element && target.closest('a')) && onToggle()}
+  >
     <button type="button" className="pet-bubble-head" aria-expanded={isExpanded}>
       <MessageCircle aria-hidden />
       <span>{statusText(item)}</span>
