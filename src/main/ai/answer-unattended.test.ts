@@ -192,6 +192,30 @@ test.each([8000, 32_000])(
   },
 );
 
+test('a compaction that found no network is made up for', async () => {
+  const { model, answer } = await prepare();
+  const { providers, models } = modelSettings(model);
+  const contextWindow = 40_000;
+  saveModels(models.map((one) => ({ ...one, contextWindow })));
+  let written = 0;
+  let longest = 0;
+  model.replyTo(/Write a book/, ({ body, system }) => {
+    if (system.startsWith('你是一个对话摘要专家')) return 'They wrote.';
+    const prompt_tokens = estimateTokens(JSON.stringify([body.messages, body.tools]));
+    longest = Math.max(longest, prompt_tokens);
+    // Only the summary is asked for at the address that is stored now.
+    const isOffline = prompt_tokens > 25_000 && longest < 34_000;
+    saveProviders(providers.map((one) => (isOffline ? { ...one, baseURL: 'http://no-network.invalid/v1' } : one)));
+    if (++written > 16) return 'The end.';
+    const call = { name: 'write_file', args: { path: `${written}.md`, content: 'And so on. '.repeat(1000) } };
+    return { toolCalls: [call], usage: { prompt_tokens, completion_tokens: 2750 } };
+  });
+  const config = { providerId: 'played', modelId: 'played-large', contextWindow };
+  expect(await answer({ text: 'Write a book', config })).toBe('answered');
+  expect(longest).toBeGreaterThan(34_000);
+  expect(longest).toBeLessThan(contextWindow);
+});
+
 test('while goals are switched off, a message that begins with "/goal" goes out as it was written', async () => {
   const { model, answer } = await prepare();
   const goal = getGoalSettings();

@@ -306,11 +306,15 @@ test('a clock that is weeks ahead for a minute ends no one-time job', async () =
   expect([runs, service.getJob(job.id)?.status]).toEqual([[DAY], 'done']);
 });
 
-test('nor does one that was ahead when the program was closed', async () => {
-  store(at(DAY), { status: 'done', nextRunAt: DAY });
+test.each([
+  ['ended by a clock that was ahead runs at its time', undefined, [DAY]],
+  ['that had run at another time before, too', MIDNIGHT - DAY, [DAY]],
+  ['that has run by such a clock does not run again', MIDNIGHT + DAY, []],
+])('after a restart, a one-time job %s', async (_case, lastRunAt, times) => {
+  store(at(DAY), { status: 'done', nextRunAt: DAY, lastRunAt });
   const { runs } = start();
   await pass(2 * DAY);
-  expect(runs).toEqual([DAY]);
+  expect(runs).toEqual(times);
 });
 
 test('while the service is disabled nothing waits; enabled again, jobs count from then', async () => {

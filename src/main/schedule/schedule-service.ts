@@ -70,8 +70,8 @@ export class ScheduleService {
     const stopping = new AbortController();
     this.#signal = stopping.signal;
     this.#runs = new Map();
-    for (const { id, status, lastRunAt, nextRunAt = 0 } of this.#store.jobs) {
-      if (status === 'done' && !lastRunAt && nextRunAt > Date.now()) this.#expired.add(id);
+    for (const { id, status, lastRunAt = 0, nextRunAt = 0 } of this.#store.jobs) {
+      if (status === 'done' && nextRunAt > Math.max(lastRunAt, Date.now())) this.#expired.add(id);
     }
     this.#checkClock();
     return () => this.#stop(stopping);

@@ -1,4 +1,5 @@
 import type { EventSink } from '../../../platform/desktop/types';
+import { isUnreachable } from '../../../platform/llm';
 import { messageOf } from '../../../shared/values';
 import { log } from '../../logging/logger';
 import type { ModelSetting } from '../../model/model-access';
@@ -77,7 +78,7 @@ export class RunCompaction {
     } catch (error) {
       if (this.run.signal.aborted) return false;
       logger.error('Auto-compact failed:', error);
-      this.hasFailed = true;
+      this.hasFailed = !isUnreachable(messageOf(error)); // the network may be back for the next one
       if (this.tokens < this.service.getContextWindow(this.run.model.modelId)) return false;
       throw error;
     }
