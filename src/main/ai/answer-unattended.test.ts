@@ -205,7 +205,9 @@ test('a compaction that found no network is made up for', async () => {
     longest = Math.max(longest, prompt_tokens);
     // Only the summary is asked for at the address that is stored now.
     const isOffline = prompt_tokens > 25_000 && longest < 34_000;
-    saveProviders(providers.map((one) => (isOffline ? { ...one, baseURL: 'http://no-network.invalid/v1' } : one)));
+    saveProviders(
+      providers.map((one) => (isOffline ? { ...one, baseURL: 'http://no-network.invalid/v1' } : one)),
+    );
     if (++written > 16) return 'The end.';
     const call = { name: 'write_file', args: { path: `${written}.md`, content: 'And so on. '.repeat(1000) } };
     return { toolCalls: [call], usage: { prompt_tokens, completion_tokens: 2750 } };
