@@ -88,16 +88,11 @@ export class AnswerBuilder {
     ];
   }
 
-  /** Adds what was held back because it could have been the beginning of a tag. To be called when the stream has ended. */
+  /** Adds what was held back because it could have been the beginning of a tag. To be called when a stream has ended. */
   release(): AnswerDelta[] {
-    const { thinking, text } = this.#tags.end();
-    const deltas = [...this.#addReasoning(thinking, 'think tags'), ...this.#addText(text)];
-    const [only, ...others] = this.message.content;
-    const isAnswer = this.#tags.hasNoTag && this.finishReason === 'stop' && others.length === 0;
-    if (!isAnswer || only?.type !== 'thinking') return deltas;
-    this.#learn({ beginsInThought: false });
-    this.message.content.pop();
-    return [...deltas, ...this.#addText(only.thinking)];
+    const deltas = this.#releaseHeld();
+    // A model that forgets the closing tag has given its answer in there.
+    return this.#tags.isInside ? [...deltas, ...this.#takeReasoningAsAnswer()] : deltas;
   }
 
   finish(): AssistantMessage {
@@ -212,9 +207,24 @@ export class AnswerBuilder {
     return this.#takenIds.has(id) || this.#context.messages.some(holds);
   }
 
+  #releaseHeld(): AnswerDelta[] {
+    const { thinking, text } = this.#tags.end();
+    return [...this.#addReasoning(thinking, 'think tags'), ...this.#addText(text)];
+  }
+
+  /** Unless something else has come, or the answer was cut off. */
+  #takeReasoningAsAnswer(): AnswerDelta[] {
+    const [only, ...others] = this.message.content;
+    if (this.finishReason !== 'stop' || others.length > 0 || only?.type !== 'thinking') return [];
+    if (this.#tags.hasNoTag) this.#learn({ beginsInThought: false });
+    this.message.content.pop();
+    return this.#addText(only.thinking);
+  }
+
   /** Completes what could not be parsed before the end. */
   #settle(): void {
-    this.release();
+    this.#releaseHeld();
+    if (this.#tags.hasNoTag) this.#takeReasoningAsAnswer();
     this.#separateReasoning();
     for (const { block } of this.#calls) {
       const parsed = parseArguments(block.partialArgs);

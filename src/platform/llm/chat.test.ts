@@ -265,7 +265,8 @@ test('an answer with reasoning, text, calls and usage', async () => {
 test.each<[pieces: string[], thinking: string, text: string]>([
   [['<think>\nHm', '.\n</think>\n\nHello'], '\nHm.\n', 'Hello'],
   [['\n<th', 'ink>a < b </', 'th </thi', 'nk>', '\n', '\nHello</think>'], 'a < b </th ', 'Hello</think>'],
-  [['<think>Cut o', 'ff</th'], 'Cut off</th', ''],
+  [['<think>Never clo', 'sed</th'], '', 'Never closed</th'], // or people would see no answer
+  [['<think>a</think>\n', '\n<thi', 'nk>b</think>Hello'], 'a\n\nb', 'Hello'],
   [['<thin', 'g> <think>'], '', '<thing> <think>'],
   [['<think></think>', 'Hello'], '', 'Hello'],
 ])('of the content %j only the answer is text', async (pieces, thinking, text) => {

@@ -12,44 +12,48 @@ export class ThinkTags {
   /** `isOpen`: whether the answer is expected to begin inside of the tags. */
   constructor(public isOpen = false) {}
 
+  /** Whether no closing tag has come. */
+  get isInside(): boolean {
+    return this.#place === 'inside';
+  }
+
   /** Whether the expectation was wrong: neither an opening nor a closing tag has come. */
   get hasNoTag(): boolean {
-    return this.isOpen && this.#place === 'inside';
+    return this.isOpen && this.isInside;
   }
 
   split(piece: string): { thinking: string; text: string } {
     if (this.#place === 'after') return { thinking: '', text: piece };
     this.#held += piece;
-    if (this.#place === 'start') {
-      const begun = this.#held.trimStart();
-      if (OPEN.startsWith(begun.slice(0, OPEN.length)) && begun.length < OPEN.length)
-        return { thinking: '', text: '' };
-      const hasTag = begun.startsWith(OPEN);
-      this.#place = hasTag || this.isOpen ? 'inside' : 'after';
-      if (hasTag) this.#held = begun.slice(OPEN.length);
-      if (hasTag) this.isOpen = false;
-    }
     let thinking = '';
-    if (this.#place === 'inside') {
-      const end = this.#held.indexOf(CLOSE);
-      const length = end < 0 ? this.#held.length - partialTagLength(this.#held) : end;
-      thinking = this.#held.slice(0, length);
-      this.#held = this.#held.slice(end < 0 ? length : end + CLOSE.length);
-      if (end < 0) return { thinking, text: '' };
-      this.#place = 'gap';
+    for (;;) {
+      if (this.#place === 'inside') {
+        const end = this.#held.indexOf(CLOSE);
+        const length = end < 0 ? this.#held.length - partialTagLength(this.#held) : end;
+        thinking += this.#held.slice(0, length);
+        this.#held = this.#held.slice(end < 0 ? length : end + CLOSE.length);
+        if (end < 0) return { thinking, text: '' };
+        this.#place = 'gap';
+      }
+      const begun = this.#held.trimStart();
+      if (this.#place === 'gap') this.#held = begun; // the blank lines after the reasoning belong to neither
+      if (begun.length < OPEN.length && OPEN.startsWith(begun)) return { thinking, text: '' };
+      if (begun.startsWith(OPEN)) {
+        if (this.#place === 'gap') thinking += '\n\n'; // some models think several times before they answer
+        this.#held = begun.slice(OPEN.length);
+        this.isOpen = false;
+      } else if (this.#place === 'gap' || !this.isOpen) break;
+      this.#place = 'inside';
     }
-    // The blank lines between the reasoning and the answer belong to neither.
-    const text = this.#place === 'gap' ? this.#held.trimStart() : this.#held;
-    if (text) this.#place = 'after';
-    this.#held = '';
-    return { thinking, text };
+    this.#place = 'after';
+    return { thinking, text: this.end().text };
   }
 
   /** What was held back when the stream ended. */
   end(): { thinking: string; text: string } {
     const held = this.#held;
     this.#held = '';
-    return this.#place === 'inside' ? { thinking: held, text: '' } : { thinking: '', text: held };
+    return this.isInside ? { thinking: held, text: '' } : { thinking: '', text: held };
   }
 }
 

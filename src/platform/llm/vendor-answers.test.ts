@@ -72,6 +72,19 @@ test.each<[shape: string, chunks: object[], answer: string]>([
     '[Hm.]Hi',
   ],
   [
+    'reasoning whose tag is never closed, because the answer is cut off',
+    [say({ content: '<think>Hm' }, 'length')],
+    '[Hm]',
+  ],
+  [
+    'the tags in a code block',
+    [
+      say({ content: 'Write:\n```\n<think>\n' }),
+      say({ content: 'a\n</think>\n```\nor\n```\n</think>\n```' }, 'stop'),
+    ],
+    'Write:\n```\n<think>\na\n</think>\n```\nor\n```\n</think>\n```',
+  ],
+  [
     'an answer about the tags',
     [say({ content: 'Close it with\n</thinking>, or <think>\n</think>\n' }, 'stop')],
     'Close it with\n</thinking>, or <think>\n</think>\n',
