@@ -1,9 +1,10 @@
 import { TriangleAlert } from 'lucide-react';
 import { DismissableLayer, FocusScope } from 'radix-ui/internal';
-import { useId } from 'react';
+import { useId, useState } from 'react';
 import { createPortal } from 'react-dom';
 
 import { classNames } from '../../lib/class-names';
+import { returnFocus } from '../../lib/return-focus';
 import { Button } from './Button';
 
 export interface ConfirmDialogProps {
@@ -33,6 +34,7 @@ function Question({
   onCancel,
 }: Omit<ConfirmDialogProps, 'open'>) {
   const id = useId();
+  const [opener] = useState(() => document.activeElement);
   return (
     // Escape is handled without preventDefault, so a sheet underneath closes together with the dialog.
     <DismissableLayer.Root disableOutsidePointerEvents onEscapeKeyDown={onCancel}>
@@ -43,7 +45,15 @@ function Question({
           onMouseDown={(event) => event.preventDefault()} // keeps the focus in the question
           aria-hidden
         />
-        <FocusScope.Root asChild trapped loop>
+        <FocusScope.Root
+          asChild
+          trapped
+          loop
+          onUnmountAutoFocus={(event) => {
+            event.preventDefault(); // the library would focus an item of the menu that asked, which is gone
+            returnFocus(opener);
+          }}
+        >
           <div
             role="alertdialog"
             aria-modal

@@ -4,6 +4,7 @@ import type { ComponentProps, ReactElement, ReactNode } from 'react';
 
 import { classNames } from '../../lib/class-names';
 import { keepMovedFocus } from '../../lib/keep-moved-focus';
+import { rememberFocus } from '../../lib/return-focus';
 
 interface DropdownMenuProps extends Pick<
   ComponentProps<typeof Radix.Content>,
@@ -29,6 +30,7 @@ export function DropdownMenu({
       <Radix.Trigger asChild>{trigger}</Radix.Trigger>
       <Radix.Portal>
         <Radix.Content
+          ref={rememberFocus}
           align={align}
           sideOffset={4}
           collisionPadding={8}

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { askConfirm, askText } from './ask';
 import { ConfirmDialog } from './ConfirmDialog';
 import { Dialog } from './Dialog';
+import { DropdownMenu, MenuItem } from './Menu';
 import { Sheet } from './Sheet';
 
 beforeEach(() => vi.useFakeTimers());
@@ -110,6 +111,32 @@ test('a dialog that led to another view leaves the person writing there', () => 
   rerender(window(false));
   wait(10);
   expect(document.activeElement).toHaveProperty('tagName', 'DIV');
+});
+
+test('a question that a menu asked leaves the focus where it was before the menu', () => {
+  const window = (isMenuOpen: boolean, isAsking: boolean) => (
+    <>
+      <button type="button">Row</button>
+      {isMenuOpen && (
+        <DropdownMenu open trigger={<span />} onCloseAutoFocus={(event) => event.preventDefault()}>
+          <MenuItem>Delete</MenuItem>
+        </DropdownMenu>
+      )}
+      <ConfirmDialog open={isAsking} title="Delete?" onConfirm={() => {}} onCancel={() => {}} />
+    </>
+  );
+  const { rerender } = render(window(false, false));
+  const row = screen.getByRole('button');
+  row.focus();
+  rerender(window(true, false));
+  act(() => screen.getByRole('menuitem').focus());
+  rerender(window(true, true));
+  rerender(window(false, true));
+  wait(10);
+  expect(document.activeElement).not.toBe(row);
+  rerender(window(false, false));
+  wait(10);
+  expect(document.activeElement).toBe(row);
 });
 
 /** Waits until the dialog is rendered, and returns the promise of its answer. */
