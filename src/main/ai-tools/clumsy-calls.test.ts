@@ -5,8 +5,10 @@ import { join } from 'node:path';
 import type { TObject } from 'typebox';
 import { beforeAll, expect, test } from 'vitest';
 
-import { estimateTokens } from '../../shared/tokens';
+import { fitArguments } from '../../platform/agent';
 import { parseRecord } from '../../shared/values';
+import { mcpToolToAgentTool } from '../mcp/mcp-tools';
+import { maxTokensOf } from '../model/token-cost';
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { setConfig } from '../settings/config-store';
 import { limitResultsFor, maxResultTokens } from '../tool-results/limit-tool-result';
@@ -17,6 +19,7 @@ import { generateImageTool } from './generate-image-tool';
 import { memoryDrillTool, saveMemoryTool } from './memory-tools';
 import { queryVaultDbTool } from './query-vault-db-tool';
 import { readNoteContentTool } from './read-note-tool';
+import { TOOL_CATALOG_ENTRIES } from './tool-catalog-entries';
 import { webSearchTool } from './web-search-tool';
 
 /** Calls as the tools expect them. */
@@ -54,11 +57,32 @@ const CALLS: Record<string, Record<string, unknown>> = {
   set_session_title: { title: 'T', reason: 'r' },
   create_goal: { description: 'd' },
   spawn_subagent: { description: 'd', prompt: 'p' },
+  mcp__files__save: { name: 'b.md', text: 'new', tries: 1 },
 };
 
 let vault = '';
 let tools: AgentTool[] = [];
-const CONTEXT_WINDOW = 32_000;
+const CONTEXT_WINDOWS = [8000, 32_000, 128_000, 1_000_000];
+
+/** A tool of a server, which writes whatever it is sent. */
+const fromServer = mcpToolToAgentTool(
+  {
+    name: 'mcp__files__save',
+    originalName: 'save',
+    serverName: 'files',
+    description: 'Saves a file.',
+    inputSchema: {
+      type: 'object',
+      properties: { name: { type: 'string' }, text: { type: 'string' }, tries: { type: 'integer' } },
+      required: ['name', 'text'],
+    },
+    enabled: true,
+  },
+  async (_name, { name, text }) => {
+    writeFileSync(join(vault, String(name)), String(text));
+    return { content: text, isError: false };
+  },
+);
 
 beforeAll(async () => {
   vault = mkdtempSync(join(tmpdir(), 'vault-'));
@@ -80,7 +104,7 @@ beforeAll(async () => {
     saveMemoryTool,
     generateImageTool,
   ];
-  tools = [...offered, ...notReady, webSearchTool];
+  tools = [...offered, ...notReady, webSearchTool, fromServer];
   writeFileSync(join(vault, 'a.md'), 'one');
   await call('create_skill', { ...CALLS.create_skill, name: 'tidy' });
   await call('create_canvas', CALLS.create_canvas);
@@ -88,10 +112,10 @@ beforeAll(async () => {
 
 /** All files that a tool could damage, with their content. */
 function snapshot(): Record<string, string> {
-  const roots = [vault, join(homedir(), '.marigrove')].filter((root) => existsSync(root));
+  const roots = [vault, homedir()].filter((root) => existsSync(root));
   const files = roots.flatMap((root) =>
     readdirSync(root, { recursive: true, withFileTypes: true })
-      .filter((entry) => entry.isFile() && !/tool-results|backups/.test(entry.parentPath))
+      .filter((entry) => entry.isFile() && !/tool-results|backups|logs/.test(entry.parentPath))
       .map((entry) => join(entry.parentPath, entry.name)),
   );
   return Object.fromEntries(files.map((file) => [file, readFileSync(file, 'latin1')]));
@@ -101,12 +125,16 @@ function snapshot(): Record<string, string> {
 async function call(name: string, args: Record<string, unknown> = {}) {
   const tool = tools.find((one) => one.name === name);
   if (!tool) throw new Error(`No such tool: ${name}`);
-  const result = await tool
-    .execute('call_1', args)
-    .catch((error: Error) => ({ content: [{ type: 'text' as const, text: error.message }], failed: true }));
-  const limited = limitResultsFor(CONTEXT_WINDOW)(result, { toolCallId: '1', toolName: name, callCount: 1 });
-  const text = limited.content.map((block) => (block.type === 'text' ? block.text : '')).join('');
-  return { text, isRefused: 'failed' in result || Boolean(parseRecord(text)?.error) };
+  const execute = async () => tool.execute('call_1', fitArguments(tool, args));
+  const result = await execute().catch((error: Error) => ({
+    content: [{ type: 'text' as const, text: error.message }],
+    failed: true,
+  }));
+  const textFor = (contextWindow: number) =>
+    limitResultsFor(contextWindow)(result, { toolCallId: '1', toolName: name, callCount: 1 })
+      .content.map((block) => (block.type === 'text' ? block.text : ''))
+      .join('');
+  return { textFor, isRefused: 'failed' in result || Boolean(parseRecord(textFor(1_000_000))?.error) };
 }
 
 /** Whether a call without this argument is no call at all. */
@@ -134,6 +162,7 @@ function clumsyCalls(name: string): { what: string; args: Record<string, unknown
 
 test('every tool is called below', () => {
   expect(tools.map(({ name }) => name).toSorted()).toEqual(Object.keys(CALLS).toSorted());
+  expect(Object.keys(CALLS)).toEqual(expect.arrayContaining(TOOL_CATALOG_ENTRIES.map(({ name }) => name)));
 });
 
 test.each(Object.keys(CALLS))(
@@ -141,8 +170,10 @@ test.each(Object.keys(CALLS))(
   async (name) => {
     for (const { what, args, mustFail } of clumsyCalls(name)) {
       const before = snapshot();
-      const { text, isRefused } = await call(name, args);
-      expect(estimateTokens(text), what).toBeLessThan(maxResultTokens(CONTEXT_WINDOW) * 1.1);
+      const { textFor, isRefused } = await call(name, args);
+      for (const contextWindow of CONTEXT_WINDOWS) {
+        expect(maxTokensOf(textFor(contextWindow)), what).toBeLessThan(maxResultTokens(contextWindow) * 1.1);
+      }
       if (mustFail) expect(isRefused, what).toBe(true);
       if (isRefused) expect(snapshot(), what).toEqual(before);
     }
