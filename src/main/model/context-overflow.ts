@@ -7,12 +7,15 @@ export const OVERFLOWS = [
   'context_length',
   'context length',
   'context size', // local servers
+  'context limit',
   'model_context_window_exceeded',
   'too many tokens',
   'prompt is too long',
   'maximum prompt length',
   'maximum number of tokens allowed',
   'exceeded model token limit',
+  'range of input length should be',
+  'input is too long',
 ];
 
 /** Tells whether a model refused a request because the conversation no longer fits its window. */

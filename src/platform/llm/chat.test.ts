@@ -378,10 +378,13 @@ test('a field that an endpoint refuses is left out, from then on', async () => {
   expect(bodies).toHaveLength(5);
 });
 
-test('only the request that was too long goes out without a limit for the answer', async () => {
+test.each([
+  'This maximum context length is 8192 tokens, you asked for 9000: reduce max_tokens',
+  'input length and `max_tokens` exceed context limit: 190000 + 16000 > 200000',
+  "'max_tokens' or 'max_completion_tokens' is too large: 16000. The maximum context length is 8192 tokens",
+])('only the request that was too long goes out without a limit for the answer: %s', async (message) => {
   const model = await modelAt((reply, body) => {
     const isTooLong = bodies.length === 1 && 'max_tokens' in body;
-    const message = 'This maximum context length is 8192 tokens, you asked for 9000: reduce max_tokens';
     if (isTooLong) reply.writeHead(400).end(JSON.stringify({ error: { message } }));
     else streamWhole(reply, piece({ content: 'Hello' }, 'stop'));
   });

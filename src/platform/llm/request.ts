@@ -55,13 +55,13 @@ export function changeAfter(refusal: string, dialect: Dialect): DialectChange | 
   if (describesNoParameters && /properties\b.*\b(non-?empty|empty)|empty\b.*\bproperties/i.test(refusal)) {
     return lasting({ describesNoParameters: false });
   }
+  if (outputLimit === 'none') return undefined;
+  // Prompt and longest answer together may exceed the model's window; without a limit the answer takes what is left.
+  if (/context[ _](length|window|size|limit)/i.test(refusal))
+    return { fields: { outputLimit: 'none' }, isLasting: false };
   if (outputLimit === 'max_tokens' && refusal.includes('max_completion_tokens')) {
     return lasting({ outputLimit: 'max_completion_tokens' });
   }
-  if (outputLimit === 'none') return undefined;
-  // Prompt and longest answer together may exceed the model's window; without a limit the answer takes what is left.
-  if (/context (length|window|size)/i.test(refusal))
-    return { fields: { outputLimit: 'none' }, isLasting: false };
   return /max_tokens|max_completion_tokens/.test(refusal) ? lasting({ outputLimit: 'none' }) : undefined;
 }
 
