@@ -6,6 +6,7 @@ import { flattenAnswer } from './flatten-answer';
 import { DEFAULT_STARTUP_TIMEOUT_MS, DEFAULT_TOOL_TIMEOUT_MS } from './mcp-config';
 import type { McpConnection } from './mcp-connection';
 import { buildMcpToolName } from './mcp-naming';
+import { isToolSchema } from './tool-schema';
 import type { McpServerConfig, McpServerInfo, McpToolInfo } from './types';
 
 const logger = log.scope('mcp');
@@ -153,7 +154,7 @@ export class McpClient {
           serverName,
           description: textOr(tool.description, ''),
           inputSchema: isRecord(tool.inputSchema) ? tool.inputSchema : { type: 'object', properties: {} },
-          ...(!takesObject(tool.inputSchema) && { isUnusable: true }),
+          ...(!isToolSchema(tool.inputSchema) && { isUnusable: true }),
           enabled: true,
         };
       });
@@ -186,11 +187,6 @@ export class McpClient {
     return hideSecrets(failureMessage(error), secretsOf(this.#config));
   }
 }
-
-/** Whether a schema describes an object, as all arguments are. Strict endpoints refuse every request with another one. */
-const takesObject = (schema: unknown): boolean =>
-  (schema ?? undefined) === undefined ||
-  (isRecord(schema) && (schema.type === undefined || schema.type === 'object'));
 
 /** Values to redact in error messages, because servers and libraries often quote a key that they reject. */
 function secretsOf({ env, headers, url = '' }: McpServerConfig): string[] {

@@ -24,8 +24,7 @@ export function toWireTools(tools: ToolDeclaration[], describesNoParameters = tr
   for (const { name, description, parameters } of tools) {
     const wireName = wireToolName(name);
     if (wire.has(wireName)) continue;
-    // Strict endpoints reject the whole request when the schema has no type or no properties.
-    const schema = { type: 'object', properties: {}, ...parameters };
+    const schema = toWireSchema(parameters);
     const declared = {
       name: wireName,
       description,
@@ -37,20 +36,42 @@ export function toWireTools(tools: ToolDeclaration[], describesNoParameters = tr
 }
 
 /**
+ * Strict endpoints reject the whole request when one schema has no type or no properties, names a choice (`anyOf`) instead
+ * of them, or has a list without items. The calls are still validated against the original schema.
+ */
+function toWireSchema(parameters: object): Record<string, unknown> {
+  const { anyOf, oneOf, allOf, properties, required, ...others } = parameters as Schema;
+  const choices = [anyOf, oneOf, allOf].flat().filter(isRecord);
+  const all = [...choices.map((choice) => choice.properties), properties].filter(isRecord);
+  const schema = { type: 'object', properties: Object.assign({}, ...all) as Schema, ...others };
+  const complete = Array.isArray(required) ? { ...schema, required } : schema;
+  return mapObjects(complete, (value) =>
+    value.type === 'array' && !value.items ? { ...value, items: {} } : value,
+  ) as Schema;
+}
+
+type Schema = Record<string, unknown>;
+
+/** Copies data with its records changed, from the outside to the inside. */
+function mapObjects(value: unknown, change: (record: Schema) => Schema): unknown {
+  if (Array.isArray(value)) return value.map((item) => mapObjects(item, change));
+  if (!isRecord(value)) return value;
+  const entries = Object.entries(change(value));
+  return Object.fromEntries(entries.map(([name, item]) => [name, mapObjects(item, change)]));
+}
+
+/**
  * For endpoints that reject an object without properties. Such an argument becomes a string: models write the object as
  * JSON text, which is parsed when the call is validated.
  */
-function withoutEmptyObjects(schema: Record<string, unknown>): object | undefined {
+function withoutEmptyObjects(schema: Schema): object | undefined {
   if (isEmptyObject(schema)) return undefined;
-  const simplify = (value: unknown): unknown => {
-    if (Array.isArray(value)) return value.map(simplify);
-    if (!isRecord(value)) return value;
-    if (isEmptyObject(value))
-      return { type: 'string', description: `${textOr(value.description, '')} (JSON)`.trim() };
-    return Object.fromEntries(Object.entries(value).map(([name, item]) => [name, simplify(item)]));
-  };
-  return simplify(schema) as object;
+  return mapObjects(schema, (value) =>
+    isEmptyObject(value)
+      ? { type: 'string', description: `${textOr(value.description, '')} (JSON)`.trim() }
+      : value,
+  ) as object;
 }
 
-const isEmptyObject = ({ type, properties }: Record<string, unknown>): boolean =>
+const isEmptyObject = ({ type, properties }: Schema): boolean =>
   type === 'object' && (!isRecord(properties) || Object.keys(properties).length === 0);
