@@ -218,6 +218,13 @@ test('a compaction that found no network is made up for', async () => {
   expect(longest).toBeLessThan(contextWindow);
 });
 
+test('a task whose goal pauses half-way, because its judge fails, is no success', async () => {
+  const { model, answer } = await prepare();
+  model.replyTo(/^你是 Marigrove AI 的目标达成判断器/, { status: 500 });
+  model.reply('Chapter one.');
+  await expect(answer({ text: '/goal Write a book', obeysGoalCommands: true })).rejects.toThrow('has paused');
+});
+
 test('while goals are switched off, a message that begins with "/goal" goes out as it was written', async () => {
   const { model, answer } = await prepare();
   const goal = getGoalSettings();

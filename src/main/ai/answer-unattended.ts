@@ -4,6 +4,8 @@ import { getMainWindow } from '../ipc/main-window';
 import type { ModelSetting } from '../model/model-access';
 import { runInSession, type ActiveChatRun } from '../sessions/active-chat-runs';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
+import { getGoalSettings } from '../settings/config-store';
+import { inWindowLanguage, type Sentence } from '../settings/window-language';
 import { buildContextText, getCurrentDateString } from './context/prompt-assembly';
 import { buildRunPrompt } from './context/run-prompt';
 import { runAgentChat } from './run/agent-chat';
@@ -97,4 +99,18 @@ async function work(request: UnattendedRequest, run: ActiveChatRun, sender: Even
     onTextDelta: request.onTextDelta,
     onQuestionStored: request.onQuestionStored,
   });
+  if (obeysGoalCommands && !run.signal.aborted && isUnjudged(session)) {
+    throw new Error(inWindowLanguage(UNJUDGED));
+  }
+}
+
+const UNJUDGED: Sentence = {
+  en: 'The goal has paused, because nobody could judge how far it is. Open the conversation to resume it.',
+  zh: '无法判断目标的进度，目标已暂停。请打开对话恢复目标。',
+};
+
+/** Work that stopped half-way must not look finished. Without a judge, one turn at a time is what the person wants. */
+function isUnjudged(session: MarigroveSessionManager): boolean {
+  const goal = session.getLastSessionMeta()?.goal;
+  return goal?.status === 'paused' && goal.pausedReason === 'judge_failed' && getGoalSettings().judgeEnabled;
 }
