@@ -95,24 +95,28 @@ function scorePart(
   end: number,
 ): number {
   if (letters === '') return 0;
-  const first = lowerCase.indexOf(letters.charAt(0), start);
-  if (first === -1) return NEG_INF;
+  // Finds all letters before it scores them, because most texts lack one. `indexOf` takes half the time of a loop.
+  let last = start - 1;
+  for (let found = 0; found < letters.length; found++) {
+    last = lowerCase.indexOf(letters[found] ?? '', last + 1);
+    if (last === -1 || last >= end) return NEG_INF;
+    places[found] = last;
+  }
+  const [first = 0] = places;
   let score = 0;
-  let last = -1;
-  let found = 0;
-  let wanted = letters.charCodeAt(0);
-  for (let at = first; at < end; at++) {
-    if (lowerCase.charCodeAt(at) !== wanted) continue;
-    if (found > 0 && at === last + 1) score += 0.5;
+  let before = -1;
+  for (let found = 0; found < letters.length; found++) {
+    const at = places[found] ?? 0;
+    if (found > 0 && at === before + 1) score += 0.5;
     score += 1 + (at === start ? 0.6 : startBonus(text, at));
     if (text.charCodeAt(at) === needle.charCodeAt(found)) score += 0.05;
-    last = at;
-    if (++found === letters.length) break;
-    wanted = letters.charCodeAt(found);
+    before = at;
   }
-  if (found < letters.length) return NEG_INF;
   return score - 0.01 * (last - first + 1) + 0.005 * (end - first);
 }
+
+/** Where the letters of the needle were found. One array for all calls saves a hundred thousand new ones for each key. */
+const places: number[] = [];
 
 /** A letter after a separator, or a capital after a small letter, begins a word. */
 function startBonus(text: string, at: number): number {

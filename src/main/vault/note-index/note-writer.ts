@@ -45,7 +45,8 @@ const fingerprintOf = ({ file_size, mtime_ms }: Record<string, string | number>)
 export function createNoteWriter(db: NoteDatabase): NoteWriter {
   const values = COLUMNS.map((column) => `@${column}`);
   // Atomic writes replace the file, and with it the creation date on most disks: the older date is the true one.
-  const updates = COLUMNS.map((column) =>
+  // Setting the key as well would write all of its index entries anew and check every tag and link.
+  const updates = COLUMNS.filter((column) => column !== 'path').map((column) =>
     column === 'created_at'
       ? 'created_at = min(created_at, excluded.created_at)'
       : `${column} = excluded.${column}`,
@@ -60,10 +61,8 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
   const putText = db.prepare(
     'INSERT OR REPLACE INTO notes_fts (rowid, path, name, content) VALUES (?, ?, ?, ?)',
   );
-  const dropTags = db.prepare('DELETE FROM note_tags WHERE path = ?');
-  const putTag = db.prepare('INSERT OR IGNORE INTO note_tags VALUES (?, ?)');
-  const dropLinks = db.prepare('DELETE FROM note_links WHERE source = ?');
-  const putLink = db.prepare('INSERT OR IGNORE INTO note_links VALUES (?, ?)');
+  const putTags = createListWriter(db, 'note_tags', 'path', 'tag');
+  const putLinks = createListWriter(db, 'note_links', 'source', 'target');
   const readVersion = db
     .prepare<[string], string>(`SELECT ${INDEXED_VERSION} FROM notes WHERE path = ?`)
     .pluck();
@@ -84,10 +83,8 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
     const number = putNote.get(
       movedDate && movedDate < row.created_at ? { ...row, created_at: movedDate } : row,
     );
-    dropTags.run(path);
-    for (const tag of tags) putTag.run(path, tag);
-    dropLinks.run(path);
-    for (const target of linkTargets) putLink.run(path, target);
+    putTags(path, tags);
+    putLinks(path, linkTargets);
     return number;
   };
   // Writes all texts last, because a statement on another table makes the text index flush its buffer.
@@ -110,5 +107,18 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
       readEquallyLong.all(path, path).filter((other) => other.toLowerCase() === path.toLowerCase()),
     write: db.transaction(write),
     remove: db.transaction((paths: string[]) => paths.forEach(remove)),
+  };
+}
+
+/** Replaces the tags or links of a note. Most changes of a note leave them as they are, and then nothing is written. */
+function createListWriter(db: NoteDatabase, table: string, owner: string, column: string) {
+  const read = db.prepare<[string], string>(`SELECT ${column} FROM ${table} WHERE ${owner} = ?`).pluck();
+  const drop = db.prepare(`DELETE FROM ${table} WHERE ${owner} = ?`);
+  const put = db.prepare(`INSERT OR IGNORE INTO ${table} (${owner}, ${column}) VALUES (?, ?)`);
+  return (path: string, items: string[]): void => {
+    const known = new Set(read.all(path));
+    if (known.size === items.length && items.every((item) => known.has(item))) return;
+    if (known.size > 0) drop.run(path);
+    for (const item of items) put.run(path, item);
   };
 }
