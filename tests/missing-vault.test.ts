@@ -31,6 +31,14 @@ test('a missing vault folder is reported, never created again, and complete once
   await expect(app.api('writeFile', 'new.md', 'New')).rejects.toThrow('cannot be found');
   expect(existsSync(vault)).toBe(false);
 
+  for (const view of ['inbox', 'notes', 'dashboard', 'memory']) {
+    await app.page.goto(`http://app.localhost/?view=${view}`);
+    const failed = view === 'dashboard' ? `${vault} cannot be found` : 'This could not be loaded';
+    await app.page.locator(`main ::-p-text(${failed})`).wait(); // and not that there is nothing
+  }
+  await app.page.goto('http://app.localhost/?view=chat');
+  await sees('Your vault could not be opened');
+
   renameSync(elsewhere, join(app.home, 'Found again'));
   const press = (name: string) => app.page.locator(`aria/${name}[role="button"]`).click();
   await app.page.locator('::-p-text(Your vault could not be opened)').hover(); // spreads the stack of toasts

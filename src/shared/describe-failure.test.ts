@@ -5,6 +5,7 @@ import { describeFailure } from './describe-failure';
 test.each([
   ["ENOTDIR: not a directory, mkdir '/vault/a.md/b'", 'Something else already has this name.'],
   ['The page could not be loaded: net::ERR_NAME_NOT_RESOLVED', 'There is no connection.'],
+  ['The page could not be loaded: net::ERR_EMPTY_RESPONSE', 'There is no connection.'],
   ['fetch failed', 'There is no connection.'],
   ['ENOSPC: no space left on device, write', 'The disk is full.'],
   ['SQLITE_IOERR_SHMSIZE: disk I/O error', 'The disk is full.'],

@@ -1,6 +1,6 @@
 import type { Language } from './types/settings';
 import { FOREIGN_PROPERTIES, NOT_UTF8 } from './unwritable-note';
-import { messageOf } from './values';
+import { codeOf, messageOf } from './values';
 
 type Sentence = Record<Language, string>;
 
@@ -37,6 +37,13 @@ const SENTENCES: [codes: RegExp, Sentence][] = [
   [
     /(?:Loading|Reading) the page timed out|The page takes too long to read/,
     { en: 'The page took too long. Try again later.', zh: '网页加载超时，请稍后重试。' },
+  ],
+  [
+    /This file may not be read/,
+    {
+      en: 'Marigrove may not read this file. Check its rights.',
+      zh: '没有读取权限。请检查文件的权限。',
+    },
   ],
   [/ENOENT/, { en: 'This file or folder no longer exists.', zh: '此文件或文件夹已不存在。' }],
   [
@@ -108,7 +115,7 @@ const SENTENCES: [codes: RegExp, Sentence][] = [
     { en: 'There was no answer in time. Try again later.', zh: '等待响应超时，请稍后重试。' },
   ],
   [
-    /ENOTFOUND|EAI_AGAIN|ECONN\w+|EHOST\w+|ENET\w+|ERR_(?:NAME_|INTERNET_|CONNECTION_|ADDRESS_|NETWORK_|PROXY_)\w+|UND_ERR_SOCKET|fetch failed|Failed to fetch/,
+    /ENOTFOUND|EAI_AGAIN|ECONN\w+|EHOST\w+|ENET\w+|ERR_(?:NAME_|INTERNET_|CONNECTION_|ADDRESS_|NETWORK_|PROXY_)\w+|UND_ERR_SOCKET|net::ERR_\w+|fetch failed|Failed to fetch/,
     OFFLINE,
   ],
 ];
@@ -160,6 +167,3 @@ const missingVault = (path: string): Sentence => ({
 
 /** As a word of its own: a name may contain the same letters. */
 const isNamed = (codes: RegExp, text: string): boolean => new RegExp(`\\b(?:${codes.source})\\b`).test(text);
-
-const codeOf = (error: unknown): string =>
-  error instanceof Error && 'code' in error && typeof error.code === 'string' ? error.code : '';

@@ -34,6 +34,10 @@ export const withoutAbsent = <T extends object>(record: T): T =>
 /** The message of a caught error, whatever was thrown. */
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
+/** The code of an error of Node.js, e.g. ENOENT; empty when it has none. */
+export const codeOf = (error: unknown): string =>
+  error instanceof Error && 'code' in error ? textOr(error.code, '') : '';
+
 /** What a function returns; undefined when it throws. */
 export function tryTo<Result>(run: () => Result): Result | undefined {
   try {

@@ -5,6 +5,7 @@ import { messageOf } from '../../shared/values';
 import { answerOrElse } from '../ipc/answer-or-else';
 import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
+import { requireCurrentVault } from '../vault/files/vault-folder';
 import { dreamFullRun, isDreamRunning, startDreamCronScheduler } from './consolidation/dream-service';
 import { describeMemories } from './memory-context';
 import {
@@ -32,7 +33,10 @@ const logger = log.scope('memory');
 
 /** Requests of the memory screen. */
 export function registerMemoryHandlers(): void {
-  handle(IPC_CHANNELS.MEMORY_LIST, () => attempt('MEMORY_LIST failed', [], listMemories));
+  handle(IPC_CHANNELS.MEMORY_LIST, () => {
+    requireCurrentVault();
+    return attempt('MEMORY_LIST failed', [], listMemories);
+  });
   handle(IPC_CHANNELS.MEMORY_CREATE, createMemory);
   handle(IPC_CHANNELS.MEMORY_UPDATE, updateMemory);
   handle(IPC_CHANNELS.MEMORY_DELETE, deleteMemory);

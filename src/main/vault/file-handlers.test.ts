@@ -74,6 +74,12 @@ test('notes are written, read, moved and opened inside the vault', async () => {
   expect(opened).toEqual([join(vault, 'Areas/New/idea.md')]);
 });
 
+test('an inbox that cannot be read is not empty, but one that does not exist yet is', async () => {
+  expect(await ask(IPC_CHANNELS.LOAD_INBOX_FILES, 'Inbox')).toEqual([]);
+  put('Inbox');
+  await expect(ask(IPC_CHANNELS.LOAD_INBOX_FILES, 'Inbox')).rejects.toThrow('ENOTDIR');
+});
+
 test('a file that would run as a program is shown in its folder instead', async () => {
   put('report');
   chmodSync(join(vault, 'report'), 0o755);

@@ -7,6 +7,7 @@ import { getVaultPath, resolve } from './current-vault';
 import { resolveObsidianImagePath } from './files/obsidian-image-resolver';
 import { validateVaultPath } from './files/path-validator';
 import { runsAsProgram } from './files/runs-as-program';
+import { requireCurrentVault } from './files/vault-folder';
 import { buildFolderTree, scanFolders } from './files/vault-walk';
 import type { NoteLookup } from './note-index/note-index-types';
 import { getAllTags, getFileTypeStats, getVaultStats } from './note-index/vault-stats';
@@ -40,8 +41,9 @@ export function registerFileHandlers(system: FileSystemParts): void {
   handle(IPC_CHANNELS.GET_NOTE_TREE, async (part?) => {
     if (part && 'paths' in part) return readNotes(getVaultPath(), await onlyInVault(part.paths));
     const rows = await (await system.getIndexer())?.getNotesForTree(part);
-    if (part) return rows?.length ? rows.map(toNode) : readSlice(getVaultPath(), part);
-    return rows?.length ? assembleNoteTree(rows.map(toNode)) : buildNoteTree(getVaultPath());
+    if (rows?.length) return part ? rows.map(toNode) : assembleNoteTree(rows.map(toNode));
+    requireCurrentVault();
+    return part ? readSlice(getVaultPath(), part) : buildNoteTree(getVaultPath());
   });
   handle(IPC_CHANNELS.RESOLVE_NOTE_PATH, async (target: unknown) =>
     typeof target === 'string'

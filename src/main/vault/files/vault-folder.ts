@@ -30,6 +30,12 @@ export function requireVaultFolder(vaultPath: string): void {
   if (isVaultMissing(vaultPath)) throw new Error(`The vault folder cannot be found: ${vaultPath}`);
 }
 
+/** For lists: an empty one would look as if everything in the vault were lost. */
+export function requireCurrentVault(): void {
+  const vaultPath = getVaultPath();
+  if (vaultPath) requireVaultFolder(vaultPath);
+}
+
 /** Creates a folder and its parents, but never the vault folder itself. */
 export function makeFolder(folder: string, vaultPath = getVaultPath()): void {
   if (safeJoinVault(vaultPath, folder) !== undefined) requireVaultFolder(vaultPath);

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 
 import { fileState, readPlainFile, withPlainFile, writeFileAtomic } from '../../../platform/files';
 import type { FileContent, InboxFile } from '../../../shared/types/notes';
-import { isRecord, messageOf } from '../../../shared/values';
+import { codeOf, messageOf } from '../../../shared/values';
 import { getVaultPath, resolve } from '../current-vault';
 import { asOnDisk } from '../files/as-on-disk';
 import { changeFile } from '../files/change-file';
@@ -18,7 +18,10 @@ import { readNoteText } from './note-text';
 export async function loadInboxFiles(inboxPath: string): Promise<InboxFile[]> {
   const folder = resolve(inboxPath);
   requireVaultFolder(getVaultPath()); // an empty list would drop what was proposed for the notes
-  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  const entries = await readdir(folder, { withFileTypes: true }).catch((error) => {
+    if (codeOf(error) === 'ENOENT') return []; // the first note creates the folder
+    throw error;
+  });
   const notes = entries.filter((entry) => entry.isFile() && entry.name.endsWith('.md'));
   const files = await readEach(notes, async ({ name }) => ({
     path: withSlashes(join(inboxPath, name)),
@@ -47,7 +50,7 @@ export async function moveFile(sourcePath: string, targetPath: string): Promise<
     try {
       renameSync(source, target);
     } catch (error) {
-      if (!isRecord(error) || error.code !== 'EXDEV') throw error;
+      if (codeOf(error) !== 'EXDEV') throw error;
       await moveToOtherDisk(source, target);
     }
   });
@@ -86,7 +89,9 @@ export async function readFileContent(path: string): Promise<FileContent> {
   try {
     return { content: await withPlainFile(file, readShownText) };
   } catch (error) {
-    return { content: '', error: messageOf(error) };
+    const code = codeOf(error);
+    const mayNot = code === 'EACCES' || code === 'EPERM';
+    return { content: '', error: mayNot ? `This file may not be read (${code})` : messageOf(error) };
   }
 }
 

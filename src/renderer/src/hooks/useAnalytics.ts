@@ -67,6 +67,8 @@ async function loadAnalytics(filters: AnalyticsFilters, index: Promise<void>): P
   if (!window.api?.dbQuery) return {};
   try {
     await index;
+    const { initError } = await window.api.dbGetStatus();
+    if (initError) throw new Error(initError); // every query would answer that there is nothing
     return { data: await fetchAnalytics({ ...filters, memoryFolder: await readMemoryFolder() }) };
   } catch (error) {
     return { error: (error instanceof Error && error.message) || 'Failed to query analytics' };
@@ -87,6 +89,6 @@ async function waitForFirstIndex(): Promise<void> {
     const { lastFullSync } = await window.api.dbGetStatus();
     if (!lastFullSync) await window.api.dbFullSync();
   } catch {
-    // Without an index the dashboard shows zeros; the database tab of the settings tells why.
+    // The status tells the failure after this.
   }
 }

@@ -229,6 +229,7 @@ export const targetFolder = ({ manualFolderPath, suggestion, selectedFolderIndex
 
 /** The reason of a failed analysis is an error. */
 const hasFailed = ({ suggestion }: InboxRow): boolean => suggestion !== undefined && !suggestion.newTags;
+export const isAnalysed = (row: InboxRow): boolean => row.suggestion !== undefined && !hasFailed(row);
 
 /** Nothing after a failed analysis, and for a note with a reason of its own. */
 function reasonFor(row: InboxRow): string | undefined {

@@ -1,6 +1,7 @@
 import { CircleAlert } from 'lucide-react';
 import { useState } from 'react';
 
+import { describeFailure } from '../../../shared/describe-failure';
 import type { Language } from '../../../shared/types/settings';
 import { DASHBOARD_TEXT } from '../components/dashboard/dashboard-texts';
 import { DashboardFiltersBar } from '../components/dashboard/DashboardFiltersBar';
@@ -34,7 +35,14 @@ export function DashboardView({ language }: { language: Language }) {
         {DASHBOARD_TEXT[language].refreshData}
       </Button>
     );
-    return <EmptyState className="h-full" icon={<CircleAlert />} title={error} action={retry} />;
+    return (
+      <EmptyState
+        className="h-full"
+        icon={<CircleAlert />}
+        title={describeFailure(error, language)}
+        action={retry}
+      />
+    );
   }
   if (!data && loading) return <DashboardSkeleton />;
   const empty = (text: string) => (

@@ -11,7 +11,7 @@ import { OrganizationalTable } from '../components/inbox/OrganizationalTable';
 import { MascotInboxTray } from '../components/mascots/MascotInboxTray';
 import { Button } from '../components/ui/Button';
 import { LoadFailure } from '../components/ui/LoadFailure';
-import { createInboxTriage } from '../services/inbox-triage';
+import { createInboxTriage, isAnalysed } from '../services/inbox-triage';
 import { DEFAULT_AI_CONFIG, type PARAConfig, PARAService } from '../services/PARAService';
 
 const DUPLICATE = 'DUPLICATE_FILE:';
@@ -30,7 +30,7 @@ function InboxOf({ aiConfig = DEFAULT_AI_CONFIG, inboxPath, language }: InboxVie
   const [para] = useState(() => new PARAService(aiConfig));
   const [triage] = useState(() => createInboxTriage(inboxPath, para));
   const { rows, folders, progress, hasFailed } = useStore(triage.store);
-  const analysed = rows.filter(({ suggestion }) => suggestion).length;
+  const analysed = rows.filter(isAnalysed).length;
 
   useEffect(() => triage.start(), [triage]);
   useEffect(() => para.updateConfig(aiConfig), [para, aiConfig]);

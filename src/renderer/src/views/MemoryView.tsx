@@ -85,7 +85,14 @@ export function MemoryView({ language, models, onOpenConversation }: MemoryViewP
         ) : (
           <>
             <MemorySidebar memories={memories} filter={filter} onFilter={setFilter} language={language} />
-            <MemoryLibrary {...cards} memories={shown} titleOf={titleOf} language={language}>
+            <MemoryLibrary
+              {...cards}
+              memories={shown}
+              hasFailed={library.hasFailed}
+              onRetry={() => void library.reload()}
+              titleOf={titleOf}
+              language={language}
+            >
               <StatusStrip status={status} language={language} />
               <DreamPanel dream={dream} isMemoryOn={status.enabled} language={language} />
               <RecallTest recall={recall} isMemoryOn={status.enabled} language={language} />

@@ -4,12 +4,16 @@ import { Virtualizer } from 'virtua';
 import type { MemoryItem } from '../../../../shared/types/memory';
 import type { Language } from '../../../../shared/types/settings';
 import { MascotMemoryBottle } from '../mascots/MascotMemoryBottle';
+import { LoadFailure } from '../ui/LoadFailure';
 import { MEMORY_TEXT } from './memory-texts';
 import { MemoryCard } from './MemoryCard';
 import type { useMemoryActions } from './useMemoryActions';
 
 interface MemoryLibraryProps extends ReturnType<typeof useMemoryActions> {
   memories: MemoryItem[];
+  /** The memories could not be read. */
+  hasFailed: boolean;
+  onRetry: () => void;
   titleOf: (conversationId: string) => string;
   language: Language;
   /** What stands above the list and scrolls with it. */
@@ -18,7 +22,7 @@ interface MemoryLibraryProps extends ReturnType<typeof useMemoryActions> {
 
 /** The list of memories. Only the cards in sight are rendered. */
 export function MemoryLibrary(props: MemoryLibraryProps) {
-  const { memories, titleOf, language, actions, editingId, children } = props;
+  const { memories, hasFailed, onRetry, titleOf, language, actions, editingId, children } = props;
   const text = MEMORY_TEXT[language];
   const scroller = useRef<HTMLDivElement>(null);
   const [header, headerHeight] = useHeight();
@@ -32,8 +36,14 @@ export function MemoryLibrary(props: MemoryLibraryProps) {
       {memories.length === 0 ? (
         <div className="ui-empty">
           <MascotMemoryBottle className="mb-3" />
-          <p className="text-base font-medium">{text.noMemoriesYet}</p>
-          <p className="text-sm text-muted-foreground">{text.getStarted}</p>
+          {hasFailed ? (
+            <LoadFailure language={language} onRetry={onRetry} className="justify-center" />
+          ) : (
+            <>
+              <p className="text-base font-medium">{text.noMemoriesYet}</p>
+              <p className="text-sm text-muted-foreground">{text.getStarted}</p>
+            </>
+          )}
         </div>
       ) : (
         <div className="mx-auto max-w-4xl px-5 pb-3">

@@ -13,6 +13,7 @@ const SHOWN_CHARS = 80;
 /** All memories, and the changes that a person can make. A change that could not be stored rejects. */
 export function useMemory() {
   const [memories, setMemories] = useState<MemoryItem[]>();
+  const [hasFailed, setHasFailed] = useState(false);
   const latestRead = useRef<Promise<unknown>>(undefined);
 
   const reload = useCallback(async () => {
@@ -22,6 +23,7 @@ export function useMemory() {
     if (read !== latestRead.current) return; // Race condition: a slow answer must not replace a newer one.
     latestRead.current = undefined;
     setMemories((shown) => found ?? shown ?? []);
+    setHasFailed(!found);
   }, []);
   useEffect(() => {
     void reload();
@@ -62,7 +64,7 @@ export function useMemory() {
     };
   }, [reload]);
 
-  return { memories: memories ?? NONE, isLoading: memories === undefined, reload, ...changes };
+  return { memories: memories ?? NONE, isLoading: memories === undefined, hasFailed, reload, ...changes };
 }
 
 /** Undefined when they cannot be read. */
