@@ -43,6 +43,12 @@ test.each([200, 404, 502])('a web page with status %i is no endpoint', async (st
   });
 });
 
+test('an address without the path of the models is no endpoint', async () => {
+  const { address } = await playServer({ status: 404, type: 'text/plain', body: '404 page not found' });
+  const message = 'There is no model at this address (HTTP 404)';
+  expect(await testProvider(address, 'key')).toEqual({ success: false, message });
+});
+
 test('a probe that gets no answer tells why', async () => {
   const { address, close } = await playServer();
   close();

@@ -9,7 +9,8 @@ const TIMEOUT_MS = 15_000;
 
 /**
  * Tests whether an endpoint responds and accepts the key. An error about the invalid model name proves both; a web page,
- * as of a proxy or a mistyped address, proves neither.
+ * as of a proxy or a mistyped address, proves neither. Nor does "404 page not found" in plain text: that is how a model
+ * server on this computer answers when "/v1" is missing.
  */
 export async function testProvider(baseURL: string, apiKey: string): Promise<ProviderTestResult> {
   const startedAt = Date.now();
@@ -24,9 +25,13 @@ export async function testProvider(baseURL: string, apiKey: string): Promise<Pro
       return { success: false, message: `Auth failed (HTTP ${response.status}): ${shortReason(body)}` };
     }
     discardBody(response);
-    if (response.headers.get('content-type')?.startsWith('text/html')) {
+    const type = response.headers.get('content-type') ?? '';
+    if (type.startsWith('text/html')) {
       const message = `There is a web page at this address, and no model (HTTP ${response.status})`;
       return { success: false, message };
+    }
+    if (response.status === 404 && type.startsWith('text/plain')) {
+      return { success: false, message: 'There is no model at this address (HTTP 404)' };
     }
     return { success: true, message: `Connected (${latencyMs}ms)`, latencyMs };
   } catch (error) {

@@ -7,6 +7,7 @@ test.each([
   ['HTTP 400: API key not valid. Please pass a valid API key.', 'key'],
   ['Authentication failed: HTTP 403', 'key'],
   ['Connection failed: The header "authorization" contains characters that no header can have', 'key'],
+  ['The API key contains characters that no key can have', 'key'],
   ['TTS 合成失败: TTS API HTTP 404: Not Found', 'path'],
   ['There is no list of models at this address', 'path'],
   ['TTS 合成失败: TTS API sent a web page instead of audio', 'path'],

@@ -11,7 +11,7 @@ import { Dialog } from '../../ui/Dialog';
 import { Spinner } from '../../ui/EmptyState';
 import { Select } from '../../ui/Input';
 import { FormRow } from '../../ui/Section';
-import { ManualModels } from '../picker/ManualModels';
+import { ManualModels, withTypedModel } from '../picker/ManualModels';
 import { NO_CHOICE, toSelectedModels } from '../picker/model-choice';
 import { ModelPicker } from '../picker/ModelPicker';
 import { MODEL_FETCH_TEXT } from './model-dialog-texts';
@@ -43,6 +43,8 @@ function OpenDialog({ open, providers, onAdd, onClose, language }: ModelFetchDia
   const choices = useRef(0);
   const { isSaving, save } = useSaving(open);
   const content = useSteadyHeight(fetching === 'under way');
+  const manualModels = `models-of:${selectedProviderId}`;
+  const add = () => onAdd(selectedProviderId, toSelectedModels(withTypedModel(choice, manualModels)));
 
   const handleProviderChange = async (providerId: string) => {
     const own = ++choices.current;
@@ -75,7 +77,7 @@ function OpenDialog({ open, providers, onAdd, onClose, language }: ModelFetchDia
           </Button>
           <Button
             disabled={isSaving || !selectedProviderId || choice.selectedModelIds.size === 0}
-            onClick={() => void save(() => onAdd(selectedProviderId, toSelectedModels(choice)))}
+            onClick={() => void save(add)}
           >
             {text.add} ({choice.selectedModelIds.size})
           </Button>
@@ -141,7 +143,7 @@ function OpenDialog({ open, providers, onAdd, onClose, language }: ModelFetchDia
         )}
         {fetching === 'done' && (
           <ManualModels
-            draftName={`models-of:${selectedProviderId}`}
+            draftName={manualModels}
             choice={choice}
             onChange={setChoice}
             language={language}

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { type Dispatch, type SetStateAction, useEffect, useRef, useState } from 'react';
+import { type Dispatch, type SetStateAction, useEffect, useRef } from 'react';
 
 import type { Language } from '../../../../../shared/types/settings';
 import { useDraft } from '../../../hooks/useDraft';
@@ -19,6 +19,13 @@ interface ManualModelsProps {
 }
 
 const NONE: ModelChoice['manualModels'] = [];
+const PARTS = ['typed', 'kind', 'added'];
+
+/** Includes the ID that was typed and not added yet: who saves the dialog wants that model, too. */
+export function withTypedModel(choice: ModelChoice, draftName: string): ModelChoice {
+  const [typed = '', kind = 'chat'] = PARTS.map((part) => readDraft(`${draftName}:${part}`));
+  return addManualModel(choice, typed as string, kind as ModelKind);
+}
 
 /** For models that the endpoint does not list. */
 export function ManualModels({ draftName, choice, onChange, language }: ManualModelsProps) {
@@ -26,18 +33,18 @@ export function ManualModels({ draftName, choice, onChange, language }: ManualMo
   const field = useRef<HTMLInputElement>(null);
   const typed = useDraft(`${draftName}:typed`, '');
   const added = useDraft(`${draftName}:added`, NONE);
-  const [kind, setKind] = useState<ModelKind>('chat');
+  const kind = useDraft<ModelKind>(`${draftName}:kind`, 'chat');
 
   useEffect(() => {
     const kept = (readDraft(`${draftName}:added`) ?? NONE) as ModelChoice['manualModels'];
     for (const { id, kind } of kept) onChange((before) => addManualModel(before, id, kind));
     return () => {
-      for (const part of ['typed', 'added']) keepDraft(`${draftName}:${part}`, undefined);
+      for (const part of PARTS) keepDraft(`${draftName}:${part}`, undefined);
     };
   }, [draftName, onChange]);
 
   const add = () => {
-    const next = addManualModel(choice, typed.value, kind);
+    const next = withTypedModel(choice, draftName);
     if (next === choice) return;
     onChange(next);
     added.change(next.manualModels);
@@ -62,8 +69,8 @@ export function ManualModels({ draftName, choice, onChange, language }: ManualMo
           data-tip={text.manualKindHint}
           data-tip-side="top"
           className="w-28"
-          value={kind}
-          onChange={({ target }) => setKind(target.value as ModelKind)}
+          value={kind.value}
+          onChange={({ target }) => kind.change(target.value as ModelKind)}
         >
           <option value="chat">{text.kindChat}</option>
           <option value="embedding">{text.kindEmbedding}</option>

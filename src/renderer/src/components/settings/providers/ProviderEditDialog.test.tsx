@@ -51,6 +51,7 @@ test('a new provider is one provider, however often it is saved', async () => {
   await press('Test Connection');
   expect(testProvider).toHaveBeenCalledWith({ baseURL: ' http://localhost/v1 ', apiKey: ' sk ' });
   await act(async () => void fireEvent.click(screen.getByLabelText('b')));
+  fill('Add Model Manually', 'typed'); // without "Add"
   await press('Save');
   await press('Save');
   await act(async () => ends[0]!(false)); // it could not be stored
@@ -64,10 +65,14 @@ test('a new provider is one provider, however often it is saved', async () => {
     enabled: true,
     createdAt: expect.any(Number),
   };
+  const chosen = [
+    { modelId: 'b', name: 'b' },
+    { modelId: 'typed', name: 'typed', kind: 'chat' },
+  ];
   const calls = onSave.mock.calls as unknown[][];
   expect(calls).toEqual([
-    [provider, [{ modelId: 'b', name: 'b' }]],
-    [provider, [{ modelId: 'b', name: 'b' }]],
+    [provider, chosen],
+    [provider, chosen],
   ]);
   expect(calls[0]![0]).toHaveProperty('id', (calls[1]![0] as { id: string }).id);
 });

@@ -13,7 +13,7 @@ import { Spinner } from '../../ui/EmptyState';
 import { Input } from '../../ui/Input';
 import { FormRow } from '../../ui/Section';
 import { TestNote } from '../../ui/TestNote';
-import { ManualModels } from '../picker/ManualModels';
+import { ManualModels, withTypedModel } from '../picker/ManualModels';
 import {
   filteredModels,
   isAllSelected,
@@ -56,6 +56,7 @@ function OpenDialog({ open, provider, onSave, onClose, language }: ProviderEditD
   const [choice, setChoice] = useState(NO_CHOICE);
   const { testResult, isTesting, isFetching, fetchAttempted, handleTest } = useEndpointTest(setChoice);
   const { isSaving, save } = useSaving(open);
+  const manualModels = `provider-models:${provider?.id ?? 'new'}`;
   const content = useSteadyHeight(isTesting);
   const edit = (changed: Partial<typeof fields>) => draft.change((latest) => ({ ...latest, ...changed }));
   const cancel = () => {
@@ -70,8 +71,8 @@ function OpenDialog({ open, provider, onSave, onClose, language }: ProviderEditD
   };
   const canSave = Object.values(trimmed).every(Boolean);
   const handleSave = async () => {
-    const saved = { id, ...trimmed, enabled: true, createdAt: provider?.createdAt ?? Date.now() };
-    await draft.save(() => onSave(saved, toSelectedModels(choice)));
+    const saved = { createdAt: Date.now(), ...provider, id, ...trimmed, enabled: true };
+    await draft.save(() => onSave(saved, toSelectedModels(withTypedModel(choice, manualModels))));
   };
 
   return (
@@ -162,7 +163,7 @@ function OpenDialog({ open, provider, onSave, onClose, language }: ProviderEditD
         )}
         {fetchAttempted && (
           <ManualModels
-            draftName={`provider-models:${provider?.id ?? 'new'}`}
+            draftName={manualModels}
             choice={choice}
             onChange={setChoice}
             language={language}
