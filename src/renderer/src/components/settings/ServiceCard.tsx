@@ -1,9 +1,10 @@
 import { Star } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 
 import { classNames } from '../../lib/class-names';
 import { Badge } from '../ui/Badge';
 import { IconButton } from '../ui/Button';
+import { usePassingFocus } from '../ui/ListRow';
 
 interface ServiceCardProps {
   name: string;
@@ -31,6 +32,7 @@ export function ServiceCard({
 }: ServiceCardProps) {
   return (
     <section
+      ref={usePassingFocus()}
       aria-label={name}
       className={classNames(
         'flex flex-col gap-3 rounded-lg border p-3.5 transition-colors',
@@ -55,5 +57,19 @@ export function ServiceCard({
       </header>
       <div className="flex flex-col gap-3 pl-7.5 max-sm:pl-0">{children}</div>
     </section>
+  );
+}
+
+/** The fields of a card. Enter in one of them saves, too; the form may go then, because the card is set up. */
+export function ServiceForm({ onSave, ...rest }: { onSave: () => void } & ComponentProps<'form'>) {
+  return (
+    <form
+      ref={usePassingFocus()}
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSave();
+      }}
+      {...rest}
+    />
   );
 }

@@ -82,6 +82,11 @@ export function useServiceProviders<
       changeEdits((now): Edits<Provider> => ({ ...now, [id]: { ...now[id], ...edit } as Partial<Provider> }));
       forget(id);
     },
+    /** Forgets what was typed into a card. */
+    dropEdits: (id: string) => {
+      changeEdits((now) => withoutAbsent({ ...now, [id]: undefined }));
+      forget(id);
+    },
     /** Changes the shown record, which the next save stores, and forgets what was typed into these fields. */
     changeRecord: (id: string, change: Partial<Provider>) => {
       showRecords((shown) => shown.map((record) => (record.id === id ? { ...record, ...change } : record)));

@@ -6,23 +6,24 @@ import { ListRow } from './ListRow';
 test('the focus of a deleted row goes to its neighbour, and in the end to the button of the list', async () => {
   const list = (names: string[]) => (
     <section>
-      <button type="button">Add</button>
-      <ul>
-        {names.map((name) => (
-          <ListRow key={name}>
-            <button type="button">{name}</button>
-          </ListRow>
-        ))}
-      </ul>
+      <p>
+        <button type="button">Add</button>
+      </p>
+      {names.length === 2 && <p>Few are left</p>}
+      {names.map((name) => (
+        <ListRow key={name}>
+          <button type="button">{name}</button>
+        </ListRow>
+      ))}
     </section>
   );
   const { rerender } = render(list(['a', 'b', 'c']));
-  screen.getByText('b').focus();
-  for (const [names, focused] of [
-    [['a', 'c'], 'c'],
-    [['a'], 'a'],
-    [[], 'Add'],
+  for (const [deleted, names, focused] of [
+    ['a', ['b', 'c'], 'b'],
+    ['c', ['b'], 'b'],
+    ['b', [], 'Add'],
   ] as const) {
+    screen.getByText(deleted).focus();
     rerender(list([...names]));
     await Promise.resolve();
     expect(document.activeElement?.textContent).toBe(focused);

@@ -26,6 +26,8 @@ test('every change is saved with those before it, and the judge is one of the ch
   expect(bridge.callsOf('goalSetSettings').at(-1)).toEqual([
     { ...DEFAULT_GOAL_SETTINGS, enabled: false, defaultTurnBudget: 0 },
   ]);
+  expect([turns.value, turns.disabled]).toEqual(['', false]); // another number may follow
+  fireEvent.blur(turns);
   expect(turns.disabled).toBe(true);
   await act(async () =>
     fireEvent.click(screen.getByRole('switch', { name: 'Default Turn Budget: Unlimited' })),

@@ -3,10 +3,11 @@ import { Target } from 'lucide-react';
 import { DEFAULT_GOAL_SETTINGS } from '../../../../../shared/default-settings';
 import type { Language } from '../../../../../shared/types/settings';
 import { useModelLists } from '../../../services/model-lists';
-import { Input, Select } from '../../ui/Input';
+import { Select } from '../../ui/Input';
 import { LoadFailure } from '../../ui/LoadFailure';
 import { Section } from '../../ui/Section';
 import { Toggle } from '../../ui/Toggle';
+import { NumberField } from '../NumberField';
 import { SavedNotice } from '../SavedNotice';
 import { SettingRow } from '../SettingRow';
 import { GOAL_TEXT } from '../texts/goal';
@@ -21,14 +22,12 @@ export function GoalSettingsPanel({ language }: { language: Language }) {
     const value = settings?.[key];
     return (
       <>
-        <Input
-          type="number"
-          min={0}
+        <NumberField
           step={step}
           className="w-28"
           disabled={value === 0}
-          value={value ?? ''}
-          onChange={({ target }) => change({ [key]: Math.max(0, Number(target.value) || 0) })}
+          value={value}
+          onChange={(typed) => change({ [key]: typed })}
         />
         <Toggle
           aria-label={`${label}: ${text.unlimited}`}

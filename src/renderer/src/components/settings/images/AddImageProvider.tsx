@@ -1,4 +1,5 @@
 import { Plus } from 'lucide-react';
+import { useState } from 'react';
 
 import type { ImageProviderType, Language } from '../../../../../shared/types/settings';
 import { useDraft } from '../../../hooks/useDraft';
@@ -29,9 +30,19 @@ export function AddImageProvider({ onAdd, language }: AddImageProviderProps) {
   const draft = useDraft<NewImageProvider | null>('new-image-provider', null, { secrets: ['apiKey'] });
   const { value: fields, change: setFields } = draft;
   const { isSaving, save } = useSaving(fields !== null);
+  // The button and the form take each other's place, and the focus goes with them; not with a form that was open before.
+  const [isFocusHere, setIsFocusHere] = useState(false);
   if (!fields) {
     return (
-      <Button variant="outline" className="border-dashed" onClick={() => setFields(EMPTY)}>
+      <Button
+        variant="outline"
+        className="border-dashed"
+        autoFocus={isFocusHere}
+        onClick={() => {
+          setIsFocusHere(true);
+          setFields(EMPTY);
+        }}
+      >
         <Plus />
         {text.imageAddCustom}
       </Button>
@@ -42,6 +53,7 @@ export function AddImageProvider({ onAdd, language }: AddImageProviderProps) {
   const field = (key: keyof NewImageProvider, label: string, placeholder: string) => (
     <FormRow label={label}>
       <Input
+        autoFocus={isFocusHere && key === 'name'}
         type={key === 'apiKey' ? 'password' : 'text'}
         autoComplete="off"
         spellCheck={false}
@@ -57,6 +69,7 @@ export function AddImageProvider({ onAdd, language }: AddImageProviderProps) {
   return (
     <form
       className="flex animate-rise-in flex-col gap-3 rounded-lg border border-dashed p-3.5"
+      onFocus={() => setIsFocusHere(true)}
       onSubmit={(event) => {
         event.preventDefault();
         void save(add);

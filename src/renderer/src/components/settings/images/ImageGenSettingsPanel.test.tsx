@@ -70,6 +70,15 @@ test('a save writes every card without borrowed keys, then the default, and keep
   expect(keyField('ready').value).toBe('newer');
 });
 
+test('what was typed before "Cancel" is not stored by a later save', async () => {
+  const bridge = await open();
+  await press('ready', 'Edit');
+  type(keyField('ready'), 'half a k');
+  await press('ready', 'Cancel');
+  await press('new', 'Save');
+  expect(bridge.callsOf('imageSaveProvider')[1]).toEqual([own('ready', { apiKey: 'k', active: true })]);
+});
+
 test('a key of blanks makes no card ready', async () => {
   const bridge = await open();
   type(keyField('new'), '  ');

@@ -1,5 +1,4 @@
 import { Trash2 } from 'lucide-react';
-import type { ReactNode } from 'react';
 
 import type { TestOutcome } from '../../../../../shared/types/outcome';
 import type { ImageProviderConfig, Language, ProviderConfig } from '../../../../../shared/types/settings';
@@ -8,7 +7,7 @@ import { Button, IconButton } from '../../ui/Button';
 import { Input, Select } from '../../ui/Input';
 import { FormRow } from '../../ui/Section';
 import { TestNote } from '../../ui/TestNote';
-import { ServiceCard } from '../ServiceCard';
+import { ServiceCard, ServiceForm } from '../ServiceCard';
 import { SETTINGS_TEXT } from '../settings-text';
 import type { useImageProviders } from './useImageProviders';
 
@@ -23,7 +22,7 @@ interface ImageProviderCardProps {
   globalProviders: ProviderConfig[];
   actions: Pick<
     ReturnType<typeof useImageProviders>,
-    'edit' | 'changeSource' | 'saveAll' | 'setDefault' | 'test' | 'remove'
+    'edit' | 'dropEdits' | 'changeSource' | 'saveAll' | 'setDefault' | 'test' | 'remove'
   >;
   language: Language;
 }
@@ -44,6 +43,10 @@ export function ImageProviderCard({
   const { id, name, providerId, apiKey, baseURL, defaultModel } = provider;
   const source = globalProviders.find((one) => one.id === providerId);
   const save = () => void actions.saveAll();
+  const toggleForm = () => {
+    if (isEditing) actions.dropEdits(id); // the next save of any card would store them
+    onEditingChange(!isEditing);
+  };
   const keyField = (names: { placeholder: string; 'aria-label'?: string }) => (
     <Input
       type="password"
@@ -65,7 +68,7 @@ export function ImageProviderCard({
       actions={
         isReady && (
           <>
-            <Button variant="ghost" size="sm" onClick={() => onEditingChange(!isEditing)}>
+            <Button variant="ghost" size="sm" onClick={toggleForm}>
               {isEditing ? text.imageCancelEditing : text.imageEditing}
             </Button>
             <IconButton
@@ -102,12 +105,12 @@ export function ImageProviderCard({
         <p className="text-sm text-warning">{source ? text.imageLinkWarning : text.imageSourceGone}</p>
       )}
       {!isReady && providerId === '' && (
-        <SaveForm onSave={save}>
+        <ServiceForm onSave={save}>
           <div className="flex gap-2">
             {keyField({ placeholder: 'API Key', 'aria-label': `${name} API Key` })}
             <Button type="submit">{text.save}</Button>
           </div>
-        </SaveForm>
+        </ServiceForm>
       )}
       {isReady && !isEditing && (
         <p className="flex flex-wrap items-center gap-x-2 gap-y-1 text-xs text-muted-foreground">
@@ -122,7 +125,7 @@ export function ImageProviderCard({
         </p>
       )}
       {isReady && isEditing && (
-        <SaveForm onSave={save}>
+        <ServiceForm onSave={save}>
           <div className="grid animate-rise-in gap-3 sm:grid-cols-2">
             {providerId === '' && (
               <div className="sm:col-span-2">
@@ -154,7 +157,7 @@ export function ImageProviderCard({
             </Button>
             <Button type="submit">{text.save}</Button>
           </div>
-        </SaveForm>
+        </ServiceForm>
       )}
       {test?.outcome && (
         <TestNote
@@ -164,20 +167,6 @@ export function ImageProviderCard({
         />
       )}
     </ServiceCard>
-  );
-}
-
-/** Enter in one of its fields saves, too. */
-function SaveForm({ onSave, children }: { onSave: () => void; children: ReactNode }) {
-  return (
-    <form
-      onSubmit={(event) => {
-        event.preventDefault();
-        onSave();
-      }}
-    >
-      {children}
-    </form>
   );
 }
 

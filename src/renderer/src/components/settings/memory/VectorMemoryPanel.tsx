@@ -6,10 +6,10 @@ import type { Language, ModelConfig } from '../../../../../shared/types/settings
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { canEnableMemorySystem } from '../../memory/vector-memory-utils';
 import { Button } from '../../ui/Button';
-import { Input } from '../../ui/Input';
 import { LoadFailure } from '../../ui/LoadFailure';
 import { Section } from '../../ui/Section';
 import { ToggleRow } from '../../ui/Toggle';
+import { NumberField } from '../NumberField';
 import { SettingRow } from '../SettingRow';
 import { EmbeddingModelChoice } from './EmbeddingModelChoice';
 import { VM_TEXT } from './memory-panel-texts';
@@ -64,9 +64,10 @@ export function VectorMemoryPanel({ language, models }: VectorMemoryPanelProps) 
       <Section title={text.dreamTitle} icon={<Sparkles />} description={text.dreamDesc}>
         {dreamStage('extract', text.dreamExtract, text.dreamExtractHint)}
         <SettingRow label={text.dreamExtractMax} hint={text.dreamExtractMaxHint}>
-          <CountField
+          <NumberField
+            className="w-24"
             value={dream.extract.maxEntriesPerRun}
-            onChange={(maxEntriesPerRun) => changeDream('extract', { maxEntriesPerRun })}
+            onChange={(entries) => changeDream('extract', { maxEntriesPerRun: Math.floor(entries) })}
           />
         </SettingRow>
         {dreamStage('rem', text.dreamRem, text.dreamRemHint)}
@@ -111,29 +112,6 @@ export function VectorMemoryPanel({ language, models }: VectorMemoryPanelProps) 
 /** Disabled memories are not indexed. */
 const countDisabled = async (): Promise<number> =>
   (await window.api.memoryList()).filter(({ enabled }) => !enabled).length;
-
-interface CountFieldProps {
-  value: number;
-  onChange: (value: number) => void;
-}
-
-/** Saves a whole number with every key, and shows what was typed until the person leaves the field. */
-function CountField({ value, onChange }: CountFieldProps) {
-  const [typed, setTyped] = useState<string>();
-  return (
-    <Input
-      type="number"
-      min={0}
-      className="w-24"
-      value={typed ?? value}
-      onChange={({ target }) => {
-        setTyped(target.value);
-        onChange(Math.max(0, Number.parseInt(target.value, 10) || 0));
-      }}
-      onBlur={() => setTyped(undefined)}
-    />
-  );
-}
 
 interface JobButtonProps {
   language: Language;

@@ -142,12 +142,7 @@ function OpenDialog({ open, providers, onAdd, onClose, language }: ModelFetchDia
           </p>
         )}
         {fetching === 'done' && (
-          <ManualModels
-            draftName={manualModels}
-            choice={choice}
-            onChange={setChoice}
-            language={language}
-          />
+          <ManualModels draftName={manualModels} choice={choice} onChange={setChoice} language={language} />
         )}
       </div>
     </Dialog>

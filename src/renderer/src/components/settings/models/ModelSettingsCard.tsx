@@ -5,6 +5,7 @@ import { classNames } from '../../../lib/class-names';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 import { Select } from '../../ui/Input';
+import { usePassingFocus } from '../../ui/ListRow';
 
 const en = {
   default: 'Default',
@@ -99,9 +100,7 @@ export function ModelSettingsCard({
           {isDefault || model.kind === 'embedding' ? (
             <span className="w-8" /> // keeps the columns of the cards in line
           ) : (
-            <IconButton label={text.setAsDefault} onClick={onSetDefault}>
-              <Zap />
-            </IconButton>
+            <DefaultButton label={text.setAsDefault} onClick={onSetDefault} />
           )}
           <IconButton label={text.duplicate} onClick={onDuplicate}>
             <Copy />
@@ -117,6 +116,15 @@ export function ModelSettingsCard({
     </div>
   );
 }
+
+/** It goes once it is pressed. */
+const DefaultButton = (props: { label: string; onClick: () => void }) => (
+  <span ref={usePassingFocus()} className="contents">
+    <IconButton {...props}>
+      <Zap />
+    </IconButton>
+  </span>
+);
 
 /** In thousands, as people name the size of a context; nothing when it is not known. */
 const contextSize = (tokens?: number): string | undefined =>

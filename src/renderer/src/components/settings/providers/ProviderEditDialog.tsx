@@ -162,12 +162,7 @@ function OpenDialog({ open, provider, onSave, onClose, language }: ProviderEditD
           </p>
         )}
         {fetchAttempted && (
-          <ManualModels
-            draftName={manualModels}
-            choice={choice}
-            onChange={setChoice}
-            language={language}
-          />
+          <ManualModels draftName={manualModels} choice={choice} onChange={setChoice} language={language} />
         )}
       </div>
     </Dialog>

@@ -5,7 +5,7 @@ import type { Language, SearchProviderConfig } from '../../../../../shared/types
 import { Button, IconButton } from '../../ui/Button';
 import { Input } from '../../ui/Input';
 import { TestNote } from '../../ui/TestNote';
-import { ServiceCard } from '../ServiceCard';
+import { ServiceCard, ServiceForm } from '../ServiceCard';
 import { SEARCH_TEXT } from '../texts/search';
 import { maskKey } from './mask-key';
 
@@ -78,13 +78,7 @@ export function SearchProviderCard({
       )}
       {/* One field for both states: clearing it makes the card unconfigured, and the focus must stay. */}
       {(!isConfigured || isEditing) && (
-        <form
-          className="flex flex-wrap gap-2"
-          onSubmit={(event) => {
-            event.preventDefault();
-            onSave();
-          }}
-        >
+        <ServiceForm className="flex flex-wrap gap-2" onSave={onSave}>
           <Input
             type="password"
             autoComplete="off"
@@ -102,7 +96,7 @@ export function SearchProviderCard({
           <Button type="submit" disabled={!apiKey.trim() && !provider.apiKey}>
             {text.save}
           </Button>
-        </form>
+        </ServiceForm>
       )}
       {test?.outcome && (
         <TestNote
