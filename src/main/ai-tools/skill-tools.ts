@@ -18,7 +18,7 @@ import { deleteSkill, findSkill, writeNewSkill } from '../skills/skill-service';
 import { snapshotSkill } from '../skills/skill-versioning';
 import { getVaultPath } from '../vault/current-vault';
 import { readBody } from '../vault/notes/frontmatter';
-import { newNote } from '../vault/notes/new-note';
+import { newNote } from '../vault/notes/note-properties';
 import { defineTool, textEnum } from './define-tool';
 
 const logger = log.scope('ai-tools');

@@ -11,7 +11,7 @@ import { changeFile } from '../vault/files/change-file';
 import { backUpFile } from '../vault/files/path-validator';
 import { makeFolder } from '../vault/files/vault-folder';
 import { resolveVaultPath, safeJoinVault, withSlashes } from '../vault/files/vault-path';
-import { newNote } from '../vault/notes/new-note';
+import { newNote } from '../vault/notes/note-properties';
 import { canvasPath, getCanvasDir, readCanvasFile, writeCanvasFile } from './canvas-file';
 import { getCanvasVersions, getVersionContent, saveVersionSnapshot } from './canvas-versions';
 

@@ -13,7 +13,7 @@ import { changeFile } from '../vault/files/change-file';
 import { inboxFolderOf } from '../vault/files/entered-folder';
 import { makeFolder } from '../vault/files/vault-folder';
 import { resolveVaultPath, withSlashes } from '../vault/files/vault-path';
-import { newNote } from '../vault/notes/new-note';
+import { newNote } from '../vault/notes/note-properties';
 import { extractMetadataWithAI } from './describe-article';
 import { loadArticle } from './load-article';
 

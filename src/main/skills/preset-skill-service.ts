@@ -10,7 +10,7 @@ import type { PresetSyncResult } from '../../shared/types/skills';
 import { messageOf } from '../../shared/values';
 import { log } from '../logging/logger';
 import { changeFile } from '../vault/files/change-file';
-import { editFrontmatter } from '../vault/notes/frontmatter';
+import { editProperties } from '../vault/notes/note-properties';
 import { getUserSkillsDir, SKILL_FILE } from './skill-paths';
 import { keepReplacedText } from './skill-versioning';
 
@@ -133,6 +133,6 @@ async function markCopiedPresetSkill(file: string, name: string): Promise<void> 
     presetVersion: PRESET_VERSION,
     syncId: `marigrove:${name}`,
   };
-  const text = editFrontmatter(await readUtf8(file), marks);
+  const text = editProperties(await readUtf8(file), marks);
   await writeFileAtomic(file, text, { mode: 0o644 }); // the installed program may be write-protected, this copy is not
 }

@@ -20,17 +20,17 @@ test('skills of the older layout get folders of their own, and no text is lost w
 
   mkdirSync(join(root, 'taken'), { recursive: true });
   writeFileSync(join(root, 'taken/SKILL.md'), '---\ndescription: there\n---\n');
-  const old = '---\nname: Daily Review\nstage: distill\ntags:\n  - evening\n---\n\n\nLook back.\n\n';
+  const old = '---\nname: "Daily: Review"\nstage: distill\ntags:\n  - evening\n---\n\n\nLook back.\n\n';
   const files = { 'review.md': old, 'taken.md': 'Mine.', '写作.md': 'Write.' };
   for (const [name, text] of Object.entries(files)) writeFileSync(join(root, name), text);
 
   const error = '写作: Could not generate valid skill name';
   expect(await migrateSkills(vault)).toEqual({ success: false, migratedCount: 1, errors: [error] });
   expect(readFileSync(join(root, 'daily-review/SKILL.md'), 'utf8')).toBe(
-    '---\nname: Daily Review\nstage: distill\ntags:\n  - evening\ndescription: Daily Review\ndisable-model-invocation: false\n---\n\nLook back.\n',
+    '---\nname: "Daily: Review"\nstage: distill\ntags:\n  - evening\ndescription: "Daily: Review"\ndisable-model-invocation: false\n---\n\nLook back.\n',
   );
   expect(listSkills(vault).map(({ id, tags }) => [id, tags])).toEqual([
-    ['Daily Review', ['evening']],
+    ['Daily: Review', ['evening']],
     ['taken', undefined],
   ]);
 

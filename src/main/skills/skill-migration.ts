@@ -7,7 +7,8 @@ import { fileTimeToSecond } from '../../shared/file-time';
 import type { SkillMigrationAnswer } from '../../shared/types/skills';
 import { messageOf } from '../../shared/values';
 import { log } from '../logging/logger';
-import { editFrontmatter, readBody, replaceBody } from '../vault/notes/frontmatter';
+import { readBody, replaceBody } from '../vault/notes/frontmatter';
+import { editProperties } from '../vault/notes/note-properties';
 import { readSkillFrontmatter } from './skill-frontmatter';
 import { getMarigroveSkillsDir, normalizeSkillName } from './skill-paths';
 import { writeNewSkill } from './skill-service';
@@ -50,7 +51,7 @@ function migrateSkill(vaultPath: string, file: string): boolean {
     logger.debug('Skipping', file, 'already exists');
     return false;
   }
-  const head = editFrontmatter(text, {
+  const head = editProperties(text, {
     name,
     ...(!description && { description: name }), // the loader skips skills without one
     'disable-model-invocation': false,

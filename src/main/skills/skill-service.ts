@@ -14,9 +14,8 @@ import type {
 import { tryTo, withoutAbsent } from '../../shared/values';
 import { log } from '../logging/logger';
 import { changeFile } from '../vault/files/change-file';
-import { editFrontmatter, readBody, replaceBody } from '../vault/notes/frontmatter';
-import { newNote } from '../vault/notes/new-note';
-import { quoteForYaml } from '../vault/notes/yaml-text';
+import { readBody, replaceBody } from '../vault/notes/frontmatter';
+import { editProperties, newNote } from '../vault/notes/note-properties';
 import { readSkillFrontmatter } from './skill-frontmatter';
 import { loadMarigroveSkills, loadVaultSkills } from './skill-loader';
 import { getAllSkillMeta, removeSkillMeta, setSkillMeta } from './skill-meta-store';
@@ -154,7 +153,7 @@ export async function updateSkill(
   const edited = await changeFile(filePath, () => {
     const text = readUtf8Sync(filePath);
     const { isPreset } = readSkillFrontmatter(text, name);
-    const changed = editFrontmatter(editSkill(text, params), {
+    const changed = editProperties(editSkill(text, params), {
       isPreset,
       updatedAt: new Date().toISOString(),
     });
@@ -203,9 +202,9 @@ const EDITABLE = ['name', 'description', 'category', 'stage', 'tags', 'scenario'
 /** An empty value removes a property, except name and description, without which the skill could not be found. */
 export function editSkill(text: string, params: SkillUpdateParams & { category?: string }): string {
   const changes = EDITABLE.filter((key) => params[key] !== undefined)
-    .map((key) => [key, params[key]?.length ? quoteForYaml(params[key]) : null])
+    .map((key) => [key, params[key]?.length ? params[key] : null])
     .filter(([key, value]) => value !== null || (key !== 'name' && key !== 'description'));
-  const edited = editFrontmatter(text, Object.fromEntries(changes));
+  const edited = editProperties(text, Object.fromEntries(changes));
   return params.content === undefined ? edited : replaceBody(edited, params.content);
 }
 

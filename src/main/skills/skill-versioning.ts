@@ -6,7 +6,8 @@ import type { Skill } from '../../platform/skills-loader';
 import { fileTime } from '../../shared/file-time';
 import type { SkillDocument, SkillUpdateParams, SkillVersion } from '../../shared/types/skills';
 import { changeFile } from '../vault/files/change-file';
-import { editFrontmatter, readBody } from '../vault/notes/frontmatter';
+import { readBody } from '../vault/notes/frontmatter';
+import { editProperties } from '../vault/notes/note-properties';
 import { readSkillFrontmatter } from './skill-frontmatter';
 import { getMarigroveSkillsDir, getUserSkillsDir, liesInSkillsFolders, SKILL_FILE } from './skill-paths';
 import { findSkill, updateSkill, writeSkillFile } from './skill-service';
@@ -93,7 +94,7 @@ export async function restoreSkillVersion(vaultPath: string, name: string, stamp
     keepReplacedText(folder, current);
     // A renamed skill keeps its new name, by which projects, settings and the open window know it.
     const isRenamed = nameIn(old) !== nameIn(current);
-    const restored = isRenamed ? editFrontmatter(old.toString(), { name: nameIn(current) }) : old;
+    const restored = isRenamed ? editProperties(old.toString(), { name: nameIn(current) }) : old;
     writeSkillFile(vaultPath, file, restored);
   });
   return true;
