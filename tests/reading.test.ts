@@ -71,6 +71,14 @@ test('long code scrolls by under its head', async () => {
   await chat.click('Message'); // takes the selection back, or what the next test types would be lost
 });
 
+test('a screen reader reads the words of a diagram', async () => {
+  chat.model.reply('```mermaid\nflowchart LR\n  A[Kettle] --> B[Cup]\n```');
+  await chat.send('Draw a diagram');
+  const diagram = (await chat.page.waitForSelector('::-p-aria(Diagram)'))!;
+  const read = await chat.page.accessibility.snapshot({ root: diagram });
+  expect(JSON.stringify(read)).toMatch(/Kettle.*Cup/);
+});
+
 /** A text with every known attempt to run a script in the window (XSS) or to navigate it away. */
 const hostile = () => {
   const attack = "api.setTheme('dark'); window.ran = true";

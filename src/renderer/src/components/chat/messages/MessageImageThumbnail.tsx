@@ -1,5 +1,6 @@
 import { useState } from 'react';
 
+import { nameOf } from "../../../../../shared/note-tree";
 import { useImageData } from '../../reading/markdown/images/use-image-data';
 
 /** Thumbnail of an image that the person has sent. */
@@ -11,7 +12,7 @@ export function MessageImageThumbnail({ path }: { path: string }) {
     <img
       className="thumbnail"
       src={data}
-      alt=""
+      alt={nameOf(path)}
       data-loaded={isLoaded || undefined}
       onLoad={() => setIsLoaded(true)}
     />

@@ -64,7 +64,7 @@ function useDrawing(code: string): Drawing {
       return mermaid.render(`${id}_${Date.now()}`, code);
     };
     draw().then(
-      ({ svg }) => show({ svg }),
+      ({ svg }) => show({ svg: svg.replace(/(<svg[^>]*) role="img"/, '$1 role="group"') }), // an image hides its words
       (error) => show({ error: (error instanceof Error && error.message) || 'Mermaid 渲染失败' }),
     );
     return () => {
