@@ -1,6 +1,6 @@
 import { useState } from 'react';
 
-import { nameOf } from "../../../../../shared/note-tree";
+import { nameOf } from '../../../../../shared/note-tree';
 import { useImageData } from '../../reading/markdown/images/use-image-data';
 
 /** Thumbnail of an image that the person has sent. */
