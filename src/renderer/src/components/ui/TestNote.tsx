@@ -1,5 +1,6 @@
 import { CircleAlert, CircleCheck } from 'lucide-react';
 
+import { describeFailure } from '../../../../shared/describe-failure';
 import type { Language } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
 import { TEST_PROBLEMS } from '../settings/texts/test-problems';
@@ -14,7 +15,7 @@ interface TestNoteProps {
 /** How a test went. A failure says first what the person can do, then what the service reported. */
 export function TestNote({ success, message, language }: TestNoteProps) {
   const Icon = success ? CircleCheck : CircleAlert;
-  const problem = success ? undefined : testProblem(message);
+  const advice = success ? undefined : adviceFor(message, language);
   return (
     <div
       role="status"
@@ -25,9 +26,18 @@ export function TestNote({ success, message, language }: TestNoteProps) {
     >
       <Icon className="mt-0.5 size-4 shrink-0" aria-hidden />
       <div className="min-w-0">
-        {problem && <p>{TEST_PROBLEMS[language][problem]}</p>}
-        <p className={classNames('line-clamp-4', problem && 'text-xs')}>{message}</p>
+        {advice && <p>{advice}</p>}
+        <p className={classNames('line-clamp-4', advice && 'text-xs')}>{message}</p>
       </div>
     </div>
   );
+}
+
+/** A test may also fail on this computer, such as at the folder for its recording. */
+const FILE_PROBLEM = /\b(?:EACCES|EPERM|EROFS|ENOSPC|ENOTDIR|EEXIST)\b/;
+
+function adviceFor(message: string, language: Language): string | undefined {
+  if (FILE_PROBLEM.test(message)) return describeFailure(message, language);
+  const problem = testProblem(message);
+  return problem && TEST_PROBLEMS[language][problem];
 }

@@ -59,10 +59,14 @@ test('a preset is saved with trimmed values, and what is typed meanwhile stays',
 });
 
 test('a failed test says what to do, and leaves the provider saved and active', async () => {
-  await open();
+  const bridge = await open();
   await press('测试试听');
   expect(screen.getByText(/^There is no such service at this address/)).toBeTruthy();
   expect(screen.getByText('已启用')).toBeTruthy();
+  const error = "TTS 合成失败: EACCES: permission denied, mkdir '/etc/Audio'";
+  bridge.play({ ttsTestProvider: async () => ({ success: false, error }) });
+  await press('测试试听');
+  expect(screen.getByText(/^Marigrove may not write here/)).toBeTruthy();
 });
 
 test('a custom voice can be cleared, and a listed one is kept', async () => {
