@@ -3,7 +3,7 @@ import { Type } from 'typebox';
 import { changeText } from '../vault/files/change-text';
 import { backUpFile, resolveToolPath } from '../vault/files/path-validator';
 import { expandHome } from '../vault/files/vault-path';
-import { allowPreview } from '../vault/notes/note-files';
+import { allowPreview, keepCreationDate } from '../vault/notes/note-files';
 import { defineTool } from './define-tool';
 
 const DESCRIPTION = `Make a precise string replacement in an existing file (vault-relative or absolute path).
@@ -49,6 +49,7 @@ async function editFile(fullPath: string, edit: Edit, signal: AbortSignal): Prom
       return text;
     }
     await backUpFile(fullPath);
+    await keepCreationDate(fullPath);
     answer = { path: expandHome(edit.path.trim()), replacements: edited.replacements, backedUp: true };
     return edited.text;
   };

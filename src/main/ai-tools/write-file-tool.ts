@@ -7,7 +7,7 @@ import { changeFile } from '../vault/files/change-file';
 import { backUpFile, resolveToolPath } from '../vault/files/path-validator';
 import { makeFolder } from '../vault/files/vault-folder';
 import { expandHome } from '../vault/files/vault-path';
-import { allowPreview } from '../vault/notes/note-files';
+import { allowPreview, keepCreationDate } from '../vault/notes/note-files';
 import { defineTool } from './define-tool';
 
 const ABSOLUTE_EXAMPLE =
@@ -48,6 +48,7 @@ export const writeFileTool = defineTool({
 async function backUpAndWrite(path: string, content: string, signal: AbortSignal): Promise<boolean> {
   const ifStill = fileState(path);
   const backedUp = await tryBackUp(path);
+  if (backedUp) await keepCreationDate(path);
   signal.throwIfAborted();
   makeFolder(dirname(path));
   try {

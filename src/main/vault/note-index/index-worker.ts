@@ -52,7 +52,9 @@ const tasks = {
     const knownVersion = writer.knownVersion(path);
     if (!stats?.isFile() || (!force && versionOf(stats) === knownVersion)) return;
     if (knownVersion === undefined) forgetOldSpelling(path, file);
-    writer.write([readNote(file, path, stats)]);
+    const note = readNote(file, path, stats);
+    if (knownVersion === undefined) writer.add(note);
+    else writer.write([note]);
     changedMeanwhile.add(path);
   },
 

@@ -32,6 +32,15 @@ test('a note keeps its creation date when its file is replaced, moved or renamed
     ['Other/plan.md', '2026-05-05'],
     ['Projects/The plan.md', '2020-01-01'],
   ]);
+
+  // Renamed and changed at once: the removal is reported last.
+  writer.add(note('Projects/plan.md', { created_at: '2026-05-05', mtime_ms: 7 }));
+  writer.write([note('Projects/plan.md', { created_at: '2026-05-06', mtime_ms: 8 })]);
+  writer.remove(['Projects/The plan.md']);
+  expect(dates()).toEqual([
+    ['Other/plan.md', '2026-05-05'],
+    ['Projects/plan.md', '2020-01-01'],
+  ]);
 });
 
 test('of a huge note the index keeps name, dates and the beginning', () => {

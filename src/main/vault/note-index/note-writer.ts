@@ -29,6 +29,8 @@ export interface NoteWriter {
   otherSpellings(path: string): string[];
   /** With `keepsText` the text of a note, which is most of the work, stays as it is in the index. */
   write(notes: IndexedNote[], keepsText?: (note: IndexedNote) => boolean): void;
+  /** Writes a note that is new in the index: if it was moved, the removal of its old path may be reported later. */
+  add(note: IndexedNote): void;
   remove(paths: string[]): void;
 }
 
@@ -37,7 +39,8 @@ interface RemovedNote extends Record<string, string | number> {
   created_at: string;
 }
 
-const MAX_REMOVED_DATES = 100_000;
+/** Limits what is kept to recognise moved notes. */
+const MAX_MOVES = 100_000;
 
 const fingerprintOf = ({ file_size, mtime_ms }: Record<string, string | number>): string =>
   `${file_size}/${mtime_ms}`;
@@ -76,6 +79,9 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
 
   /** Creation dates of removed notes. A move arrives as a removal and a new note with the same size and time. */
   const datesOfRemoved = new Map<string, string>();
+  /** The same for a new note that arrives before the removal: its path. */
+  const pathsOfAdded = new Map<string, string>();
+  const putOlderDate = db.prepare('UPDATE notes SET created_at = min(created_at, ?) WHERE path = ?');
 
   const putRows = ({ row, tags, linkTargets }: IndexedNote) => {
     const { path } = row;
@@ -98,14 +104,23 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
     const removed = dropNote.get(path);
     if (!removed) return;
     dropText.run(removed.rowid);
-    if (datesOfRemoved.size >= MAX_REMOVED_DATES) datesOfRemoved.clear();
-    datesOfRemoved.set(fingerprintOf(removed), removed.created_at);
+    const fingerprint = fingerprintOf(removed);
+    const added = pathsOfAdded.get(fingerprint);
+    if (added !== undefined) putOlderDate.run(removed.created_at, added);
+    if (datesOfRemoved.size >= MAX_MOVES) datesOfRemoved.clear();
+    datesOfRemoved.set(fingerprint, removed.created_at);
   };
+  const writeAtOnce = db.transaction(write);
   return {
     knownVersion: (path) => readVersion.get(path),
     otherSpellings: (path) =>
       readEquallyLong.all(path, path).filter((other) => other.toLowerCase() === path.toLowerCase()),
-    write: db.transaction(write),
+    write: writeAtOnce,
+    add(note) {
+      writeAtOnce([note]);
+      if (pathsOfAdded.size >= MAX_MOVES) pathsOfAdded.clear();
+      pathsOfAdded.set(fingerprintOf(note.row), note.row.path);
+    },
     remove: db.transaction((paths: string[]) => paths.forEach(remove)),
   };
 }

@@ -1,13 +1,13 @@
 import { lstatSync, renameSync } from 'node:fs';
 import { type FileHandle, readdir, rm, stat, utimes } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 
 import { fileState, readPlainFile, withPlainFile, writeFileAtomic } from '../../../platform/files';
 import type { FileContent, InboxFile } from '../../../shared/types/notes';
 import { codeOf, messageOf } from '../../../shared/values';
 import { getVaultPath, resolve } from '../current-vault';
 import { asOnDisk } from '../files/as-on-disk';
-import { changeFile } from '../files/change-file';
+import { changeFile, truePath } from '../files/change-file';
 import { makeFolder, requireVaultFolder } from '../files/vault-folder';
 import { withSlashes } from '../files/vault-path';
 import { readEach } from '../files/vault-walk';
@@ -39,10 +39,7 @@ export async function moveFile(sourcePath: string, targetPath: string): Promise<
   const wanted = resolve(targetPath);
   await changeFile([source, wanted], async () => {
     const target = await asOnDisk(wanted);
-    // The index finds the creation date of a moved note by the version that it knows.
-    await getIndexer()
-      ?.upsertNote(sourcePath)
-      .catch(() => {});
+    await keepCreationDate(source);
     makeFolder(dirname(target));
     // Synchronous, to keep the race condition with other programs between the check and the rename as short as
     // possible.
@@ -54,6 +51,19 @@ export async function moveFile(sourcePath: string, targetPath: string): Promise<
       await moveToOtherDisk(source, target);
     }
   });
+}
+
+/**
+ * Call this before a note is moved or replaced by a changed file. The index knows when it was created, and finds it under
+ * its new path by the version that it knows.
+ */
+export async function keepCreationDate(file: string): Promise<void> {
+  const indexer = getIndexer();
+  if (!indexer || !file.endsWith('.md')) return;
+  const path = relative(indexer.vaultPath, file);
+  const [vault, target] = await Promise.all([truePath(indexer.vaultPath), truePath(file)]);
+  const isIndexed = !/(?:^|[\\/])\./.test(path) && relative(vault, target) === path; // not hidden, nor behind a link
+  if (isIndexed) await indexer.upsertNote(path).catch(() => {});
 }
 
 /** A folder of the vault may be another disk, which a rename cannot reach. */
