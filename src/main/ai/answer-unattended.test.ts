@@ -252,7 +252,8 @@ test('an answer that reaches its longest length says so, outside of its code', a
 
 test('an empty answer is a failure', async () => {
   const { model, answer } = await prepare();
-  model.reply({ text: '' });
+  model.reply({ text: '' }, { text: '', reasoning: 'Hm' });
+  await expect(answer()).rejects.toThrow('The model sent an empty answer');
   await expect(answer()).rejects.toThrow('The model sent an empty answer');
 });
 

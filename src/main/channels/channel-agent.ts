@@ -7,11 +7,13 @@ import { log } from '../logging/logger';
 import { chooseChatModel } from '../model/choose-model';
 import { openConversation } from '../sessions/open-sessions';
 import { getDefaultModelId } from '../settings/config-store';
+import { inWindowLanguage, type Sentence } from '../settings/window-language';
 import { getVaultPath } from '../vault/current-vault';
 import { AnswerInterrupted, INTERRUPTED, type AIResponder, type ResponderInput } from './ai-bridge';
 import { findOrCreateChannelSession, forgetChannelSession } from './channel-conversation';
 import { buildChannelOutputGuide } from './channel-output-guide';
 import { failureNotice, withoutSecrets } from './failure-notice';
+import { parseChoices } from './message-format';
 
 const logger = log.scope('channels');
 
@@ -79,6 +81,12 @@ function separateTurns(onTextDelta: (delta: string) => void) {
   };
 }
 
+/** Some models end their work with a tool call. Without a reply, the chat would wait for one. */
+const NO_WORDS: Sentence = {
+  en: 'The model has finished without an answer in words.',
+  zh: '模型已完成，但没有文字回复。',
+};
+
 /** Answers chats with the agent, until the signal says that the vault is being closed. */
 export function createChannelAgentResponder(closing?: AbortSignal): AIResponder {
   const findConversation = async ({ platform, chatId, userName, threadId }: ResponderInput) => {
@@ -122,8 +130,11 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
       if (!getVaultPath()) throw new Error('[channels] vaultPath not set');
       try {
         const outcome = await run(input, append, onBegun);
+        const { body, choices } = parseChoices(reply);
+        const isBlank = body.trim() === '' && choices.length === 0;
+        if (outcome === 'answered') return isBlank ? inWindowLanguage(NO_WORDS) : reply;
         // Stopped by the person in the window, the text so far is the reply.
-        if (outcome === 'answered' || !closing?.aborted) return reply;
+        if (!closing?.aborted && !isBlank) return reply;
       } catch (error) {
         if (!closing?.aborted) {
           logger.error('[ai-responder] channel chat failed: ', withoutSecrets(messageOf(error)));

@@ -13,6 +13,7 @@ import { summarizeSessions } from '../sessions/conversation-list';
 import { deleteConversation } from '../sessions/delete-conversation';
 import { saveModels, saveProviders } from '../settings/config-store';
 import { setVaultPath } from '../vault/current-vault';
+import { INTERRUPTED } from './ai-bridge';
 import { saveChannelConfig } from './channel-config-store';
 import { applyOptions, getManager, startChatApps } from './gateway';
 
@@ -128,6 +129,18 @@ test('a deleted conversation is replaced, a person can stop an answer, and a fai
   telegram.say('5');
   const offline = '[频道对话出错] There is no connection. Check the address and the network.';
   await expect.poll(() => answers().at(-1)).toBe(offline);
+});
+
+test('a chat hears from work that ends without words, and from work that is stopped before the first', async () => {
+  const { model, telegram, answers } = await prepare();
+  const call = { text: '', toolCalls: [{ name: 'list_files', args: { path: '.' } }] };
+  model.reply(call, { text: '' }, { text: '', ending: 'silence' });
+  telegram.say('Save this');
+  await expect.poll(answers).toEqual(['The model has finished without an answer in words.']);
+  telegram.say('And this');
+  await expect.poll(() => model.openRequests).toBe(1);
+  activeChatRuns.abort((await summarizeSessions())[0]?.summary.id ?? '');
+  await expect.poll(() => answers().at(-1)).toBe(INTERRUPTED);
 });
 
 test('an answer that is ready during an outage arrives once, and is not asked for again', async () => {

@@ -133,7 +133,8 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     await ask(prompt);
     const failure = failureOf(agent.state.messages);
     if (failure) throw new Error(failure);
-    const isEmpty = !work.textDeltas && !work.reasoningDeltas && !work.toolCalls;
+    // Only a window shows the reasoning.
+    const isEmpty = !work.textDeltas && !work.toolCalls && (isUnattended || !work.reasoningDeltas);
     if (isEmpty && !signal.aborted) throw new Error(EMPTY_ANSWER.en);
     if (session) {
       const { providerId, modelId: modelName } = config;
