@@ -24,10 +24,21 @@ export function waitAtMost<T>(
   });
 }
 
-/** Waits for work that may go on by itself after the time limit. Returns whether it has ended before. */
-export function endsWithin(limitMs: number, work: Promise<unknown>): Promise<boolean> {
+/**
+ * Waits for work that may go on by itself after the time limit. Returns whether it has ended before. With a signal the
+ * time begins when that is aborted.
+ */
+export function endsWithin(limitMs: number, work: Promise<unknown>, stopped?: AbortSignal): Promise<boolean> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(resolve, limitMs, false);
-    work.then(() => resolve(true), reject).finally(() => clearTimeout(timer));
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const startTimer = () => (timer = setTimeout(resolve, limitMs, false));
+    stopped?.addEventListener('abort', startTimer);
+    if (!stopped || stopped.aborted) startTimer();
+    work
+      .then(() => resolve(true), reject)
+      .finally(() => {
+        clearTimeout(timer);
+        stopped?.removeEventListener('abort', startTimer);
+      });
   });
 }

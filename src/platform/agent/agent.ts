@@ -1,4 +1,5 @@
 import { messageOf } from '../../shared/values';
+import { endsWithin } from '../../shared/wait-at-most';
 import {
   emptyAnswer,
   type AnswerDelta,
@@ -222,18 +223,7 @@ export class Agent {
 }
 
 /** Waits for a tool call; after an abort only for the grace period, and then rejects. */
-function withGracePeriod<T>(stopped: AbortSignal, work: Promise<T>, graceMs: number): Promise<T> {
-  return new Promise((resolve, reject) => {
-    let timer: NodeJS.Timeout | undefined;
-    const startGracePeriod = () => {
-      const error = new Error('Stopped before it ended. What it had begun may have taken effect.');
-      timer = setTimeout(() => reject(error), graceMs);
-    };
-    stopped.addEventListener('abort', startGracePeriod);
-    if (stopped.aborted) startGracePeriod();
-    work.then(resolve, reject).finally(() => {
-      clearTimeout(timer);
-      stopped.removeEventListener('abort', startGracePeriod);
-    });
-  });
+async function withGracePeriod<T>(stopped: AbortSignal, work: Promise<T>, graceMs: number): Promise<T> {
+  if (await endsWithin(graceMs, work, stopped)) return work;
+  throw new Error('Stopped before it ended. What it had begun may have taken effect.');
 }

@@ -1,6 +1,7 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { delimiter, join } from 'node:path';
 
+import { waitAtMost } from '../../shared/wait-at-most';
 import type { PointerArea, WorkArea } from '../../shared/wire';
 import { type FreshPage, WINDOW_ARGUMENTS } from './browser';
 import { type BrowserProcess, startBrowserProcess } from './browser-process';
@@ -150,17 +151,16 @@ async function attach(
   pipe: DevtoolsPipe,
   isWanted: (target: Target) => boolean,
 ): Promise<{ targetId: string; session: DevtoolsSession }> {
-  const target = new Promise<Target>((resolve, reject) => {
-    const check = (found: Target) => isWanted(found) && resolve(found);
+  const found = new Promise<Target>((resolve, reject) => {
+    const check = (target: Target) => isWanted(target) && resolve(target);
     for (const event of ['Target.targetCreated', 'Target.targetInfoChanged']) {
       pipe.on(event, ({ targetInfo }: { targetInfo: Target }) => check(targetInfo));
     }
     pipe
       .send<{ targetInfos: Target[] }>('Target.getTargets')
       .then(({ targetInfos }) => targetInfos.forEach(check), reject);
-    setTimeout(() => reject(new Error('The browser opens no such page')), STEP_TIMEOUT_MS).unref();
   });
-  const { targetId } = await target;
+  const { targetId } = await waitAtMost({ limitMs: STEP_TIMEOUT_MS }, found, 'Opening the page');
   const { sessionId } = await pipe.send<{ sessionId: string }>('Target.attachToTarget', {
     targetId,
     flatten: true,

@@ -1,6 +1,8 @@
 import { realpath } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 
+import { endsWithin } from '../../../shared/wait-at-most';
+
 const GIVE_UP_AFTER_MS = 2_000;
 
 /** The last queued change of each file, by its key. */
@@ -40,28 +42,14 @@ async function inTurn<Result>(
     return change();
   });
   const ended = earlier
-    .then(() => endOf(result, signal))
+    // After an abort no longer than a while: a lost network drive may never answer.
+    .then(() => endsWithin(GIVE_UP_AFTER_MS, result, signal ?? new AbortController().signal))
+    .catch(() => {}) // the caller has the error
     .then(() => {
       for (const key of keys) if (lastChanges.get(key) === ended) lastChanges.delete(key);
     });
   for (const key of keys) lastChanges.set(key, ended);
   return result;
-}
-
-/** Resolves with the change, or a while after it was aborted: a lost network drive may never answer. */
-function endOf(change: Promise<unknown>, signal?: AbortSignal): Promise<void> {
-  return new Promise((resolve) => {
-    let timer: NodeJS.Timeout | undefined;
-    const giveUp = () => (timer = setTimeout(resolve, GIVE_UP_AFTER_MS));
-    signal?.addEventListener('abort', giveUp);
-    if (signal?.aborted) giveUp();
-    const finish = () => {
-      clearTimeout(timer);
-      signal?.removeEventListener('abort', giveUp);
-      resolve();
-    };
-    change.then(finish, finish);
-  });
 }
 
 /** Many file systems take "Ä.md" and "ä.md" for one file; where they are two, these merely wait for each other. */

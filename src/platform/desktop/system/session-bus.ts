@@ -2,6 +2,8 @@ import { join } from 'node:path';
 
 import type { MessageBus } from 'dbus-native';
 
+import { endsWithin } from '../../../shared/wait-at-most';
+
 const CONNECT_TIMEOUT_MS = 3_000;
 
 /** Opens a new connection to the D-Bus session bus of a Linux desktop; undefined when there is none. */
@@ -18,13 +20,12 @@ export async function connectSessionBus(): Promise<MessageBus | undefined> {
     // An "error" event without a listener would crash the program, and a lost bus should only cost the tray icon.
     connection.on('error', () => {});
     connection.on('handlerError', () => {});
-    const connected = await new Promise<boolean>((resolve) => {
-      connection.once('connect', () => resolve(true));
-      connection.once('error', () => resolve(false));
-      connection.once('close', () => resolve(false));
-      setTimeout(resolve, CONNECT_TIMEOUT_MS, false).unref();
+    const connected = new Promise<void>((resolve, reject) => {
+      connection.once('connect', resolve);
+      connection.once('error', reject);
+      connection.once('close', reject);
     });
-    if (connected) return bus;
+    if (await endsWithin(CONNECT_TIMEOUT_MS, connected).catch(() => false)) return bus;
     connection.stream.destroy();
   } catch {
     // An invalid address counts as no session bus.
