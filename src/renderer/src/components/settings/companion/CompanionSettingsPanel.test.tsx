@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
 import { playBridge } from '../../../../../../tests/support/window/played-bridge';
@@ -12,7 +12,8 @@ test('waking the pet stores at once all that is shown, the other controls wait f
   const stored = { ...DEFAULT_PET_CONFIG, petType: 'codex' as const, importedPetPaths: ['/moss'] };
   const bridge = playBridge({ petGetConfig: async () => stored, petSetConfig: async () => true });
   useModelLists.setState({ models: [playedModel('a', 'p')] });
-  await act(async () => void render(<CompanionSettingsPanel language="en" />));
+  const open = () => act(async () => void render(<CompanionSettingsPanel language="en" />));
+  await open();
   const smart = screen.getByRole<HTMLButtonElement>('switch', { name: /smart companion/ });
   expect([
     smart.disabled,
@@ -22,6 +23,8 @@ test('waking the pet stores at once all that is shown, the other controls wait f
   await act(async () => useModelLists.setState({ models: [playedModel('a', 'p'), playedModel('b', 'p')] }));
   fireEvent.click(smart);
   fireEvent.change(screen.getByRole('combobox', { name: 'Companion Model' }), { target: { value: 'b' } });
+  cleanup(); // another tab
+  await open();
   expect(bridge.callsOf('petSetConfig')).toEqual([]);
   fireEvent.click(screen.getByRole('button', { name: 'Wake Pet' }));
   const shown = { ...DEFAULT_PET_CONFIG, enabled: true, companionEnabled: true, companionModelId: 'b' };

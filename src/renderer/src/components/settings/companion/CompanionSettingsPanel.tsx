@@ -1,6 +1,7 @@
 import { Heart, Moon, Sparkles } from 'lucide-react';
 
 import type { Language, PetConfig } from '../../../../../shared/types/settings';
+import { useDraft } from '../../../hooks/useDraft';
 import { useLoaded } from '../../../hooks/useLoaded';
 import { useNotice } from '../../../hooks/useNotice';
 import { reportUnsaved } from '../../../lib/report-unsaved';
@@ -15,20 +16,22 @@ import { SETTINGS_TEXT } from '../settings-text';
 import { normalizeCompanionConfig } from './normalize-companion-config';
 
 const SAVED_MS = 2000;
+const NOTHING_CHANGED = {};
 
 /** Wakes the pet and puts it away at once; the other settings are stored by the Save button. */
 export function CompanionSettingsPanel({ language }: { language: Language }) {
   const text = SETTINGS_TEXT[language];
   const {
-    value: config,
-    setValue: setConfig,
+    value: stored,
+    setValue: setStored,
     hasFailed,
     reload,
   } = useLoaded(async () => normalizeCompanionConfig(await window.api.petGetConfig()));
+  const draft = useDraft<Partial<PetConfig>>('companion', NOTHING_CHANGED);
   const models = useModelLists((lists) => lists.models);
   const [isSaved, showSaved] = useNotice(SAVED_MS);
 
-  if (!config) {
+  if (!stored) {
     return (
       <Section title={text.companionTitle} icon={<Heart />} description={text.companionDesc}>
         {hasFailed && <LoadFailure language={language} onRetry={() => void reload()} />}
@@ -36,10 +39,18 @@ export function CompanionSettingsPanel({ language }: { language: Language }) {
     );
   }
 
-  const change = (changes: Partial<PetConfig>) => setConfig({ ...config, ...changes });
+  const config = { ...stored, ...draft.value };
+  const change = (changes: Partial<PetConfig>) =>
+    draft.change((earlier) => {
+      const all = Object.entries({ ...earlier, ...changes });
+      return Object.fromEntries(all.filter(([key, value]) => value !== stored[key as keyof PetConfig]));
+    });
   const write = (enabled: boolean) => {
     change({ enabled });
-    return window.api.petSetConfig({ ...config, enabled });
+    return draft.save(async (changes) => {
+      await window.api.petSetConfig({ ...stored, ...changes });
+      setStored({ ...stored, ...changes });
+    });
   };
   const hasTooFewModels = models.length < 2;
   const noModels = [text.noModelsForCompanion, models.length === 1 && text.needsSecondModel];

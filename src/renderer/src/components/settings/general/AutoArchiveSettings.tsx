@@ -36,7 +36,13 @@ export function AutoArchiveSettings({ language }: { language: Language }) {
       {stored.value !== undefined && (
         <div className="rounded-md border bg-popover px-3.5 py-3">
           <FormRow label={text.autoArchiveDays} description={text.autoArchiveHint}>
-            <div className="flex items-center gap-2">
+            <form
+              className="flex items-center gap-2"
+              onSubmit={(event) => {
+                event.preventDefault();
+                draft.save(save).catch(reportUnsaved);
+              }}
+            >
               <Input
                 type="number"
                 min={0}
@@ -45,11 +51,9 @@ export function AutoArchiveSettings({ language }: { language: Language }) {
                 value={String(draft.value)} // a text, so that React also corrects "05"
                 onChange={({ target }) => draft.change(readDays(target.value))}
               />
-              <Button onClick={() => void draft.save(save).catch(reportUnsaved)}>
-                {isSaved ? text.autoArchiveSaved : text.save}
-              </Button>
+              <Button type="submit">{isSaved ? text.autoArchiveSaved : text.save}</Button>
               {draft.value === 0 && <Badge>{text.autoArchiveDisabled}</Badge>}
-            </div>
+            </form>
           </FormRow>
         </div>
       )}
