@@ -74,6 +74,7 @@ const KINDS: Kind[] = [
       'api_key',
       'invalid key',
       'incorrect api',
+      'login fail',
     ],
   },
   {

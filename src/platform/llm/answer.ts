@@ -57,6 +57,7 @@ export class AnswerBuilder {
   readonly #calls: OpenCall[] = [];
   readonly #sealedReasoning: unknown[] = [];
   readonly #tags: ThinkTags;
+  #isStream = false;
 
   constructor(
     private readonly model: ModelRecord,
@@ -71,13 +72,16 @@ export class AnswerBuilder {
 
   add(chunk: unknown): AnswerDelta[] {
     if (!isRecord(chunk)) return [];
-    if (chunk.error) throw reportedError(chunk.error);
+    const refusal = chunk.error || refusalIn(chunk.base_resp);
+    if (refusal) throw reportedError(refusal);
     const choice: unknown = Array.isArray(chunk.choices) ? chunk.choices[0] : undefined;
     if (isRecord(chunk.usage)) this.message.usage = usageOf(chunk.usage);
     if (!isRecord(choice)) return []; // the usage may come in a chunk of its own
     if (isRecord(choice.usage)) this.message.usage = usageOf(choice.usage);
     this.finishReason = textOr(choice.finish_reason, '') || this.finishReason;
-    const piece = choice.delta ?? choice.message;
+    // Some streams end with the whole answer once more.
+    const piece = choice.delta ?? (this.#isStream ? undefined : choice.message);
+    this.#isStream ||= isRecord(choice.delta);
     if (!isRecord(piece)) return [];
     return [
       ...this.#addThinking(piece),
@@ -259,6 +263,12 @@ function textIn(value: unknown): string {
   if (Array.isArray(value)) return value.map(textIn).join('');
   return isRecord(value) ? textIn(value.text) : textOr(value, '');
 }
+
+/** Some services answer every request with the status 200, and tell here how it went. */
+const refusalIn = (status: unknown): object | undefined =>
+  isRecord(status) && status.status_code
+    ? { code: status.status_code, message: status.status_msg }
+    : undefined;
 
 function reportedError(error: unknown): Error {
   const text = JSON.stringify(error);

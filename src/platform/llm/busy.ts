@@ -2,8 +2,8 @@ import { setTimeout as delay } from 'node:timers/promises';
 
 import type { Watchdog } from './connection';
 
-/** "Too many requests", "service unavailable", and the "overloaded" of some endpoints. */
-const BUSY = [429, 503, 529];
+/** "Too many requests", "service unavailable", and codes of single vendors for an overload and two limits per minute. */
+const BUSY = [429, 503, 529, 1002, 1039];
 /** Waits before each retry, where the endpoint names no time. */
 const WAITS_MS = [2000, 8000, 20_000];
 const MAX_TOTAL_MS = 60_000;

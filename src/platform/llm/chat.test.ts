@@ -170,7 +170,7 @@ const refusals: [name: string, told: string, act: (reply: ServerResponse) => voi
   ],
   [
     'a refusal with the status of success',
-    `The endpoint sent no answer: ${'login fail, '.repeat(16)}[REDACTE...`,
+    `The endpoint reported an error: ${'login fail, '.repeat(16)}[REDACTED]`,
     (reply) => {
       const status_msg = `${'login fail, '.repeat(16)}${KEY}`;
       reply.end(JSON.stringify({ base_resp: { status_code: 1004, status_msg } }));

@@ -95,6 +95,18 @@ test.each<[shape: string, chunks: object[], answer: string]>([
     'Hi',
   ],
   [
+    'the whole answer once more at the end',
+    [
+      say({ role: 'assistant', content: '<think>\nHm\n</think>\n\nHi' }),
+      {
+        object: 'chat.completion',
+        choices: [{ finish_reason: 'stop', index: 0, message: { role: 'assistant', content: 'Hi' } }],
+        base_resp: { status_code: 0, status_msg: '' },
+      },
+    ],
+    '[\nHm\n]Hi',
+  ],
+  [
     'a call in one piece, that ends with "stop"',
     [say(callOf({ index: 0, extra_content: { google: { thought_signature: 's' } } }), 'stop')],
     'find({"q":"a"})',
@@ -132,6 +144,10 @@ test.each([
       },
     },
     'Upstream is down',
+  ],
+  [
+    { id: 'x', choices: null, base_resp: { status_code: 1008, status_msg: 'insufficient balance' } },
+    'insufficient balance',
   ],
 ])('an error in the middle of a stream is quoted without its JSON', (chunk, reason) => {
   const builder = new AnswerBuilder(model, { messages: [] });
