@@ -6,7 +6,7 @@ import { dirname, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { limitResultsFor } from '../tool-results/limit-tool-result';
-import { setVaultPath } from '../vault/current-vault';
+import { rememberVaultPath, setVaultPath } from '../vault/current-vault';
 import * as validator from '../vault/files/path-validator';
 import { readFileContent } from '../vault/notes/note-files';
 import type { AgentTool } from './define-tool';
@@ -111,6 +111,19 @@ test('only an absolute path leads out of the vault, and only for writing', async
   });
   expect(await call(writeFileTool, { path: outside, content: 'new' })).toMatchObject({ backedUp: false });
   expect(readFileSync(outside, 'utf8')).toBe('new');
+});
+
+test('full paths from before the vault was moved lead into it, but not those of another vault', async () => {
+  const [earlier, other] = [join(folder, 'earlier'), join(folder, 'other')];
+  [earlier, other].forEach(rememberVaultPath);
+  mkdirSync(other);
+  await call(writeFileTool, { path: join(earlier, 'a.md'), content: 'one' });
+  await call(editFileTool, { path: 'C:\\Notes\\a.md', old_string: 'one', new_string: 'no' });
+  rememberVaultPath('C:\\Notes');
+  await call(editFileTool, { path: 'C:\\Notes\\a.md', old_string: 'one', new_string: 'two' });
+  await call(writeFileTool, { path: join(other, 'b.md'), content: 'b' });
+  expect([readdirSync(folder).sort(), read('a.md')]).toEqual([['other', 'vault'], 'two']);
+  expect(readdirSync(other)).toEqual(['b.md']);
 });
 
 test.each([

@@ -4,6 +4,7 @@ import { basename } from 'node:path';
 import { lineRanges, parseLine, roleAtGlance } from '../../platform/session-files';
 import { isRecord, textOr } from '../../shared/values';
 import { log } from '../logging/logger';
+import { rememberVaultPath } from '../vault/current-vault';
 import type { SessionMetaEntry } from './session-records';
 
 const logger = log.scope('session-list');
@@ -80,6 +81,7 @@ function toSummary(
   messageCount: number,
 ): SessionSummary | null {
   if (!header) return null;
+  rememberVaultPath(copyOf(textOr(header.cwd, '')));
   return {
     id: textOr(header.id, ''),
     timestamp: textOr(header.timestamp, ''),

@@ -10,7 +10,7 @@ import type { TTSProviderRuntime } from '../../shared/types/speech';
 import { textToSpeechTool } from '../ai-tools/text-to-speech-tool';
 import { getImageDataUrl } from '../image-gen/image-files';
 import { getTTSConfig, setConfig, setTTSConfig, store } from '../settings/config-store';
-import { setVaultPath } from '../vault/current-vault';
+import { rememberVaultPath, setVaultPath } from '../vault/current-vault';
 import { getAudioDataUrl } from './audio-files';
 import { migrateLegacyTTSConfig, readTTSConfigCompat, writeTTSConfigCompat } from './migration';
 import { VOLCENGINE } from './presets';
@@ -153,6 +153,7 @@ test.each([undefined, 'Audio'])(
     const { filePath } = await speak();
     renameSync(vault, `${vault}-moved`);
     setVaultPath(`${vault}-moved`);
+    rememberVaultPath(vault);
     expect(await getAudioDataUrl(String(filePath))).toContain(base64('bytes'));
     expect(await getImageDataUrl(String(filePath))).toContain(base64('bytes'));
     expect((await readProviderRuntime('mine'))?.auth_values.api_key).toBe('geheimer-key');

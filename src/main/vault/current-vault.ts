@@ -1,5 +1,4 @@
 import { existsSync } from 'node:fs';
-import { join } from 'node:path';
 
 import { resolveVaultPath, safeJoinVault } from './files/vault-path';
 
@@ -20,19 +19,29 @@ export function requireVaultPath(otherwise = 'Vault path not configured'): strin
 /** The absolute path of something in the current vault; throws when there is no vault or the path leaves it. */
 export const resolve = (path: string): string => resolveVaultPath(currentVault, findMovedFile(path));
 
-/** Generated pictures and recordings carry one, so that a file of such a name is the one that was meant. */
-const UUID = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/;
+/** Where each vault was when its conversations were begun, here and on other computers; with "/". */
+const earlierPaths = new Map<string, Set<string>>();
 
-/**
- * Finds a picture or recording that the program has made, after the vault was moved or synced to another computer: the
- * messages hold its full path.
- */
-export function findMovedFile(path: string): string {
+/** For the current vault. */
+export function rememberVaultPath(path: string): void {
+  const known = earlierPaths.get(currentVault) ?? new Set();
+  earlierPaths.set(currentVault, known);
+  if (path) known.add(path.replaceAll('\\', '/'));
+}
+
+/** The present path of a file whose full path is from before the vault was moved, or from another computer. */
+export function followMovedVault(path: string): string {
   if (!currentVault || existsSync(path)) return path;
-  const [, own = ''] = /[\\/]\.marigrove[\\/](.+)$/.exec(path) ?? [];
-  if (own) return safeJoinVault(currentVault, join('.marigrove', own.replaceAll('\\', '/'))) ?? path;
-  const parts = path.split(/[\\/]/);
-  if (!UUID.test(parts.at(-1) ?? '')) return path;
-  const ends = parts.map((_, start) => safeJoinVault(currentVault, parts.slice(start).join('/')));
-  return ends.find((end) => end !== undefined && existsSync(end)) ?? path;
+  const asked = path.replaceAll('\\', '/');
+  const earlier = [...(earlierPaths.get(currentVault) ?? [])].find(
+    (vault) => asked.startsWith(`${vault}/`) && !existsSync(vault),
+  );
+  return (earlier && safeJoinVault(currentVault, asked.slice(earlier.length + 1))) || path;
+}
+
+/** The same for what the program itself has made, such as a picture or a recording: the messages hold its full path. */
+export function findMovedFile(path: string): string {
+  const [, own] = /[\\/](\.marigrove[\\/].+)$/.exec(path) ?? [];
+  if (!own || !currentVault || existsSync(path)) return followMovedVault(path);
+  return safeJoinVault(currentVault, own.replaceAll('\\', '/')) ?? path;
 }

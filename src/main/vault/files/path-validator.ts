@@ -7,7 +7,7 @@ import { endOf } from '../../../shared/cut-text';
 import { fileTimeToSecond } from '../../../shared/file-time';
 import { messageOf } from '../../../shared/values';
 import { appFolders } from '../../app-folders';
-import { getVaultPath } from '../current-vault';
+import { followMovedVault, getVaultPath } from '../current-vault';
 import { asOnDisk } from './as-on-disk';
 import { truePath } from './change-file';
 import { makeFolder } from './vault-folder';
@@ -29,7 +29,7 @@ export async function validateVaultPath(relativePath: string): Promise<PathCheck
   const path = relativePath.trim();
   if (!path) return refused('Path is empty');
   try {
-    return await allowed(resolveVaultPath(vault, path));
+    return await allowed(resolveVaultPath(vault, followMovedVault(path)));
   } catch (error) {
     return refused(messageOf(error));
   }
@@ -47,7 +47,8 @@ async function allowed(path: string): Promise<PathCheck> {
 
 /** Validates a path for tools that may also work outside the vault, if the model gives an absolute path. */
 export async function resolveToolPath(rawPath: string): Promise<PathCheck> {
-  const path = expandHome(rawPath.trim());
+  // The history of a conversation may hold full paths of a vault that has moved: a new folder would appear there.
+  const path = followMovedVault(expandHome(rawPath.trim()));
   if (!path) return refused('Path is empty');
   return isAbsolute(path) ? allowed(path) : validateVaultPath(path);
 }
