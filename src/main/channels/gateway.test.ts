@@ -164,6 +164,20 @@ test('an answer that is ready during an outage arrives once, and is not asked fo
   expect(model.requests.filter(({ tools }) => tools.length > 0)).toHaveLength(2);
 }, 30_000);
 
+test('a message that was answered while the disk was away is not answered again', async () => {
+  const { model, telegram, answers, vault, stop, reopen } = await prepare();
+  model.reply({ text: ['Found', '.'], delayMs: 500 }, 'Hello.');
+  telegram.say('Look it up');
+  await expect.poll(() => model.openRequests).toBe(1);
+  renameSync(vault(), `${vault()}-away`);
+  await expect.poll(() => telegram.reactions()).toHaveLength(2);
+  renameSync(`${vault()}-away`, vault());
+  await stop();
+  reopen();
+  telegram.say('Hello');
+  await expect.poll(() => answers().slice(1)).toEqual(['Hello.']);
+});
+
 test('a new chat that writes while the disk of the vault is away is told so', async () => {
   const { telegram, vault, answers } = await prepare();
   renameSync(vault(), `${vault()}-away`);

@@ -122,11 +122,16 @@ export async function shutdownChannelsSystem(): Promise<void> {
 /** Vault service: the chat apps, whose conversations are stored in the vault. Starts without waiting for a network. */
 export function startChatApps(): () => Promise<void> {
   closing = new AbortController();
-  unanswered = new UnansweredMessages(getVaultPath());
+  const messages = new UnansweredMessages(getVaultPath());
+  unanswered = messages;
   initChannelsSystem().catch((error) => logger.error('Init failed:', error));
   return async () => {
     closing.abort(); // the chats are told that their answers were interrupted
-    const ended = shutdownChannelsSystem().then(() => manager?.settled());
-    await endsWithin(STOP_TIMEOUT_MS, ended);
+    const ended = async () => {
+      await shutdownChannelsSystem();
+      await manager?.settled();
+      await messages.saved();
+    };
+    await endsWithin(STOP_TIMEOUT_MS, ended());
   };
 }

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
+import { access, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
 import { writeFileAtomic } from '../../platform/files';
@@ -21,6 +21,8 @@ export class UnansweredMessages {
   /** Nobody works on these: a killed process has left them, or their answer could not be sent. */
   private readonly owed: Set<InboundMessage>;
   private readonly enqueueWrite = createTaskQueue();
+  /** The last change could not be written, e.g. because the disk was away. */
+  private isOutdated = false;
 
   constructor(private readonly vaultPath: string) {
     this.file = join(vaultPath, '.marigrove', 'channels', 'unanswered.json');
@@ -34,9 +36,9 @@ export class UnansweredMessages {
     return this.save();
   }
 
-  /** Resolves when all changes so far are on disk. */
+  /** Resolves when all changes so far are on disk. Writes again what could not be written. */
   saved(): Promise<void> {
-    return this.enqueueWrite(() => {});
+    return this.isOutdated ? this.save() : this.enqueueWrite(() => {});
   }
 
   /** Keeps an answer until it has arrived, so that it is never asked for a second time. */
@@ -70,6 +72,7 @@ export class UnansweredMessages {
   /** Never fails: without the file, a crash only goes untold. */
   private save(): Promise<void> {
     const write = async () => {
+      await access(this.vaultPath); // the file may be on a disk that is away
       if (this.answers.size === 0) return rm(this.file, { force: true });
       makeFolder(dirname(this.file), this.vaultPath);
       const stored = [...this.answers].map(([{ attachments: _files, ...message }, answer]) => {
@@ -77,8 +80,12 @@ export class UnansweredMessages {
       });
       return writeFileAtomic(this.file, JSON.stringify(stored), { mode: 0o600 });
     };
-    return this.enqueueWrite(write).catch((error) =>
-      log.scope('channels').error('Unanswered messages are not saved:', error),
+    return this.enqueueWrite(write).then(
+      () => void (this.isOutdated = false),
+      (error) => {
+        this.isOutdated = true;
+        log.scope('channels').error('Unanswered messages are not saved:', error);
+      },
     );
   }
 }
