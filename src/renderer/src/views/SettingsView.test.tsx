@@ -23,6 +23,7 @@ function open(providers: ProviderConfig[], tab: string) {
   const props = { language: 'en', providers, models, defaultModelId: 'a' } as SettingsViewProps;
   render(<SettingsView {...props} />);
   expect(screen.getByRole('heading', { level: 2, name: 'General Settings' })).toBeTruthy();
+  expect(document.activeElement?.textContent).toBe('General'); // nothing else had the focus
   fireEvent.click(screen.getByRole('button', { name: tab }));
 }
 const cardsOf = (group: string) =>

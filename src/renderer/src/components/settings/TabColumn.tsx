@@ -1,6 +1,9 @@
+import { useEffect, useRef } from 'react';
+
 import { useIsWindowWide } from '../../hooks/useIsWindowWide';
 import { useOneTabStop } from '../../hooks/useOneTabStop';
 import { classNames } from '../../lib/class-names';
+import { returnFocus } from '../../lib/return-focus';
 import { SETTINGS_TABS, type SettingsTabId } from './settings-tabs';
 import type { SETTINGS_TEXT } from './settings-text';
 
@@ -14,6 +17,9 @@ interface TabColumnProps {
 export function TabColumn({ activeTab, onTabChange, text }: TabColumnProps) {
   const hasRoom = useIsWindowWide(800);
   const { column, tabIndexOf } = useOneTabStop();
+  const current = useRef<HTMLButtonElement>(null);
+  // The button that led here may be gone with its view, as the last one of the setup wizard is.
+  useEffect(() => returnFocus(current.current), []);
   return (
     <nav
       aria-label={text.title}
@@ -31,6 +37,7 @@ export function TabColumn({ activeTab, onTabChange, text }: TabColumnProps) {
       {SETTINGS_TABS.map(({ id, labelKey, icon }) => (
         <button
           key={id}
+          ref={id === activeTab ? current : undefined}
           type="button"
           tabIndex={tabIndexOf(id === activeTab)}
           aria-label={text[labelKey]}
