@@ -15,6 +15,9 @@ type Answer = Record<string, unknown>;
  */
 const NO_LIMIT = { timeout: 2 ** 31 - 1 };
 
+/** What the library says when an event stream was lost and could not be opened again. */
+const GIVEN_UP = 'Maximum reconnection attempts';
+
 /**
  * One connection to a server. Only this file and its imports use the protocol library, so that it is loaded lazily,
  * when there is a server. Responses are not validated by the library's schemas, because one invalid field would cost a
@@ -33,9 +36,9 @@ export class McpConnection {
       onClosed();
     };
     this.#transport = createTransport(config);
-    // The library would open the event stream again and again, and go on without the handshake that a new session needs.
+    // The library would go on without the handshake that a new session needs, or let open calls wait for ever.
     this.#client.onerror = (error) => {
-      if (error instanceof SseError) void this.close();
+      if (error instanceof SseError || error.message.startsWith(GIVEN_UP)) void this.close();
     };
   }
 

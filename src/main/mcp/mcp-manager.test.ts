@@ -105,6 +105,11 @@ test('a server that has closed its event stream gets a new session, with a hands
   expect(await greetFar()).toMatchObject({ content: 'Hello,\nAda' });
 });
 
+test('a call does not wait for a remote server that has died', async () => {
+  await manager.start({ servers: [await remoteServer('http', '404')], disabledTools: [] });
+  await expect(manager.callTool('mcp__far__break_down', {})).rejects.toThrow('Connection closed');
+});
+
 test('with overlapping changes, a server runs once, and the last change wins', async () => {
   const pids = join(mkdtempSync(join(tmpdir(), 'mcp-')), 'pids');
   const noted = ['-c', 'echo $$ >> "$0"; exec "$@"', pids, process.execPath, SERVER, 'stdio'];
