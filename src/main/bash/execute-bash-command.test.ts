@@ -164,16 +164,20 @@ test('a command that ignores the signal to end is killed', async () => {
   await untilGone(Number(late.stdout));
 });
 
-test('a command ends with its shell; a server that it left running goes on until the program ends', async () => {
-  const start = Date.now();
-  const server = "(trap '' HUP; while sleep 0.9; do echo tick; done)";
-  const { stdout, exitCode } = await run(`${server} & echo $!`);
-  expect(exitCode).toBe(0);
-  expect(Date.now() - start).toBeLessThan(10_000);
-  await delay(2000);
-  expect(isAlive(Number(stdout))).toBe(true);
-  process.kill(Number(stdout));
-});
+test.each([0.9, 0.1])(
+  'a command ends with its shell; a server that it left running, and that prints every %d s, goes on',
+  async (seconds) => {
+    const start = Date.now();
+    const server = `(trap '' HUP; while sleep ${seconds}; do echo tick; done)`;
+    const { stdout, exitCode } = await run(`${server} & echo $!`);
+    expect(exitCode).toBe(0);
+    expect(Date.now() - start).toBeLessThan(10_000);
+    await delay(2000);
+    const pid = parseInt(stdout);
+    expect(isAlive(pid)).toBe(true);
+    process.kill(pid);
+  },
+);
 
 test('a progress bar is one line, for the agent and in the window', async () => {
   const command = String.raw`for i in 1 2 3; do printf "\rLoading $i%%"; done; printf "\rdone\r\n"; printf 'half\r'`;

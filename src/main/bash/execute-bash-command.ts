@@ -9,6 +9,7 @@ import { expandHome } from '../vault/files/vault-path';
 import { backgroundTaskManager } from './background-tasks';
 import type { ShellSession } from './bash-session';
 import { buildTruncatedOutput, CommandOutput } from './command-output';
+import { removeCwdMarkers } from './cwd-marker';
 import { type CommandEnd, killProcessTree, startCommand } from './running-command';
 
 /** Default and maximum timeout of a command, in seconds. */
@@ -81,7 +82,7 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
   if (outcome === 'backgrounded') {
     const taskId = `bg-${randomUUID().slice(0, 8)}`;
     const hardTimeoutMs = startTime + timeout * 1000;
-    const printed = output.text;
+    const printed = removeCwdMarkers(output.text);
     backgroundTaskManager.register(taskId, {
       toolCallId,
       command,
@@ -96,7 +97,7 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
   output.close();
   if (outcome === 'timedOut' || outcome === 'aborted') {
     killProcessTree(running.child);
-    const stdout = paragraphs(output.text, notice);
+    const stdout = paragraphs(removeCwdMarkers(output.text), notice);
     return result({ stdout, timedOut: outcome === 'timedOut' });
   }
   if (outcome.error) return notStarted(outcome.error);

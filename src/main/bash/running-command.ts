@@ -23,6 +23,8 @@ const WITH_WATCHDOG = [
 
 /** A command that left a server running has ended once this long nothing was printed. */
 const QUIET_MS = 500;
+/** The same for one that never stops printing. */
+const MAX_NOISE_MS = 5000;
 
 /** Backpressure: pauses reading after a chunk of this size, or a flood of output would block the event loop. */
 const PAUSE_AFTER_CHARS = 16_384;
@@ -106,6 +108,7 @@ function followOutput(child: ChildProcess, output: CommandOutput): Promise<Comma
     }
     child.on('exit', (exitCode) => {
       end = { exitCode };
+      setTimeout(resolve, MAX_NOISE_MS, end).unref();
       check();
     });
     child.on('error', (error) => resolve({ exitCode: -1, error }));

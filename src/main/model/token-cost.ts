@@ -18,11 +18,16 @@ export function lengthWithin(text: string, maxTokens: number, { fromEnd = false 
   return text.length;
 }
 
-/** Measured with the tokenizers of common models, for English, Chinese, code, tables of numbers and random letters. */
+/**
+ * Measured with the tokenizers of common models, for English, Chinese, code, tables of numbers and random letters. Most
+ * tool results are JSON, where line ends, quotes and control characters are written with several characters.
+ */
 function costOf(unit: number): number {
   if (unit >= 0x61 && unit <= 0x7a) return 0.22; // a to z
-  if (unit === 0x20 || unit === 0x0a) return 0.05;
+  if (unit === 0x20) return 0.05;
   if ((unit >= 0x41 && unit <= 0x5a) || (unit >= 0x30 && unit <= 0x39)) return 0.7; // A to Z, 0 to 9
+  if (unit === 0x0a || unit === 0x22 || unit === 0x5c) return 0.8;
+  if (unit < 0x20) return 3;
   if (unit < 0x80) return 0.55;
   return unit < 0x1000 ? 0.5 : 1.5;
 }

@@ -95,7 +95,8 @@ function shortenTexts(
     if (!whole.has(text)) whole.set(text, path);
     return excerptOf(text, longest);
   });
-  const [only = ''] = whole.keys();
+  const [only] = whole.keys();
+  if (only === undefined) return undefined;
   const headed = [...whole].map(([text, path]) => `==> ${path} <==\n${text}`);
   const fullResult = noticeFor(whole.size === 1 ? only : headed.join('\n\n'), source);
   return JSON.stringify({ ...(shortened as object), fullResult });
