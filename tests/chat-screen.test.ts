@@ -71,9 +71,17 @@ test('messages sent during an answer are queued, and one of them can be sent fir
   await chat.sees('Assam');
   for (const text of ['one', 'two', 'three']) await chat.send(text);
   await chat.sees('3 queued');
+  await expect.poll(buttonsBelowToasts).toEqual([]);
   await (await chat.page.$$('::-p-aria(Send now)'))[1]!.click();
   await chat.shows('Tell me of tea', 'Assam', 'two', /two/, 'one', /one/, 'three', /three/);
 });
+
+const buttonsBelowToasts = () =>
+  chat.page.evaluate(`[...document.querySelectorAll('button')].filter((button) => {
+    const { left, top, right, bottom } = button.getBoundingClientRect();
+    const toasts = [...document.querySelectorAll('[data-sonner-toast]')].map((toast) => toast.getBoundingClientRect());
+    return toasts.some((toast) => toast.left < right && toast.right > left && toast.top < bottom && toast.bottom > top);
+  }).map((button) => button.ariaLabel || button.innerText)`);
 
 test('two conversations are answered side by side; one is renamed and one deleted meanwhile', async () => {
   chat.model.reply(slowly(TEA), endless);

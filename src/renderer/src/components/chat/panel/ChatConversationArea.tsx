@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, type Ref, useEffect, useState } from 'react';
+import { type ComponentProps, type ReactNode, type Ref, useState } from 'react';
 import { Group, Panel } from 'react-resizable-panels';
 
 import {
@@ -21,22 +21,21 @@ interface ChatConversationAreaProps extends ComponentProps<typeof ConversationMe
   isRestoring: boolean;
 }
 
-/** Moves toasts up (CSS variable), so that they do not cover the buttons of the composer. */
-function useToastOffset(): void {
-  useEffect(() => {
-    const { style } = document.documentElement;
-    style.setProperty('--toasts-above', '9.5rem');
-    return () => void style.removeProperty('--toasts-above');
-  }, []);
-}
-
-/** Tells the message list how much of its end lies below the composer (CSS variable): queued messages make it tall. */
+/**
+ * Tells by CSS variables how tall the composer is, which queued messages make taller: the end of the message list has to
+ * stay readable above it, and toasts must not cover its buttons.
+ */
 function followComposerHeight(composer: HTMLElement): () => void {
-  const observer = new ResizeObserver(() =>
-    composer.parentElement?.style.setProperty('--composer-height', `${composer.offsetHeight}px`),
-  );
+  const { style } = document.documentElement;
+  const observer = new ResizeObserver(() => {
+    composer.parentElement?.style.setProperty('--composer-height', `${composer.offsetHeight}px`);
+    style.setProperty('--toasts-above', `min(${composer.offsetHeight}px + 0.5rem, 100vh - 6rem)`);
+  });
   observer.observe(composer);
-  return () => observer.disconnect();
+  return () => {
+    observer.disconnect();
+    style.removeProperty('--toasts-above');
+  };
 }
 
 const measured = (composer: HTMLElement | null) => (composer ? followComposerHeight(composer) : undefined);
@@ -64,7 +63,6 @@ export function ChatConversationArea({
 }: ChatConversationAreaProps) {
   const { previewTabs, activePreviewFile, previewRefreshTrigger } = useFilePreviewState();
   const hasPreview = previewTabs.length > 0;
-  useToastOffset();
   return (
     <Group id="chat-preview-group" className="chat-split">
       <Panel id="chat" defaultSize={hasPreview ? '55%' : '100%'} minSize="30%">

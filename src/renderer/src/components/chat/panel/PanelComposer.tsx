@@ -68,12 +68,8 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
         input.current?.insertText(text);
         dropFiles(attachments.map(({ fullPath }) => fullPath));
       });
-      // The fixed id allows one toast at a time; at the top it does not cover the queue.
-      toast.info(TEXT[language].queued, {
-        id: 'message-queued',
-        description: TEXT[language].sentLater,
-        position: 'top-center',
-      });
+      // The fixed id allows one toast at a time.
+      toast.info(TEXT[language].queued, { id: 'message-queued', description: TEXT[language].sentLater });
       clearAttachments();
       return queued;
     }
