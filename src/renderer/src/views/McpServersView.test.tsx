@@ -91,7 +91,9 @@ test('changes are made to the list as it is stored, and what failed can be tried
   act(() => tell([info('a')]));
   mcpSaveServers.mockRejectedValueOnce(new Error('The disk is full'));
   vi.spyOn(console, 'error').mockReturnValueOnce();
+  const notice = vi.spyOn(toast, 'error');
   press('添加');
+  await waitFor(() => expect(notice).toHaveBeenCalledOnce());
   await waitFor(() => expect(screen.getByRole('button', { name: '添加' })).toHaveProperty('disabled', false));
   expect(field('命令').value).toBe('uvx');
   press('添加');

@@ -2,10 +2,9 @@ import { useEffect, useState } from 'react';
 
 import type { McpServerConfig, McpServerInfo } from '../../../../../shared/types/mcp';
 import { getLanguage } from '../../../lib/language';
-import { createLogger } from '../../../lib/logger';
 import { offerUndo } from '../../../lib/offer-undo';
+import { reportUnsaved } from '../../../lib/report-unsaved';
 
-const logger = createLogger('mcp');
 const POLL_EVERY_MS = 400;
 const REMOVED = { en: 'Server removed', zh: '已移除服务器' };
 
@@ -35,7 +34,7 @@ export function useMcpServers() {
       setServers(await request());
       return true;
     } catch (error) {
-      logger.error('A change failed:', error);
+      reportUnsaved(error);
       return false;
     } finally {
       setOpenChanges((count) => count - 1);
