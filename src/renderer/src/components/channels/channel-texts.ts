@@ -51,6 +51,7 @@ const en = {
   loading: 'Loading...',
   latency: 'latency',
   notConfigured: 'No credentials configured',
+  saveFirst: 'Enter the credentials and save them first.',
 };
 
 const zh: typeof en = {
@@ -102,6 +103,7 @@ const zh: typeof en = {
   loading: '加载中...',
   latency: '延迟',
   notConfigured: '尚未配置凭据',
+  saveFirst: '请先填写并保存凭据。',
 };
 
 export type ChannelText = typeof en;

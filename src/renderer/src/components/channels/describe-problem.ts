@@ -1,8 +1,10 @@
 import { describeFailure } from '../../../../shared/describe-failure';
 import type { Language } from '../../../../shared/types/settings';
+import { CHANNEL_TEXT } from './channel-texts';
 
 /** What to do about the answers of platforms that only say that something was refused. */
 const ADVICE: [problem: RegExp, Record<Language, string>][] = [
+  [/^尚未配置该平台$/, { en: CHANNEL_TEXT.en.saveFirst, zh: CHANNEL_TEXT.zh.saveFirst }],
   [
     /^Unauthorized$|getMe returned not ok/,
     {

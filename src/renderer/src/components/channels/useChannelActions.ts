@@ -112,7 +112,7 @@ export function useChannelActions({
       const isDone = action === 'stop' || status.state === 'connected' || status.state === 'connecting';
       const done = { start: text.started, stop: text.stopped, restart: text.restarted }[action];
       if (isDone) toast.success(done);
-      else toast.error(text.actionFailed);
+      else toast.error(text.actionFailed, { description: config ? undefined : text.saveFirst });
     } catch (error) {
       logger.error(`${action} failed:`, error);
       toast.error(text.actionFailed);
