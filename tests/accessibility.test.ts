@@ -43,7 +43,7 @@ const WALKS: [view: string, ...steps: string[]][] = [
   ['skills', 'Source: All', 'Escape', 'New', 'Escape', 'List view', 'brainstorming'],
   ['dashboard', 'Vault Health', 'Writing'],
   ['memory', 'Add Memory', 'Cancel', 'Conversation Worklog'],
-  ['channels'],
+  ['channels', 'More platforms'],
   ['showcase'],
   ['settings', 'Run Setup Wizard', 'English', 'Bring Your Own Key', 'DeepSeek', 'Skip for now'],
   ['settings', 'Appearance', 'Providers', 'Add Provider', 'Cancel', 'Models', 'Edit', 'Cancel', 'Add Models'],

@@ -33,7 +33,9 @@ export function ToolRow({ tool, toggledOff, onToggle, isZh }: ToolRowProps) {
     return <Row icon={<StateIcon />} label={label} note={note} className="text-muted-foreground" />;
   }
   if (!isAvailable) {
-    return <Row icon={<PowerOff />} label={label} description={description} className="opacity-50" />;
+    return (
+      <Row icon={<PowerOff />} label={label} description={description} className="text-muted-foreground" />
+    );
   }
   return (
     <Row

@@ -27,7 +27,7 @@ export function ToolItem({ tool, onToggle }: ToolItemProps) {
       >
         {enabled ? <Power /> : <PowerOff />}
       </IconButton>
-      <div className={classNames('min-w-0 flex-1', !enabled && 'opacity-60')}>
+      <div className={classNames('min-w-0 flex-1', !enabled && 'text-muted-foreground')}>
         <p className="truncate font-mono text-xs">{originalName}</p>
         {isUnusable && <p className="text-xs text-destructive">{UNUSABLE[language]}</p>}
         {description && (
