@@ -3,7 +3,7 @@ import { basename, extname, join, resolve, sep } from 'node:path';
 
 import { readPlainFile, writeFileAtomic } from '../../platform/files';
 import { fileTimeToSecond } from '../../shared/file-time';
-import { findMovedFile, getVaultPath } from '../vault/current-vault';
+import { findMovedFile, followMovedVault, getVaultPath } from '../vault/current-vault';
 import { audioFolderOf } from '../vault/files/entered-folder';
 import { makeFolder } from '../vault/files/vault-folder';
 import { expandHome } from '../vault/files/vault-path';
@@ -19,9 +19,14 @@ const MIME_TYPES = new Map([
 const audioCache = new Map<string, string>();
 const MAX_CACHED = 10;
 
-export async function writeAudioFile(audio: Buffer, outputPath: string | undefined, vault: string) {
+/** To be called before the provider is asked, which costs money. */
+export function makeAudioFolder(outputPath: string | undefined, vault: string): string {
   const folder = resolveAudioOutputDir(outputPath, vault);
   makeFolder(folder, vault);
+  return folder;
+}
+
+export async function writeAudioFile(audio: Buffer, folder: string) {
   const fileName = `tts-${fileTimeToSecond()}-${randomUUID()}.mp3`;
   const filePath = join(folder, fileName);
   await writeFileAtomic(filePath, audio);
@@ -59,7 +64,8 @@ function cacheDataUrl(filePath: string, type: string, audio: Buffer): string {
 
 function resolveAudioOutputDir(outputPath = '', vault = getVaultPath()): string {
   if (!vault) throw new Error('Vault path not configured');
-  return resolve(vault, expandHome(audioFolderOf(outputPath, vault)) || join('.marigrove', 'tts'));
+  const folder = audioFolderOf(followMovedVault(outputPath), vault);
+  return resolve(vault, expandHome(folder) || join('.marigrove', 'tts'));
 }
 
 async function isAllowedAudioPath(filePath: string): Promise<boolean> {

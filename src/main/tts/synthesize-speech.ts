@@ -1,7 +1,7 @@
 import { failureMessage, hideSecrets, sendRequest } from '../../platform/http';
 import type { TTSProviderRuntime, TTSSynthesisResult } from '../../shared/types/speech';
 import { getVaultPath } from '../vault/current-vault';
-import { writeAudioFile } from './audio-files';
+import { makeAudioFolder, writeAudioFile } from './audio-files';
 import { parseResponse } from './parse-response';
 import { DEFAULT_TEST_TEXT } from './presets';
 import { readActiveProvider, readProviderRuntime } from './provider-config';
@@ -51,10 +51,10 @@ async function synthesizeWith(
       ([name, { required }]) => required && !(name in auth_values),
     );
     if (missing) throw new Error(`${missing[1].label} has not been entered for this address`);
-    const vault = getVaultPath(); // another one may be opened while the provider works
+    const folder = makeAudioFolder(provider.outputPath, getVaultPath()); // another vault may be opened meanwhile
     const answer = await send(resolveTemplate(provider.request, variables), signal);
     const audio = parseResponse(answer, provider.response, secrets);
-    const file = await writeAudioFile(audio, provider.outputPath, vault);
+    const file = await writeAudioFile(audio, folder);
     return { success: true, ...file, textLength: text.length, voiceType: voice };
   } catch (error) {
     const message = hideSecrets(failureMessage(error), secrets);
