@@ -82,7 +82,7 @@ test('what was saved while the endpoint failed is found once it answers again', 
   const endpoint = await playEmbeddings();
   await openMemory('words');
   await remember('The cat is called Miso');
-  endpoint.answer = { status: 401, body: 'no such key: key-0123456789' };
+  endpoint.answer = { status: 401, body: '{"error":{"message":"no such key: key-0123456789"}}' };
   expect(await remember('The dog is called Ramen')).toMatchObject({ saved: true, embedded: false });
   expect(await recall('called Ramen')).toEqual([]);
   expect(await ask(CHANNELS.EMBEDDING_TEST, 'words')).toEqual({

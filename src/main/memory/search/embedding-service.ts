@@ -1,4 +1,4 @@
-import { hideSecrets, RequestTimeout, sendRequest } from '../../../platform/http';
+import { hideSecrets, RequestTimeout, sendRequest, shortReason } from '../../../platform/http';
 import { startOf } from '../../../shared/cut-text';
 import { KNOWN_EMBEDDING_MODELS } from '../../../shared/embedding-models';
 import type { ModelConfig } from '../../../shared/types/settings';
@@ -17,7 +17,6 @@ export interface EmbeddingAccess {
 
 export const EMBED_TIMEOUT_MS = 15_000;
 const PROBE_TEXT = '维度探测';
-const SHOWN_BODY_CHARS = 300;
 /** Endpoints refuse more than about 8,000 tokens. */
 const MAX_TEXT_CHARS = 4000;
 /** Applies to all texts, however short. */
@@ -81,7 +80,7 @@ export async function embedOne(text: string, modelId: string, signal?: AbortSign
   });
   if (answer.ok) return readEmbedding(answer.text());
   const status = `embedding 请求失败 ${answer.status} ${answer.statusText}`;
-  const body = startOf(withoutKey(answer.text()), SHOWN_BODY_CHARS);
+  const body = shortReason(withoutKey(answer.text()));
   const problem = body ? `${status}: ${body}` : status;
   throw answer.status === RATE_LIMITED ? new Error(problem) : new EmbeddingRefused(problem);
 }

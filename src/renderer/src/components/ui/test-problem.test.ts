@@ -19,6 +19,7 @@ test.each([
   ['Connection failed: getaddrinfo EAI_AGAIN api.example.com', 'connection'],
   ['TTS 合成失败: Timeout: no answer within 120 s', 'connection'],
   ['TTS 合成失败: connect ECONNREFUSED 127.0.0.1:1', 'connection'],
+  ['The endpoint did not answer with a vector', 'vector'],
   ['The operation was aborted due to timeout', 'connection'],
   ['Error: embedding 请求失败 401 Unauthorized: {}', 'key'],
   ['Error: embedding 请求超时（15s），请检查 baseURL 是否可达: https://api.example.com', 'connection'],

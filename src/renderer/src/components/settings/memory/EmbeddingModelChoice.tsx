@@ -3,6 +3,7 @@ import { useState } from 'react';
 import type { EmbeddingTestAnswer } from '../../../../../shared/types/memory';
 import type { Language, ModelConfig } from '../../../../../shared/types/settings';
 import { messageOf } from '../../../../../shared/values';
+import { classNames } from '../../../lib/class-names';
 import { loadModelLists } from '../../../services/model-lists';
 import { selectEmbeddingModels } from '../../memory/vector-memory-utils';
 import { Button } from '../../ui/Button';
@@ -72,8 +73,8 @@ function TestResult({ answer, language }: { answer: EmbeddingTestAnswer; languag
   const problem = testProblem(answer.error ?? '');
   return (
     <div role="status" className="text-sm wrap-anywhere text-destructive">
-      <p className="line-clamp-4">{`${text.testFail}${answer.error ?? ''}`}</p>
       {problem && <p>{TEST_PROBLEMS[language][problem]}</p>}
+      <p className={classNames('line-clamp-4', problem && 'text-xs')}>{`${text.testFail}${answer.error ?? ''}`}</p>
     </div>
   );
 }
