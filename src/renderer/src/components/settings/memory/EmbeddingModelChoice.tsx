@@ -74,7 +74,9 @@ function TestResult({ answer, language }: { answer: EmbeddingTestAnswer; languag
   return (
     <div role="status" className="text-sm wrap-anywhere text-destructive">
       {problem && <p>{TEST_PROBLEMS[language][problem]}</p>}
-      <p className={classNames('line-clamp-4', problem && 'text-xs')}>{`${text.testFail}${answer.error ?? ''}`}</p>
+      <p
+        className={classNames('line-clamp-4', problem && 'text-xs')}
+      >{`${text.testFail}${answer.error ?? ''}`}</p>
     </div>
   );
 }
