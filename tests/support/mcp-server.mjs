@@ -32,7 +32,7 @@ const TOOLS = {
   },
   draw: { answer: () => ({ content: [{ type: 'image', data: 'AAAA', mimeType: 'image/png' }] }) },
   fail: { answer: () => ({ content: [text('The disk is full.')], isError: true }) },
-  break_down: { answer: () => process.exit(3) },
+  break_down: { answer: () => new Promise(() => setTimeout(() => process.exit(3), 100)) },
   wait: {
     description: 'Waits for half a minute.',
     answer: () => new Promise((resolve) => setTimeout(() => resolve({ content: [] }), 30_000)),
@@ -121,6 +121,7 @@ async function answerInSession(request, response) {
   if (refusals-- > 0) return response.writeHead(503).end('Starting');
   const session = new StreamableHTTPServerTransport({
     sessionIdGenerator: randomUUID,
+    eventStore: { storeEvent: async () => randomUUID(), replayEventsAfter: async () => '' }, // begins each answer at once
     onsessioninitialized: (newId) => sessions.set(newId, session),
   });
   await serve(session);
