@@ -30,6 +30,17 @@ test('an article is extracted without navigation and footer, and with absolute l
   expect(markdown).not.toMatch(/alert|Imprint|Home/);
 });
 
+test('what scripts show later is a part of the article', () => {
+  const page = `<title>Garden</title><div id="content" style="visibility: hidden; opacity: 0">
+    <p>${sentence.repeat(9)}</p><img data-src="/pic?id=1"><img src="data:image/gif;base64,R0" data-original="/b.jpg">
+    <img srcset="/c.jpg 1x, /d.jpg 2x"></div>`;
+  const markdown = htmlToMarkdown(extractArticle(page, URL).contentHtml);
+  expect(markdown).toContain(sentence);
+  expect(markdown.match(/https:[^)]+/g)).toEqual(
+    ['pic?id=1', 'b.jpg', 'c.jpg'].map((path) => `https://example.org/${path}`),
+  );
+});
+
 test.each(['', '<html lang="en">', '<html><head>'])(
   'a page may begin with "%s" and leave out other tags',
   (start) => {

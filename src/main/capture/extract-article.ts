@@ -26,6 +26,12 @@ const CONTENT_SELECTORS = [
   'body',
 ];
 
+/** Where pages keep the address of an image that a script shows when somebody scrolls to it. */
+const LAZY_SOURCES = ['data-src', 'data-original', 'data-actualsrc', 'data-lazy-src'];
+
+/** Menus and hints that only show on demand are shorter. */
+const LONGEST_HIDDEN_PART = 300;
+
 /** Falls back to selectors, at worst to the whole body. No script of the page runs, and nothing else is loaded. */
 export const extractArticle = (html: string, url: string): ExtractedArticle =>
   extractWithReadability(html, url) ?? extractWithSelectors(html, url);
@@ -74,13 +80,14 @@ const excerptOf = (text: string) => startOf(text, EXCERPT_LENGTH).trim();
 const countWords = (text: string) => text.match(/\S+/g)?.length ?? 0;
 
 /** Makes the URLs of links and images absolute, because they are opened from a note, not from their site. */
-function parsePage(html: string, url: string): ReturnType<typeof parseHTML>['document'] {
+function parsePage(html: string, url: string): Page {
   // The parser adds no missing <body>, which HTML leaves to the browser.
   const isWhole = /<body[\s>]/i.test(html);
   const content = isWhole ? '' : html.replace(/<\/?(?:html|head)(?:\s[^>]*)?>/gi, '');
   const { document } = parseHTML(isWhole ? html : `<html><body>${content}</body></html>`);
   document.title ||= document.querySelector('title:not(svg *)')?.textContent ?? ''; // the page may have no <head>
   for (const title of document.querySelectorAll('body title')) title.remove(); // no visible text
+  showWhatScriptsWouldShow(document);
   const base = absolute(document.querySelector('base[href]')?.getAttribute('href') ?? '', url);
   for (const [selector, attribute] of [
     ['a[href]', 'href'],
@@ -95,6 +102,20 @@ function parsePage(html: string, url: string): ReturnType<typeof parseHTML>['doc
   for (const block of document.querySelectorAll(BLOCKS)) block.after('\n');
   return document;
 }
+
+function showWhatScriptsWouldShow(document: Page): void {
+  for (const image of document.querySelectorAll('img')) {
+    const [first = ''] = (image.getAttribute('srcset') ?? '').trim().split(/\s/);
+    const source = LAZY_SOURCES.map((name) => image.getAttribute(name)).find(Boolean);
+    if (source || (first && !image.getAttribute('src'))) image.setAttribute('src', source ?? first);
+  }
+  // Some sites hide the whole article until it is laid out.
+  for (const element of document.querySelectorAll('[style*="visibility"]')) {
+    if (element.textContent.length > LONGEST_HIDDEN_PART) element.removeAttribute('style');
+  }
+}
+
+type Page = ReturnType<typeof parseHTML>['document'];
 
 const absolute = (address: string, base: string): string =>
   URL.canParse(address, base) ? new URL(address, base).href : address;
