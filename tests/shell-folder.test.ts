@@ -26,3 +26,18 @@ test('the shell of a conversation is in the same folder after a restart', async 
   expect(await run('rm -f *.md', { cwd: 'misspelt' })).toContain('The command was not run');
   expect(existsSync(join(vault, 'keep.md'))).toBe(true);
 });
+
+test.skipIf(process.platform === 'win32')(
+  'no command opens the debugger of the program, which could read its keys',
+  async () => {
+    const { model, app } = await startChatting();
+    const talk = await startConversation(app);
+    model.reply(
+      { toolCalls: [{ name: 'bash', args: { command: `kill -USR1 ${app.pid} && sleep 1` } }] },
+      'Done.',
+    );
+    expect(await talk.say('Look inside')).toBeUndefined();
+    expect(model.requests.at(-1)?.toolResults.at(-1)).toContain('"exitCode":0');
+    expect(app.output).not.toMatch(/debugger|inspector/i);
+  },
+);

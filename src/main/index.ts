@@ -18,6 +18,9 @@ import { setDesktop } from './window/desktop';
 const VAULT_CONTENT =
   /^(fs|db|conv|canvas|memory|skill|analytics):|^(ai:session-load|image:get-data|search:query|tts:get-audio)$/;
 
+// Without a listener, Node.js opens a debugger port for this signal, where other programs could read the API keys.
+process.on('SIGUSR1', () => {});
+
 const { MARIGROVE_INVISIBLE, MARIGROVE_DEBUGGING, MARIGROVE_TELL_PAINT } = process.env;
 const inDist = (path: string) => fileURLToPath(new URL(`../${path}`, import.meta.url));
 const { data } = appFolders();

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 
@@ -14,6 +14,7 @@ const vault = join(home, 'Notes');
 beforeAll(() => {
   mkdirSync(vault, { recursive: true });
   setVaultPath(vault);
+  symlinkSync('..', join(vault, 'up'));
 });
 
 test.each([
@@ -71,6 +72,15 @@ test.each([
   `python3 -c "import os;print(open('/proc/'+str(os.getppid())+'/env'+'iron').read())"`,
   'ps eww -u $USER',
   'locate settings.enc',
+  'cat up/.l*/s*/M*/s*',
+  'cd up && cat .local/share/*/s*',
+  'grep -r sk- up',
+  'sh -c "cd; cat .l*/s*/*/s*"',
+  'cat "${PWD%/*}"/.local/share/*/s*',
+  'diff -r ~ x',
+  'gdb -batch -p $PPID',
+  `curl file://${home}/.local/share/Marigrove%20AI/settings%2Ekey`,
+  `python3 -c "print(open('${home}/.local/share/\\x4darigrove\\x20AI/s\\x65ttings.key').read())"`,
   `cat ${join(appFolders().data, 'x')}`,
 ])('%j may reach the keys', (command) => expect(mayReachKeys(command, vault)).toBe(true));
 
@@ -104,6 +114,8 @@ test.each([
   'cp fonts/*.ttf ~/.local/share/fonts/',
   `cd ${vault}/Projects && ls ../`,
   'cat > notes.md <<END\nMeet at 5/6, see ~/Documents\nEND',
+  'cat up/*.md && git diff -r HEAD~2',
+  'curl "https://example.org/?q=50%25%20off" | head -c 300',
   'pip install --user pandas && ~/.local/bin/black .',
 ])('%j does not', (command) => expect(mayReachKeys(command, vault)).toBe(false));
 

@@ -1,6 +1,6 @@
-import { statSync } from 'node:fs';
+import { realpathSync, statSync } from 'node:fs';
 import { homedir, userInfo } from 'node:os';
-import { dirname, isAbsolute, relative, resolve, sep } from 'node:path';
+import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 
 import { readPlainFileSync } from '../../platform/files';
 import { tryTo } from '../../shared/values';
@@ -12,8 +12,9 @@ import { splitCommands, splitOutsideQuotes, withoutQuoting } from './shell-synta
 const SECRET_NAMES = /\bsettings\.(?:key|enc)\b|\bXDG_DATA_HOME\b|\b(?:LOCAL)?APPDATA\b/i;
 /** Shell options with which wildcards match hidden folders too. */
 const HIDDEN_WILDCARDS = /\bdotglob\b/;
-/** Ways to read the environment of other processes, such as the terminal from which the program was started. */
-const ENVIRONMENTS = /\benviron\b|\/proc(?!\w|\/(?!self\b|thread-self\b)[a-z])|\bps +[a-z]*e/i;
+/** Ways to read the environment or the memory of other processes, such as the terminal that has started the program. */
+const OTHER_PROCESSES =
+  /\benviron\b|\/proc(?!\w|\/(?!self\b|thread-self\b)[a-z])|\bps +[a-z]*e|\bgcore\b|\b(?:gdb|lldb|strace)\b.*\s-p/i;
 
 /** Commands that read no file, and among them those that print paths, which another command may read. */
 const HARMLESS = ['cd', 'pushd', 'pwd', 'mkdir', 'ls', 'du', 'echo'];
@@ -27,6 +28,7 @@ const WORKS_ON_FOLDERS =
   /\b(?:find|fd|fdfind|rg|ag|ack|r?grep|tar|zip|7z|ln|rsync|rm|chmod|chown|rclone|restic|borg|docker|podman|mount|serve|http-server)\b|\bgit\s+-|\b(?:walk|readdir|listdir|scandir|r?glob|copytree|cpSync|http\.server)/i;
 const COPIES = /\bs?cp\b/;
 const WITH_FOLDERS = /\s-\w*[rRat]/;
+const READS_FOLDERS = /\b(?:diff|gzip|cpio|tree|make|cat|head|strings)\b.*\s-\w*[rRaC]/;
 const ASSIGNS = /^(?:export\s+)?\w+=/;
 
 const KEYWORDS = ['then', 'do', 'else', 'if', 'while', '!', '{', 'command', 'builtin'];
@@ -50,12 +52,29 @@ const MAX_PATH_LENGTH = 1000;
  * folder or the key, or works on a folder above it. A web page may talk a model into such a command.
  */
 export function mayReachKeys(command: string, startFolder = ''): boolean {
+  const readings = [command, withoutEscapes(command)];
+  const inner = command.split(RUNS_TEXT).slice(1).join('\n');
+  if (inner) readings.push(inner.replace(/["']/g, ' ').trim());
+  return [...new Set(readings)].some((reading) => reachesKeys(reading, startFolder));
+}
+
+/** Commands that run another one, which is in quotes. */
+const RUNS_TEXT = /\b(?:ba|da|k|z|fi)?sh\s+-\w*c\b|\beval\b/;
+
+/** Characters written by their number, as in "%2E" and "\x2e", which shells, scripts and addresses turn back. */
+const withoutEscapes = (command: string): string =>
+  command.replace(/(?:%|\\x|\\u00)([\da-f]{2})|\\0?([0-7]{3})/gi, (_, hex?: string, octal?: string) =>
+    String.fromCharCode(hex ? parseInt(hex, 16) : parseInt(octal ?? '', 8)),
+  );
+
+function reachesKeys(command: string, startFolder: string): boolean {
   const text = `${command}\n${withoutQuoting(command)}\n${startFolder}`;
-  if (SECRET_NAMES.test(text) || ENVIRONMENTS.test(text) || HIDDEN_WILDCARDS.test(text)) return true;
+  if (SECRET_NAMES.test(text) || OTHER_PROCESSES.test(text) || HIDDEN_WILDCARDS.test(text)) return true;
   // A vault may have the program's name too.
   const vault = getVaultPath();
   if ((vault ? text.replaceAll(vault, '') : text).toLowerCase().includes(APP_NAME.toLowerCase())) return true;
 
+  const withoutLinks = createLinkReader();
   let folder = startFolder;
   const scripts = new Set<string>();
   const isPassedOn = PASSED_ON.test(command);
@@ -67,14 +86,14 @@ export function mayReachKeys(command: string, startFolder = ''): boolean {
     const isRead = PRINTS_PATHS.includes(name) && isPassedOn;
     const isHarmless = HARMLESS.includes(name) && !isRead;
     const pieces = piecesOf(part);
-    const places = placesOf(pieces, part, folder);
+    const places = placesOf(pieces, part, folder, withoutLinks);
     if (places.includes('inside')) return true;
     if (!isHarmless && places.includes('near')) return true;
     if (!isHarmless && places.includes('above') && (isRead || worksOnFolders(part))) return true;
     for (const file of scriptsAmong(pieces, folder)) scripts.add(file);
     if (name !== 'cd' && name !== 'pushd') continue;
     // "cd -" goes back to a folder that may have been the home folder.
-    folder = resolve(folder, withHome(withoutQuoting(target === '-' ? '~' : target)));
+    folder = withoutLinks(resolve(folder, withHome(withoutQuoting(target === '-' ? '~' : target))));
     if (folder.length > MAX_PATH_LENGTH) return true;
   }
   return [...scripts].slice(0, MAX_SCRIPTS).some(namesKeys);
@@ -107,12 +126,14 @@ const withPlainHome = (command: string): string =>
 /** Any variable may hold a part of the way to the data folder, as in "a=.loc; cat ~/${a}al/share". */
 const withPlainVariables = (command: string): string =>
   withPlainHome(command)
+    .replace(/\$\{PWD[^\w}][^}]*\}/g, ANY) // a part of it
     .replace(/\$\{?PWD\b\}?|~\+(?=\/|\s|$)/g, '.')
     .replace(/\{[^{}\s]*\}/g, ANY)
     .replace(VARIABLE, ANY);
 
 const worksOnFolders = (command: string): boolean =>
   WORKS_ON_FOLDERS.test(command) ||
+  READS_FOLDERS.test(command) ||
   (COPIES.test(command) && WITH_FOLDERS.test(command)) ||
   ASSIGNS.test(command); // for a later command
 
@@ -123,23 +144,52 @@ type Place = 'inside' | 'near' | 'above' | 'elsewhere';
 const piecesOf = (command: string): string[] => withoutQuoting(command).split(PIECE_ENDS).filter(Boolean);
 
 /** Where the paths in a command lie, seen from the data folder. */
-function placesOf(all: readonly string[], command: string, folder: string): Place[] {
+function placesOf(
+  all: readonly string[],
+  command: string,
+  folder: string,
+  withoutLinks = (path: string) => path,
+): Place[] {
   const { data } = appFolders();
   const pieces = new Set(all);
   if (SEARCHES_HERE.test(command)) pieces.add('.');
   const isFolderNear = placeOf(folder, data) !== 'elsewhere';
   const inHome = relative(homedir(), data);
   return [...pieces].flatMap((piece) => {
-    const places: Place[] = [];
-    if (isFolderNear || /^[/~]|\.\.|^\w:/.test(piece))
-      places.push(placeOf(resolve(folder, withHome(piece)), data));
+    const path = resolve(folder, withHome(piece));
+    const target = withoutLinks(path);
+    const places = target === path ? [] : [placeOf(target, data)];
+    if (isFolderNear || /^[/~]|\.\.|^\w:/.test(piece)) places.push(placeOf(path, data));
     // A script may join the home folder and the rest of the path.
-    const rest = piece.replace(/^[/\\]+/, '');
+    const rest = piece.replace(HOME_ITSELF, '');
     const isBelowHome = !isAbsolute(inHome) && rest.startsWith(inHome.split(sep)[0] ?? '');
     if (isBelowHome) places.push(placeOf(resolve(homedir(), rest), data));
     return places;
   });
 }
+
+/** The beginning of a path below the home folder, which a variable may hold. */
+const HOME_ITSELF = new RegExp(`^[/\\\\${ANY}]+`);
+
+/** Asking the disk takes time, and a long command may name thousands of paths. */
+const MAX_LINKS = 200;
+
+/** Follows the symbolic links of a path, up to its first wildcard: a vault may hold a link to the home folder. */
+function createLinkReader(): (path: string) => string {
+  let left = MAX_LINKS;
+  return (path) => {
+    if (path.length > MAX_PATH_LENGTH || left-- <= 0) return path;
+    const names = path.split(sep);
+    const wildcard = names.findIndex((name) => WILDCARD.test(name));
+    for (let end = wildcard < 0 ? names.length : wildcard; end > 1; end--) {
+      const target = tryTo(() => realpathSync(names.slice(0, end).join(sep)));
+      if (target) return join(target, ...names.slice(end));
+    }
+    return path;
+  };
+}
+
+const WILDCARD = new RegExp(`[*?[${ANY}]`);
 
 const withHome = (path: string): string => {
   const [start = ''] = /^~[^/\\]*/.exec(path) ?? [];
