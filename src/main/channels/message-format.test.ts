@@ -17,6 +17,7 @@ test.each([
   ['2 * 3 * 4 = 24, *.log and *.tmp', '2 * 3 * 4 = 24, *.log and *.tmp'],
   ['5*3 = 15 and 4*2 = 8, 很*好*吃', '5*3 = 15 and 4*2 = 8, 很<i>好</i>吃'],
   ['**/*.md, src/**/*.ts and *a*', '**/*.md, src/**/*.ts and <i>a</i>'],
+  ['src/**/test/**, a/*/b/* and **/a**/**b**', 'src/**/test/**, a/*/b/* and <b>/a</b>/<b>b</b>'],
   ['***both***, ** no ** and ~~ no ~~', '<i><b>both</b></i>, ** no ** and ~~ no ~~'],
   ['x**2 + y**2, 共3**项**, **2 * 3 = 6**', 'x**2 + y**2, 共3<b>项</b>, <b>2 * 3 = 6</b>'],
   ['**a *b* c** and \\*no\\*', '<b>a <i>b</i> c</b> and \\*no\\*'],

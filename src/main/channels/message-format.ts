@@ -37,13 +37,13 @@ const LINK = /\[([^\]]+)\]\(((?:[^()]|\([^()]*\))+)\)/g;
 const BARE_ADDRESS = /https?:\/\/(?:[^\s*~]|[*~]+(?=[\w/]))+/g;
 
 /**
- * An opening mark has no blank after it, a closing one none before it: "2 * 3 * 4" is no emphasis. Nor are "5*3 and 4*2"
- * and "x**2 + y**2", but "共3**项**" is.
+ * An opening mark has no blank after it, a closing one none before it: "2 * 3 * 4" is no emphasis. Nor are "5*3 and 4*2",
+ * "x**2 + y**2" and the asterisks in a path, but "共3**项**" is.
  */
-const ITALIC = /(?<![*\\])(?!(?<=\w)\*[!-~])\*(?![\s*])([^*\n]+)(?<![\s\\])\*(?!\*(?!\*))/g;
+const ITALIC = /(?<![*\\])(?!(?<=\w)\*[!-~]|(?<=\/)\*[./])\*(?![\s*])([^*\n]+)(?<![\s\\])\*(?!\*(?!\*))/g;
 /** May hold an asterisk of its own, as in "**2 * 3 = 6**". */
 const BOLD =
-  /(?<!\\)(?!(?<=\w)\*\*[!-~])\*\*(?!\s)((?:[^*]|(?<=\w)\*(?!\*)|(?<=\s)\*(?=\s))+)(?<![\s\\])\*\*/g;
+  /(?<!\\)(?!(?<=\w)\*\*[!-~]|(?<=\/)\*\*[./])\*\*(?!\s)((?:[^*]|(?<=\w)\*(?!\*)|(?<=\s)\*(?=\s))+)(?<![\s\\])\*\*/g;
 const STRUCK = /~~(?!\s)([^~]+)(?<!\s)~~/g;
 /** Italic text is looked for inside bold text, and again around it. */
 const EMPHASIS: [marked: RegExp, tag: string][] = [
