@@ -9,7 +9,7 @@ import {
   latestPart,
   normalizeState,
   plainText,
-  writeCodeInline,
+  writeInline,
 } from '../components/pet/pet-bubble-text';
 import { PetWindow } from './PetWindow';
 
@@ -106,8 +106,9 @@ test.each([
 test.each([
   ['See: ```js f(x) ``` Done.', 'See: `` f(x) `` Done.'],
   ['f(x) ``` Done.', 'f(x)  Done.'],
+  ['## Two | `a | b` | 5 > 3 | |---|---| | one |', ' Two  `a | b`  5 > 3  one  '],
   ['```js\nf(x)\n```', '```js\nf(x)\n```'],
-])('the open bubble shows the code of %j as %j', (text, shown) => expect(writeCodeInline(text)).toBe(shown));
+])('the open bubble shows %j as %j', (text, shown) => expect(writeInline(text)).toBe(shown));
 
 test.each([
   ['A short answer. It is shown from its beginning.', 'A short answer. It is shown from its beginning.'],

@@ -2,7 +2,7 @@ import { MessageCircle, X } from 'lucide-react';
 
 import type { PetChatItem } from '../../../../shared/types/pet';
 import { BasicPetMarkdown } from './BasicPetMarkdown';
-import { compactText, latestPart, plainText, statusText, writeCodeInline } from './pet-bubble-text';
+import { compactText, latestPart, plainText, statusText, writeInline } from './pet-bubble-text';
 
 interface Props {
   item: PetChatItem;
@@ -25,7 +25,7 @@ export const PetBubble = ({ item, isExpanded, isUnread, onToggle, onDismiss }: P
       {isUnread && <i className="pet-unread" />}
     </button>
     {isExpanded ? (
-      <BasicPetMarkdown content={writeCodeInline(item.text)} />
+      <BasicPetMarkdown content={writeInline(item.text)} />
     ) : (
       <p className="pet-text">{shortText(item.text)}</p>
     )}

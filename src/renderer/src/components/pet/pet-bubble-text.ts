@@ -33,11 +33,15 @@ export const plainText = (markdown: string): string =>
 
 /**
  * The chat sends an answer on one line, where Markdown takes a block of code for code within the text: without this, the
- * name of its language would belong to it. A sign without its counterpart is left out.
+ * name of its language would belong to it, and tables and headings would show their signs. A sign of code without its
+ * counterpart is left out.
  */
-export function writeCodeInline(text: string): string {
+export function writeInline(text: string): string {
+  if (text.includes('\n')) return text;
   const isWhole = (text.match(/```/g) ?? []).length % 2 === 0;
-  return text.includes('\n') ? text : text.replace(/```\w*/g, isWhole ? '``' : '');
+  return text
+    .replace(/```\w*/g, isWhole ? '``' : '')
+    .replace(/(`+).*?\1|[^`]+/g, (part, code) => (code ? part : part.replace(/\|[\s|:-]*|(?<!\S)#+\s|^>\s/g, ' ')));
 }
 
 /** What a long answer says now, from the beginning of a sentence; a short one from its own beginning. */
