@@ -41,7 +41,9 @@ export function writeInline(text: string): string {
   const isWhole = (text.match(/```/g) ?? []).length % 2 === 0;
   return text
     .replace(/```\w*/g, isWhole ? '``' : '')
-    .replace(/(`+).*?\1|[^`]+/g, (part, code) => (code ? part : part.replace(/\|[\s|:-]*|(?<!\S)#+\s|^>\s/g, ' ')));
+    .replace(/(`+).*?\1|[^`]+/g, (part, code) =>
+      code ? part : part.replace(/\|[\s|:-]*|(?<!\S)#+\s|^>\s/g, ' '),
+    );
 }
 
 /** What a long answer says now, from the beginning of a sentence; a short one from its own beginning. */
