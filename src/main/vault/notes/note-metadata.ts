@@ -54,7 +54,15 @@ export function extractCoverRef(frontmatter: Frontmatter, body: string): string 
 
 /** Preview text: the beginning of a note as one line of plain text. */
 export function extractPreview(body: string): string | undefined {
-  const text = removeCode(body)
+  // Enough for most notes. Markup may lead beyond the beginning, and then all of the note is read.
+  const beginning = body.slice(0, 4 * PREVIEW_LENGTH);
+  const text = /[`<[]/.test(beginning) ? '' : toPlainLine(beginning);
+  const line = text.length > PREVIEW_LENGTH ? text : toPlainLine(body);
+  return line.length > PREVIEW_LENGTH ? `${startOf(line, PREVIEW_LENGTH)}…` : line || undefined;
+}
+
+const toPlainLine = (markdown: string): string =>
+  removeCode(markdown)
     .replace(MD_IMAGE, '$1')
     .replace(WIKI_IMAGE_RE, (embed, inner?: string) => {
       if (inner === undefined) return embed;
@@ -67,8 +75,6 @@ export function extractPreview(body: string): string | undefined {
     .replace(HTML_TAG, '$1')
     .replace(/\s+/g, ' ')
     .trim();
-  return text.length > PREVIEW_LENGTH ? `${startOf(text, PREVIEW_LENGTH)}…` : text || undefined;
-}
 
 const nonBlank = (value: string | string[] | undefined): string | undefined =>
   typeof value === 'string' ? value.trim() || undefined : undefined;
