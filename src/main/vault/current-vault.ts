@@ -26,13 +26,13 @@ const earlierPaths = new Map<string, Set<string>>();
 export function rememberVaultPath(path: string): void {
   const known = earlierPaths.get(currentVault) ?? new Set();
   earlierPaths.set(currentVault, known);
-  if (path) known.add(path.replaceAll('\\', '/'));
+  if (path && path !== currentVault) known.add(path.replaceAll('\\', '/'));
 }
 
 /** The present path of a file whose full path is from before the vault was moved, or from another computer. */
 export function followMovedVault(path: string): string {
-  if (!currentVault || existsSync(path)) return path;
   const asked = path.replaceAll('\\', '/');
+  // Looks at the disk last and seldom: a lost network drive would hold up the program.
   const earlier = [...(earlierPaths.get(currentVault) ?? [])].find(
     (vault) => asked.startsWith(`${vault}/`) && !existsSync(vault),
   );
@@ -41,7 +41,7 @@ export function followMovedVault(path: string): string {
 
 /** The same for what the program itself has made, such as a picture or a recording: the messages hold its full path. */
 export function findMovedFile(path: string): string {
-  const [, own] = /[\\/](\.marigrove[\\/].+)$/.exec(path) ?? [];
+  const [, own] = /^(?:[\\/]|[a-z]:).*?[\\/](\.marigrove[\\/].+)$/i.exec(path) ?? [];
   if (!own || !currentVault || existsSync(path)) return followMovedVault(path);
   return safeJoinVault(currentVault, own.replaceAll('\\', '/')) ?? path;
 }
