@@ -1,4 +1,4 @@
-import type { ConversationFolder } from '../../../../../shared/types/conversations';
+import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
 import {
   batchAddTags,
   batchArchive,
@@ -6,15 +6,16 @@ import {
   batchMoveToFolder,
 } from '../../../hooks/chat/useConversationList';
 import { reportUnsaved } from '../../../lib/report-unsaved';
-import { askConfirm, askText } from '../../ui/ask';
+import { askText } from '../../ui/ask';
 import { Button, type ButtonProps } from '../../ui/Button';
 import { DropdownMenu, MenuItem } from '../../ui/Menu';
-import type { SidebarText } from './sidebar-texts';
+import { confirmDeletion } from './confirm-deletion';
+import { type SidebarText, titleToShow } from './sidebar-texts';
 import { splitTags } from './split-tags';
 
 interface BatchActionBarProps {
   text: SidebarText;
-  selectedIds: ReadonlySet<string>;
+  selected: ConversationSummary[];
   folders: ConversationFolder[];
   onSelectAllVisible: () => void;
   onClearSelection: () => void;
@@ -23,14 +24,13 @@ interface BatchActionBarProps {
 /** Toolbar with batch actions for all selected conversations. */
 export function BatchActionBar({
   text,
-  selectedIds,
+  selected,
   folders,
   onSelectAllVisible,
   onClearSelection,
 }: BatchActionBarProps) {
-  if (selectedIds.size === 0) return null;
-  const ids = [...selectedIds];
-  const withCount = (sentence: string) => sentence.replace('{count}', String(ids.length));
+  if (selected.length === 0) return null;
+  const ids = selected.map(({ id }) => id);
   /** After a failure they stay selected, so that it can be tried again. */
   const finish = (work: Promise<void>) => void work.then(onClearSelection, reportUnsaved);
 
@@ -39,17 +39,15 @@ export function BatchActionBar({
     if (tags.length > 0) finish(batchAddTags(ids, tags));
   };
   const deleteAll = async () => {
-    const isSure = await askConfirm({
-      title: withCount(text.batchConfirmDelete),
-      confirmLabel: text.batchDelete,
-      variant: 'destructive',
-    });
+    const isSure = await confirmDeletion(...selected.map(({ title }) => titleToShow(title, text)));
     if (isSure) finish(batchDelete(ids));
   };
 
   return (
     <div className="list-batch">
-      <span className="mr-auto px-1.5 font-medium whitespace-nowrap">{withCount(text.selectedCount)}</span>
+      <span className="mr-auto px-1.5 font-medium whitespace-nowrap">
+        {text.selectedCount.replace('{count}', String(ids.length))}
+      </span>
       <BatchButton onClick={onSelectAllVisible}>{text.batchSelectAll}</BatchButton>
       <BatchButton onClick={() => finish(batchArchive(ids))}>{text.batchArchive}</BatchButton>
       {folders.length > 0 && (

@@ -79,7 +79,7 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
   const openFinds = () =>
     listGroups(data).flatMap(([key, list]) => (list.length > 0 && !foldedFinds.has(key) ? [key] : []));
 
-  const known = new Set(conversations.map(({ id }) => id));
+  const known = new Map(conversations.map((row) => [row.id, row]));
   const selectedIds = new Set([...selected].filter((id) => known.has(id))); // some may have been deleted meanwhile
 
   const sidebar: SidebarState = {
@@ -141,7 +141,8 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
           filter={`${searchQuery} ${activeTagFilter}`}
           batchBar={
             <BatchActionBar
-              {...{ text, selectedIds, folders }}
+              {...{ text, folders }}
+              selected={[...selectedIds].flatMap((id) => known.get(id) ?? [])}
               onSelectAllVisible={() =>
                 setSelected(
                   new Set(data.filteredConversations.filter((row) => !row.isArchived).map(({ id }) => id)),

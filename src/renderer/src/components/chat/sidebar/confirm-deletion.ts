@@ -3,19 +3,33 @@ import { askConfirm } from '../../ui/ask';
 
 const TEXT = {
   en: {
-    title: 'Delete this conversation?',
-    description: (title: string) => `“${title}” will be deleted for good.`,
+    title: (count: number) => (count === 1 ? 'Delete this conversation?' : `Delete ${count} conversations?`),
+    quote: (title: string) => `“${title}”`,
+    more: (count: number) => `${count} more`,
+    deleted: (titles: string) => `${titles} will be deleted for good.`,
     confirmLabel: 'Delete',
   },
   zh: {
-    title: '确定删除此对话？',
-    description: (title: string) => `「${title}」将被永久删除。`,
+    title: (count: number) => (count === 1 ? '确定删除此对话？' : `确定删除 ${count} 个对话？`),
+    quote: (title: string) => `「${title}」`,
+    more: (count: number) => `另外 ${count} 个对话`,
+    deleted: (titles: string) => `${titles}将被永久删除。`,
     confirmLabel: '删除',
   },
 };
 
-/** Asks before a conversation is deleted for good, wherever that is possible. It may not be the one on screen. */
-export function confirmDeletion(title: string): Promise<boolean> {
-  const text = TEXT[getLanguage()];
-  return askConfirm({ ...text, description: text.description(title), variant: 'destructive' });
+const MOST_NAMED = 3;
+
+/** Asks before conversations are deleted for good, wherever that is possible. They may not be on screen. */
+export function confirmDeletion(...titles: string[]): Promise<boolean> {
+  const language = getLanguage();
+  const text = TEXT[language];
+  const names = titles.slice(0, MOST_NAMED).map(text.quote);
+  if (titles.length > MOST_NAMED) names.push(text.more(titles.length - MOST_NAMED));
+  return askConfirm({
+    title: text.title(titles.length),
+    description: text.deleted(new Intl.ListFormat(language).format(names)),
+    confirmLabel: text.confirmLabel,
+    variant: 'destructive',
+  });
 }

@@ -34,7 +34,6 @@ const en = {
   tagQuestion: 'Tag name (comma-separated)',
   batchDelete: 'Delete',
   batchCancel: 'Cancel',
-  batchConfirmDelete: 'Delete {count} conversations?',
   naming: 'Naming...',
 };
 
@@ -72,7 +71,6 @@ const zh: typeof en = {
   tagQuestion: '标签名（逗号分隔）',
   batchDelete: '删除',
   batchCancel: '取消',
-  batchConfirmDelete: '确定删除 {count} 个对话？',
   naming: '正在命名...',
 };
 
