@@ -197,6 +197,12 @@ test.each(refusals)('%s', async (_name, told, act) => {
   await expect(completeChat(model, context, { apiKey: KEY })).rejects.toThrow(told);
 });
 
+test('a stream that holds an error in place of an answer tells it, though it ends as usual', async () => {
+  const error = { object: 'error', message: 'The model crashed', code: 500 };
+  const { message } = await collect(await modelAt((reply) => streamWhole(reply, line(error))));
+  expect(message.errorMessage).toBe('The endpoint sent no answer: The model crashed');
+});
+
 test('a network error names its cause', async () => {
   const model = await modelAt(() => {});
   server?.close();

@@ -56,7 +56,7 @@ export async function* streamChat(
     for await (const data of readEvents(await ask(model, context, options, watchdog, true))) {
       watchdog.signal.throwIfAborted(); // also between the events of one packet
       if (data === '[DONE]') {
-        whole = true;
+        whole ||= !other || answer.message.content.length > 0; // some endpoints end an error in this way, too
         watchdog.restartTimeout(END_WAIT_MS);
       } else {
         const chunk = parseJson(data);
