@@ -124,6 +124,13 @@ test('a failure is reported, and leaves no note', async () => {
   expect(inbox()).toEqual(['old.md']);
 });
 
+test('the links of a page lead where they lead on its site, also after a redirect', async () => {
+  const body = `<title>A</title><article><p>${TEXT.repeat(9)}<a href="next">more</a></p></article>`;
+  const site = await playServer({ type: 'text/html', body });
+  const short = await playServer({ status: 301, headers: { location: `${site.address}/blog/a/` } });
+  expect((await loadArticle(short.address)).markdown).toContain(`[more](${site.address}/blog/a/next)`);
+});
+
 test('a plain text keeps its lines, and a picture is no page', async () => {
   const text = await playServer({ type: 'text/plain; charset=utf-8', body: 'if a <b>:\n  # c &amp; d' });
   expect((await loadArticle(text.address)).markdown).toBe('```\nif a <b>:\n  # c &amp; d\n```');

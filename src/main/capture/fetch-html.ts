@@ -21,6 +21,8 @@ export interface PageOptions {
 
 export interface LoadedPage {
   html: string;
+  /** Where redirects have led; the links of the page are relative to it. */
+  url: string;
   /** The scripts of the page have run, or it has none. */
   isFilled: boolean;
 }
@@ -40,7 +42,7 @@ export async function fetchPage(url: string, options: PageOptions = {}): Promise
   });
   if (answer?.ok) return asPage(answer);
   if (answer?.status === 404 || answer?.status === 410) refuseMissingPage(answer.status);
-  return { html: await fetchHtmlWithHiddenWindow(url, { timeoutMs, guard, signal }), isFilled: true };
+  return { html: await fetchHtmlWithHiddenWindow(url, { timeoutMs, guard, signal }), url, isFilled: true };
 }
 
 export const fetchHtmlWithHiddenWindow = (
@@ -59,10 +61,11 @@ export const fetchHtmlWithHiddenWindow = (
 
 /** Wraps plain text in a <pre> element, as browsers do, so that its line breaks are kept. */
 function asPage(answer: HttpAnswer): LoadedPage {
+  const { url } = answer;
   const [type = ''] = answer.contentType.toLowerCase().split(';');
-  if (/^$|html|xml/.test(type)) return { html: answer.text(), isFilled: false };
+  if (/^$|html|xml/.test(type)) return { html: answer.text(), url, isFilled: false };
   if (!/^text\/|json|javascript|yaml/.test(type))
     throw new Error(`This is no page to read but ${type.trim()}`);
   const text = answer.text().replaceAll('&', '&amp;').replaceAll('<', '&lt;');
-  return { html: `<html><body><pre><code>${text}</code></pre></body></html>`, isFilled: true };
+  return { html: `<html><body><pre><code>${text}</code></pre></body></html>`, url, isFilled: true };
 }

@@ -16,8 +16,8 @@ const FEW_WORDS = 50;
  * which runs its scripts, and the longer text counts.
  */
 export async function loadArticle(url: string, options: PageOptions = {}): Promise<Article> {
-  const { html, isFilled } = await fetchPage(url, options);
-  const article = await readArticle({ html, url });
+  const { isFilled, ...page } = await fetchPage(url, options);
+  const article = await readArticle(page);
   if (isFilled || article.wordCount >= FEW_WORDS) return article;
   const filled = await fetchHtmlWithHiddenWindow(url, options)
     .then((text) => readArticle({ html: text, url }))

@@ -23,6 +23,8 @@ export class HttpAnswer {
     readonly headers: Headers,
     readonly bytes: Buffer,
     readonly statusText = '',
+    /** Where the redirects have led. */
+    readonly url = '',
   ) {}
 
   get ok(): boolean {
@@ -77,7 +79,7 @@ async function follow(address: string, request: HttpRequest, signal: AbortSignal
     const next = redirectOf(response, url);
     if (!next) {
       const bytes = await readWhole(response, signal);
-      return new HttpAnswer(response.status, response.headers, bytes, response.statusText);
+      return new HttpAnswer(response.status, response.headers, bytes, response.statusText, url.href);
     }
     if (!isWeb(next)) throw new Error(`Redirected to an address that is not on the web: ${next.protocol}`);
 

@@ -87,6 +87,7 @@ describe.runIf(findBrowser())('a hidden page', () => {
     );
     expect(scripted).toMatch(/^<html>.*<title>Late<\/title>.*Visitor\/1\.0 1280x800 undefined.*<\/html>$/s);
     expect(moved).toBe(scripted);
+    expect(moved).toContain(`<base href="${at}/scripted">`);
     expect(refused).toContain('<p>Shown all the same.');
   });
 

@@ -120,6 +120,9 @@ async function readHtml(page: DevtoolsSession): Promise<string> {
     result: { value?: [protocol: string, length: number, html: string, status: number, textLength: number] };
   }>('Runtime.evaluate', {
     expression: `(() => {
+        const base = document.createElement('base');
+        base.href = location.href; // for the relative links: redirects may have led to another address
+        if (!document.querySelector('base[href]')) document.head?.prepend(base);
         const html = document.documentElement?.outerHTML ?? '';
         const status = performance.getEntriesByType('navigation')[0]?.responseStatus ?? 0;
         const textLength = status >= 400 ? (document.body?.innerText ?? '').trim().length : 0;
