@@ -3,6 +3,7 @@ import { CircleAlert, CircleCheck } from 'lucide-react';
 import { describeFailure } from '../../../../shared/describe-failure';
 import type { Language } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
+import { showInFull } from '../../lib/show-in-full';
 import { TEST_PROBLEMS } from '../settings/texts/test-problems';
 import { testProblem } from './test-problem';
 
@@ -18,6 +19,7 @@ export function TestNote({ success, message, language }: TestNoteProps) {
   const advice = success ? undefined : adviceFor(message, language);
   return (
     <div
+      ref={showInFull}
       role="status"
       className={classNames(
         'flex gap-2 rounded-md px-3 py-2 text-sm wrap-anywhere',

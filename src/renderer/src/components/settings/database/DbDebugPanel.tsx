@@ -7,6 +7,7 @@ import { messageOf } from '../../../../../shared/values';
 import { useDraft } from '../../../hooks/useDraft';
 import { classNames } from '../../../lib/class-names';
 import { localeOf } from '../../../lib/language';
+import { showInFull } from '../../../lib/show-in-full';
 import { Button } from '../../ui/Button';
 import { Textarea } from '../../ui/Input';
 import { Section } from '../../ui/Section';
@@ -15,7 +16,7 @@ import { DB_TEXT, PRESET_QUERIES } from './db-texts';
 import { ResultTable } from './ResultTable';
 
 type Result =
-  | { error: string; elapsed?: number }
+  | { error: string; elapsed?: number; startedAt?: number }
   | (DbQueryResult & { error?: undefined; elapsed: number; startedAt: number });
 
 /** Shows the state of the note index, and answers SQL that only reads it. */
@@ -62,7 +63,7 @@ export function DbDebugPanel({ language }: { language: Language }) {
       const answer = await window.api.dbQuery(statement);
       setResult({ ...answer, elapsed: elapsed(), startedAt });
     } catch (error) {
-      setResult({ error: messageOf(error), elapsed: elapsed() });
+      setResult({ error: messageOf(error), elapsed: elapsed(), startedAt });
     }
   };
 
@@ -148,7 +149,8 @@ export function DbDebugPanel({ language }: { language: Language }) {
           </Button>
         </div>
       </div>
-      {result && <ResultArea result={result} text={text} />}
+      {/* A new area for each answer: it is scrolled into view, and its table begins at the first row. */}
+      {result && <ResultArea key={result.startedAt} result={result} text={text} />}
     </Section>
   );
 }
@@ -171,7 +173,7 @@ function ResultArea({ result, text }: { result: Result; text: (typeof DB_TEXT)['
   const failed = result.error !== undefined;
   const summary = failed ? `❌ ${text.error}` : `✅ ${result.rowCount} ${text.rows}`;
   return (
-    <div className="flex flex-col gap-2">
+    <div ref={showInFull} className="flex flex-col gap-2">
       <div className="flex items-center justify-between text-sm" role="status">
         <span className="font-medium">{summary}</span>
         {result.elapsed !== undefined && (
@@ -185,8 +187,7 @@ function ResultArea({ result, text }: { result: Result; text: (typeof DB_TEXT)['
       )}
       {!failed && result.rows.length === 0 && <EmptyBox>{text.emptyResult}</EmptyBox>}
       {!failed && result.rows.length > 0 && (
-        // A new table for each answer, so that it begins at its first row.
-        <ResultTable key={result.startedAt} columns={result.columns} rows={result.rows} label={summary} />
+        <ResultTable columns={result.columns} rows={result.rows} label={summary} />
       )}
     </div>
   );

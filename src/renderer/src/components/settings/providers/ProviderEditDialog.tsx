@@ -5,7 +5,6 @@ import { useDraft } from '../../../hooks/useDraft';
 import { useLastWhile, useOpening } from '../../../hooks/useOpening';
 import { useSaving } from '../../../hooks/useSaving';
 import { useSteadyHeight } from '../../../hooks/useSteadyHeight';
-import { showInFull } from '../../../lib/show-in-full';
 import type { SelectedModelInfo } from '../../../services/model-list-changes';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
@@ -135,11 +134,7 @@ function OpenDialog({ open, provider, onSave, onClose, language }: ProviderEditD
             onChange={({ target }) => edit({ apiKey: target.value })}
           />
         </FormRow>
-        {testResult && (
-          <div ref={showInFull}>
-            <TestNote {...testResult} language={language} />
-          </div>
-        )}
+        {testResult && <TestNote {...testResult} language={language} />}
         <ModelPicker
           choice={choice}
           onChange={setChoice}

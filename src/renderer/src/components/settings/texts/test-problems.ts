@@ -5,7 +5,7 @@ const en = {
   name: 'No server was found by this name. Check the address, and the network.',
   limit: 'This account has used up its limit or its credit. Check it with the provider, or try again later.',
   vector: 'This model sends no vectors. Choose an embedding model, or check the address of its provider.',
-  server: 'The service itself has a problem. Try again later.',
+  server: 'The provider itself has a problem. Try again later.',
   connection:
     'Nothing answers at this address. Check the address and the network. A server on this computer has to be running.',
 };
@@ -17,7 +17,7 @@ const zh: typeof en = {
   name: '找不到此名称的服务器。请检查地址和网络。',
   limit: '此账户的额度或余额已用完。请到供应商处查看，或稍后再试。',
   vector: '此模型没有返回向量。请选择向量模型，或检查其供应商的地址。',
-  server: '服务自身出现问题。请稍后再试。',
+  server: '供应商自身出现问题。请稍后再试。',
   connection: '此地址没有响应。请检查地址和网络；如果是本机的服务，请确认它已启动。',
 };
 
