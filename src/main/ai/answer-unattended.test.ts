@@ -181,7 +181,7 @@ test.each([8000, 32_000])(
           JSON.stringify([body.messages, body.tools]).match(/\d{1,3}|[a-z]{1,6}|\S/gi)?.length ?? 0;
         lengths.push(prompt);
         if (lengths.length > 8) return 'Many.';
-        const usage = { prompt_tokens: isCounted ? prompt : 0, completion_tokens: isCounted ? 50 : 0 };
+        const usage = isCounted ? { prompt_tokens: prompt, completion_tokens: 50 } : null;
         return { toolCalls: [{ name: 'bash', args: { command } }], usage };
       });
       const config = { providerId: 'played', modelId: 'played-large', contextWindow };

@@ -12,7 +12,8 @@ export interface Script {
   reasoning?: string | string[];
   /** Arguments given as text are sent unchanged, so that they can be invalid JSON. */
   toolCalls?: { name: string; args: Record<string, unknown> | string; id?: string }[];
-  usage?: { prompt_tokens: number; completion_tokens: number };
+  /** `null` for an endpoint that does not count. */
+  usage?: { prompt_tokens: number; completion_tokens: number } | null;
   finishReason?: string;
   /** Before each piece. */
   delayMs?: number;
@@ -86,7 +87,7 @@ async function stream(response: ServerResponse, request: ModelRequest, script: S
   if (ending !== 'whole' && ending !== 'whole, never closed') return BROKEN_ENDINGS[ending](response);
 
   response.write(choice({}, finishReason(script)));
-  response.write(chunk({ choices: [], usage: usage(request, script) }));
+  if (script.usage !== null) response.write(chunk({ choices: [], usage: usage(request, script) }));
   response.write('data: [DONE]\n\n');
   if (ending === 'whole') response.end();
 }

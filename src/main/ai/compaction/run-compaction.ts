@@ -40,10 +40,10 @@ export class RunCompaction {
   }
 
   /**
-   * Checks the token count of the next request. `lastRequest` is that of the last one. Returns true when the agent has to
-   * pause for a compaction.
+   * Checks the token count of the next request. `lastRequest` is that of the last one, 0 if the endpoint counts none.
+   * Returns true when the agent has to pause for a compaction.
    */
-  checkTokenCount(tokens: number, lastRequest = 0): boolean {
+  checkTokenCount(tokens: number, lastRequest?: number): boolean {
     this.tokens = tokens;
     const { modelId } = this.run.model;
     const isTooLong = (count: number) =>
@@ -51,9 +51,9 @@ export class RunCompaction {
       !this.hasFailed &&
       (this.service.shouldAutoCompact(count, modelId) || this.service.isNearOverflow(count, modelId));
     // A compaction that made no room is not repeated: the system prompt and the tools may take up all of it.
-    if (this.isFresh && isTooLong(lastRequest)) this.hasFailed = true;
-    this.isFresh &&= lastRequest === 0;
-    if (lastRequest > 0) this.requestsSinceRecovery += 1;
+    if (this.isFresh && isTooLong(lastRequest ?? 0)) this.hasFailed = true;
+    this.isFresh &&= !lastRequest;
+    if (lastRequest !== undefined) this.requestsSinceRecovery += 1;
     const isLong = isTooLong(tokens);
     this.isDue ||= isLong;
     return isLong;

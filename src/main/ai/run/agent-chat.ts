@@ -104,17 +104,17 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   if (sessionId) activeChatRuns.start(sessionId, agent);
 
   let usage: Usage | undefined;
-  const onUsage = (counted: Usage) => {
-    usage = counted;
-    const used = counted.totalTokens || counted.input;
+  const onTurn = (counted?: Usage) => {
+    usage = counted ?? usage;
+    const used = counted ? counted.totalTokens || counted.input : 0;
     const total = config.contextWindow || getAutoCompactTokenThreshold();
     if (used > 0) sender.send(IPC_CHANNELS.AI_TOKEN_USAGE, { sessionId, used, total });
     const next = countNextRequest(agent.state);
-    if (!compaction.checkTokenCount(next, counted.input)) return;
+    if (!compaction.checkTokenCount(next, counted?.input ?? 0)) return;
     logger.info('The context has to be compacted before the next model call. Tokens:', next);
     agent.abort();
   };
-  const work = followAgent(agent, { live, session, onTextDelta: chat.onTextDelta, onUsage });
+  const work = followAgent(agent, { live, session, onTextDelta: chat.onTextDelta, onTurn });
   const rebuildContext = () => {
     agent.state.messages = buildContext(chat);
     usage = undefined; // it counted messages that are now compacted

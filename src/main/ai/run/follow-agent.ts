@@ -16,8 +16,8 @@ interface Following {
    */
   session?: MarigroveSessionManager;
   onTextDelta?: TextDeltaListener;
-  /** Called with the token usage of each turn, which does not count its tool results, after the turn is stored. */
-  onUsage: (usage: Usage) => void;
+  /** Called after each turn, when it is stored, with its token usage if the endpoint counts that. */
+  onTurn: (usage?: Usage) => void;
 }
 
 export interface AgentWork {
@@ -28,7 +28,7 @@ export interface AgentWork {
 }
 
 /** Subscribes to the events of an agent: sends them to the windows, stores them, and counts them. */
-export function followAgent(agent: Agent, { live, session, onTextDelta, onUsage }: Following): AgentWork {
+export function followAgent(agent: Agent, { live, session, onTextDelta, onTurn }: Following): AgentWork {
   const work: AgentWork = { startedAt: Date.now(), textDeltas: 0, reasoningDeltas: 0, toolCalls: 0 };
   let turns = 0;
 
@@ -70,9 +70,11 @@ export function followAgent(agent: Agent, { live, session, onTextDelta, onUsage 
         live.endCall(event.toolCallId, event.toolName, resultText, isError);
         return;
       }
-      case 'turn_end':
+      case 'turn_end': {
         live.endTurn();
-        if (event.message.usage) onUsage(event.message.usage);
+        const { usage, stopReason } = event.message;
+        if (usage || (stopReason !== 'error' && stopReason !== 'aborted')) onTurn(usage);
+      }
     }
   });
   return work;
