@@ -120,3 +120,18 @@ test('A part that cannot be drawn takes nothing else with it', () => {
   expect(screen.getByText('After')).toBeTruthy();
   expect(screen.getByText('Words 0')).toBeTruthy();
 });
+
+test('A failure is summed up below its card, unless the card says just that', () => {
+  const failed = (raw: string, words: string) =>
+    draw({
+      status: 'error',
+      messages: [say('assistant', 'a', { type: 'error', category: 'unknown', hint: '', text: words, raw })],
+    });
+  const { rerender } = render(failed('402 Payment Required', 'No credit is left'));
+  expect(screen.getAllByRole('alert').map((alert) => alert.textContent)).toEqual([
+    'Error402 Payment Required',
+    'No credit is left',
+  ]);
+  rerender(failed('The answer was empty.', 'The answer was empty.'));
+  expect(screen.getAllByRole('alert')).toHaveLength(1);
+});

@@ -1,10 +1,12 @@
 import { ChevronUp } from 'lucide-react';
 import { memo, type ReactNode, useLayoutEffect, useRef } from 'react';
 
+import { describeFailure } from '../../../../../shared/describe-failure';
 import type { ChatStatus } from '../../../../../shared/types/chat';
 import type { CompactResult } from '../../../../../shared/types/compaction';
 import type { Deliverable } from '../../../../../shared/types/deliverables';
-import type { ChatMessage } from '../../../../../shared/types/messages';
+import type { ChatMessage, ErrorPart } from '../../../../../shared/types/messages';
+import type { Language } from '../../../../../shared/types/settings';
 import { Button } from '../../ui/Button';
 import { CompactBoundary, CompactLoadingCard } from '../cards/CompactionCards';
 import { StatusIndicator } from '../cards/confirmation/StatusIndicator';
@@ -68,6 +70,7 @@ export const MessageList = memo(function MessageList({
   const list = useRef<HTMLDivElement>(null);
   const { rendered, hiddenCount, renderEarlier } = useRenderedMessages(list, recent, conversationKey);
   const isAnswering = status === 'submitted' || status === 'streaming';
+  const lastError = status === 'error' ? findLastError(messages) : undefined;
 
   const end = useRef<ReturnType<typeof keepEndInView>>(null);
   useLayoutEffect(() => {
@@ -118,11 +121,9 @@ export const MessageList = memo(function MessageList({
           </div>
         )}
         {drawReplies(rendered, true)}
-        <StatusIndicator
-          status={status}
-          language={reading.language}
-          errorMessage={status === 'error' ? findLastError(messages) : undefined}
-        />
+        {!(lastError && isWholeCard(lastError, reading.language)) && (
+          <StatusIndicator status={status} language={reading.language} errorMessage={lastError?.text} />
+        )}
         {confirmations}
       </div>
     </div>
@@ -141,5 +142,9 @@ function gatherDeliverables(
   return lists.length > 1 ? lists.flat() : (lists[0] ?? NO_DELIVERABLES);
 }
 
-const findLastError = (messages: ChatMessage[]): string | undefined =>
-  messages.flatMap(({ parts }) => parts.flatMap((part) => (part.type === 'error' ? part.text : []))).at(-1);
+const findLastError = (messages: ChatMessage[]): ErrorPart | undefined =>
+  messages.flatMap(({ parts }) => parts.filter((part) => part.type === 'error')).at(-1);
+
+/** Whether the error card says nothing but this text, which would then stand there twice. */
+const isWholeCard = ({ raw, text }: ErrorPart, language: Language): boolean =>
+  describeFailure(raw || text, language) === text;
