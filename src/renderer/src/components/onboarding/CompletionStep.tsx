@@ -8,12 +8,14 @@ const en = {
   title: "You're All Set!",
   model: {
     ready: 'Your AI model is configured and ready to go.',
+    testing: 'Testing...',
     failed:
       'The connection test of your model has failed. Correct it in Settings → Providers before your first question.',
     missing: 'No model is set up yet. Add one in Settings → Providers before your first question.',
   },
   again: {
     ready: 'The new model is ready.',
+    testing: 'Testing...',
     failed: 'The connection test of the new model has failed. Correct it in Settings → Providers.',
     missing: 'Your models stay as they are.',
   },
@@ -30,11 +32,13 @@ const zh: typeof en = {
   title: '配置完成！',
   model: {
     ready: 'AI 模型已配置就绪。',
+    testing: '测试中...',
     failed: '模型的连接测试未通过。提问之前，请先在「设置 → 供应商」中更正。',
     missing: '尚未设置模型。提问之前，请先在「设置 → 供应商」中添加。',
   },
   again: {
     ready: '新模型已配置就绪。',
+    testing: '测试中...',
     failed: '新模型的连接测试未通过，请在「设置 → 供应商」中更正。',
     missing: '现有模型保持不变。',
   },
@@ -47,10 +51,12 @@ const zh: typeof en = {
 
 const TEXT = { en, zh };
 
+/** Missing when the person skipped that step. */
+export type ModelState = keyof typeof en.model;
+
 interface CompletionStepProps {
   language: Language;
-  /** Missing when the person skipped that step. */
-  model: keyof typeof en.model;
+  model: ModelState;
   /** The default model that was there before, and stays. */
   keptDefault?: string;
   onStart: () => void;
@@ -65,7 +71,10 @@ export function CompletionStep({ language, model, keptDefault, onStart, onConfig
       <span className="mb-6 grid size-16 place-items-center rounded-full bg-primary/10 text-primary">
         <Rocket className="size-7" />
       </span>
-      <StepHeading title={text.title} subtitle={result.join(language === 'zh' ? '' : ' ')} />
+      {/* High enough for two lines: the buttons stay where they are when the result of the test comes. */}
+      <div className="min-h-22" role="status">
+        <StepHeading title={text.title} subtitle={result.join(language === 'zh' ? '' : ' ')} />
+      </div>
       <p className="mt-6 flex gap-2.5 rounded-lg bg-muted px-4 py-3 text-sm text-muted-foreground">
         <Sparkles className="mt-0.5 text-primary" />
         <span>

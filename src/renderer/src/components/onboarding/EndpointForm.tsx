@@ -27,8 +27,8 @@ interface EndpointFormProps {
   endpoint: Endpoint;
   onChange: (endpoint: Endpoint) => void;
   onSkip: () => void;
-  /** Says whether the test of these entries has failed. */
-  onContinue: (hasFailed: boolean) => void;
+  /** Hands over whether the test of these entries has succeeded, if there was one. */
+  onContinue: (isAccepted: boolean | undefined) => void;
 }
 
 export function EndpointForm({
@@ -68,7 +68,7 @@ export function EndpointForm({
   };
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (isComplete) onContinue(result?.success === false);
+    if (isComplete) onContinue(result?.success);
   };
 
   return (

@@ -10,7 +10,7 @@ import { StepHeading } from './StepHeading';
 
 interface LLMConfigStepProps {
   language: Language;
-  onConfigured: (provider: ProviderConfig, model: ModelConfig, hasFailed: boolean) => void;
+  onConfigured: (provider: ProviderConfig, model: ModelConfig, isAccepted: boolean | undefined) => void;
   onSkip: () => void;
 }
 
@@ -62,7 +62,7 @@ export function LLMConfigStep({ language, onConfigured, onSkip }: LLMConfigStepP
           endpoint={endpoint}
           onChange={setEndpoint}
           onSkip={onSkip}
-          onContinue={(hasFailed) => onConfigured(...makeRecords(preset.name[language], endpoint), hasFailed)}
+          onContinue={(isAccepted) => onConfigured(...makeRecords(preset.name[language], endpoint), isAccepted)}
         />
       )}
     </>

@@ -18,6 +18,7 @@ function open(hasVault: boolean, defaultModelName?: string) {
 }
 
 test('another provider brings its address and model, keeps the key also over a reload, and is saved without blanks', () => {
+  vi.stubGlobal('api', { testProvider: () => new Promise(() => {}) });
   const { unmount } = open(true);
   click(/^Bring Your Own Key/);
   click(/^OpenAI$/);
@@ -59,17 +60,19 @@ test('a test answers also when the provider was chosen twice', async () => {
   await screen.findByText('Connection successful (0ms)');
 });
 
-test('a model whose test has failed is not called ready', async () => {
+test.each(['before', 'after'])('a model that fails its test %s "Continue" is not called ready', async (when) => {
   const testProvider = vi.fn().mockResolvedValue({ success: false, message: 'Auth failed (HTTP 401)' });
   Object.assign(window, { api: { testProvider } });
   open(true);
   click(/^Bring Your Own Key/);
   click(/^OpenAI$/);
   type(document.querySelector('input[type=password]')!, 'sk-1');
-  click(/^Test Connection$/);
-  await screen.findByText(/refuses this key/);
+  if (when === 'before') {
+    click(/^Test Connection$/);
+    await screen.findByText(/refuses this key/);
+  }
   click(/^Continue$/);
-  screen.getByText(/test of your model has failed/);
+  await screen.findByText(/test of your model has failed/);
 });
 
 test('who runs it again and skips the model is not told that none is set up', () => {

@@ -2,7 +2,7 @@ import { useState } from 'react';
 
 import type { Language, ModelConfig, ProviderConfig } from '../../../../shared/types/settings';
 import { VaultSelector } from '../desktop/VaultSelector';
-import { CompletionStep } from './CompletionStep';
+import { CompletionStep, type ModelState } from './CompletionStep';
 import { FirstRunScreen } from './FirstRunScreen';
 import { LanguageSelectStep } from './LanguageSelectStep';
 import { LLMConfigStep } from './LLMConfigStep';
@@ -41,11 +41,8 @@ export function OnboardingWizard({
   onComplete,
 }: OnboardingWizardProps) {
   const [step, setStep] = useState<StepId>('language');
-  const [configured, setConfigured] = useState<{
-    provider: ProviderConfig;
-    model: ModelConfig;
-    hasFailed: boolean;
-  }>();
+  const [configured, setConfigured] = useState<{ provider: ProviderConfig; model: ModelConfig }>();
+  const [modelState, setModelState] = useState<ModelState>('missing');
 
   if (step === 'language') {
     const select = (chosen: Language) => {
@@ -62,6 +59,19 @@ export function OnboardingWizard({
     return <VaultSelector onSelect={select} language={language} onLanguageChange={onLanguageChange} />;
   }
 
+  /** What was not tested before is tested now: the last step says whether the first question can be answered. */
+  const configure = (provider: ProviderConfig, model: ModelConfig, isAccepted: boolean | undefined) => {
+    const show = (success: boolean) => setModelState(success ? 'ready' : 'failed');
+    setConfigured({ provider, model });
+    setStep('done');
+    if (isAccepted !== undefined) return show(isAccepted);
+    setModelState('testing');
+    const { baseURL, apiKey } = provider;
+    window.api.testProvider({ baseURL, apiKey }).then(
+      ({ success }) => show(success),
+      () => show(false),
+    );
+  };
   const complete = (action: OnboardingResult['action']) =>
     onComplete({
       action,
@@ -80,10 +90,7 @@ export function OnboardingWizard({
           {step === 'model' && (
             <LLMConfigStep
               language={language}
-              onConfigured={(provider, model, hasFailed) => {
-                setConfigured({ provider, model, hasFailed });
-                setStep('done');
-              }}
+              onConfigured={configure}
               onSkip={() => setStep('done')}
             />
           )}
@@ -91,7 +98,7 @@ export function OnboardingWizard({
             <CompletionStep
               language={language}
               keptDefault={defaultModelName}
-              model={configured ? (configured.hasFailed ? 'failed' : 'ready') : 'missing'}
+              model={modelState}
               onStart={() => complete('start')}
               onConfigure={() => complete('configure')}
             />
