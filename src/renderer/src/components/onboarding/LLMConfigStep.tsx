@@ -62,7 +62,9 @@ export function LLMConfigStep({ language, onConfigured, onSkip }: LLMConfigStepP
           endpoint={endpoint}
           onChange={setEndpoint}
           onSkip={onSkip}
-          onContinue={(isAccepted) => onConfigured(...makeRecords(preset.name[language], endpoint), isAccepted)}
+          onContinue={(isAccepted) =>
+            onConfigured(...makeRecords(preset.name[language], endpoint), isAccepted)
+          }
         />
       )}
     </>

@@ -60,20 +60,23 @@ test('a test answers also when the provider was chosen twice', async () => {
   await screen.findByText('Connection successful (0ms)');
 });
 
-test.each(['before', 'after'])('a model that fails its test %s "Continue" is not called ready', async (when) => {
-  const testProvider = vi.fn().mockResolvedValue({ success: false, message: 'Auth failed (HTTP 401)' });
-  Object.assign(window, { api: { testProvider } });
-  open(true);
-  click(/^Bring Your Own Key/);
-  click(/^OpenAI$/);
-  type(document.querySelector('input[type=password]')!, 'sk-1');
-  if (when === 'before') {
-    click(/^Test Connection$/);
-    await screen.findByText(/refuses this key/);
-  }
-  click(/^Continue$/);
-  await screen.findByText(/test of your model has failed/);
-});
+test.each(['before', 'after'])(
+  'a model that fails its test %s "Continue" is not called ready',
+  async (when) => {
+    const testProvider = vi.fn().mockResolvedValue({ success: false, message: 'Auth failed (HTTP 401)' });
+    Object.assign(window, { api: { testProvider } });
+    open(true);
+    click(/^Bring Your Own Key/);
+    click(/^OpenAI$/);
+    type(document.querySelector('input[type=password]')!, 'sk-1');
+    if (when === 'before') {
+      click(/^Test Connection$/);
+      await screen.findByText(/refuses this key/);
+    }
+    click(/^Continue$/);
+    await screen.findByText(/test of your model has failed/);
+  },
+);
 
 test('who runs it again and skips the model is not told that none is set up', () => {
   open(true, 'Old Faithful');

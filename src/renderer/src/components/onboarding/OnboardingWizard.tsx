@@ -88,11 +88,7 @@ export function OnboardingWizard({
             <ServiceModeStep language={language} onSelectBYOK={() => setStep('model')} />
           )}
           {step === 'model' && (
-            <LLMConfigStep
-              language={language}
-              onConfigured={configure}
-              onSkip={() => setStep('done')}
-            />
+            <LLMConfigStep language={language} onConfigured={configure} onSkip={() => setStep('done')} />
           )}
           {step === 'done' && (
             <CompletionStep
