@@ -72,6 +72,13 @@ export function spawnBrowser({ program, profile, args, env }: BrowserProgram): B
   };
 }
 
+/** A second process with the same profile hands its arguments to the running browser, and exits. */
+export function handToRunningBrowser({ program, profile, args }: BrowserProgram): ChildProcess {
+  const helper = spawn(program, [`--user-data-dir=${profile}`, ...args], { stdio: 'ignore' });
+  helper.on('error', () => {});
+  return helper;
+}
+
 /** Printed at any moment on a computer without a message bus. It never keeps a window from opening. */
 const NOISE = /^Failed to connect to the bus/;
 

@@ -1,9 +1,9 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { PAGE_ORIGIN, type PointerArea } from '../../shared/wire';
-import { type BrowserProcess, startBrowserProcess } from './browser-process';
+import { type BrowserProcess, handToRunningBrowser, startBrowserProcess } from './browser-process';
 import type { DevtoolsPipe, DevtoolsSession } from './devtools-pipe';
 import { allowLocalNetwork } from './site-permissions';
 
@@ -84,13 +84,8 @@ export async function startBrowser(options: BrowserOptions, background: string):
     ...extraArguments,
   ];
   /** Only a second process can open another window without tabs: it passes the URL to the running browser. */
-  const openWindow = (url: string) => {
-    const helper = spawn(program, [`--app=${url}`, `--user-data-dir=${profile}`, ...args], {
-      stdio: 'ignore',
-    });
-    helper.on('error', () => {});
-    return helper;
-  };
+  const openWindow = (url: string) =>
+    handToRunningBrowser({ program, profile, args: [`--app=${url}`, ...args] });
   return startBrowserProcess(
     { program, profile, args: [`--app=${first}`, ...(isVisible ? [] : HEADLESS_ARGUMENTS), ...args] },
     (process) => followBrowser(process, first, options, isVisible ? openWindow : undefined),
