@@ -6,6 +6,7 @@ import { modelSettings } from '../../../tests/support/model-settings';
 import type { DesktopWindow } from '../../platform/desktop/types';
 import { estimateTokens } from '../../shared/tokens';
 import { setMainWindow } from '../ipc/main-window';
+import { classifyFailure } from '../model/error-classification';
 import { activeChatRuns } from '../sessions/active-chat-runs';
 import { createConversation } from '../sessions/session-system';
 import { getGoalSettings, saveModels, saveProviders, setConfig } from '../settings/config-store';
@@ -223,6 +224,15 @@ test('a task whose goal pauses half-way, because its judge fails, is no success'
   model.replyTo(/^你是 Marigrove AI 的目标达成判断器/, { status: 500 });
   model.reply('Chapter one.');
   await expect(answer({ text: '/goal Write a book', obeysGoalCommands: true })).rejects.toThrow('has paused');
+});
+
+test('a model whose context is filled by the tools alone is named as the cause', async () => {
+  const { model, answer } = await prepare();
+  saveModels(modelSettings(model).models.map((one) => ({ ...one, contextWindow: 4000 })));
+  const refusal = { status: 400, body: 'This model has a maximum context length of 4000 tokens' };
+  model.reply(refusal, refusal, refusal, refusal);
+  const failure = await answer().catch((error: unknown) => classifyFailure(error));
+  expect(failure).toMatchObject({ hint: expect.stringMatching(/^Choose only the tools that you need/) });
 });
 
 test('while goals are switched off, a message that begins with "/goal" goes out as it was written', async () => {

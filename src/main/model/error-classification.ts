@@ -1,7 +1,7 @@
 import type { ClassifiedAIError } from '../../shared/types/messages';
 import { inWindowLanguage, type Sentence } from '../settings/window-language';
 import { OVERFLOWS } from './context-overflow';
-import { EMPTY_ANSWER } from './model-texts';
+import { EMPTY_ANSWER, TOOLS_TOO_LONG } from './model-texts';
 
 interface Kind {
   category: ClassifiedAIError['category'];
@@ -15,6 +15,15 @@ const ABORT_KEYWORDS = ['abort', 'cancelled', 'canceled'];
 /** The first kind with a keyword in the error's text decides. */
 const KINDS: Kind[] = [
   { category: 'unknown', message: EMPTY_ANSWER, hint: '', keywords: ['sent an empty answer'] },
+  {
+    category: 'context_overflow',
+    message: TOOLS_TOO_LONG,
+    hint: {
+      en: 'Choose only the tools that you need below the message, or a model with a larger context window',
+      zh: '请在输入框下方只选择需要的工具，或换用上下文窗口更大的模型',
+    },
+    keywords: ['the tools alone fill'],
+  },
   {
     category: 'config',
     message: { en: 'The disk is full, so the answer cannot be saved', zh: '磁盘空间不足，无法保存' },

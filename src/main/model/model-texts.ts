@@ -5,6 +5,11 @@ export const EMPTY_ANSWER: Sentence = {
   zh: '模型返回了空的回答。请重新发送，或换一个模型。',
 };
 
+export const TOOLS_TOO_LONG: Sentence = {
+  en: 'The tools alone fill most of what this model can read',
+  zh: '仅工具说明就占满了该模型的大部分上下文',
+};
+
 export const CUT_OFF: Sentence = {
   en: 'The answer was cut off here, at its longest length. Write "Go on" for the rest.',
   zh: '回答已达到最大长度，在此处中断。发送「继续」可获取其余内容。',

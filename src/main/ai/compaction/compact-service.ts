@@ -93,7 +93,11 @@ export class CompactService {
    * a small window is too short for an ordinary one.
    */
   isNearOverflow(tokensUsed: number, modelName: string): boolean {
-    if (tokensUsed < this.getContextWindow(modelName) * CONTEXT_WINDOW_USAGE_CAP) return false;
+    return tokensUsed >= this.getContextWindow(modelName) * CONTEXT_WINDOW_USAGE_CAP && this.canRecover();
+  }
+
+  /** Whether the history is long enough to be the cause of a context overflow. */
+  canRecover(): boolean {
     const [session, model] = [this.getSession(), this.getSecondaryModel()];
     const options = { afterOverflow: true };
     return (

@@ -3,6 +3,7 @@ import { isUnreachable } from '../../../platform/llm';
 import { messageOf } from '../../../shared/values';
 import { log } from '../../logging/logger';
 import type { ModelSetting } from '../../model/model-access';
+import { TOOLS_TOO_LONG } from '../../model/model-texts';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { CompactService } from './compact-service';
 
@@ -89,7 +90,7 @@ export class RunCompaction {
    * that succeeded; it is not tried again before the work has gone on.
    */
   async recover(): Promise<boolean> {
-    if (!this.run.session || this.requestsSinceRecovery < 2) return false;
+    if (!this.service.canRecover() || this.requestsSinceRecovery < 2) return false;
     this.requestsSinceRecovery = 0;
     logger.warn('Context overflow detected, force-compacting session for recovery');
     const { signal, model: chatModel } = this.run;
@@ -103,8 +104,14 @@ export class RunCompaction {
     );
   }
 
-  /** The error of the run after a context overflow, which names a compaction that was of no use. */
-  explain(error: unknown): unknown {
+  /**
+   * The error of the run after a context overflow, with what would help. `overhead` is the estimate for system prompt and
+   * tools, which a new conversation has as well.
+   */
+  explain(error: unknown, overhead: number): unknown {
+    if (overhead >= this.service.getContextWindow(this.run.model.modelId)) {
+      return new Error(`${TOOLS_TOO_LONG.en} (${messageOf(error)})`, { cause: error });
+    }
     if (!this.hasCompacted) return error;
     const advice = 'Begin a new conversation, or choose a model with a larger context window.';
     const message = `The conversation is too long for this model, also after a compaction. ${advice}`;

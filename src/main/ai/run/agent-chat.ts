@@ -146,7 +146,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     await compaction.compactIfDue().catch(() => {});
   } catch (cause) {
     const isTooLong = isContextOverflowError(cause);
-    const error = isTooLong ? compaction.explain(cause) : cause;
+    const error = isTooLong ? compaction.explain(cause, estimateSystemOverhead(agent.state)) : cause;
     if (isTooLong) await compaction.recover();
     live.end('error');
     trace.fail(error);
