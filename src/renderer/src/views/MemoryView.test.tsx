@@ -135,6 +135,24 @@ test('a change that cannot be stored is reported, and what was typed stays', asy
   expect(toasts.error).toHaveBeenCalledTimes(3);
 });
 
+test('Escape closes the editors, keeps what was typed, and gives the focus back', async () => {
+  const escape = () => act(async () => void fireEvent.keyDown(document.activeElement!, { key: 'Escape' }));
+  await press('Edit');
+  type(screen.getByRole('textbox', { name: 'Edit' }), 'New text');
+  await escape();
+  await vi.waitFor(() =>
+    expect(document.activeElement).toBe(screen.getAllByRole('button', { name: 'Edit' })[0]),
+  );
+  await press('Edit');
+  expect(screen.getByRole('textbox', { name: 'Edit' })).toHaveProperty('value', 'New text');
+  await press('Cancel');
+
+  await press('Add Memory');
+  await escape();
+  expect(screen.queryByRole('textbox', { name: /^Enter a memory/ })).toBeNull();
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Add Memory' }));
+});
+
 test('two clicks on "Save" add one memory, and the category stays for the next', async () => {
   await press('Add Memory');
   type(screen.getByRole('textbox', { name: /^Enter a memory/ }), ' Likes tea ');

@@ -42,6 +42,7 @@ export function MemoryView({ language, models, onOpenConversation }: MemoryViewP
   const [mode, setMode] = useState<'memory' | 'worklog'>('memory');
   const [chosenFilter, setFilter] = useState<MemoryFilter>({ source: 'all', layer: 'all' });
   const newText = useRef<HTMLTextAreaElement>(null);
+  const addButton = useRef<HTMLButtonElement>(null);
 
   const status = useMemo(() => summarizeMemoryStatus(config, memories, models), [config, memories, models]);
   const filter = useMemo(() => possibleFilter(chosenFilter, memories), [chosenFilter, memories]);
@@ -62,6 +63,7 @@ export function MemoryView({ language, models, onOpenConversation }: MemoryViewP
         </div>
         {mode === 'memory' && (
           <Button
+            ref={addButton}
             size="sm"
             className="ml-auto"
             onClick={() => {
@@ -96,7 +98,9 @@ export function MemoryView({ language, models, onOpenConversation }: MemoryViewP
               <StatusStrip status={status} language={language} />
               <DreamPanel dream={dream} isMemoryOn={status.enabled} language={language} />
               <RecallTest recall={recall} isMemoryOn={status.enabled} language={language} />
-              {draft.isOpen && <AddMemoryForm draft={draft} textRef={newText} language={language} />}
+              {draft.isOpen && (
+                <AddMemoryForm draft={draft} textRef={newText} opener={addButton} language={language} />
+              )}
             </MemoryLibrary>
           </>
         )}

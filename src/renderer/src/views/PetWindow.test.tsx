@@ -8,9 +8,9 @@ import {
   continueText,
   latestPart,
   normalizeState,
-  plainText,
   writeInline,
 } from '../components/pet/pet-bubble-text';
+import { plainText } from '../lib/plain-text';
 import { PetWindow } from './PetWindow';
 
 const item = (updatedAt: number, more: Partial<PetChatItem> = {}): PetChatItem => ({

@@ -1,7 +1,8 @@
-import type { Ref } from 'react';
+import { type Ref, type RefObject, useEffect } from 'react';
 
 import type { Language } from '../../../../shared/types/settings';
 import { reportUnsaved } from '../../lib/report-unsaved';
+import { returnFocus } from '../../lib/return-focus';
 import { Button } from '../ui/Button';
 import { Select, Textarea } from '../ui/Input';
 import { MEMORY_CATEGORY_LABELS } from './category-labels';
@@ -13,17 +14,21 @@ const CATEGORIES = ['general', 'project', 'todo', 'fleeting', 'daily', 'preferen
 interface AddMemoryFormProps {
   draft: ReturnType<typeof useMemoryDraft>;
   textRef: Ref<HTMLTextAreaElement>;
+  /** Gets the focus when the form closes. */
+  opener: RefObject<HTMLElement | null>;
   language: Language;
 }
 
-export function AddMemoryForm({ draft, textRef, language }: AddMemoryFormProps) {
+export function AddMemoryForm({ draft, textRef, opener, language }: AddMemoryFormProps) {
   const text = MEMORY_TEXT[language];
+  useEffect(() => () => returnFocus(opener.current), [opener]);
   const save = () => {
     if (draft.content.trim() && !draft.isSaving) void draft.save().catch(reportUnsaved);
   };
   return (
     <section
       aria-label={text.addMemory}
+      onKeyDown={({ key }) => key === 'Escape' && !draft.content && draft.close()}
       className="flex animate-rise-in flex-col gap-3 rounded-lg border border-primary/40 bg-panel p-4 shadow-card"
     >
       <Textarea

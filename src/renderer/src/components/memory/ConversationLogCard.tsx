@@ -3,6 +3,7 @@ import { ArrowRight, ChevronRight } from 'lucide-react';
 import type { ConversationSummary } from '../../../../shared/types/conversations';
 import type { MemoryItem } from '../../../../shared/types/memory';
 import type { Language } from '../../../../shared/types/settings';
+import { plainText } from '../../lib/plain-text';
 import { Button } from '../ui/Button';
 import { MEMORY_TEXT } from './memory-texts';
 
@@ -42,7 +43,9 @@ export function ConversationLogCard({
           <ArrowRight aria-hidden />
         </Button>
       </div>
-      {preview && <p className="line-clamp-2 text-sm wrap-anywhere text-muted-foreground">{preview}</p>}
+      {preview && (
+        <p className="line-clamp-2 text-sm wrap-anywhere text-muted-foreground">{plainText(preview)}</p>
+      )}
       {memories.length > 0 && (
         <button
           type="button"

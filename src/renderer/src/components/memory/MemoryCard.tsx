@@ -1,10 +1,11 @@
 import { ArrowRight, Check, Pause, Pencil, Play, Sparkles, Trash2, X } from 'lucide-react';
-import { memo } from 'react';
+import { type KeyboardEvent, memo } from 'react';
 
 import type { MemoryItem } from '../../../../shared/types/memory';
 import type { Language } from '../../../../shared/types/settings';
 import { useDraft } from '../../hooks/useDraft';
 import { classNames } from '../../lib/class-names';
+import { isComposing } from '../../lib/composing';
 import { OF_VAULT } from '../../services/drafts';
 import { Badge } from '../ui/Badge';
 import { Textarea } from '../ui/Input';
@@ -100,8 +101,12 @@ function Editor({ memory, actions, language }: MemoryCardProps) {
     actions.cancel(memory);
   };
   const save = () => draft.save((typed) => actions.save(memory, typed));
+  const takeKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || isComposing(event)) return;
+    void actInRow(event.currentTarget, () => actions.cancel(memory)); // the typed text is kept
+  };
   return (
-    <div className="flex items-end gap-2">
+    <div className="flex items-end gap-2" onKeyDown={takeKey}>
       <Textarea
         ref={focusEnd}
         rows={2}

@@ -2,6 +2,7 @@ import { findNode } from '../../../../shared/note-tree';
 import type { NoteTreeNode } from '../../../../shared/types/notes';
 import type { Language } from '../../../../shared/types/settings';
 import { collectNotesRecursive } from '../../lib/note-covers';
+import { plainText } from '../../lib/plain-text';
 import { unquote } from '../../lib/unquote';
 
 export const SORT_MODES = ['mtime-desc', 'mtime-asc', 'title'] as const;
@@ -12,10 +13,11 @@ export const withoutExtension = (name: string): string => name.replace(/\.md$/i,
 export const displayedTitle = ({ title, name }: NoteTreeNode): string =>
   unquote(title ?? '') || withoutExtension(name);
 
-/** The preview without the heading at its beginning, when that only repeats the title above it. */
+/** The preview without the signs of a table, and without a heading that only repeats the title above it. */
 export function displayedPreview(note: NoteTreeNode): string {
   const title = displayedTitle(note);
-  const { preview = '' } = note;
+  const { preview: stored = '' } = note;
+  const preview = /^\||\|\s*:?--/.test(stored) ? plainText(stored) : stored;
   return preview === title || preview.startsWith(`${title} `)
     ? preview.slice(title.length).trimStart()
     : preview;

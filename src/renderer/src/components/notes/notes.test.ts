@@ -51,6 +51,7 @@ test('the last change comes first, and notes without a time last', () => {
 test.each([
   ['Tea Assam has malt.', 'Assam has malt.'],
   ['Teapots are round.', 'Teapots are round.'],
+  ['Tea | Kind | Cups | |:---|---:| | Assam | 2 |', 'Kind Cups Assam 2'],
   ['Tea', ''],
   [undefined, ''],
 ])('below the title "Tea" the preview %j reads %j', (preview, displayed) =>

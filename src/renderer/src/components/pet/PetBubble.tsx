@@ -1,8 +1,9 @@
 import { MessageCircle, X } from 'lucide-react';
 
 import type { PetChatItem } from '../../../../shared/types/pet';
+import { plainText } from '../../lib/plain-text';
 import { BasicPetMarkdown } from './BasicPetMarkdown';
-import { compactText, latestPart, plainText, statusText, writeInline } from './pet-bubble-text';
+import { compactText, latestPart, statusText, writeInline } from './pet-bubble-text';
 
 interface Props {
   item: PetChatItem;

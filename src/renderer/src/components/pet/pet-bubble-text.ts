@@ -20,17 +20,6 @@ const isItem = (value: unknown): value is PetChatItem =>
 export const compactText = (text: string): string =>
   shorten(text.replace(/\s+/g, ' ').trim(), PREVIEW_LENGTH);
 
-/** Markdown without its signs. A text that was cut in the middle may hold half a link or an open code block. */
-export const plainText = (markdown: string): string =>
-  markdown
-    .replace(/!?\[([^\]]*)\]\([^)]*\)?/g, '$1')
-    .replace(/```\S*|~~|`/g, '')
-    .replace(/\|[\s|:-]*/g, ' ') // the cells of a table
-    .replace(/(?<!\S)(#+|>)\s|^\s*[-*+]\s/g, '')
-    .replace(/(?<![\p{L}\d])[*_]+(?=\S)|(?<=\S)[*_]+(?![\p{L}\d])|\*{2,}/gu, '')
-    .replace(/\s+/g, ' ')
-    .trim();
-
 /**
  * The chat sends an answer on one line, where Markdown takes a block of code for code within the text: without this, the
  * name of its language would belong to it, and tables and headings would show their signs. A sign of code without its

@@ -5,6 +5,7 @@ import type { ConversationSummary } from '../../../../../shared/types/conversati
 import type { Language } from '../../../../../shared/types/settings';
 import { PENDING_CONVERSATION_TITLE } from '../../../hooks/chat/conversation-title-generation';
 import { classNames } from '../../../lib/class-names';
+import { plainText } from '../../../lib/plain-text';
 import { ProviderIcon } from '../../ui/ProviderIcon';
 import { formatAge } from './conversation-age';
 import { TEXT, titleToShow } from './sidebar-texts';
@@ -63,7 +64,7 @@ export function AgentCard({
           className="list-card-preview"
           style={{ maxHeight: previewLines * LINE, WebkitLineClamp: previewLines }}
         >
-          {preview}
+          {plainText(preview)}
         </p>
       )}
       {!nameField && tags.length > 0 && (

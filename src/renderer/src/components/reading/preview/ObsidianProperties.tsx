@@ -67,9 +67,7 @@ function Value({ value }: { value: PropertyValue }) {
   if (Array.isArray(value)) {
     return (
       <span className="flex flex-wrap gap-1">
-        {value.map((item, index) => (
-          <Badge key={index}>{String(item)}</Badge>
-        ))}
+        {value.map((item, index) => item !== '' && <Badge key={index}>{String(item)}</Badge>)}
       </span>
     );
   }
