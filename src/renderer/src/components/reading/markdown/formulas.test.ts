@@ -4,6 +4,7 @@ import { keepFormulas } from './formulas';
 
 test.each([
   ['a $x_1 * y_2 \\{z\\}$ b', 'a $x\\_1 \\* y\\_2 \\\\{z\\\\}$ b'],
+  ['so $$a * b * \\{c\\}$$ is', 'so $$a \\* b \\* \\\\{c\\\\}$$ is'],
   ['\\( x_1 \\) and \\(y\\)', '\\\\( x\\_1 \\\\) and \\\\(y\\\\)'],
   ['$$\na_1 \\\\\n- b\n$$', '```latex\na_1 \\\\\n- b\n```'],
   ['> $$\n> a\n> $$', '> ```latex\n> a\n> ```'],

@@ -3,8 +3,8 @@ import { CODE } from './code-in-text';
 const LINES = String.raw`(?:[^$\n]|\n(?![ \t>]*\n)){1,3000}?`;
 /** "$$…$$" or "\[…\]" on lines of its own. Brackets are also escaped in ordinary text, but without blanks in them. */
 const DISPLAYED = String.raw`(?<![^\n])(?<margin>[ \t>]*)(?:\$\$(?<dollars>${LINES})\$\$|\\\[(?<brackets>\s${LINES}\s)\\\])[ \t]*(?![^\n])`;
-/** "$…$" or "\(…\)" in a line. "$5 and $6" are prices, and web addresses have escaped brackets, too. */
-const IN_LINE = String.raw`(?<inline>(?<![\\$\w/?&=])\$(?=[^\s$])[^$\n]{0,999}(?<![\s\\])\$(?![\w$])|(?<![!-')-~])\\\((?:(?!\\\)).){1,999}\\\))`;
+/** "$…$", "$$…$$" or "\(…\)" in a line. "$5 and $6" are prices, and web addresses have escaped brackets, too. */
+const IN_LINE = String.raw`(?<inline>(?<![\\$\w/?&=])\$\$?(?=[^\s$])[^$\n]{0,999}(?<![\s\\])\$\$?(?![\w$])|(?<![!-')-~])\\\((?:(?!\\\)).){1,999}\\\))`;
 const FORMULA_OR_CODE = new RegExp(`${CODE}|${DISPLAYED}|${IN_LINE}`, 'g');
 /** What Markdown would take for its own. The line in "\|" divides the cells of a table. */
 const MARKUP = /\\(?!\|)|[*_~[\]<&]/g;
