@@ -1,12 +1,14 @@
-import { readFileSync } from 'node:fs';
+import { cpSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
 
+import { makeVault } from '../../../tests/support/make-vault';
 import type { DesktopWindow } from '../../platform/desktop/types';
 import { type DraftChange, KEEP_DRAFTS, READ_DRAFTS } from '../../shared/internal-channels';
 import { appFolders } from '../app-folders';
 import { answerRequest } from '../ipc/handle';
+import { MarigroveSessionManager } from '../sessions/session-manager';
 import { saveModels, setConfig } from '../settings/config-store';
 import { registerDraftHandlers, saveDrafts } from './drafts';
 
@@ -70,4 +72,22 @@ test('the last letters of a form arrive late, without its secrets, which stay', 
   expect(general.providers).toEqual({ a: { apiKey: 'sk-3', url: 'http://a.example' } });
   await saveDrafts();
   expect(readFileSync(join(appFolders().data, 'drafts.json'), 'utf8')).not.toContain('sk-');
+});
+
+test('a vault that was moved takes its drafts along, and no other vault gets them', async () => {
+  const vault = makeVault();
+  const moved = `${vault}-moved`;
+  const session = await MarigroveSessionManager.create(vault);
+  session.appendUserMessage('Hello');
+  await keep({ vaultPath: vault, name: 'message', value: 'Tomatoes' });
+  const read = async (path: string) => {
+    setConfig('vaultPath', path);
+    return ((await ask(READ_DRAFTS)) as { ofVault: object }).ofVault;
+  };
+  cpSync(vault, moved, { recursive: true });
+  expect(await read(moved)).toEqual({}); // a copy, beside the vault itself
+  rmSync(vault, { recursive: true });
+  expect(await read(makeVault())).toEqual({});
+  expect(await read(moved)).toEqual({ message: 'Tomatoes' });
+  rmSync(moved, { recursive: true });
 });

@@ -1,7 +1,12 @@
+import { existsSync } from 'node:fs';
+
+import { sessionPaths } from '../../platform/session-files';
 import { type DraftChange, type Drafts, KEEP_DRAFTS, READ_DRAFTS } from '../../shared/internal-channels';
 import { isRecord, withoutFields } from '../../shared/values';
 import { handle } from '../ipc/handle';
 import { ownFile } from '../own-file';
+import { sessionsDirOf } from '../sessions/data-folders';
+import { readVaultPathOf } from '../sessions/session-summary';
 import { getStoredVaultPath } from '../settings/config-store';
 
 /**
@@ -20,6 +25,8 @@ const DAY_MS = 86_400_000;
 
 /** Throttles the writing, since a page reports each change of a text. */
 const WRITE_AFTER_MS = 1_000;
+/** Conversations that are asked where their vault was. */
+const LOOKED_AT = 50;
 /** For drafts that belong to no vault. */
 const GENERAL = '';
 
@@ -35,6 +42,7 @@ export function registerDraftHandlers(): void {
   }
   handle(READ_DRAFTS, () => {
     const vaultPath = getStoredVaultPath();
+    if (vaultPath && Object.keys(draftsOf(vaultPath)).length === 0) followMovedVault(vaultPath);
     return { vaultPath, general: draftsOf(GENERAL), ofVault: vaultPath ? draftsOf(vaultPath) : {} };
   });
   handle(KEEP_DRAFTS, (changes) => {
@@ -42,6 +50,19 @@ export function registerDraftHandlers(): void {
     if (changes.some(({ value }) => value === undefined)) write();
     else timer ??= setTimeout(write, WRITE_AFTER_MS);
   });
+}
+
+/** A vault that was moved takes its drafts along: its conversations tell where it was. */
+function followMovedVault(vaultPath: string): void {
+  const others = [...drafts.keys()].filter((path) => path !== GENERAL && path !== vaultPath);
+  if (others.length === 0) return;
+  const newest = sessionPaths(sessionsDirOf(vaultPath)).slice(-LOOKED_AT); // their names begin with the time
+  const earlier = new Set(newest.map(readVaultPathOf));
+  const left = others.find((path) => earlier.has(path) && !existsSync(path));
+  if (left === undefined) return;
+  drafts.set(vaultPath, drafts.get(left) ?? new Map());
+  drafts.delete(left);
+  write();
 }
 
 /** Before the program ends. */

@@ -2,7 +2,7 @@ import { closeSync, openSync, readSync, statSync } from 'node:fs';
 import { basename } from 'node:path';
 
 import { lineRanges, parseLine, roleAtGlance } from '../../platform/session-files';
-import { isRecord, textOr } from '../../shared/values';
+import { isRecord, textOr, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
 import { rememberVaultPath } from '../vault/current-vault';
 import type { SessionMetaEntry } from './session-records';
@@ -54,6 +54,10 @@ export function readSummaryAndTime(path: string): CachedFile | undefined {
     return undefined;
   }
 }
+
+/** Where the vault was when this conversation was begun; empty when that cannot be read. */
+export const readVaultPathOf = (path: string): string =>
+  tryTo(() => textOr(scanHead(readPart(path, 0, HEAD_SIZE)).header?.cwd, '')) ?? '';
 
 function summarizeWhole(path: string, size: number): SessionSummary | null {
   const found = scan(readPart(path, 0, size));
