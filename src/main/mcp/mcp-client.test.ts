@@ -207,6 +207,33 @@ test('secrets are redacted in the log and in errors, also when the server quotes
   expect(readLog()).not.toContain(SECRET);
 });
 
+const NO_SERVER = 'There is no MCP server at this address. Check it, and the kind of connection.';
+
+test.each([
+  [
+    { status: 401, body: '{"error":"invalid_token","error_description":"Missing access token"}' },
+    'HTTP 401: Missing access token',
+  ],
+  [
+    {
+      status: 403,
+      body: '{"jsonrpc":"2.0","error":{"code":-32000,"message":"Forbidden: Invalid API key"},"id":null}',
+    },
+    'HTTP 403: Forbidden: Invalid API key',
+  ],
+  [{ status: 404, type: 'text/html', body: '<title>Error</title><pre>Cannot POST /mcp</pre>' }, NO_SERVER],
+  [
+    { status: 502, type: 'text/html', body: '<html><head><title>502 Bad Gateway</title></head></html>' },
+    'HTTP 502 Bad Gateway',
+  ],
+  [{ type: 'text/html', body: '<title>Welcome</title>' }, NO_SERVER],
+])('the answer %j is told in plain words', async (answer, reason) => {
+  const { address } = await playServer(answer);
+  const client = clientFor({ transport: 'http', url: address });
+  await client.connect();
+  expect(client.reason).toBe(reason);
+});
+
 test('a redirect takes the key of a server to no other site', async () => {
   const other = await playServer({ status: 404 });
   const { address } = await playServer({

@@ -1,7 +1,7 @@
-import { failureMessage, hideSecrets } from '../../platform/http';
 import { isRecord, messageOf, textOr } from '../../shared/values';
 import { waitAtMost } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
+import { explainFailure } from './explain-failure';
 import { flattenAnswer } from './flatten-answer';
 import { DEFAULT_STARTUP_TIMEOUT_MS, DEFAULT_TOOL_TIMEOUT_MS } from './mcp-config';
 import type { McpConnection } from './mcp-connection';
@@ -184,7 +184,7 @@ export class McpClient {
   }
 
   #explain(error: unknown): string {
-    return hideSecrets(failureMessage(error), secretsOf(this.#config));
+    return explainFailure(error, secretsOf(this.#config));
   }
 }
 

@@ -9,6 +9,7 @@ test.each([
   ['{"detail":[{"loc":["body","model"],"msg":"Field required"}]}', 'Field required'],
   ['{"errCode":2003,"errMsg":"余额不足"}', '余额不足'],
   ['{"header":{"reqid":"x","code":45000030,"message":"resource not granted"}}', 'resource not granted'],
+  ['{"error":"invalid_token","error_description":"Missing access token"}', 'Missing access token'],
   ['{"code":7}', '{"code":7}'],
   ['[{"error":{"message":"Not found"}}]', 'Not found'],
   [' plain \n words ', 'plain words'],

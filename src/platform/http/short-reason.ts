@@ -30,10 +30,11 @@ export function messageIn(record: unknown): string | undefined {
     return messageIn(parseRecord(metadata.raw)) ?? metadata.raw;
   }
   const { error, header, message, msg, errMsg, detail, base_resp: base, promptFeedback: feedback } = record;
+  const described = optionalText(record.error_description); // `error` is then only a code
   const refusals = [
     isRecord(base) && base.status_code !== 0 && base.status_msg,
     isRecord(feedback) && (feedback.blockReasonMessage ?? feedback.blockReason),
   ];
   const said = [message, msg, errMsg, detail, ...refusals].map(optionalText).find(Boolean);
-  return messageIn(error) ?? said ?? messageIn(detail) ?? messageIn(header); // a refused field is a record of its own
+  return described ?? messageIn(error) ?? said ?? messageIn(detail) ?? messageIn(header); // a refused field is a record of its own
 }

@@ -1,7 +1,9 @@
 import { ChevronRight, Pencil, RotateCw, Trash2 } from 'lucide-react';
 import { Collapsible } from 'radix-ui';
 
+import { describeFailure } from '../../../../../shared/describe-failure';
 import type { McpServerInfo } from '../../../../../shared/types/mcp';
+import { useLanguage } from '../../../lib/language';
 import { IconButton } from '../../ui/Button';
 import { StatusBadge } from './StatusBadge';
 import { ToolItem } from './ToolItem';
@@ -16,7 +18,9 @@ interface ServerCardProps {
 
 /** One server; a click on its head shows its tools. */
 export function ServerCard({ server, onRestart, onEdit, onRemove, onToggleTool }: ServerCardProps) {
-  const { name, displayName, status, reason, transport, toolCount, tools } = server;
+  const { name, displayName, status, transport, toolCount, tools } = server;
+  const language = useLanguage();
+  const reason = server.reason && describeFailure(server.reason, language);
   const way = transport === 'stdio' ? '本地进程' : transport.toUpperCase();
   return (
     <Collapsible.Root className="ui-card group/card">
