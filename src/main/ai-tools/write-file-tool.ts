@@ -5,7 +5,7 @@ import { Type } from 'typebox';
 import { FileChangedError, fileState, writeFileAtomic } from '../../platform/files';
 import { changeFile } from '../vault/files/change-file';
 import { backUpFile, resolveToolPath } from '../vault/files/path-validator';
-import { makeFolder } from '../vault/files/vault-folder';
+import { makeFolderAnywhere } from '../vault/files/vault-folder';
 import { expandHome } from '../vault/files/vault-path';
 import { allowPreview, keepCreationDate } from '../vault/notes/note-files';
 import { defineTool } from './define-tool';
@@ -50,7 +50,8 @@ async function backUpAndWrite(path: string, content: string, signal: AbortSignal
   const backedUp = await tryBackUp(path);
   if (backedUp) await keepCreationDate(path);
   signal.throwIfAborted();
-  makeFolder(dirname(path));
+  await makeFolderAnywhere(dirname(path));
+  signal.throwIfAborted();
   try {
     await writeFileAtomic(path, content, { ifStill });
     return backedUp;

@@ -1,4 +1,5 @@
 import { existsSync, mkdirSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
 
 import { isFolderEmpty } from '../../../platform/files';
 import { getVaultPath } from '../current-vault';
@@ -40,4 +41,10 @@ export function requireCurrentVault(): void {
 export function makeFolder(folder: string, vaultPath = getVaultPath()): void {
   if (safeJoinVault(vaultPath, folder) !== undefined) requireVaultFolder(vaultPath);
   mkdirSync(folder, { recursive: true });
+}
+
+/** The same for a folder outside the vault, which may lie on a lost network drive that never answers. */
+export async function makeFolderAnywhere(folder: string, vaultPath = getVaultPath()): Promise<void> {
+  if (safeJoinVault(vaultPath, folder) !== undefined) requireVaultFolder(vaultPath);
+  await mkdir(folder, { recursive: true });
 }
