@@ -142,6 +142,7 @@ const IN_CHINESE: [start: string, sentence: string][] = [
     'Network connection lost in the middle of the answer',
     '回答尚未结束，网络连接已断开。已收到的内容已保留，请重新发送。',
   ],
+  ['Network connection lost', '网络连接已断开。请重试。'],
   ['Network silence', '模型长时间没有响应。请重试，或换一个模型。'],
   ['The model sent an empty answer', '模型返回了空的回答。请重新发送，或换一个模型。'],
   ['No API key is set for this model', '此模型尚未设置 API Key。请在「设置 → 供应商」中填写。'],

@@ -197,6 +197,13 @@ test.each(refusals)('%s', async (_name, told, act) => {
   await expect(completeChat(model, context, { apiKey: KEY })).rejects.toThrow(told);
 });
 
+test('a plain answer that breaks off is not said to be kept', async () => {
+  const model = await modelAt((reply) => reply.writeHead(200).write('{', () => reply.destroy()));
+  await expect(completeChat(model, context, { apiKey: KEY })).rejects.toThrow(
+    /^Network connection lost\. Try again\. \([A-Z_]+\)$/,
+  );
+});
+
 test('a stream that holds an error in place of an answer tells it, though it ends as usual', async () => {
   const error = { object: 'error', message: 'The model crashed', code: 500 };
   const { message } = await collect(await modelAt((reply) => streamWhole(reply, line(error))));

@@ -107,7 +107,8 @@ export async function completeChat(
       }
     }
   } catch (error) {
-    throw new Error(reasonFor(error, watchdog, options));
+    const reason = reasonFor(error, watchdog, options);
+    throw new Error(reason.replace(CONNECTION_LOST, 'Network connection lost. Try again.')); // nothing is kept here
   } finally {
     watchdog.end();
   }
