@@ -28,6 +28,13 @@ test('an error without an abort is shown, even if its text looks like one', () =
   });
 });
 
+test('a wrong model ID or address is not called a failure that passes', () => {
+  expect(classifyFailure('404 Not Found: The model "tea-1" does not exist')).toMatchObject({
+    category: 'config',
+    hint: expect.stringMatching(/model's ID/),
+  });
+});
+
 test('an account without credit is not told to try again later', () => {
   const { message, hint } = classifyFailure('402 Payment Required: Insufficient Balance');
   expect(`${message}. ${hint}`).toMatch(/used up its credit\. Check it with the provider/);

@@ -64,6 +64,15 @@ const KINDS: Kind[] = [
     keywords: ['support tool', 'support function call', 'tool choice requires'],
   },
   {
+    category: 'config',
+    message: { en: 'There is no such model at this address', zh: '此地址没有该模型' },
+    hint: {
+      en: "Check the model's ID and the provider's API endpoint in the settings",
+      zh: '请在设置中检查模型 ID 和供应商的 API 地址',
+    },
+    keywords: ['404 not found', 'model_not_found', 'model not exist'],
+  },
+  {
     category: 'unknown',
     message: { en: 'This account has used up its credit', zh: '此账户的余额已用完' },
     hint: { en: 'Check it with the provider, or choose another model', zh: '请到供应商处查看，或换一个模型' },
