@@ -21,7 +21,7 @@ export function ScheduleSettingsPanel({ language }: { language: Language }) {
     <section ref={workspace.pane} tabIndex={-1} className="flex flex-col gap-4 outline-none">
       <div>
         <header className="flex flex-wrap items-center gap-x-4 gap-y-2">
-          <h3 className="flex min-w-0 flex-1 items-center gap-2 text-base font-semibold whitespace-nowrap">
+          <h3 className="flex flex-auto items-center gap-2 text-base font-semibold whitespace-nowrap">
             <Clock className="size-4 text-primary" aria-hidden />
             {text.title}
           </h3>
