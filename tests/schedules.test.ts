@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 import type { McpServerConfig } from '../src/shared/types/mcp';
+import type { Language } from '../src/shared/types/settings';
 import { type App, startApp } from './support/app';
 import { type ModelEndpoint, startModelEndpoint } from './support/model-endpoint';
 import { modelSettings } from './support/model-settings';
@@ -83,4 +84,17 @@ test('a model that is cleared in the form is cleared', async () => {
   await press('Save');
   await expect.poll(() => app.page.$('form')).toBeNull();
   expect(await job(id)).not.toHaveProperty('modelId');
+});
+
+test("a date is typed in the format of the window's language", async () => {
+  const fieldsOfDate = async (language: Language) => {
+    await app.api('setConfig', 'language', language);
+    await app.page.goto('http://app.localhost/?view=schedules');
+    await press(language === 'zh' ? '新建任务' : 'New Task');
+    const field = await app.page.waitForSelector('[type=datetime-local]');
+    const tree = await app.page.accessibility.snapshot({ root: field!, interestingOnly: false });
+    return [...new Set(JSON.stringify(tree).match(/Year|Month|Day/g))];
+  };
+  expect(await fieldsOfDate('zh')).toEqual(['Year', 'Month', 'Day']);
+  expect(await fieldsOfDate('en')).toEqual(['Month', 'Day', 'Year']);
 });

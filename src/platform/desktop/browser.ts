@@ -60,6 +60,8 @@ export const WINDOW_ARGUMENTS = [
   '--js-flags=--max-semi-space-size=8',
   // An embedded page that keeps focusing its own field would otherwise take what a person types elsewhere.
   '--enable-features=BlockingFocusWithoutUserActivation',
+  // Date fields in the format of their `lang`, not of the browser's language.
+  '--enable-blink-features=LangAttributeAwareFormControlUI',
   // Lets an iframe load a page from localhost, such as a site that somebody is working on.
   '--disable-features=LocalNetworkAccessForSubframeNavigations,Translate',
   // The page's own address is answered by us alone: a server on this machine could take its place in a frame. The

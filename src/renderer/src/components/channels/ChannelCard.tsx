@@ -41,7 +41,7 @@ export function ChannelCard({ platform, config, status, language, onConfigs, onS
   const isConfigured = Object.values(edits.credentials).some((value) => value.trim() !== '');
 
   return (
-    <section aria-labelledby={titleId} className="rounded-lg border bg-panel shadow-card">
+    <section aria-labelledby={titleId} className="ui-card">
       <header className="flex flex-wrap items-center gap-x-3 gap-y-2 border-b px-4 py-3">
         <span className="grid size-8 shrink-0 place-items-center rounded-md bg-primary/10 text-primary">
           <Icon className="size-4" aria-hidden />

@@ -5,6 +5,7 @@ import type { CreateJobPayload, ScheduleJob } from '../../../../shared/types/sch
 import type { Language, ModelConfig } from '../../../../shared/types/settings';
 import type { SkillListItem } from '../../../../shared/types/skills';
 import { useDraft } from '../../hooks/useDraft';
+import { localeOf } from '../../lib/language';
 import { showInFull } from '../../lib/show-in-full';
 import { Button } from '../ui/Button';
 import { Checkbox } from '../ui/Checkbox';
@@ -119,6 +120,7 @@ export function ScheduleForm({ language, models, job, onClose, onSubmit }: Sched
         <FormRow label={text.atLabel}>
           <Input
             type="datetime-local"
+            lang={localeOf(language)}
             className="max-w-60"
             value={fields.at}
             onChange={({ target }) => edit({ at: target.value })}
@@ -164,6 +166,7 @@ export function ScheduleForm({ language, models, job, onClose, onSubmit }: Sched
         <Input
           ref={startAt}
           type="datetime-local"
+          lang={localeOf(language)}
           className="max-w-60"
           value={fields.startAt}
           onChange={({ target }) => edit({ startAt: target.value })}
