@@ -19,12 +19,13 @@ test.each([
   ['@home and `code`', '"@home and `code`"'],
   ['%20 of a page', '"%20 of a page"'],
   ['Two\nlines: one', '"Two lines: one"'],
+  ['A\u0007bell', 'A bell'],
 ])('%j is written as %j', (text, written) => {
   expect(quoteForYaml(text)).toBe(written);
   const read = parse(
-    serializeFrontmatter({ key: written, tags: quoteForYaml(['a\\q']) }, '').replaceAll('---', ''),
+    serializeFrontmatter({ key: written, tags: quoteForYaml(['a\\q\u0085']) }, '').replaceAll('---', ''),
   );
-  expect([String(read.key ?? ''), read.tags]).toEqual([text.replace('\n', ' '), ['a/q']]);
+  expect([String(read.key ?? ''), read.tags]).toEqual([text.replace(/\p{Cc}/u, ' '), ['a/q ']]);
 });
 
 test('a long row of brackets takes no time', () => {

@@ -6,14 +6,17 @@ import { parse } from 'yaml';
  */
 export function quoteForYaml(value: unknown): unknown {
   // The items of a list always stand in double quotes, where a backslash begins an escape.
-  if (Array.isArray(value)) return value.map((item) => String(item).replaceAll('\\', '/'));
+  if (Array.isArray(value)) return value.map((item) => withoutControls(String(item)).replaceAll('\\', '/'));
   if (typeof value !== 'string') return value;
-  const text = value.replace(/[\r\n]+/g, ' ').trim();
+  const text = withoutControls(value).trim();
   if (text === '' || isReadPlain(text)) return text;
   // Simple readers, this program's among them, only remove the quotes, so a style without escapes is preferred.
-  if (!/["\\\p{Cc}]/u.test(text)) return `"${text}"`;
-  return /['\p{Cc}]/u.test(text) ? JSON.stringify(text) : `'${text}'`;
+  if (!/["\\]/.test(text)) return `"${text}"`;
+  return text.includes("'") ? JSON.stringify(text) : `'${text}'`;
 }
+
+/** Line breaks and other control characters, which YAML forbids, come with copied texts and from web pages. */
+const withoutControls = (text: string): string => text.replace(/\p{Cc}+/gu, ' ');
 
 /** The parser takes seconds for a long row of brackets, so longer texts are always quoted. */
 const MAX_PARSED_CHARS = 1000;
