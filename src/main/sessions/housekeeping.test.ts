@@ -25,24 +25,26 @@ function newVault(): string {
   return vault;
 }
 
+/** A conversation that was last changed so many days ago. */
+async function leftAlone(vault: string, days: number, meta: SessionMeta = {}) {
+  const session = await MarigroveSessionManager.create(vault);
+  session.appendSessionMeta(meta);
+  const then = Date.now() / 1000 - days * 86_400;
+  utimesSync(session.getSessionFile(), then, then);
+  return session;
+}
+
 test('a conversation without changes is archived after a while, unless it is pinned or in a folder', async () => {
   const vault = newVault();
-  const leftAlone = async (days: number, meta: SessionMeta = {}) => {
-    const session = await MarigroveSessionManager.create(vault);
-    session.appendSessionMeta(meta);
-    const then = Date.now() / 1000 - days * 86_400;
-    utimesSync(session.getSessionFile(), then, then);
-    return session;
-  };
   const sessions = [
-    await leftAlone(31, { projectId: 'Garden' }),
-    await leftAlone(29),
-    await leftAlone(31, { pinned: true }),
-    await leftAlone(31, { folderId: 'f' }),
-    await leftAlone(31, { archived: true }),
+    await leftAlone(vault, 31, { projectId: 'Garden' }),
+    await leftAlone(vault, 29),
+    await leftAlone(vault, 31, { pinned: true }),
+    await leftAlone(vault, 31, { folderId: 'f' }),
+    await leftAlone(vault, 31, { archived: true }),
   ];
-  await leftAlone(-400); // written while the clock was ahead
-  const newest = await leftAlone(0);
+  await leftAlone(vault, -400); // written while the clock was ahead
+  const newest = await leftAlone(vault, 0);
   expect([await runAutoArchive(0), await runAutoArchive(-1)]).toEqual([{ archived: 0 }, { archived: 0 }]);
   expect(await runAutoArchive(30)).toEqual({ archived: 1 });
   expect(sessions.map((session) => session.getLastSessionMeta()?.archived ?? false)).toEqual([
@@ -61,12 +63,20 @@ test('a conversation without changes is archived after a while, unless it is pin
   for (const [session, days] of [
     [newest, 42],
     [sessions[1]!, 60],
-    [await leftAlone(0, { scheduledJobId: 'j' }), 0],
+    [await leftAlone(vault, 0, { scheduledJobId: 'j' }), 0],
   ] as const) {
     const then = Date.now() / 1000 - days * 86_400;
     utimesSync(session.getSessionFile(), then, then);
   }
   expect(await runAutoArchive(30)).toEqual({ archived: 0 });
+});
+
+test('the list stays as it was before an absence of six weeks, also after the first new message', async () => {
+  const vault = newVault();
+  const sessions = [];
+  for (const days of [0, 42, 50, 70, 73]) sessions.push(await leftAlone(vault, days));
+  expect(await runAutoArchive(30)).toEqual({ archived: 1 });
+  expect(sessions.map((session) => session.getLastSessionMeta()?.archived ?? false).indexOf(true)).toBe(4);
 });
 
 test('the storage of earlier versions is moved to the backups and never overwrites others', () => {
