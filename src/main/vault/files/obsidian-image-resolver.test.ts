@@ -59,6 +59,7 @@ test.each([
   ['https://example.org/diagram.png', undefined],
   ['#heading', undefined],
   ['plan%20%231.png|300', 'x/plan #1.png'],
+  ['my%20plan.png|300', 'x/my%20plan.png'],
   ['Übersicht.png', `x/${'Übersicht'.normalize('NFD')}.png`],
 ])('the picture %j is %j', async (link, expected) => {
   const vault = makeVault(
@@ -66,6 +67,7 @@ test.each([
       'notes/_assets/diagram.png',
       'x/y/deep.PNG',
       'x/plan #1.png',
+      'x/my%20plan.png',
       `x/${'Übersicht'.normalize('NFD')}.png`,
       'far/a/same.png',
       'far/ab/same.png',

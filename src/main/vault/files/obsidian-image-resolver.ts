@@ -21,14 +21,19 @@ export async function resolveObsidianImagePath(
 ): Promise<string | undefined> {
   const link = normalizeObsidianImageLink(rawLink);
   if (!vaultPath || WEB_ADDRESS.test(rawLink)) return undefined;
-  const fullName = safeDecodeURIComponent(rawLink)
-    .replace(/\|[\s\S]*$/, '')
-    .trim();
+  const asWritten = rawLink.replace(/\|[\s\S]*$/, '').trim();
+  const fullName = safeDecodeURIComponent(asWritten);
   const isFileName = /#.*\.[a-z][a-z\d]{1,4}$/i.test(fullName); // "photo #1.png" is no link to a place in "photo"
-  return (
-    (isFileName && (await findFile(vaultPath, notePath, fullName.replaceAll('\\', '/')))) ||
-    (link ? findFile(vaultPath, notePath, link) : undefined)
-  );
+  const names = [
+    isFileName && fullName.replaceAll('\\', '/'),
+    link,
+    fullName !== asWritten && asWritten, // downloaded files may be called "my%20photo.png"
+  ];
+  for (const name of names) {
+    const found = name && (await findFile(vaultPath, notePath, name));
+    if (found) return found;
+  }
+  return undefined;
 }
 
 async function findFile(vaultPath: string, notePath: string, link: string): Promise<string | undefined> {
