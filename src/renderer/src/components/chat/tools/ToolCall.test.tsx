@@ -144,6 +144,13 @@ test('the link to the work of a sub-agent is there only when there is work to sh
   expect(open).toHaveBeenCalledExactlyOnceWith('sub-1');
 });
 
+test('a sub-agent that failed gives its reason in words', () => {
+  const error = 'Network request failed: connect ECONNREFUSED 127.0.0.1:1';
+  const result = JSON.stringify({ agentType: 'research', success: false, error, output: 'Half a page' });
+  render(<ToolCall part={part('spawn_subagent', { result })} />);
+  expect(text()).toMatch(/There is no connection\..*Half a page$/);
+});
+
 test('speech can be played when it was made', async () => {
   const speech = (fields: object) =>
     part('text_to_speech', { result: JSON.stringify(JSON.stringify(fields)) });

@@ -2,8 +2,10 @@ import { CircleCheck, CircleX } from 'lucide-react';
 import { memo, type ReactNode, useMemo, useState } from 'react';
 
 import { shorten } from '../../../../../../shared/cut-text';
+import { describeFailure } from '../../../../../../shared/describe-failure';
 import type { SubagentProgressPayload } from '../../../../../../shared/types/stream-events';
 import { classNames } from '../../../../lib/class-names';
+import { useLanguage } from '../../../../lib/language';
 import { Spinner } from '../../../ui/EmptyState';
 import { RawText } from '../../tools/ResultLines';
 import type { ToolCardStatus } from '../../tools/tool-status';
@@ -54,7 +56,7 @@ export const SubagentResultBlock = memo(function SubagentResultBlock({
           <CircleX />
           {`${getAgentTypeLabel(type)} ‘${agentName}’ 执行失败`}
         </p>
-        {result && <RawText className="mt-2 max-h-25">{result}</RawText>}
+        <FailureText result={result} />
       </div>
     );
   }
@@ -69,6 +71,20 @@ export const SubagentResultBlock = memo(function SubagentResultBlock({
   if (answer.batch) return <BatchSummary batch={answer} onOpenSidebar={onOpenSidebar} />;
   return <SingleResult type={type} result={answer} onOpenSidebar={onOpenSidebar} />;
 });
+
+/** The reason in words, and what the sub-agent had written by then; a result of another form is shown as it is. */
+function FailureText({ result }: { result: string | undefined }) {
+  const answer = parseSubagentResult(result);
+  const language = useLanguage();
+  const isReadable = answer && !answer.batch && answer.error !== '';
+  const text = isReadable ? answer.output : result;
+  return (
+    <>
+      {isReadable && <p className="mt-1.5 break-words">{describeFailure(answer.error, language)}</p>}
+      {text && <RawText className="mt-2 max-h-25">{text}</RawText>}
+    </>
+  );
+}
 
 const Frame = ({ type, children }: { type: string; children: ReactNode }) => (
   <div className={classNames('tone-frame', getAgentVariant(type).tone)}>{children}</div>
