@@ -32,12 +32,12 @@ test('an article is extracted without navigation and footer, and with absolute l
 
 test('what scripts show later is a part of the article', () => {
   const page = `<title>Garden</title><div id="content" style="visibility: hidden; opacity: 0">
-    <p>${sentence.repeat(9)}</p><img data-src="/pic?id=1"><img src="data:image/gif;base64,R0" data-original="/b.jpg">
-    <img srcset="/c.jpg 1x, /d.jpg 2x"></div>`;
+    <p>${sentence.repeat(9)}</p><img class="lazy" src="/wait.gif" data-src="a.jpg"><img data-src="/pic?id=1"><img src="data:image/gif;base64,R0" data-original="/b.jpg">
+    <img srcset="/c.jpg 1x, /d.jpg 2x"><img src="/e.jpg" data-original="12"></div>`;
   const markdown = htmlToMarkdown(extractArticle(page, URL).contentHtml);
   expect(markdown).toContain(sentence);
   expect(markdown.match(/https:[^)]+/g)).toEqual(
-    ['pic?id=1', 'b.jpg', 'c.jpg'].map((path) => `https://example.org/${path}`),
+    ['blog/a.jpg', 'pic?id=1', 'b.jpg', 'c.jpg', 'e.jpg'].map((path) => `https://example.org/${path}`),
   );
 });
 

@@ -106,8 +106,11 @@ function parsePage(html: string, url: string): Page {
 function showWhatScriptsWouldShow(document: Page): void {
   for (const image of document.querySelectorAll('img')) {
     const [first = ''] = (image.getAttribute('srcset') ?? '').trim().split(/\s/);
-    const source = LAZY_SOURCES.map((name) => image.getAttribute(name)).find(Boolean);
+    const source = LAZY_SOURCES.map((name) => image.getAttribute(name)).find((value) =>
+      /[./]/.test(value ?? ''),
+    );
     if (source || (first && !image.getAttribute('src'))) image.setAttribute('src', source ?? first);
+    for (const name of LAZY_SOURCES) image.removeAttribute(name); // the extraction would copy them once more, as they are
   }
   // Some sites hide the whole article until it is laid out.
   for (const element of document.querySelectorAll('[style*="visibility"]')) {
