@@ -15,8 +15,6 @@ import { CallToolRequestSchema, ListToolsRequestSchema } from '@modelcontextprot
 
 const [, , transport, manner] = process.argv;
 
-const TOOLS_ON_A_PAGE = 4;
-
 const text = (value) => ({ type: 'text', text: value });
 const TOOLS = {
   'greet.person': {
@@ -71,16 +69,13 @@ if (manner === 'strict') {
 
 async function serve(connection) {
   const server = new Server({ name: 'sample', version: '1.0.0' }, { capabilities: { tools: {} } });
-  server.setRequestHandler(ListToolsRequestSchema, ({ params }) => {
-    const start = Number(params?.cursor ?? 0);
-    const end = start + TOOLS_ON_A_PAGE;
-    const tools = Object.entries(TOOLS).map(([name, { description, inputSchema }]) => ({
+  server.setRequestHandler(ListToolsRequestSchema, () => ({
+    tools: Object.entries(TOOLS).map(([name, { description, inputSchema }]) => ({
       name,
       description,
       inputSchema,
-    }));
-    return { tools: tools.slice(start, end), ...(end < tools.length && { nextCursor: String(end) }) };
-  });
+    })),
+  }));
   server.setRequestHandler(CallToolRequestSchema, ({ params }, { requestInfo }) => {
     if (manner === 'strict' && !server.getClientVersion()) throw new Error('Invalid request parameters');
     return TOOLS[params.name].answer(params.arguments, requestInfo?.headers);

@@ -145,8 +145,8 @@ export class McpClient {
   async #discover(connection: McpConnection): Promise<McpToolInfo[]> {
     const { name: serverName } = this.#config;
     try {
-      const tools = await connection.listTools();
-      return tools.filter(isRecord).map((tool) => {
+      const { tools } = await connection.listTools();
+      return (Array.isArray(tools) ? tools : []).filter(isRecord).map((tool) => {
         const originalName = textOr(tool.name, '');
         return {
           name: buildMcpToolName(serverName, originalName),

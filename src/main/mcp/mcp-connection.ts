@@ -18,9 +18,6 @@ const NO_LIMIT = { timeout: 2 ** 31 - 1 };
 /** What the library says when an event stream was lost and could not be opened again. */
 const GIVEN_UP = 'Maximum reconnection attempts';
 
-/** For a server that names a next page for ever. */
-const MAX_PAGES = 100;
-
 /**
  * One connection to a server. Only this file and its imports use the protocol library, so that it is loaded lazily,
  * when there is a server. Responses are not validated by the library's schemas, because one invalid field would cost a
@@ -54,17 +51,8 @@ export class McpConnection {
     return this.#client.connect(this.#transport, NO_LIMIT);
   }
 
-  /** Servers with many tools list them on several pages. */
-  async listTools(): Promise<unknown[]> {
-    const all: unknown[] = [];
-    let cursor: unknown;
-    for (let page = 0; page === 0 || (cursor && page < MAX_PAGES); page++) {
-      const request = { method: 'tools/list' as const, params: cursor ? { cursor } : undefined };
-      const { tools, nextCursor }: Answer = await this.#client.request(request, ResultSchema, NO_LIMIT);
-      if (Array.isArray(tools)) all.push(...tools);
-      cursor = nextCursor;
-    }
-    return all;
+  listTools(): Promise<Answer> {
+    return this.#client.request({ method: 'tools/list' }, ResultSchema, NO_LIMIT);
   }
 
   callTool(name: string, args: Answer): Promise<Answer> {
