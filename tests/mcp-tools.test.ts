@@ -24,16 +24,18 @@ test('a person adds a server on screen, switches one of its tools off, and the a
   await app.page.locator('aria/启用 draw[role="button"]').wait();
 
   const talk = await startConversation(app);
-  model.reply({ toolCalls: [{ name: 'mcp__sample__greet_person', args: { name: 'Ada' } }] }, 'Done.');
+  const greet = { name: 'mcp__sample__greet_person', args: { name: 'Ada' } };
+  model.reply({ toolCalls: [greet, { name: 'mcp__sample__fail', args: {} }] }, 'Done.');
   expect(await talk.say('Greet Ada.')).toBeUndefined();
-  expect(model.requests.at(-1)?.toolResults).toEqual(['Hello,\nAda']);
+  expect(model.requests.at(-1)?.toolResults).toEqual(['Hello,\nAda', 'The disk is full.']);
+  expect(await talk.read()).toContain('assistant: mcp__sample__greet_person done | mcp__sample__fail error');
   expect(offered()).toEqual(
     ['greet_person', 'look_around', 'fail', 'break_down', 'wait'].map((name) => `mcp__sample__${name}`),
   );
 
   model.reply({ toolCalls: [{ name: 'mcp__sample__wait', args: {} }] });
   const waiting = talk.say('Wait.');
-  await expect.poll(async () => (await app.events('onAIStreamToolCall')).length).toBe(2);
+  await expect.poll(async () => (await app.events('onAIStreamToolCall')).length).toBe(3);
   await talk.stop();
   await waiting; // long before the tool is done
 

@@ -1,6 +1,6 @@
-import type { Agent } from '../../platform/agent';
+import type { Agent, AgentToolResult } from '../../platform/agent';
 import { textOfMessage } from '../../platform/llm';
-import { parseRecord } from '../../shared/values';
+import { isRecord, parseRecord } from '../../shared/values';
 import type { LangfuseTrace } from './tracer';
 
 type Generation = Parameters<LangfuseTrace['startGeneration']>[0];
@@ -23,7 +23,7 @@ export function traceAgent(agent: Agent, trace: LangfuseTrace, describeCall: () 
         return;
       case 'tool_execution_end': {
         const resultText = textOfMessage(event.result);
-        const isError = event.isError || isErrorResult(resultText);
+        const isError = hasFailed(event);
         trace.endToolCall(event.toolCallId, { resultText, success: !isError }, isError);
         return;
       }
@@ -33,5 +33,8 @@ export function traceAgent(agent: Agent, trace: LangfuseTrace, describeCall: () 
   });
 }
 
-/** Many tools return `{ error }` instead of throwing, so that the model can react to it. */
-export const isErrorResult = (resultText: string): boolean => Boolean(parseRecord(resultText)?.error);
+/** Many tools return `{ error }` instead of throwing, and MCP servers set a flag, so that the model can react to it. */
+export const hasFailed = ({ result, isError }: { result: AgentToolResult; isError: boolean }): boolean =>
+  isError ||
+  Boolean(parseRecord(textOfMessage(result))?.error) ||
+  (isRecord(result.details) && result.details.isError === true);

@@ -32,11 +32,13 @@ export function mapSessionToConversation(
 function addMessage(messages: ChatMessage[], entry: SessionMessageEntry): void {
   const { message } = entry;
   if (message.role === 'toolResult') {
+    // The flag of an MCP server is kept in the details.
+    const hasFailed = [message, message.details].some((one) => isRecord(one) && one.isError === true);
     const parts = mergeResult(messages, {
       callId: textOr(message.toolCallId, ''),
       name: textOr(message.toolName, 'tool'),
       result: textFromContentBlocks(message.content),
-      status: message.isError === true ? 'error' : 'done',
+      status: hasFailed ? 'error' : 'done',
     });
     if (parts.length > 0) messages.push(toChatMessage(entry, 'assistant', parts));
     return;

@@ -1,6 +1,6 @@
 import type { Agent } from '../../../platform/agent';
 import { type AnswerDelta, type Usage, textOfMessage } from '../../../platform/llm';
-import { isErrorResult } from '../../langfuse/trace-agent';
+import { hasFailed } from '../../langfuse/trace-agent';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import type { LiveMessage } from './live-message';
 import { persistAgentTurn } from './persist-agent-turn';
@@ -65,9 +65,7 @@ export function followAgent(agent: Agent, { live, session, onTextDelta, onTurn }
       case 'tool_execution_end': {
         const { content, details } = event.result;
         session?.appendToolResult(event.toolCallId, event.toolName, content, event.isError, details);
-        const resultText = textOfMessage(event.result);
-        const isError = event.isError || isErrorResult(resultText);
-        live.endCall(event.toolCallId, event.toolName, resultText, isError);
+        live.endCall(event.toolCallId, event.toolName, textOfMessage(event.result), hasFailed(event));
         return;
       }
       case 'turn_end': {
