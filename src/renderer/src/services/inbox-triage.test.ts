@@ -70,7 +70,7 @@ test('what the person changed stays while proposals for other notes arrive', asy
   const batch = scanAll();
   await propose('A', analysis('Projects', { folderSuggestions: analysis('x').folderSuggestions }));
   expect(analyse).toHaveBeenCalledWith('A', ['a'], '', ['Projects', 'Projects/AI']);
-  change('Inbox/a.md', { tags: ['#mine'], manualFolderPath: 'projects\\ai' });
+  change('Inbox/a.md', { tags: ['#mine'], typedTag: ' soup', manualFolderPath: 'projects\\ai' }); // without Enter
   await propose('B', analysis('Projects'));
   await propose('C', analysis('Projects'));
   expect(await batch).toEqual({});
@@ -79,7 +79,9 @@ test('what the person changed stays while proposals for other notes arrive', asy
   expect(row('c.md')).toMatchObject({ tags: [], suggestion: undefined });
 
   await Promise.all([accept('Inbox/a.md'), accept('Inbox/a.md')]); // a double click
-  expect(api.updateFrontmatter.mock.calls).toEqual([['Inbox/a.md', { tags: ['mine'], reason: 'Topic: AI' }]]);
+  expect(api.updateFrontmatter.mock.calls).toEqual([
+    ['Inbox/a.md', { tags: ['mine', 'soup'], reason: 'Topic: AI' }],
+  ]);
   expect(api.moveFile.mock.calls).toEqual([['Inbox/a.md', 'Projects/AI/a.md']]);
   expect(row('a.md')).toBeUndefined();
 });

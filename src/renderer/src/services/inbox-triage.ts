@@ -23,6 +23,8 @@ export interface InboxRow {
   /** Wins over the suggested folders; empty for none. */
   manualFolderPath: string;
   tags: string[];
+  /** A new tag that is not finished yet. */
+  typedTag: string;
   isScanning: boolean;
   isMoving: boolean;
   /** The property `reason` of the note is ours. */
@@ -49,6 +51,7 @@ const NO_CHOICES: Choices = {
   selectedFolderIndex: 0,
   manualFolderPath: '',
   tags: [],
+  typedTag: '',
   hasOurReason: false,
 };
 
@@ -171,7 +174,7 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
     let unwritten: unknown;
     try {
       const reason = reasonFor(row);
-      const properties = { tags: row.tags.map(bareTag), ...(reason && { reason }) };
+      const properties = { tags: withTag(row.tags, row.typedTag).map(bareTag), ...(reason && { reason }) };
       await window.api.updateFrontmatter(path, properties).catch((error) => {
         if (!isUnwritable(error)) throw error;
         unwritten = error;
@@ -193,7 +196,7 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
   function ignore(path: string): void {
     if (find(path)?.isMoving) return;
     const hasSuggestion = find(path)?.suggestion !== undefined;
-    const dropped = { suggestion: undefined, selectedFolderIndex: 0, tags: [] };
+    const dropped = { suggestion: undefined, selectedFolderIndex: 0, tags: [], typedTag: '' };
     change(path, hasSuggestion ? dropped : { manualFolderPath: '' });
   }
 
@@ -222,6 +225,12 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
 }
 
 export type InboxTriage = ReturnType<typeof createInboxTriage>;
+
+/** Adds a tag that somebody has typed, also one without Enter, unless it is there. */
+export function withTag(tags: string[], typed: string): string[] {
+  const tag = bareTag(typed);
+  return tag && !tags.some((other) => bareTag(other) === tag) ? [...tags, `#${tag}`] : tags;
+}
 
 /** Empty while there is no folder to move the note to. */
 export const targetFolder = ({ manualFolderPath, suggestion, selectedFolderIndex }: InboxRow): string =>

@@ -126,6 +126,8 @@ const Row = memo(function Row({
           <TagsEditor
             tags={row.tags}
             onChange={(tags) => edit({ tags })}
+            typed={row.typedTag}
+            onType={(typedTag) => edit({ typedTag })}
             highlightTags={suggestion.newTags ?? []}
             removeLabel={text.removeTag}
           />

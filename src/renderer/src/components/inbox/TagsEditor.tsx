@@ -1,27 +1,30 @@
 import { X } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 
 import { bareTag } from '../../../../shared/tags';
 import { classNames } from '../../lib/class-names';
 import { isComposing } from '../../lib/composing';
+import { withTag } from '../../services/inbox-triage';
 
 interface TagsEditorProps {
   tags: string[];
   onChange: (tags: string[]) => void;
+  /** What stands in the field for a new tag. */
+  typed: string;
+  onType: (typed: string) => void;
   /** Tags that no other note has. */
   highlightTags: string[];
   removeLabel: string;
 }
 
-export function TagsEditor({ tags, onChange, highlightTags, removeLabel }: TagsEditorProps) {
+export function TagsEditor({ tags, onChange, typed, onType, highlightTags, removeLabel }: TagsEditorProps) {
   const field = useRef<HTMLInputElement>(null);
-  const [typed, setTyped] = useState('');
   const newTags = new Set(highlightTags.map(bareTag));
 
   const add = () => {
-    const tag = bareTag(typed);
-    if (tag && !tags.some((other) => bareTag(other) === tag)) onChange([...tags, `#${tag}`]);
-    setTyped('');
+    if (!typed) return;
+    onChange(withTag(tags, typed));
+    onType('');
   };
 
   return (
@@ -56,8 +59,8 @@ export function TagsEditor({ tags, onChange, highlightTags, removeLabel }: TagsE
         spellCheck={false}
         className="h-5 w-18 flex-1 rounded-xs bg-transparent px-1 text-xs outline-offset-0"
         value={typed}
-        onChange={({ target }) => setTyped(target.value)}
-        onBlur={add} // or "Accept" would drop a tag that was typed without Enter
+        onChange={({ target }) => onType(target.value)}
+        onBlur={add}
         onKeyDown={(event) => {
           if (event.key === 'Enter' && !isComposing(event)) add();
         }}
