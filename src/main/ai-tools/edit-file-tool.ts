@@ -68,9 +68,9 @@ function replaceText(text: string, edit: Edit) {
       hint: 'Make sure the exact text exists. Check whitespace and indentation.',
     };
   }
-  const first = text.search(wanted);
+  const first = pieces[0]?.length ?? 0;
   // Overlapping matches are ambiguous as well: "aaa" holds "aa" at two positions, although split() finds only one.
-  if (!edit.replace_all && wanted.test(text.slice(first + 1))) {
+  if (!edit.replace_all && text.slice(first + 1).split(wanted).length > 1) {
     return {
       error: `old_string is not unique (${found} occurrences)`,
       hint: 'Provide more surrounding context to make it unique, or set replace_all to true',
@@ -80,16 +80,21 @@ function replaceText(text: string, edit: Edit) {
 }
 
 /**
- * Line endings: models write "\n" whatever the file has, so each one matches both kinds. The new text gets those of the
- * file, unless the file has the old text exactly as it was sent: then the model may mean to change them.
+ * Line endings: models write "\n" whatever the file has, and a file must not end up with both kinds. In one that has both,
+ * each "\n" matches either; the new text stays as it is where the old one was sent exactly.
  */
 function withLineEndsOf(text: string, { old_string: wanted, new_string: replacement }: Edit) {
-  const lines = wanted.split(/\r?\n/).map((line) => line.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'));
-  const isWindows = text.includes('\r\n');
-  const isMixed = isWindows && /(?<!\r)\n/.test(text);
-  const isAsSent = text.includes(wanted) && (isMixed || !isWindows);
+  const lineEnd = text.includes('\r\n') ? '\r\n' : '\n';
+  const isMixed = lineEnd === '\r\n' && /(?<!\r)\n/.test(text);
+  const fit = (part: string) => part.replace(/\r?\n/g, lineEnd);
+  const isAsSent = text.includes(wanted) && (isMixed || lineEnd === '\n');
   return {
-    wanted: new RegExp(lines.join('\\r?\\n')),
-    replacement: isAsSent ? replacement : replacement.replace(/\r?\n/g, isWindows ? '\r\n' : '\n'),
+    wanted: isMixed ? withAnyLineEnds(wanted) : isAsSent ? wanted : fit(wanted),
+    replacement: isAsSent ? replacement : fit(replacement),
   };
+}
+
+function withAnyLineEnds(text: string): RegExp {
+  const lines = text.split(/\r?\n/).map((line) => line.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'));
+  return new RegExp(lines.join('\\r?\\n'));
 }
