@@ -170,6 +170,17 @@ test('a passphrase takes over, and without it the file is neither opened nor rep
   expect(open().get('settings.theme')).toBe('light');
 });
 
+test('settings that an older version locked from the beginning wait for their passphrase', () => {
+  open('a passphrase').set('settings.theme', 'dark');
+  rmSync(path('settings.locked')); // it left no such mark
+  for (const phrase of [undefined, undefined, 'another one']) {
+    expect(() => open(phrase)).toThrow('locked with a passphrase');
+  }
+  expect(open('a passphrase').get('settings.theme')).toBe('dark');
+  rmSync(path('settings.locked')); // as somebody does who has forgotten the passphrase
+  expect(open().get('settings.theme')).toBe('light');
+});
+
 test('what could not be stored is not read back, and storing works again once it can', () => {
   const store = open();
   store.set('settings.theme', 'dark');

@@ -5,7 +5,7 @@ import { removeLeftovers, replaceFileSync, setAside, writeFileAtomicSync } from 
 import { isRecord, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
 import { decrypt, encrypt } from './sealed-text';
-import { createStoreKey, isLocked, markAsLocked, readStoreKeys } from './store-key';
+import { createStoreKey, isLocked, markAsLocked, markOldLock, readStoreKeys } from './store-key';
 
 const logger = log.scope('config-store');
 const REFUSED_KEYS = new Set(['__proto__', 'constructor', 'prototype']);
@@ -32,6 +32,7 @@ export function openStore(folder: string, defaults: Values, phrase?: string): St
   const keys = readStoreKeys(folder, phrase);
   removeLeftovers(file);
   const phraseKeys = phrase ? keys.slice(0, 1) : [];
+  if (existsSync(file) && !canOpen(file, keys)) markOldLock(folder);
   if (isLocked(folder)) requireKey([file, lastGood], { keys, phraseKeys }, folder);
   const unreadable: string[] = [];
   const stored = read(file, keys, unreadable) ?? read(lastGood, keys, unreadable);

@@ -40,6 +40,16 @@ const lockFile = (folder: string) => join(folder, 'settings.locked');
 /** Whether the settings were last written with a passphrase. */
 export const isLocked = (folder: string): boolean => existsSync(lockFile(folder));
 
+/**
+ * An older version left no mark, but also no key on the disk when there was a passphrase from the beginning. Both are made
+ * up for, so that somebody who has forgotten the passphrase can still delete the mark.
+ */
+export function markOldLock(folder: string): void {
+  if (existsSync(keyFile(folder))) return;
+  createStoreKey(folder);
+  markAsLocked(folder);
+}
+
 export function markAsLocked(folder: string): void {
   if (!isLocked(folder)) writeFileAtomicSync(lockFile(folder), 'The settings need their passphrase.\n');
 }
