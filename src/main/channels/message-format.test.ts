@@ -21,6 +21,7 @@ test.each([
   ['***both***, ** no ** and ~~ no ~~', '<i><b>both</b></i>, ** no ** and ~~ no ~~'],
   ['x**2 + y**2, 共3**项**, **2 * 3 = 6**', 'x**2 + y**2, 共3<b>项</b>, <b>2 * 3 = 6</b>'],
   ['**a *b* c** and \\*no\\*', '<b>a <i>b</i> c</b> and \\*no\\*'],
+  ['[*Plan*](Beds/plan.md#May)', '<i>Plan</i> (<code>Beds/plan.md#May</code>)'],
   ['([M](https://x.test/M_(planet)))', '(<a href="https://x.test/M_(planet)">M</a>)'],
   ['[a*b](https://x.test/a*b*c) *i*', '<a href="https://x.test/a*b*c">a*b</a> <i>i</i>'],
   ['https://x.test/*a*/ **https://x.test/b**', 'https://x.test/*a*/ <b>https://x.test/b</b>'],

@@ -33,6 +33,8 @@ export function markdownToTelegramHtml(md: string): string {
 const CODE = /(?<!`)(`+)(?!`)(.*?[^`])\1(?!`)/g;
 /** A target may hold one level of parentheses, as many addresses of Wikipedia do. */
 const LINK = /\[([^\]]+)\]\(((?:[^()]|\([^()]*\))+)\)/g;
+/** The path of a note. As a link, Telegram would open the website of that name: "md" is a top-level domain. */
+const NOTE_PATH = /^(?![a-z][\w+.-]*:).*\.md(?:#|$)/i;
 /** Asterisks and tildes belong to an address only when it goes on after them. */
 const BARE_ADDRESS = /https?:\/\/(?:[^\s*~]|[*~]+(?=[\w/]))+/g;
 
@@ -66,7 +68,9 @@ export function convertInline(line: string): string {
   const html = escapeHtml(
     line.replace(CODE, (_, _fence, code: string) => hide(`<code>${escapeHtml(code)}</code>`)),
   ).replace(LINK, (_, text: string, target: string) =>
-    hide(`<a href="${target.replaceAll('"', '&quot;')}">${emphasize(text)}</a>`),
+    NOTE_PATH.test(target)
+      ? `${text} (${hide(`<code>${target}</code>`)})`
+      : hide(`<a href="${target.replaceAll('"', '&quot;')}">${emphasize(text)}</a>`),
   );
   return hidden.reduceRight(
     (text, part, index) => text.replaceAll(`${PH}${index}${PH}`, () => part),
