@@ -39,3 +39,15 @@ test('an account without credit is not told to try again later', () => {
   const { message, hint } = classifyFailure('402 Payment Required: Insufficient Balance');
   expect(`${message}. ${hint}`).toMatch(/used up its credit\. Check it with the provider/);
 });
+
+test.each([
+  'Provider finish_reason: content_filter',
+  'Provider finish_reason: sensitive',
+  'The endpoint reported an error: output new_sensitive',
+  '400 Bad Request: Input data may contain inappropriate content.',
+])('after %j nobody is told to try the same again', (error) => {
+  expect(classifyFailure(error)).toMatchObject({
+    message: 'The provider has declined this content',
+    hint: 'Word it differently, or choose another model',
+  });
+});

@@ -79,6 +79,19 @@ const KINDS: Kind[] = [
     keywords: ['payment required', 'insufficient balance', 'insufficient credit'],
   },
   {
+    category: 'unknown',
+    message: { en: 'The provider has declined this content', zh: '内容未通过供应商的审核' },
+    hint: { en: 'Word it differently, or choose another model', zh: '请换一种说法，或换一个模型' },
+    keywords: [
+      'content_filter',
+      'content management policy',
+      'data_inspection_failed',
+      'inappropriate content',
+      'finish_reason: sensitive',
+      'new_sensitive',
+    ],
+  },
+  {
     category: 'auth',
     message: 'API 密钥无效或已过期',
     hint: '请在设置中检查 API 密钥是否正确',
