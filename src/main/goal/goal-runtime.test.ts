@@ -13,7 +13,7 @@ import { DEFAULT_GOAL_SETTINGS } from '../../shared/default-settings';
 import type { Goal } from '../../shared/types/goals';
 import { buildCustomModel } from '../model/model-access';
 import { MarigroveSessionManager } from '../sessions/session-manager';
-import { saveModels, saveProviders, setConfig } from '../settings/config-store';
+import { getModels, saveModels, saveProviders, setConfig } from '../settings/config-store';
 import type { GoalJudgeVerdict } from '../subagent/judge-verdict';
 import { afterTurn, collectRecentTurns, pursueGoal, type GoalRun } from './goal-runtime';
 import { createGoal } from './goal-state';
@@ -214,6 +214,15 @@ test.each([
   await pursueGoal(run);
   expect(prompts()).toEqual(['Begin']);
   expect(goal()).toMatchObject({ status: 'paused', pausedReason: 'judge_failed', turnsUsed: 1 });
+});
+
+test('long work fits the context window of the judge, with its end', async () => {
+  const chapter = `Chapter two. ${'And so on. '.repeat(9000)} The end.`;
+  const { run, judged } = await goalRun(() => (judged().length > 1 ? reached : goOn), [chapter]);
+  saveModels(getModels().map((model) => ({ ...model, contextWindow: 8000 })));
+  await pursueGoal(run);
+  expect(judged()[1]?.question).toMatch(/Chapter one\.\n---\n\[assistant\] Chapter two\.[^]* The end\.$/);
+  expect(judged()[1]?.question.length).toBeLessThan(8000 * 4);
 });
 
 test('the judge may have a model of its own, and goals may be off', async () => {

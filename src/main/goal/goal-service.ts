@@ -2,12 +2,14 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { Goal, GoalAction, GoalBudget } from '../../shared/types/goals';
 import { handle } from '../ipc/handle';
 import { chooseProviderOf } from '../model/choose-model';
+import { DEFAULT_CONTEXT_WINDOW } from '../model/token-estimation';
 import { openConversation } from '../sessions/open-sessions';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { getGoalSettings, getModels, setConfig } from '../settings/config-store';
 import { runSubAgentInternal } from '../subagent/executor';
 import { buildJudgePrompt, type GoalJudgeVerdict, type RecentTurn } from '../subagent/judge-verdict';
 import { JUDGE_AGENT } from '../subagent/registry';
+import { fitTexts } from '../tool-results/limit-tool-result';
 import { getVaultPath } from '../vault/current-vault';
 import { createGoal, transition } from './goal-state';
 
@@ -80,7 +82,16 @@ export function callGoalJudge(
     modelId: judgeModelId ?? modelName,
     contextWindow: JUDGE_CONTEXT_WINDOW,
   };
-  return runSubAgentInternal(JUDGE_AGENT, buildJudgePrompt({ goalDescription, recentTurns }), config, signal);
+  // The newest work may hold whole files, which must leave room in the context window of the judge's model.
+  const judge = getModels().find(({ modelId }) => modelId === config.modelId);
+  const maxTokens = (judge?.contextWindow || DEFAULT_CONTEXT_WINDOW) / 2;
+  const texts = fitTexts(
+    recentTurns.map(({ content }) => content),
+    maxTokens,
+  );
+  const fitting = recentTurns.map(({ role }, index) => ({ role, content: texts[index] ?? '' }));
+  const prompt = buildJudgePrompt({ goalDescription, recentTurns: fitting });
+  return runSubAgentInternal(JUDGE_AGENT, prompt, config, signal);
 }
 
 /** What an active goal adds to the system prompt. */

@@ -102,7 +102,13 @@ function shortenTexts(
   return JSON.stringify({ ...(shortened as object), fullResult });
 }
 
-/** The maximum for each text, so that all of them fit the room and short ones stay whole. */
+/** Cuts the middle out of the longest texts, so that all of them together fit. */
+export function fitTexts(texts: readonly string[], maxTokens: number): string[] {
+  const longest = shareOut(maxTokens, texts.map(sizeOf));
+  return texts.map((text) => (sizeOf(text) > longest ? excerptOf(text, longest) : text));
+}
+
+/** The maximum for each text, so that all of them fit the room and short ones stay whole. Infinite when all fit. */
 export function shareOut(room: number, sizes: readonly number[]): number {
   let left = room;
   const ascending = sizes.toSorted((one, other) => one - other);
@@ -111,7 +117,7 @@ export function shareOut(room: number, sizes: readonly number[]): number {
     if (size > share) return Math.floor(share);
     left -= size;
   }
-  return left;
+  return Infinity;
 }
 
 function mapTexts(value: unknown, change: (text: string, path: string) => string, path = ''): unknown {

@@ -21,9 +21,10 @@ export async function readReferencedDocs(
 ): Promise<{ title: string; content: string }[]> {
   const docs = await Promise.all(paths.map((path) => readReference(vaultPath, path).catch(() => undefined)));
   const found = docs.filter((doc) => doc !== undefined);
-  const sizes = found.map(({ content }) => maxTokensOf(content));
-  if (sizes.reduce((total, size) => total + size, 0) <= maxTokens) return found;
-  const longest = shareOut(maxTokens, sizes);
+  const longest = shareOut(
+    maxTokens,
+    found.map(({ content }) => maxTokensOf(content)),
+  );
   return found.map(({ title, content }) => ({ title, content: startWithin(content, longest) }));
 }
 
