@@ -1,12 +1,10 @@
 import { existsSync } from 'node:fs';
 
-import { sessionPaths } from '../../platform/session-files';
 import { type DraftChange, type Drafts, KEEP_DRAFTS, READ_DRAFTS } from '../../shared/internal-channels';
 import { isRecord, withoutFields } from '../../shared/values';
 import { handle } from '../ipc/handle';
 import { ownFile } from '../own-file';
-import { sessionsDirOf } from '../sessions/data-folders';
-import { readVaultPathOf } from '../sessions/session-summary';
+import { findEarlierVaultPaths } from '../sessions/earlier-vault-paths';
 import { getStoredVaultPath } from '../settings/config-store';
 
 /**
@@ -25,8 +23,6 @@ const DAY_MS = 86_400_000;
 
 /** Throttles the writing, since a page reports each change of a text. */
 const WRITE_AFTER_MS = 1_000;
-/** Conversations that are asked where their vault was. */
-const LOOKED_AT = 50;
 /** For drafts that belong to no vault. */
 const GENERAL = '';
 
@@ -52,12 +48,11 @@ export function registerDraftHandlers(): void {
   });
 }
 
-/** A vault that was moved takes its drafts along: its conversations tell where it was. */
+/** A vault that was moved takes its drafts along. */
 function followMovedVault(vaultPath: string): void {
   const others = [...drafts.keys()].filter((path) => path !== GENERAL && path !== vaultPath);
   if (others.length === 0) return;
-  const newest = sessionPaths(sessionsDirOf(vaultPath)).slice(-LOOKED_AT); // their names begin with the time
-  const earlier = new Set(newest.map(readVaultPathOf));
+  const earlier = findEarlierVaultPaths(vaultPath);
   const left = others.find((path) => earlier.has(path) && !existsSync(path));
   if (left === undefined) return;
   drafts.set(vaultPath, drafts.get(left) ?? new Map());

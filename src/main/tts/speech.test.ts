@@ -9,6 +9,7 @@ import { playServer, type PlayedAnswer } from '../../../tests/support/played-ser
 import type { TTSProviderRuntime } from '../../shared/types/speech';
 import { textToSpeechTool } from '../ai-tools/text-to-speech-tool';
 import { getImageDataUrl } from '../image-gen/image-files';
+import { MarigroveSessionManager } from '../sessions/session-manager';
 import { getTTSConfig, setConfig, setTTSConfig, store } from '../settings/config-store';
 import { rememberVaultPath, setVaultPath } from '../vault/current-vault';
 import { getAudioDataUrl } from './audio-files';
@@ -159,6 +160,24 @@ test.each([undefined, 'Audio'])(
     expect((await readProviderRuntime('mine'))?.auth_values.api_key).toBe('geheimer-key');
   },
 );
+
+test('two vaults that were moved together keep a key each', async () => {
+  const vaults = ['work', 'private'].map((name) => mkdtempSync(join(tmpdir(), `${name}-`)));
+  for (const [index, path] of vaults.entries()) {
+    setVaultPath(path);
+    await saveProviderRuntime(
+      provider({ auth_values: { api_key: `key-${index}`, base_url: 'http://a.test' } }),
+    );
+    (await MarigroveSessionManager.create(path)).appendUserMessage('Hello');
+  }
+  vaults.forEach((path) => renameSync(path, `${path}-moved`));
+  const keys = [];
+  for (const path of vaults) {
+    setVaultPath(`${path}-moved`);
+    keys.push((await readProviderRuntime('mine'))?.auth_values.api_key);
+  }
+  expect(keys).toEqual(['key-0', 'key-1']);
+});
 
 test('without a provider the model is told how to get one', async () => {
   expect(await speak()).toMatchObject({ success: false, error: 'NOT_CONFIGURED' });
