@@ -20,7 +20,7 @@ interface ServiceList<Provider> {
   defaultProviderId: string;
 }
 
-/** What was typed into the cards, by provider id. */
+/** What was typed into the cards or chosen there, by provider id. */
 type Edits<Provider> = Record<string, Partial<Provider> | undefined>;
 
 /** The requests about the providers of one service. */
@@ -52,11 +52,16 @@ export function useServiceProviders<
     NOTHING_TYPED,
     { secrets: ['apiKey'] },
   );
+  const { value: choices, change: changeChoices } = useDraft<Edits<Provider>>(
+    `${service}-choices`,
+    NOTHING_TYPED,
+    { secrets: ['apiKey'] },
+  );
   const [enqueue] = useState(createTaskQueue); // a write must not overtake an earlier one
   const [isSaved, showSaved] = useNotice(SAVED_MS);
   const { tests, run, forget, forgetAll } = useConnectionTests();
 
-  const records = list?.providers ?? [];
+  const records = (list?.providers ?? []).map((stored): Provider => ({ ...stored, ...choices[stored.id] }));
   const defaultProviderId = list?.defaultProviderId ?? '';
   const typed = (record: Provider): Provider => ({ ...record, ...edits[record.id] });
   const showRecords = (change: (shown: Provider[]) => Provider[]) =>
@@ -70,7 +75,7 @@ export function useServiceProviders<
     reload,
     isSaved,
     cards: records.map((record) => ({
-      /** As it is stored. */
+      /** As it is stored, or will be with the next save. */
       record,
       /** As it stands in the fields. */
       provider: typed(record),
@@ -89,7 +94,7 @@ export function useServiceProviders<
     },
     /** Changes the shown record, which the next save stores, and forgets what was typed into these fields. */
     changeRecord: (id: string, change: Partial<Provider>) => {
-      showRecords((shown) => shown.map((record) => (record.id === id ? { ...record, ...change } : record)));
+      changeChoices((now): Edits<Provider> => ({ ...now, [id]: { ...now[id], ...change } as Partial<Provider> }));
       const isKept = ([key]: [string, unknown]) => !(key in change);
       changeEdits((now) => {
         const kept = Object.entries(now[id] ?? {}).filter(isKept);
@@ -105,12 +110,13 @@ export function useServiceProviders<
         for (const record of saved) await stored(requests.save(record));
         if (ids.includes(defaultProviderId)) await stored(requests.setDefault(defaultProviderId));
         // What was changed or typed since the save began stays.
-        showRecords((shown) => shown.map((record) => saved[sent.indexOf(record)] ?? record));
-        changeEdits((now) =>
+        showRecords((shown) => shown.map((record) => saved.find(({ id }) => id === record.id) ?? record));
+        const withoutSaved = (before: Edits<Provider>) => (now: Edits<Provider>) =>
           Object.fromEntries(
-            Object.entries(now).filter(([id, edit]) => !ids.includes(id) || edit !== edits[id]),
-          ),
-        );
+            Object.entries(now).filter(([id, edit]) => !ids.includes(id) || edit !== before[id]),
+          );
+        changeEdits(withoutSaved(edits));
+        changeChoices(withoutSaved(choices));
         showSaved(true);
       }).catch(reportUnsaved),
     setDefault: (id: string) => {
@@ -123,7 +129,7 @@ export function useServiceProviders<
     test: (provider: Provider) => void run(provider.id, () => requests.test(provider)),
     /** Takes the card away at once, so that a save right after it does not bring it back. */
     remove: (id: string) => {
-      const removed = records.find((record) => record.id === id);
+      const removed = list?.providers.find((record) => record.id === id);
       const restore = () =>
         enqueue(async () => {
           if (removed) await stored(requests.save(toRecord(removed)));
@@ -131,7 +137,9 @@ export function useServiceProviders<
           await reload();
         });
       showRecords((shown) => shown.filter((record) => record.id !== id));
-      changeEdits((now) => withoutAbsent({ ...now, [id]: undefined }));
+      for (const change of [changeEdits, changeChoices]) {
+        change((now) => withoutAbsent({ ...now, [id]: undefined }));
+      }
       if (id === defaultProviderId) showDefault('');
       enqueue(() => stored(requests.remove(id))).then(
         () => offerUndo(DELETED[getLanguage()], removed?.name ?? '', restore),

@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen, within } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { expect, test } from 'vitest';
 
 import { later, playBridge } from '../../../../../../tests/support/window/played-bridge';
@@ -100,14 +100,16 @@ test('the default is stored at once, and goes back when that fails', async () =>
 
 test('a link takes the address of its provider and empties the own key for good', async () => {
   const bridge = await open();
-  const source = card('ready').getByRole('combobox', { name: 'Credential source' });
-  type(source, 'llm');
+  const source = () => card('ready').getByRole('combobox', { name: 'Credential source' });
+  type(source(), 'llm');
+  cleanup(); // another tab
+  await act(async () => void render(<ImageGenSettingsPanel language="en" />));
   await press('ready', 'Edit');
   await press('ready', 'Test');
   expect(bridge.callsOf('imageTestProvider')).toMatchObject([
     [{ id: 'ready', providerId: 'llm', baseURL: 'https://llm.test/v1', apiKey: 'sk' }],
   ]);
-  type(source, '');
+  type(source(), '');
   expect(keyField('ready').value).toBe('');
 });
 
