@@ -94,7 +94,10 @@ export function useServiceProviders<
     },
     /** Changes the shown record, which the next save stores, and forgets what was typed into these fields. */
     changeRecord: (id: string, change: Partial<Provider>) => {
-      changeChoices((now): Edits<Provider> => ({ ...now, [id]: { ...now[id], ...change } as Partial<Provider> }));
+      changeChoices((now): Edits<Provider> => ({
+        ...now,
+        [id]: { ...now[id], ...change } as Partial<Provider>,
+      }));
       const isKept = ([key]: [string, unknown]) => !(key in change);
       changeEdits((now) => {
         const kept = Object.entries(now[id] ?? {}).filter(isKept);
