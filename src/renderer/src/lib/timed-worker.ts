@@ -1,4 +1,5 @@
 import { createTaskQueue } from '../../../shared/task-queue';
+import { endsWithin } from '../../../shared/wait-at-most';
 
 const IDLE_MS = 30_000;
 const START_MS = 10_000;
@@ -43,9 +44,16 @@ export function makeTimedWorker<Answer>(startWorker: () => Worker, longestMs: nu
   };
 }
 
-const nextMessage = <Answer>(worker: Worker, withinMs?: number): Promise<{ data: Answer } | undefined> =>
-  new Promise((resolve, reject) => {
-    worker.onmessage = ({ data }: MessageEvent<Answer>) => resolve({ data });
-    worker.onerror = ({ message }) => reject(new Error(message));
-    if (withinMs) setTimeout(resolve, withinMs);
+/** Undefined when none comes in time. */
+async function nextMessage<Answer>(worker: Worker, limitMs: number): Promise<{ data: Answer } | undefined> {
+  let message: { data: Answer } | undefined;
+  const arrived = new Promise<void>((resolve, reject) => {
+    worker.onmessage = ({ data }: MessageEvent<Answer>) => {
+      message = { data };
+      resolve();
+    };
+    worker.onerror = ({ message: problem }) => reject(new Error(problem));
   });
+  await endsWithin(limitMs, arrived);
+  return message;
+}
