@@ -8,6 +8,7 @@ const SIGNS: [RegExp, keyof typeof TEST_PROBLEMS.en][] = [
   [/Invalid URL|unknown scheme/, 'scheme'],
   [/(HTTP|请求失败) (404|405|410)|no list of models|web page|bad port|Redirected/, 'path'],
   [/answer with a vector/, 'vector'],
+  [/SSL|certificate/, 'secure'],
   [/ENOTFOUND/, 'name'],
   [
     /ECONN|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH|TIMEDOUT|Timeout|due to timeout|请求超时|网络错误|closed/,
