@@ -1,8 +1,8 @@
 import type { WSClient } from '@larksuiteoapi/node-sdk';
 
 import { hideSecrets } from '../../../platform/http';
-import { pause } from '../../../shared/pause';
 import { messageOf } from '../../../shared/values';
+import { endsWithin } from '../../../shared/wait-at-most';
 import type { FeishuEvent } from './feishu-event';
 
 interface LongConnectionOptions {
@@ -48,6 +48,7 @@ export class LongConnection {
     };
 
     const opened = new Promise<void>((resolve, reject) => {
+      this.closing.signal.addEventListener('abort', () => resolve());
       this.client = new sdk.WSClient({
         appId,
         appSecret,
@@ -65,12 +66,11 @@ export class LongConnection {
         onReconnected: () => tell({ is: 'open' }),
       });
     });
-    opened.catch(() => {}); // it may fail before start() has returned; the race below reports it
+    opened.catch(() => {}); // it may fail before start() has returned; it is reported below
     await this.client?.start({ eventDispatcher });
-    const timeout = pause(OPEN_TIMEOUT_MS, this.closing.signal).then(() => {
-      if (!this.isClosed) throw new Error(`The long connection does not open: ${problem}`);
-    });
-    await Promise.race([opened, timeout]);
+    if (!(await endsWithin(OPEN_TIMEOUT_MS, opened))) {
+      throw new Error(`The long connection does not open: ${problem}`);
+    }
   }
 
   close(): void {
