@@ -150,10 +150,11 @@ function clumsyCalls(name: string): { what: string; args: Record<string, unknown
     const { [key]: _, ...others } = args;
     const huge = typeof value === 'string' ? 'x'.repeat(300_000) : 1e300;
     const mustFail = isNeeded(name, key);
+    const takesNull = name === 'set_project'; // the inbox
     return [
       { what: `without ${key}`, args: others, mustFail },
       { what: `${key} misnamed`, args: { ...others, [`the_${key}`]: value }, mustFail },
-      { what: `${key} null`, args: { ...args, [key]: null }, mustFail },
+      { what: `${key} null`, args: { ...args, [key]: null }, mustFail: mustFail && !takesNull },
       { what: `${key} of the wrong kind`, args: { ...args, [key]: { odd: [1] } }, mustFail: false },
       { what: `${key} huge`, args: { ...args, [key]: huge }, mustFail: false },
     ];

@@ -27,6 +27,16 @@ When NOT to use:
 
 Call with "inbox" (or null) to move the conversation back to the inbox.`;
 
+const parameters = Type.Object({
+  project: Type.String({
+    description: 'Project folder name under "1. Project/", or "inbox" to remove the project association',
+  }),
+  reason: Type.String({
+    default: '',
+    description: 'Brief explanation of why this project is being set or changed',
+  }),
+});
+
 export type ProjectAnswer = Pick<ProjectConfirmResponse, 'confirmed' | 'projectId'>;
 
 /** Conversation ids of the calls that timed out, by call id: the person may still answer late. */
@@ -43,20 +53,12 @@ export const createSetProjectTool = (
     name: 'set_project',
     label: 'Set Project',
     description: DESCRIPTION,
-    parameters: Type.Object({
-      project: Type.String({
-        default: INBOX, // replaces a null, which means the inbox
-        description: 'Project folder name under "1. Project/", or "inbox" to remove the project association',
-      }),
-      reason: Type.String({
-        default: '',
-        description: 'Brief explanation of why this project is being set or changed',
-      }),
-    }),
+    parameters,
+    accepts: Type.Object({ ...parameters.properties, project: Type.Union([Type.String(), Type.Null()]) }),
     async run({ project: wanted, reason }, signal, callId) {
       const vault = getVaultPath();
       if (!vault) return { error: 'Vault path not configured' };
-      const project = wanted === INBOX ? null : wanted;
+      const project = (wanted ?? INBOX) === INBOX ? null : wanted;
       if (project !== null && !projectService.projectExists(vault, project)) {
         return {
           error: `Project "${project}" not found`,
