@@ -51,6 +51,10 @@ test('an address without the path of the models is no endpoint', async () => {
 
 test('a probe that gets no answer tells why', async () => {
   const { address, close } = await playServer();
+  expect(await testProvider(address.replace('http:', 'https:'), 'key')).toEqual({
+    success: false,
+    message: 'SSL: wrong version number',
+  });
   close();
   const port = new URL(address).port;
   expect(await testProvider(address, 'key')).toEqual({

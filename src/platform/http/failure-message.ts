@@ -2,5 +2,9 @@
 export function failureMessage(error: unknown): string {
   if (!(error instanceof Error)) return String(error);
   const cause = error instanceof AggregateError ? error.errors[0] : error.cause; // one error for each address tried
-  return (cause && failureMessage(cause)) || error.message || error.name;
+  return (cause && failureMessage(cause)) || readable(error.message) || error.name;
 }
+
+/** Of an error in a secure connection its reason alone: OpenSSL adds numbers and the names of its source files. */
+const readable = (message: string): string =>
+  message.replace(/^\w+:error:\w+:SSL routines:\w*:([^:]+):[^]*$/, 'SSL: $1');

@@ -20,7 +20,7 @@ test.each([
   ['TTS 合成失败: Timeout: no answer within 120 s', 'connection'],
   ['TTS 合成失败: connect ECONNREFUSED 127.0.0.1:1', 'connection'],
   ['The endpoint did not answer with a vector', 'vector'],
-  ['error:0A00010B:SSL routines:ssl3_get_record:wrong version number', 'secure'], // https:// for a server without it
+  ['SSL: wrong version number', 'secure'], // https:// for a server without it
   ['Connection failed: self-signed certificate in certificate chain', 'secure'],
   ['The operation was aborted due to timeout', 'connection'],
   ['Error: embedding 请求失败 401 Unauthorized: {}', 'key'],
