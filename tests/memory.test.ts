@@ -11,8 +11,10 @@ import { startChatting, startConversation } from './support/conversation';
 const memorySystem = { ...DEFAULT_MEMORY_SYSTEM_CONFIG, enabled: true, embeddingModelId: 'embedding' };
 
 test('what the agent saves is told in the next conversation, also after the program was killed', async () => {
-  const { model, app, vault } = await startChatting({ memorySystem });
+  const { model, app, vault } = await startChatting({ memorySystem, language: 'en' });
   const content = 'The user grows tomatoes on the balcony';
+  await app.page.goto('http://app.localhost/?view=memory');
+  await app.page.locator('::-p-text(No memories yet)').wait();
   const first = await startConversation(app);
   model.reply({ toolCalls: [{ name: 'save_memory', args: { content } }] }, 'I will remember that.');
   expect(await first.say('Remember that I grow tomatoes on the balcony.')).toBeUndefined();
@@ -20,6 +22,7 @@ test('what the agent saves is told in the next conversation, also after the prog
     saved: true,
     embedded: true,
   });
+  await app.page.locator(`main li ::-p-text(${content})`).wait(); // the open list follows
   await app.kill();
   await app.restart();
 

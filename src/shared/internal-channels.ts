@@ -74,5 +74,8 @@ export const KEEP_DRAFTS = request<[changes: DraftChange[]], void>('draft:keep')
 /** Something has changed that the window did not ask for: a scheduled job has run, or its next time was missed. */
 export const SCHEDULED_JOBS_CHANGED = event('schedule:jobs-changed');
 
+/** The agent or a consolidation has saved a memory, which the window did not ask for. */
+export const MEMORIES_CHANGED = event('memory:changed');
+
 /** Where the companion's window takes the pointer; beside these areas, clicks go to the window below. */
 export const PET_POINTER_AREAS = request<[areas: PointerArea[]], void>('pet:pointer-areas');

@@ -1,6 +1,7 @@
 import {
   ENQUEUE_SEND,
   KEEP_DRAFTS,
+  MEMORIES_CHANGED,
   PAGE_IS_LISTENING,
   PET_POINTER_AREAS,
   QUEUED_SEND_STARTED,
@@ -22,6 +23,7 @@ export const createInternalApi = ({ on, request }: Transport) => ({
   sendNow: request(SEND_QUEUED_NOW),
   remove: request(REMOVE_QUEUED_SEND),
   onScheduledJobsChanged: on(SCHEDULED_JOBS_CHANGED),
+  onMemoriesChanged: on(MEMORIES_CHANGED),
   readDrafts: request(READ_DRAFTS),
   keepDrafts: request(KEEP_DRAFTS),
   setPointerAreas: request(PET_POINTER_AREAS),

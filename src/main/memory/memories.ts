@@ -3,9 +3,11 @@ import { existsSync } from 'node:fs';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import { createPacer, isDatabaseDamage } from '../../platform/threads';
+import { MEMORIES_CHANGED } from '../../shared/internal-channels';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
 import { tryTo } from '../../shared/values';
 import { waitAtMost } from '../../shared/wait-at-most';
+import { sendToMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
 import { withdrawText } from './consolidation/extract-buffer';
 import { listVersion, loadStore, saveStore, updateItems } from './memory-list';
@@ -139,6 +141,7 @@ export async function upsertMemoryEntry(
     return { known, entry: known ?? storeMemory(db, { ...given, id: findFreeId(db, given.id) }) };
   });
   if (known) return { entry, embedded: true, dedup: 'skip' };
+  sendToMainWindow(MEMORIES_CHANGED);
   return { entry, embedded: await embedEntry(db, entry, embeddingModelId), dedup: 'insert' };
 }
 

@@ -56,6 +56,7 @@ beforeEach(async () => {
     memoryCreate: async (item) => item,
   });
   bridge.store('c1', 'Hi');
+  Object.assign(window.internal, { onMemoriesChanged: () => () => {} });
   await open();
 });
 

@@ -9,6 +9,7 @@ import { MEMORY_TEXT } from './memory-texts';
 
 const NONE: MemoryItem[] = [];
 const SHOWN_CHARS = 80;
+const RELOAD_DELAY_MS = 300;
 
 /** All memories, and the changes that a person can make. A change that could not be stored rejects. */
 export function useMemory() {
@@ -30,7 +31,16 @@ export function useMemory() {
     // The note of a memory may have been edited in another program.
     const reloadAgain = () => void reload();
     window.addEventListener('focus', reloadAgain);
-    return () => window.removeEventListener('focus', reloadAgain);
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const stopListening = window.internal.onMemoriesChanged(() => {
+      clearTimeout(timer); // a consolidation saves many at once
+      timer = setTimeout(reloadAgain, RELOAD_DELAY_MS);
+    });
+    return () => {
+      window.removeEventListener('focus', reloadAgain);
+      clearTimeout(timer);
+      stopListening();
+    };
   }, [reload]);
 
   const changes = useMemo(() => {
