@@ -26,7 +26,10 @@ const ANSI_REGEX = new RegExp(
   'g',
 );
 
-export const stripAnsi = (text: string): string => text.replace(ANSI_REGEX, '');
+/** "Go to the first column", with which some progress bars begin their line anew. */
+const TO_LINE_START = new RegExp(`${ESCAPE}\\[[01]?G`, 'g');
+
+export const stripAnsi = (text: string): string => text.replace(TO_LINE_START, '\r').replace(ANSI_REGEX, '');
 
 /** Output buffer of a command: keeps the end for the result, and streams the output to a window meanwhile. */
 export class CommandOutput {

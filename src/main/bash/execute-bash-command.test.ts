@@ -179,12 +179,15 @@ test.each([0.9, 0.1])(
   },
 );
 
-test('a progress bar is one line, for the agent and in the window', async () => {
-  const command = String.raw`for i in 1 2 3; do printf "\rLoading $i%%"; done; printf "\rdone\r\n"; printf 'half\r'`;
-  expect(await run(command)).toMatchObject({ stdout: 'done\nhalf' });
-  const data = events.map(([, chunk]) => (chunk as { data: string }).data).join('');
-  expect(applyCarriageReturns(data)).toBe('done\nhalf\r');
-});
+test.each([String.raw`\r`, String.raw`\033[2K\033[1G`])(
+  'a progress bar that begins its line anew with %s is one line, for the agent and in the window',
+  async (begin) => {
+    const command = String.raw`for i in 1 2 3; do printf "${begin}Loading $i%%"; done; printf "${begin}done\r\n"; printf 'half\r'`;
+    expect(await run(command)).toMatchObject({ stdout: 'done\nhalf' });
+    const data = events.map(([, chunk]) => (chunk as { data: string }).data).join('');
+    expect(applyCarriageReturns(data)).toBe('done\nhalf\r');
+  },
+);
 
 test('a command that prints for ever stays bounded', async () => {
   const { stdout } = await executeBashCommand({
