@@ -94,7 +94,7 @@ export function ChannelsView({ language }: { language: Language }) {
           {/* Always mounted, so that collapsing it keeps what was typed. */}
           <Collapsible.Content
             forceMount
-            className="mt-3 flex flex-col gap-4 opacity-90 focus-within:opacity-100 hover:opacity-100 data-[state=closed]:hidden"
+            className="mt-3 flex flex-col gap-4 text-muted-foreground focus-within:text-foreground hover:text-foreground data-[state=closed]:hidden"
           >
             {SECONDARY_PLATFORMS.map(cardOf)}
           </Collapsible.Content>
