@@ -51,6 +51,7 @@ test('the dashboard counts what a vault holds, and finds what needs care', async
   expect(await app.api('resolveNotePath', 'MOC')).toBe('A/MOC.md');
   expect(await figure('Orphan Rate')).toBe('25%');
   expect(await figure('Broken Links')).toBe('1');
+  await page.locator('::-p-text(No tag is on two of these notes.)').wait();
 
   await openTab('Writing');
   await expect.poll(() => page.$$('[role=img]:has(canvas)')).toHaveLength(4);

@@ -28,6 +28,21 @@ export const DASHBOARD_TEXT = {
   },
 };
 
+/** Why a chart is empty although there are notes. */
+export const EMPTY_CHART = {
+  en: {
+    noTag: 'None of these notes has a tag.',
+    noSharedTag: 'No tag is on two of these notes.',
+    noFullFolder: 'No folder has three of these notes.',
+  },
+  zh: {
+    noTag: '这些笔记都没有标签。',
+    noSharedTag: '这些笔记中没有两篇使用同一标签。',
+    noFullFolder: '没有文件夹包含三篇这样的笔记。',
+  },
+};
+export type EmptyReason = keyof typeof EMPTY_CHART.en;
+
 export const DATE_OPTIONS: { value: DateRange; label: string }[] = [
   { value: '7d', label: 'Last 7 days' },
   { value: '30d', label: 'Last 30 days' },

@@ -2,8 +2,10 @@ import { type ReactNode, useId, useMemo } from 'react';
 
 import { useInTurn } from '../../../hooks/useInTurn';
 import { classNames } from '../../../lib/class-names';
+import { getLanguage } from '../../../lib/language';
 import { EChart } from '../../ui/EChart';
 import { PartErrorBoundary } from '../../ui/PartErrorBoundary';
+import { EMPTY_CHART, type EmptyReason } from '../dashboard-texts';
 
 interface CardFrameProps {
   title: string;
@@ -33,9 +35,11 @@ interface ChartCardProps extends Omit<CardFrameProps, 'children'> {
   option: object;
   /** Pixels; more when a taller card stands beside it. */
   height: number;
+  /** Why there is nothing between the axes. */
+  emptyReason?: EmptyReason | false;
 }
 
-export function ChartCard({ option, height, ...frame }: ChartCardProps) {
+export function ChartCard({ option, height, emptyReason, ...frame }: ChartCardProps) {
   // Without animations, which would repaint the charts already drawn while the next ones are being made.
   const still = useMemo(() => ({ animation: false, ...option }), [option]);
   const shown = useInTurn(still);
@@ -46,6 +50,11 @@ export function ChartCard({ option, height, ...frame }: ChartCardProps) {
           <PartErrorBoundary resetOn={shown}>
             <EChart option={shown} className="absolute inset-0" label={frame.title} />
           </PartErrorBoundary>
+        )}
+        {emptyReason && (
+          <p className="pointer-events-none absolute inset-0 grid place-items-center text-center text-sm text-muted-foreground">
+            {EMPTY_CHART[getLanguage()][emptyReason]}
+          </p>
         )}
       </div>
     </CardFrame>

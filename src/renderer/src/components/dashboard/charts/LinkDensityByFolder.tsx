@@ -18,7 +18,12 @@ export function LinkDensityByFolder({ data }: { data: FolderLinkDensity[] }) {
   const theme = useChartTheme();
   const option = useMemo(() => buildOption(data, theme), [data, theme]);
   return (
-    <ChartCard title="Link Density by Folder" option={option} height={Math.max(180, data.length * 28)} />
+    <ChartCard
+      title="Link Density by Folder"
+      option={option}
+      height={Math.max(180, data.length * 28)}
+      emptyReason={data.length === 0 && 'noFullFolder'}
+    />
   );
 }
 

@@ -21,7 +21,14 @@ const MOST_LABELS = 15;
 export function ParetoChart({ data }: { data: TagShare[] }) {
   const theme = useChartTheme();
   const option = useMemo(() => buildOption(data, theme), [data, theme]);
-  return <ChartCard title="Pareto (Tags)" option={option} height={260} />;
+  return (
+    <ChartCard
+      title="Pareto (Tags)"
+      option={option}
+      height={260}
+      emptyReason={data.length === 0 && 'noTag'}
+    />
+  );
 }
 
 function buildOption(data: TagShare[], theme: ChartTheme): object {

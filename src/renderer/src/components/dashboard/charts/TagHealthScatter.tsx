@@ -19,7 +19,14 @@ import { tooltipOf } from './tooltip';
 export function TagHealthScatter({ data }: { data: TagAge[] }) {
   const theme = useChartTheme();
   const option = useMemo(() => buildOption(data, theme), [data, theme]);
-  return <ChartCard title="Tag Health" option={option} height={240} />;
+  return (
+    <ChartCard
+      title="Tag Health"
+      option={option}
+      height={240}
+      emptyReason={data.length === 0 && 'noSharedTag'}
+    />
+  );
 }
 
 const LARGEST = 40;
