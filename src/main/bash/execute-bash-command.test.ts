@@ -301,14 +301,21 @@ test('a background command ends at its limit, by hand, or with the program', asy
   });
 });
 
-test.each(['wait', 'exit'])('no command outlives a program that is killed, after %j', async (last) => {
+test.each([
+  ['wait', 'sleep 60'],
+  ['exit', 'sleep 60'],
+  ['exit', 'sleep 60 > /dev/null 2>&1'],
+])('no command outlives a program that is killed, after %j: %s', async (last, command) => {
   const module = await bundleForNode(join(import.meta.dirname, 'execute-bash-command.ts'));
   const script = `
     const { executeBashCommand } = await import(process.argv[1]);
-    await executeBashCommand({ command: 'sleep 60 & echo $! >&2; ' + process.argv[2], timeout: 60, toolCallId: '1', sender: {
-      send: (_, { data }) => process.stdout.write(data), isDestroyed: () => false } });`;
-  const program = spawn(process.execPath, ['--input-type=module', '-e', script, module, last]);
+    await executeBashCommand({ command: process.argv[2], timeout: 60, toolCallId: '1', sender: {
+      send: (_, { data }) => process.stdout.write(data), isDestroyed: () => false } });
+    setTimeout(() => {}, 60_000);`;
+  const both = `${command} & echo $! >&2; ${last}`;
+  const program = spawn(process.execPath, ['--input-type=module', '-e', script, module, both]);
   const [pid] = await once(program.stdout, 'data');
+  await delay(300);
   expect(isAlive(Number(pid))).toBe(true);
   program.kill('SIGKILL');
   await untilGone(Number(pid));

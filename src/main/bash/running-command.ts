@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import type { Writable } from 'node:stream';
 
 import { getShellConfig } from './bash-shell';
@@ -64,10 +64,10 @@ export function startCommand(
     },
   );
   watchdogOf(child)?.on('error', () => {}); // it has ended
-  return { child, ended: followOutput(child, options.output) };
+  return { child, ended: followOutput(child, command, options.output) };
 }
 
-function followOutput(child: ChildProcess, output: CommandOutput): Promise<CommandEnd> {
+function followOutput(child: ChildProcess, command: string, output: CommandOutput): Promise<CommandEnd> {
   return new Promise((resolve) => {
     const open = new Set<'stdout' | 'stderr'>(['stdout', 'stderr']);
     let end: CommandEnd | undefined;
@@ -79,7 +79,7 @@ function followOutput(child: ChildProcess, output: CommandOutput): Promise<Comma
         quietTimer = setTimeout(resolve, QUIET_MS, end);
         return;
       }
-      watchdogOf(child)?.end('done\n');
+      dismissWatchdog(child, command);
       resolve(end);
     };
     for (const stream of open) {
@@ -112,6 +112,19 @@ function followOutput(child: ChildProcess, output: CommandOutput): Promise<Comma
       check();
     });
     child.on('error', (error) => resolve({ exitCode: -1, error }));
+  });
+}
+
+/** "&" between two commands, and not the one in "&&", "2>&1" or "&>". */
+const IN_BACKGROUND = /(?<![&>])&(?![&>])/;
+
+/** Keeps the watchdog while a server without any output still runs, so that this ends with the program, too. */
+function dismissWatchdog(child: ChildProcess, command: string): void {
+  const dismiss = () => void watchdogOf(child)?.end('done\n');
+  if (process.platform === 'win32' || !IN_BACKGROUND.test(command)) return dismiss();
+  execFile('ps', ['-A', '-o', 'pgid='], (error, groups) => {
+    const members = groups.split('\n').filter((group) => Number(group) === child.pid);
+    if (error || members.length <= 1) dismiss(); // the watchdog itself
   });
 }
 
