@@ -174,10 +174,15 @@ const HOME_ITSELF = new RegExp(`^[/\\\\${ANY}]+`);
 /** Asking the disk takes time, and a long command may name thousands of paths. */
 const MAX_LINKS = 200;
 
-/** Follows the symbolic links of a path, up to its first wildcard: a vault may hold a link to the home folder. */
+/**
+ * Follows the symbolic links of a path, up to its first wildcard: a vault may hold a link to the home folder. Looks nowhere
+ * else, because a lost network drive would hold up the whole program.
+ */
 function createLinkReader(): (path: string) => string {
+  const places = [homedir(), getVaultPath()].filter(Boolean).map((folder) => folder + sep);
   let left = MAX_LINKS;
   return (path) => {
+    if (!places.some((place) => path.startsWith(place))) return path;
     if (path.length > MAX_PATH_LENGTH || left-- <= 0) return path;
     const names = path.split(sep);
     const wildcard = names.findIndex((name) => WILDCARD.test(name));
