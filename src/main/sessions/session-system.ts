@@ -1,3 +1,4 @@
+import { finishMovedSessions } from '../../platform/session-files';
 import { log } from '../logging/logger';
 import { getVaultPath, requireVaultPath } from '../vault/current-vault';
 import { makeFolder } from '../vault/files/vault-folder';
@@ -43,6 +44,11 @@ export async function initSessionSystem(): Promise<void> {
     makeFolder(sessionsDirOf(vaultPath), vaultPath);
   } catch (error) {
     return logger.error('Failed to create session directory:', error);
+  }
+  try {
+    await finishMovedSessions(sessionsDirOf(vaultPath));
+  } catch (error) {
+    logger.error('Failed to complete the conversations of a moved vault:', error);
   }
   try {
     const session = await openNewest(vaultPath);

@@ -12,5 +12,5 @@ export type {
 export { lineRanges, parseLine, roleAtGlance } from './lines';
 export { listSessions, readSessionInfo, sessionPaths } from './list-sessions';
 export { readNewestEntries } from './newest-entries';
-export { createSession, deleteSession, isInMemory, openSession } from './open-sessions';
+export { createSession, deleteSession, finishMovedSessions, isInMemory, openSession } from './open-sessions';
 export type { SessionFile } from './session-file';

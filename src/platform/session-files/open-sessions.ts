@@ -35,6 +35,14 @@ export async function openSession(path: string, cwd: string): Promise<SessionFil
   }
 }
 
+/** Completes the files of a folder that was moved while its sessions were open, for example with a renamed vault. */
+export async function finishMovedSessions(folder: string): Promise<void> {
+  for (const opening of sessions.values()) {
+    const session = await opening.catch(() => undefined);
+    session?.persistMoved(folder);
+  }
+}
+
 /** Whether the session is in the cache, so that its entries need not be read from the file. */
 export const isInMemory = (path: string): boolean =>
   Array.from(inMemory).some((session) => session.path === resolve(path));

@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, statSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 
 import { fileTime } from '../../shared/file-time';
 import { isFolderEmpty, writeFileAtomicSync } from '../files';
@@ -126,6 +126,18 @@ export class SessionFile {
     if (this.isRemoved) return;
     if (!appendDurably(this.path, this.unsaved)) this.writeWhole();
     this.unsaved = '';
+  }
+
+  /**
+   * Writes what could not be saved, because the folder was moved away, to the same file in its new place. A copy that is
+   * older or has gone on by itself has another size and stays as it is.
+   */
+  persistMoved(folder: string): void {
+    if (!this.unsaved || this.isRemoved || existsSync(this.path)) return;
+    const path = join(folder, basename(this.path));
+    const savedSize = this.size - Buffer.byteLength(this.unsaved);
+    if (statSync(path, { throwIfNoEntry: false })?.size !== savedSize) return;
+    if (appendDurably(path, this.unsaved)) this.unsaved = '';
   }
 
   /** Reads the entries again after `unload`, without blocking the main thread. */

@@ -1,10 +1,12 @@
 import {
   appendFileSync,
+  cpSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -12,7 +14,7 @@ import { basename, join } from 'node:path';
 
 import { expect, test } from 'vitest';
 
-import { createSession, openSession } from '.';
+import { createSession, finishMovedSessions, openSession } from '.';
 import { SessionFile } from './session-file';
 
 const newFolder = () => mkdtempSync(join(tmpdir(), 'sessions-'));
@@ -77,6 +79,25 @@ test('nothing is written to the empty mount point of a disk that is away', () =>
   rmSync(join(disk, 'sessions'), { recursive: true });
   expect(() => say(session, 'two')).toThrow('cannot be found');
   expect(readdirSync(disk)).toEqual([]);
+});
+
+test('an answer that ended while its folder was being renamed reaches the file there, but no other copy', async () => {
+  const vault = newFolder();
+  const folder = join(vault, 'sessions');
+  mkdirSync(folder);
+  const session = createSession(folder, vault);
+  say(session, 'hello');
+  const [renamed, older] = [`${vault}-renamed`, `${vault}-older`];
+  cpSync(vault, older, { recursive: true });
+  say(session, 'again');
+  renameSync(vault, renamed);
+  expect(() => say(session, 'answer 花')).toThrow('cannot be found');
+
+  for (const place of [older, renamed, renamed]) await finishMovedSessions(join(place, 'sessions'));
+  const textsIn = async (place: string) =>
+    textsOf(await SessionFile.open(join(place, 'sessions', basename(session.path)), place));
+  expect(await textsIn(older)).toEqual(['hello']);
+  expect(await textsIn(renamed)).toEqual(['hello', 'again', 'answer 花']);
 });
 
 test('whoever opens a file gets the same session, even after it was unloaded from memory', async () => {
