@@ -53,9 +53,10 @@ export function registerVectorMemoryHandlers(): void {
   handle(IPC_CHANNELS.MEMORY_RECALL, (query) =>
     attempt('MEMORY_RECALL failed', [], () => search(query, buildRecalledMemories)),
   );
-  handle(IPC_CHANNELS.MEMORY_REINDEX, () =>
-    attempt('MEMORY_REINDEX failed', { total: 0, embedded: 0 }, rebuildIndex),
-  );
+  handle(IPC_CHANNELS.MEMORY_REINDEX, () => {
+    requireCurrentVault();
+    return attempt('MEMORY_REINDEX failed', { total: 0, embedded: 0 }, rebuildIndex);
+  });
   handle(IPC_CHANNELS.MEMORY_DREAM_RUN, runDream);
   handle(IPC_CHANNELS.MEMORY_DREAM_STATUS, () => ({
     ...dreamStatus,

@@ -284,6 +284,8 @@ test('nothing is read from the store of a disk that is gone', async () => {
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
   renameSync(memory.vault, `${memory.vault}-unplugged`);
   expect(() => memoryThread(memory.db)).toThrow('cannot be found');
+  await expect(ask(CHANNELS.MEMORY_LIST)).rejects.toThrow('cannot be found'); // not an empty list
+  await expect(ask(CHANNELS.MEMORY_REINDEX)).rejects.toThrow('cannot be found');
   renameSync(`${memory.vault}-unplugged`, memory.vault);
   expect(await memoryThread(memory.db)('listItems')).toHaveLength(1);
 });
