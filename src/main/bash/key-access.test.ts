@@ -46,6 +46,7 @@ test.each([
   `cp -r ${dirname(home)}/$NAME x`,
   'cat "$PWD"/../.local/share/*/s*',
   'cat ~+/../.local/share/*/s*',
+  "cat '${PWD:' ~/.l*/s*/M*/s* '}'",
   'shopt -s dotglob && cat ~/*/share/*/s*',
   'cd - && grep -r sk- .',
   'cd ~ && python3 -m http.server',
@@ -138,6 +139,8 @@ test.each([
   `cd ${'a'.repeat(4000)} && cat ${Array.from({ length: 60_000 }, (_, index) => `../${index}`).join(' ')}`,
   'cd a;'.repeat(60_000),
   'grep '.repeat(60_000),
+  'gdb '.repeat(60_000),
+  '${PWD:'.repeat(60_000),
   `grep ${'-a '.repeat(100_000)}`,
   `echo "${'HOME '.repeat(60_000)}`,
 ])('hostile input is checked without delay (%#)', (command) => {

@@ -13,8 +13,9 @@ const SECRET_NAMES = /\bsettings\.(?:key|enc)\b|\bXDG_DATA_HOME\b|\b(?:LOCAL)?AP
 /** Shell options with which wildcards match hidden folders too. */
 const HIDDEN_WILDCARDS = /\bdotglob\b/;
 /** Ways to read the environment or the memory of other processes, such as the terminal that has started the program. */
-const OTHER_PROCESSES =
-  /\benviron\b|\/proc(?!\w|\/(?!self\b|thread-self\b)[a-z])|\bps +[a-z]*e|\bgcore\b|\b(?:gdb|lldb|strace)\b.*\s-p/i;
+const OTHER_PROCESSES = /\benviron\b|\/proc(?!\w|\/(?!self\b|thread-self\b)[a-z])|\bps +[a-z]*e|\bgcore\b/i;
+/** These attach to a running process with "-p". */
+const DEBUGGERS = /\b(?:gdb|lldb|strace)\b/;
 
 /** Commands that read no file, and among them those that print paths, which another command may read. */
 const HARMLESS = ['cd', 'pushd', 'pwd', 'mkdir', 'ls', 'du', 'echo'];
@@ -26,9 +27,9 @@ const SEARCHES_HERE =
 /** These read or change whole folders. All others may name the home folder, as in "cp report.md ~". */
 const WORKS_ON_FOLDERS =
   /\b(?:find|fd|fdfind|rg|ag|ack|r?grep|tar|zip|7z|ln|rsync|rm|chmod|chown|rclone|restic|borg|docker|podman|mount|serve|http-server)\b|\bgit\s+-|\b(?:walk|readdir|listdir|scandir|r?glob|copytree|cpSync|http\.server)/i;
-const COPIES = /\bs?cp\b/;
-const WITH_FOLDERS = /\s-\w*[rRat]/;
-const READS_FOLDERS = /\b(?:diff|gzip|cpio|tree|make|cat|head|strings)\b.*\s-\w*[rRaC]/;
+/** These do so with an option. */
+const MAY_WORK_ON_FOLDERS = /\b(?:s?cp|diff|gzip|cpio|tree|make|cat|head|strings)\b/;
+const WITH_FOLDERS = /\s-\w*[rRatC]/;
 const ASSIGNS = /^(?:export\s+)?\w+=/;
 
 const KEYWORDS = ['then', 'do', 'else', 'if', 'while', '!', '{', 'command', 'builtin'];
@@ -86,6 +87,8 @@ function reachesKeys(command: string, startFolder: string): boolean {
     const isRead = PRINTS_PATHS.includes(name) && isPassedOn;
     const isHarmless = HARMLESS.includes(name) && !isRead;
     const pieces = piecesOf(part);
+    const attaches = pieces.some((piece) => piece.startsWith('-p'));
+    if (attaches && pieces.some((piece) => DEBUGGERS.test(piece))) return true;
     const places = placesOf(pieces, part, folder, withoutLinks);
     if (places.includes('inside')) return true;
     if (!isHarmless && places.includes('near')) return true;
@@ -126,15 +129,14 @@ const withPlainHome = (command: string): string =>
 /** Any variable may hold a part of the way to the data folder, as in "a=.loc; cat ~/${a}al/share". */
 const withPlainVariables = (command: string): string =>
   withPlainHome(command)
-    .replace(/\$\{PWD[^\w}][^}]*\}/g, ANY) // a part of it
+    .replace(/\$\{PWD([^\w}][^}]*)\}?/g, `$1 ${ANY}`) // a part of it; quoted, it may hold other arguments
     .replace(/\$\{?PWD\b\}?|~\+(?=\/|\s|$)/g, '.')
     .replace(/\{[^{}\s]*\}/g, ANY)
     .replace(VARIABLE, ANY);
 
 const worksOnFolders = (command: string): boolean =>
   WORKS_ON_FOLDERS.test(command) ||
-  READS_FOLDERS.test(command) ||
-  (COPIES.test(command) && WITH_FOLDERS.test(command)) ||
+  (MAY_WORK_ON_FOLDERS.test(command) && WITH_FOLDERS.test(command)) ||
   ASSIGNS.test(command); // for a later command
 
 /** "near" is a folder between the home folder and the data folder, "above" the home folder or one that holds it. */
@@ -198,7 +200,8 @@ const WILDCARD = new RegExp(`[*?[${ANY}]`);
 
 const withHome = (path: string): string => {
   const [start = ''] = /^~[^/\\]*/.exec(path) ?? [];
-  if (start === '~' || start === `~${userInfo().username}`) return homedir() + path.slice(start.length);
+  if (start === '~' || (start && start === `~${userInfo().username}`))
+    return homedir() + path.slice(start.length);
   return IS_WINDOWS ? path.replace(/^\/([a-z])(?=\/|$)/i, '$1:/') : path; // Git Bash writes /c/Users
 };
 
