@@ -68,9 +68,9 @@ function replaceText(text: string, edit: Edit) {
       hint: 'Make sure the exact text exists. Check whitespace and indentation.',
     };
   }
-  const first = pieces[0]?.length ?? 0;
   // Overlapping matches are ambiguous as well: "aaa" holds "aa" at two positions, although split() finds only one.
-  if (!edit.replace_all && text.slice(first + 1).split(wanted).length > 1) {
+  const afterFirst = text.slice(pieces[0]?.length).replace(/^(?:\r\n|[^])/, '');
+  if (!edit.replace_all && afterFirst.split(wanted).length > 1) {
     return {
       error: `old_string is not unique (${found} occurrences)`,
       hint: 'Provide more surrounding context to make it unique, or set replace_all to true',
