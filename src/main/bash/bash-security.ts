@@ -6,6 +6,7 @@ import { textOr } from '../../shared/values';
 import { appFolders } from '../app-folders';
 import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
 import { getBashYoloMode } from '../settings/config-store';
+import { inWindowLanguage } from '../settings/window-language';
 import { mayReachKeys } from './key-access';
 import { scanQuoteStates, splitOutsideQuotes, withoutQuoting } from './shell-syntax';
 
@@ -128,13 +129,19 @@ export function createBashSecurityHook(
     });
     if (approved === true) return undefined;
     const who = !pendingBashConfirms ? 'nobody' : approved === false ? 'refused' : 'unanswered';
-    return { block: true, reason: `命令被用户拒绝: ${command}\n${REFUSALS[who]}` };
+    return { block: true, reason: `命令被用户拒绝: ${command}\n${inWindowLanguage(REFUSALS[who])}` };
   };
 }
 
 /** What the model is told besides, because the text above also stands for a question that nobody answered. */
 const REFUSALS = {
-  refused: 'The user has refused this command.',
-  unanswered: 'The user was asked and did not answer in time.',
-  nobody: 'This run has no user who could allow it. Go on without this command.',
+  refused: { en: 'The user has refused this command.', zh: '用户拒绝了此命令。' },
+  unanswered: {
+    en: 'The user was asked and did not answer in time.',
+    zh: '已询问用户，但用户没有及时回答。',
+  },
+  nobody: {
+    en: 'This run has no user who could allow it. Go on without this command.',
+    zh: '此次运行没有可以批准命令的用户。请不执行此命令，继续完成其余工作。',
+  },
 };
