@@ -155,6 +155,10 @@ const IN_CHINESE: [start: string, sentence: string][] = [
     'The conversation is too long for this model',
     '对话过长，压缩后仍超出此模型的上下文窗口。请开始新对话，或选择上下文窗口更大的模型。',
   ],
+  [
+    'The tools alone fill most of what this model can read',
+    '仅工具说明就占满了该模型的大部分上下文。请换用上下文窗口更大的模型。',
+  ],
   ['Invalid cron expression', 'Cron 表达式无效。'],
   ['Interval must be at least', '间隔至少为 1 分钟。'],
   ['One-shot time must be in the future', '一次性任务的时间必须晚于现在。'],
