@@ -68,14 +68,15 @@ test('a canvas is written anew at each click, but never over what a person wrote
   expect(preview.mock.calls).toEqual([['Plan 2.md'], ['Plan 2.md'], ['Plan 3.md']]);
 });
 
-test.each([
+test.each<[title: string, path: string, source?: Deliverable['source']]>([
   ['../../Secrets/Plan.md', 'Plan.md'],
   ['C:\\Temp\\a:b?.html', 'a-b-.html'],
   ['.hidden', 'hidden'],
   ['Report of ../', 'Untitled'],
+  ['Pros/Cons.md', 'Pros-Cons.md', 'canvas'],
   [`${'长'.repeat(200)}.md`, `${'长'.repeat(70)}.md`],
-])('the file of "%s" is %s', async (title, path) => {
-  await showDeliverableInFolder(deliverable({ title, content: title }));
+])('the file of "%s" is %s', async (title, path, source = 'inline') => {
+  await showDeliverableInFolder(deliverable({ title, content: title, source }));
   expect(Object.keys(files)).toEqual([path]);
   expect(bridge.callsOf('showItemInFolder')).toEqual([[path]]);
 });

@@ -18,7 +18,7 @@ const written = new Map<string, { path: string; text: string }>();
 export async function writeDeliverableFile(deliverable: Deliverable, text: string): Promise<string> {
   const key = `${deliverable.source} ${deliverable.sourceRef ?? deliverable.id}`;
   const own = written.get(key);
-  for (const path of [...(own ? [own.path] : []), ...namesFor(deliverable.title)]) {
+  for (const path of [...(own ? [own.path] : []), ...namesFor(deliverable)]) {
     const { content, error } = await window.api.readFileContent(path);
     const isMissing = error?.includes('ENOENT') ?? false;
     const isOwn = !error && (content === text || (path === own?.path && content === own.text));
@@ -30,9 +30,9 @@ export async function writeDeliverableFile(deliverable: Deliverable, text: strin
   throw new Error(`No free name for "${deliverable.title}"`);
 }
 
-/** "Plan.md", "Plan 2.md", "Plan 3.md" and so on. */
-function* namesFor(title: string): Generator<string> {
-  const name = noteNameFor(title.slice(title.search(/[^/\\]*$/)));
+/** "Plan.md", "Plan 2.md", "Plan 3.md" and so on. Only the title of a canvas is never a path: "Pros/Cons". */
+function* namesFor({ title, source }: Deliverable): Generator<string> {
+  const name = noteNameFor(source === 'canvas' ? title : title.slice(title.search(/[^/\\]*$/)));
   const [, stem = name, ending = ''] = /^(.+?)(\.\w{1,10})?$/.exec(name) ?? [];
   const start = startOf(stem, MAX_STEM_LENGTH).trim();
   yield `${start}${ending}`;
