@@ -4,7 +4,7 @@ export const plainText = (markdown: string): string =>
     .replace(/!?\[([^\]]*)\]\([^)]*\)?/g, '$1')
     .replace(/```\S*|~~|`/g, '')
     .replace(/\|[\s|:-]*/g, ' ') // the cells of a table
-    .replace(/(?<!\S)(#+|>)\s|^\s*[-*+]\s/g, '')
+    .replace(/(?<!\S)#+\s|^\s*[-*+>]\s/g, '')
     .replace(/(?<![\p{L}\d])[*_]+(?=\S)|(?<=\S)[*_]+(?![\p{L}\d])|\*{2,}/gu, '')
     .replace(/\s+/g, ' ')
     .trim();

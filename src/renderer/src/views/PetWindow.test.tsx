@@ -101,6 +101,7 @@ test.each([
   ],
   ['```bash grep -rn x . ``` ## Next', 'grep -rn x . Next'],
   ['| Kind | Notes | | --- | ---: | | snake_case | 2 * 3 |', 'Kind Notes snake_case 2 * 3'],
+  ['> Open Settings > Models', 'Open Settings > Models'],
 ])('%j reads %j without its signs', (markdown, text) => expect(plainText(markdown)).toBe(text));
 
 test.each([
