@@ -90,4 +90,7 @@ test('a vault that was moved takes its drafts along, and no other vault gets the
   expect(await read(makeVault())).toEqual({});
   expect(await read(moved)).toEqual({ message: 'Tomatoes' });
   rmSync(moved, { recursive: true });
+
+  const broken = makeVault({ '.marigrove/sessions': 'no folder' });
+  expect(await read(broken)).toEqual({}); // the drafts of no vault are in the same answer
 });

@@ -38,7 +38,7 @@ export function registerDraftHandlers(): void {
   }
   handle(READ_DRAFTS, () => {
     const vaultPath = getStoredVaultPath();
-    if (vaultPath && Object.keys(draftsOf(vaultPath)).length === 0) followMovedVault(vaultPath);
+    if (vaultPath && Object.keys(draftsOf(vaultPath)).length === 0) takeDraftsOfMovedVault(vaultPath);
     return { vaultPath, general: draftsOf(GENERAL), ofVault: vaultPath ? draftsOf(vaultPath) : {} };
   });
   handle(KEEP_DRAFTS, (changes) => {
@@ -49,7 +49,7 @@ export function registerDraftHandlers(): void {
 }
 
 /** A vault that was moved takes its drafts along. */
-function followMovedVault(vaultPath: string): void {
+function takeDraftsOfMovedVault(vaultPath: string): void {
   const others = [...drafts.keys()].filter((path) => path !== GENERAL && path !== vaultPath);
   if (others.length === 0) return;
   const earlier = findEarlierVaultPaths(vaultPath);
