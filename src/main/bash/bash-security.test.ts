@@ -128,7 +128,7 @@ test('a risky command runs only when the person says so in time', async () => {
 
   const stopped = call('3');
   stop.abort();
-  expect(await stopped).toEqual(refusal(/did not answer/));
+  expect(await stopped).toEqual(refusal(/was stopped before/));
   expect(pending.size).toBe(0);
 
   hook = createBashSecurityHook(window, pending);

@@ -128,8 +128,9 @@ export function createBashSecurityHook(
       signal,
     });
     if (approved === true) return undefined;
-    const who = !pendingBashConfirms ? 'nobody' : approved === false ? 'refused' : 'unanswered';
-    return { block: true, reason: `命令被用户拒绝: ${command}\n${inWindowLanguage(REFUSALS[who])}` };
+    const unanswered = signal?.aborted ? 'stopped' : 'unanswered';
+    const why = !pendingBashConfirms ? 'nobody' : approved === false ? 'refused' : unanswered;
+    return { block: true, reason: `命令被用户拒绝: ${command}\n${inWindowLanguage(REFUSALS[why])}` };
   };
 }
 
@@ -139,6 +140,10 @@ const REFUSALS = {
   unanswered: {
     en: 'The user was asked and did not answer in time.',
     zh: '已询问用户，但用户没有及时回答。',
+  },
+  stopped: {
+    en: 'The answer was stopped before the user had decided.',
+    zh: '用户尚未决定，回答就已停止。',
   },
   nobody: {
     en: 'This run has no user who could allow it. Go on without this command.',
