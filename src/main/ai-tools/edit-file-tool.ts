@@ -1,5 +1,6 @@
 import { Type } from 'typebox';
 
+import { escapeForRegExp } from '../../shared/escape-for-reg-exp';
 import { changeText } from '../vault/files/change-text';
 import { backUpFile, resolveToolPath } from '../vault/files/path-validator';
 import { expandHome } from '../vault/files/vault-path';
@@ -95,6 +96,5 @@ function withLineEndsOf(text: string, { old_string: wanted, new_string: replacem
 }
 
 function withAnyLineEnds(text: string): RegExp {
-  const lines = text.split(/\r?\n/).map((line) => line.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'));
-  return new RegExp(lines.join('\\r?\\n'));
+  return new RegExp(text.split(/\r?\n/).map(escapeForRegExp).join('\\r?\\n'));
 }

@@ -1,3 +1,4 @@
+import { escapeForRegExp } from '../../../../../shared/escape-for-reg-exp';
 import type { McpServerConfig, McpTransport } from '../../../../../shared/types/mcp';
 
 /** The form state of an MCP server: lists and maps are edited as text. */
@@ -53,8 +54,6 @@ function splitArguments(text: string, before: string[]): string[] {
   const one = [...whole.map((argument) => `(?<!\\S)${argument}(?!\\S)`), '\\S+'].join('|');
   return text.match(new RegExp(one, 'g')) ?? [];
 }
-
-const escapeForRegExp = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
 
 const toLines = (map: Record<string, string> = {}, separator: string): string =>
   Object.entries(map)
