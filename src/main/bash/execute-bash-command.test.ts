@@ -11,6 +11,7 @@ import {
 } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Writable } from 'node:stream';
 import { setTimeout as delay } from 'node:timers/promises';
 
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -27,6 +28,7 @@ import { backgroundTaskManager } from './background-tasks';
 import { ShellSession } from './bash-session';
 import { buildTruncatedOutput, CommandOutput } from './command-output';
 import { executeBashCommand } from './execute-bash-command';
+import { startCommand } from './running-command';
 
 vi.setConfig({ testTimeout: 30_000 });
 
@@ -319,4 +321,19 @@ test.each([
   expect(isAlive(Number(pid))).toBe(true);
   program.kill('SIGKILL');
   await untilGone(Number(pid));
+});
+
+test('the watchdog of a server that prints nothing does not outlive the server for long', async () => {
+  const start = async (command: string) => {
+    const output = new CommandOutput('', window);
+    const { child, ended } = startCommand(command, { cwd: vault, customEnv: {}, output });
+    await ended;
+    return child.stdio[3] as Writable;
+  };
+  const toWatchdog = await start('sleep 1 > /dev/null 2>&1 &');
+  await delay(300);
+  expect(toWatchdog.writableEnded).toBe(false);
+  await delay(1000);
+  await start('true');
+  await expect.poll(() => toWatchdog.writableEnded).toBe(true);
 });

@@ -79,7 +79,7 @@ function followOutput(child: ChildProcess, command: string, output: CommandOutpu
         quietTimer = setTimeout(resolve, QUIET_MS, end);
         return;
       }
-      dismissWatchdog(child, command);
+      dismissWatchdogs(child, command);
       resolve(end);
     };
     for (const stream of open) {
@@ -118,13 +118,22 @@ function followOutput(child: ChildProcess, command: string, output: CommandOutpu
 /** "&" between two commands, and not the one in "&&", "2>&1" or "&>". */
 const IN_BACKGROUND = /(?<![&>])&(?![&>])/;
 
-/** Keeps the watchdog while a server without any output still runs, so that this ends with the program, too. */
-function dismissWatchdog(child: ChildProcess, command: string): void {
-  const dismiss = () => void watchdogOf(child)?.end('done\n');
-  if (process.platform === 'win32' || !IN_BACKGROUND.test(command)) return dismiss();
-  execFile('ps', ['-A', '-o', 'pgid='], (error, groups) => {
-    const members = groups.split('\n').filter((group) => Number(group) === child.pid);
-    if (error || members.length <= 1) dismiss(); // the watchdog itself
+/** Commands whose watchdog still waits for a server without any output, so that this ends with the program, too. */
+const guarded = new Set<ChildProcess>();
+
+/** Ends the watchdog of a command that has ended, and of earlier ones whose servers have ended since. */
+function dismissWatchdogs(child: ChildProcess, command: string): void {
+  if (process.platform !== 'win32' && IN_BACKGROUND.test(command)) guarded.add(child);
+  else watchdogOf(child)?.end('done\n');
+  if (guarded.size === 0) return;
+  const checked = [...guarded];
+  execFile('ps', ['-A', '-o', 'stat=', '-o', 'pgid='], (error, processes) => {
+    for (const one of checked) {
+      const running = processes.match(new RegExp(`^[^Z\\s]\\S*\\s+${one.pid}$`, 'gm')) ?? []; // "Z" has ended
+      if (!error && running.length > 1) continue; // more than the watchdog itself
+      watchdogOf(one)?.end('done\n');
+      guarded.delete(one);
+    }
   });
 }
 
