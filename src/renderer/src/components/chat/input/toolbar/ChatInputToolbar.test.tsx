@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 
 import { playBridge } from '../../../../../../../tests/support/window/played-bridge';
 import { useTokenStore } from '../../../../hooks/chat/useTokenStore';
+import { ModelSelector } from './ModelSelector';
 import { SkillSelector } from './SkillSelector';
 import { TokenRingIndicator } from './TokenRingIndicator';
 
@@ -34,4 +35,18 @@ test('a skill that is switched off is shown and cannot be chosen', async () => {
   fireEvent.keyDown(screen.getByPlaceholderText('搜索技能...'), { key: 'Enter' });
   expect(choose).toHaveBeenCalledWith(skills[1]);
   expect(screen.queryByRole('option')).toBeNull();
+});
+
+test('the list of models can be left with the keyboard, without a choice', () => {
+  const onSelect = vi.fn();
+  const models = [
+    { id: 'a', providerId: 'p', modelId: 'a', name: 'Tea', role: 'primary' as const, isDefault: true },
+  ];
+  const ids = { selectedModelId: 'a', defaultModelId: 'a' };
+  render(<ModelSelector {...{ models, ...ids, onSelect }} providers={[]} onOpenSettings={() => {}} />);
+  fireEvent.click(screen.getByRole('button', { name: 'Tea' }));
+  expect(screen.getByText('管理模型...')).toBeTruthy();
+  fireEvent.keyDown(document.activeElement!, { key: 'Escape' });
+  expect(screen.queryByText('管理模型...')).toBeNull();
+  expect(onSelect).not.toHaveBeenCalled();
 });

@@ -49,7 +49,6 @@ export function ModelSelector({
     <Popover
       open={isOpen}
       onOpenChange={setIsOpen}
-      onEscapeKeyDown={(event) => event.preventDefault()}
       side="top"
       className="max-h-[min(20rem,var(--radix-popover-content-available-height))] w-max max-w-100 min-w-64 overflow-y-auto p-1"
       trigger={
