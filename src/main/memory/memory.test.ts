@@ -114,7 +114,7 @@ test('a wrong length of the vectors silences nothing, neither typed in the setti
   saveModels(getModels().map((other) => (other.id === 'words' ? { ...other, embeddingDims: 77 } : other)));
   await memory.reopen();
   await expect.poll(found).toEqual(['The user likes order']);
-  expect(getModels()[0]?.embeddingDims).toBe(256);
+  await expect.poll(() => getModels()[0]?.embeddingDims).toBe(256);
 
   endpoint.dimensions = 8;
   expect(await remember('The garden faces south')).toMatchObject({ embedded: true });
