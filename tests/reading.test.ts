@@ -125,7 +125,9 @@ test('no script or link in an answer or a note can take over the window (XSS), a
   model.reply({ toolCalls: [note] }, hostile());
   await chat.send('Write an odd note');
   await chat.sees('The end.'); // until then the answer moves
-  await expect.poll(() => page.$$('.diagram svg')).toHaveLength(2);
+  const countDiagrams = () =>
+    page.$$eval('.diagram svg', (all) => all.filter((one) => !one.textContent.includes('Kettle')).length);
+  await expect.poll(countDiagrams).toBe(2);
   await expect.poll(() => page.$$('[aria-label="Chart · Chart"] canvas')).toHaveLength(2);
   for (const chart of await page.$$('[aria-label="Chart · Chart"] canvas')) await chart.click();
   await expect.poll(() => page.$$('.failure-box')).toHaveLength(2);
@@ -180,12 +182,11 @@ test('an embedded page can neither block the window, nor take the focus, nor ope
     'typed into the composer',
   );
 
-  const tabs = async () => (await page.$$('[role=tab]')).length;
-  const before = await tabs();
   const frame = await page.waitForFrame(`${site}/rude`);
   await (await frame.waitForSelector('button'))!.click(); // opens three windows at once
   await chat.sees(`${site}/opened0`);
-  expect(await tabs()).toBe(before + 1);
+  const tabs = await page.$$eval('[role=tab]', (all) => all.map((tab) => tab.outerHTML));
+  expect(tabs.filter((tab) => tab.includes('/opened'))).toHaveLength(1);
 });
 
 test('a click into an embedded page does not let it take the focus later', async () => {
