@@ -183,7 +183,8 @@ test('an embedded page can neither block the window, nor take the focus, nor ope
   );
 
   const frame = await page.waitForFrame(`${site}/rude`);
-  await (await frame.waitForSelector('button'))!.click(); // opens three windows at once
+  const button = (await frame.waitForSelector('button'))!; // opens three windows at once
+  button.click().catch(() => {}); // its confirmation never comes when the new tab has taken the frame's place by then
   await chat.sees(`${site}/opened0`);
   const tabs = await page.$$eval('[role=tab]', (all) => all.map((tab) => tab.outerHTML));
   expect(tabs.filter((tab) => tab.includes('/opened'))).toHaveLength(1);
