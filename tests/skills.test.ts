@@ -85,6 +85,12 @@ test('a skill that the agent made grows with a project, and what it became can b
   await (await startConversation(app)).say('Hi');
   expect(offered()).not.toContain('tomato-care');
   expect(await listed()).toContain('tomato-care');
+
+  model.reply(call('update_skill', { skillId: 'tomato-care', name: 'Care of tomatoes' }), 'Renamed.');
+  await talk.say('Give it a better name.', inGarden);
+  const renamed = JSON.parse(model.requests.at(-1)?.toolResults.at(-1) ?? '');
+  expect(renamed).toMatchObject({ ok: true });
+  expect(await listed()).toContain(renamed.skillId);
 });
 
 test('the model sorts all skills, and unusable answers change nothing', async () => {
@@ -117,5 +123,5 @@ test('preset skills keep what people make of them until they are reset', async (
 
   expect(await app.api('searchResetPresetSkills')).toMatchObject({ success: true, skipped: [], errors: [] });
   expect(readFileSync(file, 'utf8')).toBe(shipped);
-  expect(await listed()).toContain('tomato-care');
+  expect(await listed()).toContain('care-of-tomatoes');
 });
