@@ -50,10 +50,10 @@ export function registerDraftHandlers(): void {
 
 /** A vault that was moved takes its drafts along. */
 function takeDraftsOfMovedVault(vaultPath: string): void {
-  const others = [...drafts.keys()].filter((path) => path !== GENERAL && path !== vaultPath);
-  if (others.length === 0) return;
+  const gone = [...drafts.keys()].filter((path) => path !== GENERAL && !existsSync(path));
+  if (gone.length === 0) return;
   const earlier = findEarlierVaultPaths(vaultPath);
-  const left = others.find((path) => earlier.has(path) && !existsSync(path));
+  const left = gone.find((path) => path !== vaultPath && earlier.has(path));
   if (left === undefined) return;
   drafts.set(vaultPath, drafts.get(left) ?? new Map());
   drafts.delete(left);
