@@ -91,7 +91,7 @@ export function ServerForm({ isNew, fields, onType, onSave, onCancel }: ServerFo
               onChange={({ target }) => edit({ command: target.value })}
             />
           </FormRow>
-          <FormRow label="参数" description="空格分隔的命令行参数">
+          <FormRow label="参数" description="空格分隔的命令行参数，含空格的参数请加引号">
             <Input
               className="font-mono"
               value={fields.args}

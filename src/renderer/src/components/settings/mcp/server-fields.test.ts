@@ -58,3 +58,22 @@ test('an edited server keeps what the form does not show', () => {
   const args = ['-v', ...stored.args, '--new'];
   expect(toConfig({ ...fields, args: ` -v  ${fields.args} --new` }, stored)).toEqual({ ...stored, args });
 });
+
+test.each([
+  ['-y server "/home/My Notes"', ['-y', 'server', '/home/My Notes']],
+  ['"" --all', ['', '--all']],
+  ['C:\\Notes\\ "C:\\My Notes\\"', ['C:\\Notes\\', 'C:\\My Notes\\']],
+  [`'{"a": "b c"}' "Ada's notes"`, ['{"a": "b c"}', "Ada's notes"]],
+  [`'5" and '"'"'x'`, [`5" and 'x`]],
+])('the arguments %s are shown again as they were typed', (text, args) => {
+  const config = toConfig({ ...toFields(undefined), args: text });
+  expect(config.args).toEqual(args);
+  expect(toFields(config).args).toBe(text);
+});
+
+test.each([
+  [`--dir="My Notes"  --name='a'b`, ['--dir=My Notes', '--name=ab']],
+  [`don't 5"`, ["don't", '5"']],
+])('the arguments %s are read as in a shell, but a single quote means itself', (text, args) => {
+  expect(toConfig({ ...toFields(undefined), args: text }).args).toEqual(args);
+});

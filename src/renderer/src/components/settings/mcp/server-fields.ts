@@ -1,4 +1,3 @@
-import { escapeForRegExp } from '../../../../../shared/escape-for-reg-exp';
 import type { McpServerConfig, McpTransport } from '../../../../../shared/types/mcp';
 
 /** The form state of an MCP server: lists and maps are edited as text. */
@@ -18,7 +17,7 @@ export function toFields(config: McpServerConfig | undefined): ServerFields {
     name: config?.name ?? '',
     transport: config?.transport ?? 'stdio',
     command: config?.command ?? '',
-    args: config?.args.join(' ') ?? '',
+    args: config?.args.map(quoteArgument).join(' ') ?? '',
     env: toLines(config?.env, '='),
     url: config?.url ?? '',
     headers: toLines(config?.headers, ': '),
@@ -28,7 +27,7 @@ export function toFields(config: McpServerConfig | undefined): ServerFields {
 
 /**
  * Keeps the fields of the other transports too, because the person may be trying which transport works. The edited
- * server gives what the form does not show, such as its working folder and the blanks inside an argument.
+ * server gives what the form does not show, such as its working folder.
  */
 export function toConfig(fields: ServerFields, edited?: McpServerConfig): McpServerConfig {
   const { transport, enabled } = fields;
@@ -40,19 +39,26 @@ export function toConfig(fields: ServerFields, edited?: McpServerConfig): McpSer
     name,
     enabled,
     transport,
-    args: splitArguments(fields.args, edited?.args ?? []),
+    args: splitArguments(fields.args),
     env: edited && fields.env === before.env ? edited.env : readLines(fields.env, '='),
     headers: edited && fields.headers === before.headers ? edited.headers : readLines(fields.headers, ':'),
     ...(transport === 'stdio' ? { command: fields.command.trim() } : { url: fields.url.trim() }),
   };
 }
 
-/** Splits at blanks, except inside arguments that had blanks before: a path, for example. */
-function splitArguments(text: string, before: string[]): string[] {
-  if (text === before.join(' ')) return before;
-  const whole = before.filter((argument) => /\S\s+\S/.test(argument)).map(escapeForRegExp);
-  const one = [...whole.map((argument) => `(?<!\\S)${argument}(?!\\S)`), '\\S+'].join('|');
-  return text.match(new RegExp(one, 'g')) ?? [];
+/**
+ * Splits a command line at blanks. Quotes hold words together, as in a shell; but a backslash means itself, because
+ * Windows has it in paths, and so does a quote that is never closed.
+ */
+const splitArguments = (text: string): string[] =>
+  (text.match(/(?:"[^"]*"|'[^']*'|\S)+/g) ?? []).map((word) => word.replace(/"([^"]*)"|'([^']*)'/g, '$1$2'));
+
+/** The reverse of `splitArguments`. An argument with both kinds of quotes is written in several pieces. */
+function quoteArgument(argument: string): string {
+  if (/^[^\s"']+$/.test(argument)) return argument;
+  if (!argument.includes('"')) return `"${argument}"`;
+  const pieces = argument.match(/'+|[^']+/g) ?? [];
+  return pieces.map((piece) => (piece.startsWith("'") ? `"${piece}"` : `'${piece}'`)).join('');
 }
 
 const toLines = (map: Record<string, string> = {}, separator: string): string =>
