@@ -4,14 +4,14 @@ import { getVaultPath } from '../vault/current-vault';
 import { validateVaultPath } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
 import { findFiles } from './search-threads';
-import { searchPlaceOf, tryExpression, vaultGlobToRegex } from './search-walk';
+import { hintForGlob, searchPlaceOf, tryExpression, vaultGlobToRegex } from './search-walk';
 
 const MAX_RESULTS = 200;
 
 const DESCRIPTION = `Fast file-path search across the vault by glob pattern.
 Returns file paths (relative to vault root) matching the pattern, sorted by most-recently-modified first.
 Supports: ** (any depth), * (within one dir level), ? (single char), {a,b} (alternation).
-Common patterns: "**/*.md" (all notes), "1. Project/**/*.md", "**/*.{ts,tsx}", "*.png".
+Common patterns: "**/*.md" (all notes), "1. Project/**/*.md", "**/*.{ts,tsx}", "**/*.png"; "*.png" means the top folder only.
 Use this to find files by name/extension before reading or editing. Read-only.`;
 
 export const globTool = defineTool({
@@ -44,6 +44,6 @@ export const globTool = defineTool({
       MAX_RESULTS,
       signal,
     );
-    return { pattern, path, matches: paths, total, truncated: total > MAX_RESULTS };
+    return { pattern, path, ...hintForGlob(pattern), matches: paths, total, truncated: total > MAX_RESULTS };
   },
 });

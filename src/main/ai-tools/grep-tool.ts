@@ -4,7 +4,7 @@ import { getVaultPath } from '../vault/current-vault';
 import { validateVaultPath } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
 import { findLines } from './search-threads';
-import { searchPlaceOf, tryExpression, vaultGlobToRegex } from './search-walk';
+import { hintForGlob, searchPlaceOf, tryExpression, vaultGlobToRegex } from './search-walk';
 
 const DEFAULT_MAX_RESULTS = 100;
 const MAX_RESULTS = 500;
@@ -12,7 +12,7 @@ const MAX_RESULTS = 500;
 const DESCRIPTION = `Search file contents across the vault by regular expression.
 Returns matching lines as "relative/path:line: content", grouped by file.
 The pattern uses JavaScript (ECMAScript) regular expression syntax; set caseInsensitive for case-insensitive matching.
-Use glob to restrict the search to some files (e.g. "*.md").
+Use glob to restrict the search to some files (e.g. "**/*.md" for all notes; "*.md" means the top folder only).
 Use this to find where a keyword/symbol/pattern appears before reading or editing. Read-only.
 Large result sets are truncated and persisted; narrow with a tighter pattern or file glob.`;
 
@@ -49,7 +49,8 @@ export const grepTool = defineTool({
     ),
     glob: Type.Optional(
       Type.String({
-        description: 'File-name glob filter (e.g. "*.md", "**/*.{ts,tsx}"; default: all files)',
+        description:
+          'Glob filter for paths from the vault root (e.g. "**/*.md", "folder/**/*.md"; default: all files)',
       }),
     ),
     caseInsensitive: Type.Optional(
@@ -93,6 +94,7 @@ export const grepTool = defineTool({
       filesWithMatches: allowed.size,
       matchCount: shown.length,
       truncated: found.length === limit,
+      ...hintForGlob(glob || '**'),
       result: lines.join('\n'),
     };
   },

@@ -86,6 +86,17 @@ test('grep answers the matching lines file by file', async () => {
   });
 });
 
+test('a glob without a folder is answered with a hint, because it leaves out the notes in folders', async () => {
+  write('sub/a.md', 'TODO');
+  const hint = expect.stringContaining('use "**/*.md"');
+  expect(await call(globTool, { pattern: '*.md' })).toMatchObject({ total: 0, hint });
+  expect(await call(grepTool, { pattern: 'TODO', glob: '*.md' })).toMatchObject({ matchCount: 0, hint });
+  for (const glob of [undefined, '**/*.md', 'sub/*', 'sub\\*', '**.md']) {
+    const answer = await call(grepTool, { pattern: 'TODO', glob });
+    expect([answer.matchCount, answer.hint], glob).toEqual([1, undefined]);
+  }
+});
+
 test('grep knows Unicode classes, and finds nothing in pictures', async () => {
   write('a.md', 'p{L}\n42 苗');
   write('b.png', '\x89PNG\0\n42\n');

@@ -91,6 +91,14 @@ export function vaultGlobToRegex(pattern: string, vaultPath: string): RegExp {
   return globToRegex(pattern.slice(beginning.length));
 }
 
+/** Added to an answer, because models write "*.md" for all notes and would report that there are none in the folders. */
+export const hintForGlob = (pattern: string): { hint?: string } =>
+  /\/|\*\*/.test(pattern.replaceAll('\\', '/'))
+    ? {}
+    : {
+        hint: `"${pattern}" finds files in the top folder of the vault only. For all folders use "**/${pattern}".`,
+      };
+
 /** Escapes all special characters except * ? [ ]. */
 export const escapeRegex = (text: string): string => text.replace(/[.+^${}()|\\]/g, '\\$&');
 
