@@ -1,8 +1,9 @@
 import { Type } from 'typebox';
 
 import { escapeForRegExp } from '../../shared/escape-for-reg-exp';
+import { backUp } from '../vault/files/back-up';
 import { changeText } from '../vault/files/change-text';
-import { backUpFile, resolveToolPath } from '../vault/files/path-validator';
+import { resolveToolPath } from '../vault/files/path-validator';
 import { expandHome } from '../vault/files/vault-path';
 import { allowPreview, keepCreationDate } from '../vault/notes/note-files';
 import { defineTool } from './define-tool';
@@ -49,7 +50,7 @@ async function editFile(fullPath: string, edit: Edit, signal: AbortSignal): Prom
       answer = edited;
       return text;
     }
-    await backUpFile(fullPath);
+    await backUp(fullPath);
     await keepCreationDate(fullPath);
     answer = { path: expandHome(edit.path.trim()), replacements: edited.replacements, backedUp: true };
     return edited.text;

@@ -7,7 +7,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { limitResultsFor } from '../tool-results/limit-tool-result';
 import { rememberVaultPath, setVaultPath } from '../vault/current-vault';
-import * as validator from '../vault/files/path-validator';
+import * as backUps from '../vault/files/back-up';
 import { readFileContent } from '../vault/notes/note-files';
 import type { AgentTool } from './define-tool';
 import { editFileTool } from './edit-file-tool';
@@ -15,7 +15,7 @@ import { listFilesTool } from './list-files-tool';
 import { readNoteContentTool } from './read-note-tool';
 import { writeFileTool } from './write-file-tool';
 
-vi.mock('../vault/files/path-validator', { spy: true });
+vi.mock('../vault/files/back-up', { spy: true });
 
 let folder = '';
 let vault = '';
@@ -55,14 +55,30 @@ test('write_file keeps what it replaces, however often', async () => {
 
 test('write_file also keeps what another program saves right after the backup', async () => {
   write('a.md', 'first');
-  const { backUpFile: backUp } = await vi.importActual<typeof validator>('../vault/files/path-validator');
-  vi.mocked(validator.backUpFile).mockImplementationOnce(async (path) => {
-    await backUp(path);
+  const { backUp } = await vi.importActual<typeof backUps>('../vault/files/back-up');
+  vi.mocked(backUps.backUp).mockImplementationOnce(async (path) => {
+    const copy = await backUp(path);
     write('a.md', 'theirs');
+    return copy;
   });
   expect(await call(writeFileTool, { path: 'a.md', content: 'ours' })).toMatchObject({ backedUp: true });
   const kept = backups().map((name) => read(`.marigrove/backups/${name}`));
   expect([read('a.md'), kept.sort()]).toEqual(['ours', ['first', 'theirs']]);
+});
+
+test('what cannot be backed up is not replaced', async () => {
+  write('diary.md', 'years of it');
+  write('.marigrove/backups', ''); // a file, so nothing can be stored there, as on a full disk
+  const refusal = /^(Write|Edit) failed: Nothing was changed, because no backup could be made: E/;
+  const edit = { old_string: 'years', new_string: 'nothing' };
+  expect(await call(writeFileTool, { path: 'diary.md', content: 'x' })).toEqual({
+    error: expect.stringMatching(refusal),
+  });
+  expect(await call(editFileTool, { path: 'diary.md', ...edit })).toEqual({
+    error: expect.stringMatching(refusal),
+  });
+  expect(read('diary.md')).toBe('years of it');
+  expect(await call(writeFileTool, { path: 'new.md', content: 'x' })).toMatchObject({ backedUp: false });
 });
 
 test('"~" is the home folder, for the file and for the preview that opens it', async () => {

@@ -1,10 +1,13 @@
+import { stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 
 import { Type } from 'typebox';
 
 import { FileChangedError, fileState, writeFileAtomic } from '../../platform/files';
+import { getVaultPath } from '../vault/current-vault';
+import { backUp } from '../vault/files/back-up';
 import { changeFile } from '../vault/files/change-file';
-import { backUpFile, resolveToolPath } from '../vault/files/path-validator';
+import { resolveToolPath } from '../vault/files/path-validator';
 import { makeFolderAnywhere } from '../vault/files/vault-folder';
 import { expandHome } from '../vault/files/vault-path';
 import { allowPreview, keepCreationDate } from '../vault/notes/note-files';
@@ -47,7 +50,7 @@ export const writeFileTool = defineTool({
 /** Begins again when another program has saved the file since its backup: that text would be in neither of the two. */
 async function backUpAndWrite(path: string, content: string, signal: AbortSignal): Promise<boolean> {
   const ifStill = fileState(path);
-  const backedUp = await tryBackUp(path);
+  const backedUp = await backUpReplaced(path);
   if (backedUp) await keepCreationDate(path);
   signal.throwIfAborted();
   await makeFolderAnywhere(dirname(path));
@@ -61,9 +64,10 @@ async function backUpAndWrite(path: string, content: string, signal: AbortSignal
   }
 }
 
-/** A failed backup does not stop the write, because the person wants the new file either way. */
-const tryBackUp = (path: string): Promise<boolean> =>
-  backUpFile(path).then(
-    () => true,
-    () => false,
-  );
+/** Returns false when there is nothing to keep, or no vault that could keep it. Throws when the backup fails. */
+async function backUpReplaced(path: string): Promise<boolean> {
+  const isFile = (await stat(path).catch(() => undefined))?.isFile() ?? false;
+  if (!isFile || !getVaultPath()) return false;
+  await backUp(path);
+  return true;
+}

@@ -7,8 +7,8 @@ import { noteStemFor } from '../../shared/note-name';
 import { createTaskQueue } from '../../shared/task-queue';
 import type { CanvasCreateParams, CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
 import { getVaultPath } from '../vault/current-vault';
+import { backUp } from '../vault/files/back-up';
 import { changeFile } from '../vault/files/change-file';
-import { backUpFile } from '../vault/files/path-validator';
 import { makeFolder } from '../vault/files/vault-folder';
 import { resolveVaultPath, safeJoinVault, withSlashes } from '../vault/files/vault-path';
 import { newNote } from '../vault/notes/note-properties';
@@ -77,7 +77,7 @@ export const publishCanvas = (
       if (!canvas) return null;
       const now = new Date().toISOString();
       makeFolder(dirname(note), vault);
-      if (existsSync(note)) await backUpFile(note, vault);
+      if (existsSync(note)) await backUp(note, vault);
       const properties = { title, created: canvas.meta.createdAt, modified: now, tags: ['ai-output'] };
       await writeFileAtomic(note, newNote(properties, canvas.content));
 
@@ -115,7 +115,7 @@ async function keepOutsideChanges(folder: string, id: string): Promise<void> {
   const versions = await getCanvasVersions(id);
   const newest = await getVersionContent(id, versions.length - 1);
   const canvas = await readCanvasFile(folder, id);
-  if (!canvas || canvas.content !== newest?.trim()) await backUpFile(path, getVaultPath());
+  if (!canvas || canvas.content !== newest?.trim()) await backUp(path, getVaultPath());
 }
 
 function freeIdentifier(folder: string): string {

@@ -24,6 +24,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { startOf } from '../../shared/cut-text';
 import { isRecord, tryTo } from '../../shared/values';
 import { fileState } from './file-identity';
+import { flushFolder, flushFolderSync } from './flush-to-disk';
 
 interface Options {
   /**
@@ -45,7 +46,10 @@ export const isTemporaryFile = (path: string): boolean => /\.[\da-f-]{36}\.tmp$/
 /** Shortened, because a long name with a suffix would exceed the file system's limit. */
 const startOfName = (path: string) => `${startOf(basename(path), 40)}.`;
 
-/** Atomic write: after a crash the file holds either the old content or the new one, never a part. */
+/**
+ * Atomic write: after a crash the file holds either the old content or the new one, never a part. Once this has ended, the
+ * new one outlasts a power cut.
+ */
 export async function writeFileAtomic(
   path: string,
   data: string | Uint8Array,
@@ -64,15 +68,20 @@ export async function writeFileAtomic(
     } finally {
       await file.close();
     }
-    for (const delayMs of retryDelays()) {
-      if (replace(temporary, target, options)) return;
-      await sleep(delayMs);
-    }
-    moveOver(temporary, target, options);
+    await replaceFile(temporary, target, options);
   } catch (error) {
     await rm(temporary, { force: true });
     throw error;
   }
+  await flushFolder(dirname(target));
+}
+
+async function replaceFile(source: string, target: string, options: Options): Promise<void> {
+  for (const delayMs of retryDelays()) {
+    if (replace(source, target, options)) return;
+    await sleep(delayMs);
+  }
+  moveOver(source, target, options);
 }
 
 /** The synchronous form, for callers that cannot wait, such as the settings. */
@@ -95,6 +104,7 @@ export function writeFileAtomicSync(path: string, data: string | Uint8Array, opt
     rmSync(temporary, { force: true });
     throw error;
   }
+  flushFolderSync(dirname(target));
 }
 
 /** Renames a file that is complete to the place of another one. */

@@ -1,7 +1,5 @@
-import { realpath } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
-
 import { endsWithin } from '../../../shared/wait-at-most';
+import { truePath } from './true-path';
 
 const GIVE_UP_AFTER_MS = 2_000;
 
@@ -54,16 +52,3 @@ async function inTurn<Result>(
 
 /** Many file systems take "Ä.md" and "ä.md" for one file; where they are two, these merely wait for each other. */
 const keyOf = (path: string): string => path.normalize().toLowerCase();
-
-/**
- * Symbolic links resolved, also those on the way to a file that does not exist yet. Asynchronous, because a link may lead
- * to a lost network drive that never answers.
- */
-export async function truePath(path: string): Promise<string> {
-  try {
-    return await realpath(path);
-  } catch {
-    const folder = dirname(path);
-    return folder === path ? path : join(await truePath(folder), basename(path));
-  }
-}

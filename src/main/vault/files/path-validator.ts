@@ -1,16 +1,10 @@
-import { constants } from 'node:fs';
-import { copyFile, stat } from 'node:fs/promises';
-import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
+import { isAbsolute, relative, sep } from 'node:path';
 
-import { createNumbered } from '../../../platform/files';
-import { endOf } from '../../../shared/cut-text';
-import { fileTimeToSecond } from '../../../shared/file-time';
 import { messageOf } from '../../../shared/values';
 import { appFolders } from '../../app-folders';
 import { followMovedVault, getVaultPath } from '../current-vault';
 import { asOnDisk } from './as-on-disk';
-import { truePath } from './change-file';
-import { makeFolder } from './vault-folder';
+import { truePath } from './true-path';
 import { expandHome, resolveVaultPath } from './vault-path';
 
 export interface PathCheck {
@@ -51,19 +45,4 @@ export async function resolveToolPath(rawPath: string): Promise<PathCheck> {
   const path = followMovedVault(expandHome(rawPath.trim()));
   if (!path) return refused('Path is empty');
   return isAbsolute(path) ? allowed(path) : validateVaultPath(path);
-}
-
-/** Path for a backup of the file. An earlier backup may already exist there. */
-export function getBackupPath(originalPath: string, vault = getVaultPath()): string {
-  if (!vault) throw new Error('Vault not configured');
-  const name = endOf(basename(originalPath), 75); // or the name could exceed the limit of file names
-  return join(vault, '.marigrove', 'backups', `${fileTimeToSecond()}_${name}`);
-}
-
-/** Backs up a file before it is changed. Never overwrites an earlier backup. */
-export async function backUpFile(path: string, vault?: string): Promise<void> {
-  const backup = getBackupPath(path, vault);
-  if (!(await stat(path)).isFile()) throw new Error(`Not a regular file: ${path}`); // copying a pipe may never end
-  makeFolder(dirname(backup), vault);
-  await createNumbered(backup, (copy) => copyFile(path, copy, constants.COPYFILE_EXCL));
 }

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { extname } from 'node:path';
 
-import { truePath } from './change-file';
+import { truePath } from './true-path';
 
 /** Kinds of files that the system runs when they are opened. Other scripts open in an editor. */
 const PROGRAMS: Partial<Record<NodeJS.Platform, RegExp>> = {

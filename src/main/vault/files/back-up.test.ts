@@ -1,0 +1,37 @@
+import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { expect, test, vi } from 'vitest';
+
+import { flushFile } from '../../../platform/files/flush-to-disk';
+import { backUp } from './back-up';
+
+vi.mock('../../../platform/files/flush-to-disk', { spy: true });
+
+const makeVault = () => mkdtempSync(join(tmpdir(), 'vault-'));
+const flushed = () => vi.mocked(flushFile).mock.calls.map(([path]) => path);
+
+test('a backup is on the disk before anything replaces the text', async () => {
+  const vault = makeVault();
+  const note = join(vault, 'a.md');
+  writeFileSync(note, 'old');
+  const copies = [await backUp(note, vault), await backUp(note, vault)];
+  expect(copies.map((copy) => readFileSync(copy, 'utf8'))).toEqual(['old', 'old']);
+  expect(flushed()).toEqual(copies);
+});
+
+test('a folder is backed up with everything in it, and links stay links', async () => {
+  const vault = makeVault();
+  const skill = join(vault, 'skill');
+  mkdirSync(join(skill, '.versions'), { recursive: true });
+  writeFileSync(join(skill, 'SKILL.md'), 'new');
+  writeFileSync(join(skill, '.versions/1.md'), 'old');
+  symlinkSync('SKILL.md', join(skill, 'link'));
+  const copy = await backUp(skill, vault);
+  writeFileSync(join(skill, 'SKILL.md'), 'changed');
+  expect(
+    ['SKILL.md', 'link', '.versions/1.md'].map((name) => readFileSync(join(copy, name), 'utf8')),
+  ).toEqual(['new', 'new', 'old']);
+  expect(flushed()).toEqual(expect.arrayContaining([join(copy, 'SKILL.md'), join(copy, '.versions/1.md')]));
+});

@@ -1,0 +1,54 @@
+import { constants } from 'node:fs';
+import { copyFile, cp, mkdir, readdir, rm, stat } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+
+import { createNumbered, flushFile, flushFolder } from '../../../platform/files';
+import { endOf } from '../../../shared/cut-text';
+import { fileTimeToSecond } from '../../../shared/file-time';
+import { messageOf } from '../../../shared/values';
+import { getVaultPath } from '../current-vault';
+import { makeFolder } from './vault-folder';
+
+/** Path for a backup of a file or folder. An earlier backup may already exist there. */
+export function getBackupPath(originalPath: string, vault = getVaultPath()): string {
+  if (!vault) throw new Error('Vault not configured');
+  const name = endOf(basename(originalPath), 75); // or the name could exceed the limit of file names
+  return join(vault, '.marigrove', 'backups', `${fileTimeToSecond()}_${name}`);
+}
+
+/**
+ * Backs up a file before it is changed, or a folder before it is deleted. Never overwrites an earlier backup. Once this
+ * has ended, the backup outlasts a power cut: it may soon be all that is left of the text. Returns its path.
+ */
+export async function backUp(path: string, vault = getVaultPath()): Promise<string> {
+  const wanted = getBackupPath(path, vault);
+  const stats = await stat(path);
+  const isFolder = stats.isDirectory();
+  if (!isFolder && !stats.isFile()) throw new Error(`Not a regular file: ${path}`); // copying a pipe may never end
+  try {
+    makeFolder(dirname(wanted), vault);
+    const copy = await createNumbered(wanted, (free) =>
+      isFolder ? mkdir(free) : copyFile(path, free, constants.COPYFILE_EXCL),
+    );
+    await (isFolder ? fillFolder(copy, path) : flushFile(copy));
+    for (const folder of [dirname(copy), dirname(dirname(copy)), vault]) await flushFolder(folder);
+    return copy;
+  } catch (error) {
+    throw new Error(`Nothing was changed, because no backup could be made: ${messageOf(error)}`, {
+      cause: error,
+    });
+  }
+}
+
+async function fillFolder(copy: string, source: string): Promise<void> {
+  try {
+    await cp(source, copy, { recursive: true, verbatimSymlinks: true });
+    for (const entry of await readdir(copy, { recursive: true, withFileTypes: true })) {
+      if (entry.isFile()) await flushFile(join(entry.parentPath, entry.name));
+      await flushFolder(entry.parentPath);
+    }
+  } catch (error) {
+    await rm(copy, { recursive: true, force: true });
+    throw error;
+  }
+}
