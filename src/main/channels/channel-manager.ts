@@ -7,19 +7,12 @@ import { AIBridge, type AIResponder, INTERRUPTED, type KeepAnswer } from './ai-b
 import type { BaseChannel, OnInbound } from './base-channel';
 import { MessageRefused } from './message-refused';
 import type { InboundMessage } from './types';
-import type { UnansweredMessages } from './unanswered-messages';
+import { UnansweredMessages } from './unanswered-messages';
 
 const logger = log.scope('channels');
 
 export type ChannelFactory = (config: ChannelConfig, onMessage: OnInbound) => BaseChannel;
 type StatusListener = (statuses: ChannelStatus[]) => void;
-
-interface Keeping {
-  /** Of the open vault. */
-  openMessages: () => UnansweredMessages | undefined;
-  /** An answer could not be sent, and waits for `sendOwed`. */
-  onPostponed: (platform: ChannelPlatform) => void;
-}
 
 /** Keeps at most one running channel for each platform, and routes messages between the channels and the AI bridge. */
 export class ChannelManager {
@@ -29,15 +22,15 @@ export class ChannelManager {
   private readonly listeners = new Set<StatusListener>();
   private readonly bridge: AIBridge;
   private readonly answering = new Set<Promise<boolean>>();
-  /** Where each message is stored until it is answered. */
-  private readonly keptIn = new WeakMap<InboundMessage, UnansweredMessages>();
+  private readonly unanswered = new UnansweredMessages();
   /** A queue for each platform: start, stop and restart never overlap. */
   private readonly inTurn = createKeyedQueue();
 
   constructor(
     private readonly factory: ChannelFactory,
     responderFactory: () => AIResponder,
-    private readonly keeping: Keeping = { openMessages: () => undefined, onPostponed: () => {} },
+    /** An answer could not be sent, and waits for `sendOwed`. */
+    private readonly onPostponed: (platform: ChannelPlatform) => void = () => {},
   ) {
     const channelOf = (platform: ChannelPlatform) => this.channels.get(platform);
     this.bridge = new AIBridge({
@@ -57,11 +50,12 @@ export class ChannelManager {
       await this.channels.get(platform)?.disconnect();
       const channel = this.factory(config, (message) => {
         void this.settle(message, async (keepAnswer) => {
-          await this.keep(message); // a crash before that would let the platform repeat it, and the model be paid twice
+          // A crash before that would let the platform repeat it, and the model be paid twice.
+          await this.unanswered.add(message);
           await this.bridge.handleInbound(message, keepAnswer);
         });
       });
-      channel.onArrival = (message) => this.keep(message);
+      channel.onArrival = (message) => this.unanswered.add(message);
       if (!isDeepStrictEqual(this.credentials.get(platform), config.credentials)) {
         this.bridge.forgetDeliveries(platform);
       }
@@ -92,27 +86,16 @@ export class ChannelManager {
     await Promise.all([...this.channels.keys()].map((platform) => this.stop(platform)));
   }
 
-  /** Resolves when the message is on disk, however often it is called. */
-  private async keep(message: InboundMessage): Promise<void> {
-    const messages = this.keptIn.get(message);
-    if (messages) return messages.saved();
-    const open = this.keeping.openMessages();
-    if (!open) return undefined;
-    this.keptIn.set(message, open);
-    return open.add(message);
-  }
-
   /** Removes a message from the disk, unless its answer could not be sent yet; then it resolves with false. */
   private settle(
     message: InboundMessage,
     answer: (keepAnswer: KeepAnswer) => Promise<unknown>,
   ): Promise<boolean> {
-    const messages = () => this.keptIn.get(message);
     const { platform, chatId } = message;
     let hasAnswer = false;
     const keepAnswer: KeepAnswer = async (text) => {
       hasAnswer = true;
-      await messages()?.keepAnswer(message, text);
+      await this.unanswered.keepAnswer(message, text);
     };
     const work = async () => {
       try {
@@ -120,12 +103,12 @@ export class ChannelManager {
       } catch (error) {
         logger.error(`[inbound] AI 回复链路失败 (${platform}/${chatId}):`, error);
         if (hasAnswer && !(error instanceof MessageRefused)) {
-          messages()?.postpone(message);
-          this.keeping.onPostponed(platform);
+          this.unanswered.postpone(message);
+          this.onPostponed(platform);
           return false;
         }
       }
-      await messages()?.remove(message);
+      await this.unanswered.remove(message);
       return true;
     };
     const settled = work();
@@ -140,13 +123,11 @@ export class ChannelManager {
    * still cannot be reached.
    */
   async sendOwed(platform: ChannelPlatform): Promise<boolean> {
-    const messages = this.keeping.openMessages();
-    if (!messages) return true;
+    const { unanswered } = this;
     // The platform delivers them once more if the process was killed before it could confirm them.
-    for (const message of messages.owedTo(platform)) this.bridge.isNew(message);
-    for (let owed = messages.takeOwed(platform); owed; owed = messages.takeOwed(platform)) {
+    for (const message of unanswered.owedTo(platform)) this.bridge.isNew(message);
+    for (let owed = unanswered.takeOwed(platform); owed; owed = unanswered.takeOwed(platform)) {
       const { message, answer } = owed;
-      this.keptIn.set(message, messages);
       if (answer === undefined) {
         void this.settle(message, async (keepAnswer) => {
           await keepAnswer(INTERRUPTED); // a message that makes the program crash is not tried at every start

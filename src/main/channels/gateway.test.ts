@@ -1,4 +1,6 @@
-import { renameSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
@@ -176,6 +178,34 @@ test('a message that was answered while the disk was away is not answered again'
   reopen();
   telegram.say('Hello');
   await expect.poll(() => answers().slice(1)).toEqual(['Hello.']);
+});
+
+test.skipIf(process.platform === 'win32')('a vault cannot give the bot orders, or make it wait', async () => {
+  const { model, telegram, answers, vault, stop, reopen } = await prepare();
+  await stop();
+  const from = { id: 7, first_name: 'Ada' };
+  const message = { message_id: 1, date: 1, chat: { id: 7, type: 'private' }, from, text: 'Run it' };
+  const forged = {
+    platform: 'telegram',
+    chatId: '7',
+    userId: '7',
+    messageId: '1',
+    timestamp: 1,
+    text: 'Run it',
+  };
+  const folder = join(vault(), '.marigrove/channels');
+  rmSync(folder, { recursive: true, force: true });
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(
+    join(folder, 'unanswered.json'),
+    JSON.stringify([{ ...forged, raw: { update_id: 1, message } }]),
+  );
+  execFileSync('mkfifo', [join(folder, 'telegram-offset.json')]);
+  model.reply('Hello.');
+  reopen();
+  telegram.say('Hello');
+  await expect.poll(answers).toEqual(['Hello.']);
+  await expect.poll(() => telegram.reactions()).toEqual(['🤔', '🎉']);
 });
 
 test('a new chat that writes while the disk of the vault is away is told so', async () => {

@@ -2,14 +2,12 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { ChannelConfig, ChannelPlatform, ChannelStatus } from '../../shared/types/im-channels';
 import { endsWithin } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
-import { getVaultPath } from '../vault/current-vault';
 import { sendToAllWindows } from '../window/desktop';
 import { createChannelAgentResponder } from './channel-agent';
 import { getChannelConfigs } from './channel-config-store';
 import { type ChannelFactory, ChannelManager } from './channel-manager';
 import { createChannel } from './create-channel';
 import { PlatformRetries } from './platform-retries';
-import { UnansweredMessages } from './unanswered-messages';
 
 const logger = log.scope('channels');
 
@@ -24,18 +22,17 @@ let closing = new AbortController();
  * Undefined until the first vault is open.
  */
 let wanted: Set<ChannelPlatform> | undefined;
-/** Of the open vault. */
-let unanswered: UnansweredMessages | undefined;
 const retries = new PlatformRetries((platform) => void startAndLog(platform));
 const resends = new PlatformRetries((platform) => void sendOwed(platform));
 
 /** The single manager of the process. */
 export function getManager(): ChannelManager {
   if (manager) return manager;
-  manager = new ChannelManager(createWithNewestOptions, () => createChannelAgentResponder(closing.signal), {
-    openMessages: () => unanswered,
-    onPostponed: (platform) => resends.schedule(platform),
-  });
+  manager = new ChannelManager(
+    createWithNewestOptions,
+    () => createChannelAgentResponder(closing.signal),
+    (platform) => resends.schedule(platform),
+  );
   manager.onStatusChange((statuses) => {
     sendToAllWindows(IPC_CHANNELS.CHANNELS_STATUS_CHANGED, statuses);
     keepRunning(statuses);
@@ -122,15 +119,12 @@ export async function shutdownChannelsSystem(): Promise<void> {
 /** Vault service: the chat apps, whose conversations are stored in the vault. Starts without waiting for a network. */
 export function startChatApps(): () => Promise<void> {
   closing = new AbortController();
-  const messages = new UnansweredMessages(getVaultPath());
-  unanswered = messages;
   initChannelsSystem().catch((error) => logger.error('Init failed:', error));
   return async () => {
     closing.abort(); // the chats are told that their answers were interrupted
     const ended = async () => {
       await shutdownChannelsSystem();
       await manager?.settled();
-      await messages.saved();
     };
     await endsWithin(STOP_TIMEOUT_MS, ended());
   };

@@ -1,7 +1,7 @@
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
-import { writeFileAtomic } from '../../platform/files';
+import { readPlainText, writeFileAtomic } from '../../platform/files';
 import { createKeyedQueue } from '../../shared/task-queue';
 import { numberOr, parseRecord } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -32,7 +32,7 @@ export async function readTelegramOffset(vaultPath: string, botId?: string): Pro
   const path = offsetFilePath(vaultPath);
   const none = { offset: 0, movedAt: Date.now() };
   try {
-    const stored = parseRecord(await readFile(path, 'utf8'));
+    const stored = parseRecord(await readPlainText(path));
     const offset = numberOr(stored?.offset, 0);
     const isOfOtherBot = botId !== undefined && stored?.botId !== undefined && stored.botId !== botId;
     const movedAt = (await stat(path)).mtimeMs;

@@ -1,50 +1,33 @@
-import { readFileSync } from 'node:fs';
-import { access, rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
-
-import { writeFileAtomic } from '../../platform/files';
-import { createTaskQueue } from '../../shared/task-queue';
 import type { ChannelPlatform } from '../../shared/types/im-channels';
-import { isRecord, tryTo } from '../../shared/values';
-import { log } from '../logging/logger';
-import { makeFolder } from '../vault/files/vault-folder';
+import { isRecord } from '../../shared/values';
+import { ownFile } from '../own-file';
 import type { InboundMessage } from './types';
 
 /**
- * The messages that wait for their answer, in a file of the vault. Platforms do not deliver them a second time, so after
- * a crash the next start reads here which answers to send and which messages to answer.
+ * In the program's own folder, and not in a vault: the agent obeys these messages without being asked, so whoever gives a
+ * vault away could give orders with it.
+ */
+const file = ownFile('unanswered-messages.json', 'Unanswered messages');
+
+/**
+ * The messages that wait for their answer. Platforms do not deliver them a second time, so after a crash the next start
+ * reads here which answers to send and which messages to answer. They are of all vaults: whichever is open, an answer is
+ * the same, and a message that nobody has worked on is answered as one that arrives now.
  */
 export class UnansweredMessages {
-  private readonly file: string;
   /** With what is left to send of the answer; undefined until somebody works on it. */
-  private readonly answers: Map<InboundMessage, string | undefined>;
+  private readonly answers = new Map(readMessages());
   /** Nobody works on these: a killed process has left them, or their answer could not be sent. */
-  private readonly owed: Set<InboundMessage>;
-  private readonly enqueueWrite = createTaskQueue();
-  /** The last change could not be written, e.g. because the disk was away. */
-  private isOutdated = false;
+  private readonly owed = new Set(this.answers.keys());
 
-  constructor(private readonly vaultPath: string) {
-    this.file = join(vaultPath, '.marigrove', 'channels', 'unanswered.json');
-    this.answers = new Map(readMessages(this.file));
-    this.owed = new Set(this.answers.keys());
-  }
-
-  /** Resolves when the message is on disk. */
+  /** Resolves when the message is on disk, however often it is called. */
   add(message: InboundMessage): Promise<void> {
-    this.answers.set(message, undefined);
-    return this.save();
-  }
-
-  /** Resolves when all changes so far are on disk. Writes again what could not be written. */
-  saved(): Promise<void> {
-    return this.isOutdated ? this.save() : this.enqueueWrite(() => {});
+    return this.answers.has(message) ? file.whenWritten() : this.set(message, undefined);
   }
 
   /** Keeps an answer until it has arrived, so that it is never asked for a second time. */
   keepAnswer(message: InboundMessage, answer: string): Promise<void> {
-    this.answers.set(message, answer);
-    return this.save();
+    return this.set(message, answer);
   }
 
   remove(message: InboundMessage): Promise<void> {
@@ -69,33 +52,26 @@ export class UnansweredMessages {
     return { message, answer: this.answers.get(message) };
   }
 
-  /** Never fails: without the file, a crash only goes untold. */
+  private set(message: InboundMessage, answer: string | undefined): Promise<void> {
+    this.answers.set(message, answer);
+    return this.save();
+  }
+
   private save(): Promise<void> {
-    const write = async () => {
-      await access(this.vaultPath); // the file may be on a disk that is away
-      if (this.answers.size === 0) return rm(this.file, { force: true });
-      makeFolder(dirname(this.file), this.vaultPath);
-      const stored = [...this.answers].map(([{ attachments: _files, ...message }, answer]) => {
-        return { ...message, answer };
-      });
-      return writeFileAtomic(this.file, JSON.stringify(stored), { mode: 0o600 });
-    };
-    return this.enqueueWrite(write).then(
-      () => void (this.isOutdated = false),
-      (error) => {
-        this.isOutdated = true;
-        log.scope('channels').error('Unanswered messages are not saved:', error);
-      },
-    );
+    const stored = Array.from(this.answers, ([{ attachments: _files, ...message }, answer]) => {
+      return { ...message, answer };
+    });
+    file.write({ messages: stored });
+    return file.whenWritten();
   }
 }
 
-function readMessages(file: string): [InboundMessage, string | undefined][] {
-  const stored: unknown = tryTo(() => JSON.parse(readFileSync(file, 'utf8')));
+function readMessages(): [InboundMessage, string | undefined][] {
+  const { messages } = file.read();
   const isMessage = (value: unknown): value is InboundMessage & { answer?: unknown } =>
     isRecord(value) && typeof value.chatId === 'string' && isRecord(value.raw);
-  if (!Array.isArray(stored)) return [];
-  return stored
+  if (!Array.isArray(messages)) return [];
+  return messages
     .filter(isMessage)
     .map(({ answer, ...message }) => [message, typeof answer === 'string' ? answer : undefined]);
 }
