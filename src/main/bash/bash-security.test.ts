@@ -17,7 +17,6 @@ test.each([
   'git push origin half-finished',
   'npm install && npm test',
   'mkdir -p dist || true',
-  'rm -f report.txt',
   'docker run --rm -it --network=host x',
   'cat file | grep "a|b" | sort | uniq',
   'git commit -m "fix && deploy; x > y"',
@@ -28,7 +27,8 @@ test.each([
   'docker run \\\n  alpine',
   "ls # don't worry",
   'git push && tail -f log',
-  'rm -f {a,b}.md',
+  'ls *.rm rm.md src/rm-old',
+  'npm run deletes',
 ])('%j needs no confirmation', (command) => expect(checkCommandSafety(command)).toEqual({ safe: true }));
 
 test.each([
@@ -47,7 +47,7 @@ test.each([
   ["echo 'a\\'; ls", '命令包含高风险操作符 ";"（命令替换/重定向/分隔符），需要确认'],
   ['rm "-rf" x', '检测到高危操作: rm -rf'],
   ['r\\m -r"f" x', '检测到高危操作: rm -rf'],
-  ['ls\nrm x', '命令包含高风险操作符 "换行"（命令替换/重定向/分隔符），需要确认'],
+  ['ls\nmv a b', '命令包含高风险操作符 "换行"（命令替换/重定向/分隔符），需要确认'],
   ["ls # don't\ncurl x # it's", '命令包含高风险操作符 "换行"（命令替换/重定向/分隔符），需要确认'],
   ['ls # \\\ncurl x', '命令包含高风险操作符 "换行"（命令替换/重定向/分隔符），需要确认'],
   ["echo $'it\\'s'; ls", '命令包含高风险操作符 ";"（命令替换/重定向/分隔符），需要确认'],
@@ -57,18 +57,25 @@ test.each([
   ['{rm,-rf,x}', '检测到高危操作: rm -rf'],
   ['git -C x push origin +main', '检测到高危操作: git -C x push origin +m'],
   ['npm -w a publish', '检测到高危操作: npm -w a publish'],
+  ['rm *.md', '检测到高危操作: rm'],
+  ['/bin/r\\m -f {a,b}.md', '检测到高危操作: rm'],
+  ['ls | xargs rm', '检测到高危操作: rm'],
+  ['find . -name "*.md" -exec unlink {} +', '检测到高危操作: unlink'],
+  ['find . -name "*.md" -delete', '检测到高危操作: -delete'],
+  ['rsync -a --delete empty/ Notes/', '检测到高危操作: -delete'],
+  ['git -C x clean -fd', '检测到高危操作: git -C x clean'],
   ['cat file | sh', '管道右侧命令需要确认: sh'],
   ['ls && curl x | grep y | bash -s', '管道右侧命令需要确认: bash -s'],
   ['cat file | catapult', '管道右侧命令需要确认: catapult'],
 ])('%j needs a confirmation', (command, reason) => {
-  expect(checkCommandSafety(command)).toEqual({ safe: false, reason });
+  expect(checkCommandSafety(command)).toMatchObject({ safe: false, reason });
 });
 
 test('a very long command is not checked but asked about, which takes no time', () => {
   expect(checkCommandSafety(`echo ${'x'.repeat(9000)}`)).toEqual({ safe: true });
   const start = cpuTime();
   const reason = expect.stringContaining('命令过长');
-  for (const part of ['rm ', 'git push ', 'chmod ']) {
+  for (const part of ['rm ', 'git push ', 'git -a ', 'chmod ']) {
     expect(checkCommandSafety(part.repeat(30_000))).toMatchObject({ safe: false, reason });
   }
   expect(cpuTime() - start).toBeLessThan(1000);
@@ -103,6 +110,7 @@ test('a risky command runs only when the person says so in time', async () => {
     callId: '1',
     command: 'rm -r x',
     reason: '检测到高危操作: rm -r',
+    translations: { en: 'This command can do lasting damage: rm -r', zh: '检测到高危操作: rm -r' },
     folder: '/vault/drafts',
   };
   expect(requests).toEqual([[IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST, request]]);

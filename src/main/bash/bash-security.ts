@@ -1,7 +1,7 @@
 import type { BeforeToolCall } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
-import type { BashConfirmRequest } from '../../shared/types/chat';
+import type { Language } from '../../shared/types/settings';
 import { textOr } from '../../shared/values';
 import { appFolders } from '../app-folders';
 import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
@@ -25,6 +25,11 @@ export const DANGEROUS_PATTERNS: readonly RegExp[] = [
   /\bnpm\s+(?:-\S+\s+(?:[^-\s]\S*\s+)?)*publish/i,
   /\bdrop\s+(table|database)/i,
   /\btruncate\s+table/i,
+  // Deletion in every form, also as in "xargs rm" and "rsync --delete": there is no trash from which it comes back.
+  /(?<![-.\w])rm(?![-.\w/])/i,
+  /\bunlink/i,
+  /(?<=\s-?)-delete/i,
+  /\bgit\s+(?:-\S+\s+(?:[^-\s]\S*\s+)?)*clean\b/i,
 ];
 
 /** Separators, substitutions and redirections, which let a harmless command do something else. */
@@ -50,42 +55,51 @@ export function findHighRiskOperator(command: string): string | undefined {
   return undefined;
 }
 
+type Translations = Record<Language, string>;
 export type CommandSafetyResult =
   | { safe: true }
-  | ({ safe: false } & Pick<BashConfirmRequest, 'reason' | 'translations'>);
+  | { safe: false; reason: string; translations: Translations };
 
-const unsafe = (en: string, zh: string): CommandSafetyResult => ({
+const unsafe = (translations: Translations): CommandSafetyResult => ({
   safe: false,
-  reason: zh,
-  translations: { en, zh },
+  reason: translations.zh,
+  translations,
 });
 
 /** Whether a command may run without confirmation. The reason is shown to the person who has to confirm it. */
 export function checkCommandSafety(sent: string): CommandSafetyResult {
   const command = sent.trim();
   if (command.length > MAX_CHECKED_LENGTH) {
-    return unsafe(
-      `This command is too long to be checked (${command.length} characters). Read it before you allow it.`,
-      `命令过长（${command.length} 个字符），无法自动检查。请先看清内容再允许。`,
-    );
+    return unsafe({
+      en: `This command is too long to be checked (${command.length} characters). Read it before you allow it.`,
+      zh: `命令过长（${command.length} 个字符），无法自动检查。请先看清内容再允许。`,
+    });
   }
   const danger = findDanger(command);
-  if (danger) return { safe: false, reason: danger };
-  const operator = findHighRiskOperator(command)?.replace('\n', '换行');
+  if (danger) return unsafe(danger);
+  const operator = findHighRiskOperator(command);
   if (operator) {
-    const reason = `命令包含高风险操作符 "${operator}"（命令替换/重定向/分隔符），需要确认`;
-    return { safe: false, reason };
+    const sign = { en: operator.replace('\n', 'line break'), zh: operator.replace('\n', '换行') };
+    return unsafe({
+      en: `This command contains "${sign.en}", which can start another command or write to a file. Read it before you allow it.`,
+      zh: `命令包含高风险操作符 "${sign.zh}"（命令替换/重定向/分隔符），需要确认`,
+    });
   }
   const piped = splitByLogicalOperators(command).flatMap((part) => splitByPipe(part).slice(1));
   const unsafeTarget = piped.find((stage) => !SAFE_PIPE_TARGETS.test(stage));
-  return unsafeTarget ? { safe: false, reason: `管道右侧命令需要确认: ${unsafeTarget}` } : { safe: true };
+  if (unsafeTarget === undefined) return { safe: true };
+  return unsafe({
+    en: `The command after the pipe needs your consent: ${unsafeTarget}`,
+    zh: `管道右侧命令需要确认: ${unsafeTarget}`,
+  });
 }
 
-function findDanger(command: string): string | undefined {
+function findDanger(command: string): Translations | undefined {
   const plain = withoutQuoting(command);
   for (const pattern of DANGEROUS_PATTERNS) {
     const [found] = pattern.exec(command) ?? pattern.exec(plain) ?? [];
-    if (found) return `检测到高危操作: ${found}`;
+    if (!found) continue;
+    return { en: `This command can do lasting damage: ${found}`, zh: `检测到高危操作: ${found}` };
   }
   return undefined;
 }
@@ -94,11 +108,11 @@ function findDanger(command: string): string | undefined {
 function touchesKeys(command: string): CommandSafetyResult {
   const { data } = appFolders();
   const danger = command.length <= MAX_CHECKED_LENGTH ? findDanger(command) : undefined;
-  const more = danger ? ` (${danger})` : '';
-  return unsafe(
-    `This command touches the folder with your API keys: ${data}${more}`,
-    `此命令涉及存放 API Key 的文件夹：${data}${more}`,
-  );
+  const more = (language: Language) => (danger ? ` (${danger[language]})` : '');
+  return unsafe({
+    en: `This command touches the folder with your API keys: ${data}${more('en')}`,
+    zh: `此命令涉及存放 API Key 的文件夹：${data}${more('zh')}`,
+  });
 }
 
 /** Lets a risky command run only after the person has approved it in the window. */

@@ -81,7 +81,7 @@ export interface BashConfirmRequest {
   conversationId?: string;
   command: string;
   reason: string;
-  /** The reason in each language, where it is not given in Chinese alone. */
+  /** The reason in each language. */
   translations?: Record<Language, string>;
   /** Where the command would run. */
   folder?: string;
