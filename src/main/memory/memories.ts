@@ -9,6 +9,7 @@ import { tryTo } from '../../shared/values';
 import { waitAtMost } from '../../shared/wait-at-most';
 import { sendToMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
+import { isVaultMissing } from '../vault/files/vault-folder';
 import { withdrawText } from './consolidation/extract-buffer';
 import { listVersion, loadStore, saveStore, updateItems } from './memory-list';
 import { refreshAggregatesSoon } from './notes/aggregate-notes';
@@ -101,6 +102,18 @@ function writeRow(db: MemoryDb, given: MemoryEntry): MemoryEntry {
   return entry;
 }
 
+/** Memories whose notes could not be written, because the vault's disk was away. */
+const unwrittenNotes = new Set<string>();
+
+/** Writes the notes that could not be written, once the memory folder can be reached again. */
+export async function writeMissedNotes(db: MemoryDb): Promise<void> {
+  const place = getMemoryFsContext();
+  if (unwrittenNotes.size === 0 || !place || isVaultMissing(place.vaultPath)) return;
+  const ids = [...unwrittenNotes];
+  unwrittenNotes.clear();
+  await refreshNotes(db, ids);
+}
+
 /** A failed note is only logged, because the row is the record. */
 function writeNote(db: MemoryDb, entry: MemoryEntry): void {
   const place = getMemoryFsContext();
@@ -114,6 +127,10 @@ function writeNote(db: MemoryDb, entry: MemoryEntry): void {
     }
   } catch (error) {
     logger.warn(`记忆 .md 写入失败（DB 已写）: ${entry.id}`, error);
+    if (place && isVaultMissing(place.vaultPath)) {
+      unwrittenNotes.add(entry.id);
+      tryTo(() => writeMark(db, NOTES, 'unwritten')); // for the next start, should the program end before
+    }
   }
   followNotes(db);
 }

@@ -5,7 +5,7 @@ import { isDatabaseDamage } from '../../platform/threads';
 import { log } from '../logging/logger';
 import { silenceFolder } from '../vault/watching/vault-watcher';
 import { startDreamCronScheduler, stopDreaming } from './consolidation/dream-service';
-import { deleteMissedItems, followNotes, takeInEditedNotes, takeInList } from './memories';
+import { deleteMissedItems, followNotes, takeInEditedNotes, takeInList, writeMissedNotes } from './memories';
 import { getMemorySystemConfig } from './memory-settings';
 import { refreshAggregatesNow } from './notes/aggregate-notes';
 import { exportDbToFiles } from './notes/export-notes';
@@ -42,6 +42,9 @@ const RETRY_LOCKED_MS = 30_000;
 export async function memoryReady(): Promise<void> {
   reopenIfReplaced();
   for (let seen; seen !== ready;) await (seen = ready); // a damaged store is replaced meanwhile
+  const db = getMemoryDb();
+  if (db)
+    await writeMissedNotes(db).catch((error) => logger.warn('Missed notes could not be written:', error));
 }
 
 /** Runs work with the open store; once more when the store turns out to be damaged, and has been replaced. */

@@ -279,6 +279,19 @@ test.each([
   expect(listShownEntries(memory.db).map(({ content }) => content)).toEqual(['Likes rain', 'Likes tea']);
 });
 
+test.each([
+  ['at its next use', () => list()],
+  ['at the next start', (memory: Awaited<ReturnType<typeof openMemory>>) => memory.reopen()],
+])('a memory that was saved while the vault was away gets its note %s', async (_, goOn) => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  renameSync(memory.vault, `${memory.vault}-unplugged`);
+  await saveMemoryTool.execute('call', { content: 'Likes rain' });
+  renameSync(`${memory.vault}-unplugged`, memory.vault);
+  await goOn(memory);
+  await expect.poll(memory.notes).toContain(`general/${nameOf('Likes rain')}`);
+});
+
 test('nothing is read from the store of a disk that is gone', async () => {
   const memory = await openMemory();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
