@@ -18,6 +18,11 @@ async function talk(second: number, title: string, ...said: string[]): Promise<v
   for (const text of said) session.appendUserMessage(text);
   session.appendAssistantMessage([{ type: 'text', text: `She said "${title}" \u001b[1m twice` }]);
   session.appendToolResult('c', 'read', 'A hidden Lantern');
+  session.appendToolResult(
+    'd',
+    'read',
+    JSON.stringify({ path: 'Sea.md', lines: [{ text: 'Two\n"ships"' }] }),
+  );
   utimesSync(session.getSessionFile(), second, second);
 }
 
@@ -57,6 +62,12 @@ test.each([
   ['NEAR(*', 0],
 ])('%j is found in %i conversations', async (query, count) => {
   expect(await searchConversations(query)).toHaveLength(count);
+});
+
+test('of what a tool has answered, a search shows the texts and not the JSON', async () => {
+  const found = async (query: string) => (await searchConversations(query, 1))[0]?.matches;
+  expect(await found('"ships')).toEqual([{ role: 'toolResult', excerpt: 'Sea.md\nTwo\n"ships"' }]);
+  expect(await found('lines')).toBeUndefined();
 });
 
 test('a newer search ends the older one', async () => {

@@ -4,7 +4,7 @@ import { basename } from 'node:path';
 import { lineRanges, parseLine, roleAtGlance } from '../../platform/session-files';
 import { createPacer } from '../../platform/threads';
 import type { ConversationSearchResult } from '../../shared/types/conversations';
-import { isRecord, textOr } from '../../shared/values';
+import { isRecord, textList, textOr, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
 import { summarizeSessions } from './conversation-list';
 
@@ -89,7 +89,7 @@ async function searchConversation(
     if (line?.type === 'session') id = textOr(line.id, '');
     if (line?.type === 'session_info') title = textOr(line.name, '') || UNTITLED;
     if (line?.type !== 'message' || !isRecord(line.message) || matches.length === MAX_MATCHES) continue;
-    const excerpt = excerptAround(line.message.content, query);
+    const excerpt = excerptAround(textOf(line.message), query);
     if (excerpt !== undefined) matches.push({ role: textOr(line.message.role, ''), excerpt });
   }
   if (title.toLowerCase().includes(query)) matches.unshift({ role: 'title', excerpt: title });
@@ -102,8 +102,7 @@ function mayContain(line: string, query: string): boolean {
   return !isUnescaped || line.toLowerCase().includes(query);
 }
 
-function excerptAround(content: unknown, query: string): string | undefined {
-  const text = textOf(content);
+function excerptAround(text: string, query: string): string | undefined {
   const position = text.toLowerCase().indexOf(query);
   if (position < 0) return undefined;
   const start = Math.max(0, position - CONTEXT_BEFORE);
@@ -112,8 +111,18 @@ function excerptAround(content: unknown, query: string): string | undefined {
 }
 
 /** The text of a message, which is a string or a list of parts. */
-function textOf(content: unknown): string {
-  if (typeof content === 'string') return content;
-  const parts = Array.isArray(content) ? content.filter(isRecord) : [];
-  return parts.flatMap(({ text }) => (typeof text === 'string' ? [text] : [])).join('\n');
+function textOf({ role, content }: Record<string, unknown>): string {
+  const parts = Array.isArray(content) ? content.filter(isRecord).map(({ text }) => text) : [content];
+  const texts = textList(parts);
+  return (role === 'toolResult' ? texts.flatMap(textsOfResult) : texts).join('\n');
+}
+
+/** Tools answer with JSON, of which a person should see the texts alone. */
+function textsOfResult(result: string): string[] {
+  const texts: string[] = [];
+  const collect = (_key: string, value: unknown) => {
+    if (typeof value === 'string') texts.push(value);
+    return value;
+  };
+  return tryTo(() => [JSON.parse(result, collect)]) ? texts : [result];
 }
