@@ -1,21 +1,17 @@
-import { utimesSync } from 'node:fs';
-
 import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/current-vault';
 import { type SummarizedSession, summarizeSessions } from './conversation-list';
+import { keepDate } from './keep-date';
 import { openConversation } from './open-sessions';
 import type { SessionMetaEntry } from './session-records';
 
 const logger = log.scope('auto-archive');
 const DAY_MS = 86_400_000;
 
-/** A pause that is longer than the limit by this much is an absence, and counts as one day. */
-const ABSENCE_MS = 5 * DAY_MS;
-
 /**
- * Archives the conversations that have not changed for that many days, unless they are pinned or in a folder. The days
- * are counted back from the newest conversation, without long absences: somebody who returns finds the list as it was,
- * and keeps it after the first new message.
+ * Archives the conversations in which nobody has written for that many days, unless they are pinned or in a folder, or
+ * were until a while ago. The days are counted back from the newest conversation, without long absences: somebody who
+ * returns finds the list as it was, and keeps it after the first new message.
  */
 export async function runAutoArchive(days: number): Promise<{ archived: number }> {
   const vaultPath = getVaultPath();
@@ -24,12 +20,11 @@ export async function runAutoArchive(days: number): Promise<{ archived: number }
   const sessions = await summarizeSessions();
   const touchedBefore = findCutOff(sessions, days * DAY_MS);
   for (const { path, modifiedAt, summary } of sessions) {
-    if (modifiedAt >= touchedBefore || isKept(summary.meta)) continue;
+    if (modifiedAt >= touchedBefore || isKept(summary.meta, touchedBefore)) continue;
     try {
       const session = await openConversation(summary.id, vaultPath, path);
-      if (isKept(session.getLastSessionMeta())) continue; // the summary of a large file may have missed it
-      session.appendSessionMeta({ archived: true });
-      utimesSync(path, new Date(), new Date(modifiedAt)); // else it would be listed as the newest
+      if (isKept(session.getLastSessionMeta(), touchedBefore)) continue; // the summary of a large file may have missed it
+      keepDate(session, () => session.appendSessionMeta({ archived: true }));
       archived++;
     } catch (error) {
       logger.debug('Skipping session file during auto-archive', path, error);
@@ -49,7 +44,7 @@ function findCutOff(sessions: SummarizedSession[], limitMs: number): number {
   let last = times[0] ?? now;
   for (const time of times) {
     const pause = last - time;
-    const counted = pause > limitMs + ABSENCE_MS ? DAY_MS : pause;
+    const counted = pause > limitMs ? DAY_MS : pause; // nobody was there for so long
     if (counted > left) break;
     left -= counted;
     last = time;
@@ -57,5 +52,7 @@ function findCutOff(sessions: SummarizedSession[], limitMs: number): number {
   return last - left;
 }
 
-const isKept = (meta: SessionMetaEntry | null): boolean =>
-  Boolean(meta?.archived || meta?.pinned || meta?.folderId);
+/** A conversation that has just left the archive or a folder has an old date, and a new record of that. */
+const isKept = (meta: SessionMetaEntry | null, touchedBefore: number): boolean =>
+  Boolean(meta?.archived || meta?.pinned || meta?.folderId) ||
+  Date.parse(meta?.timestamp ?? '') >= touchedBefore;

@@ -9,6 +9,7 @@ import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/current-vault';
 import { summarizeSessions } from './conversation-list';
 import { getMarigroveDir } from './data-folders';
+import { keepDate } from './keep-date';
 import { openConversation } from './open-sessions';
 
 const logger = log.scope('folders');
@@ -58,7 +59,7 @@ export async function deleteFolder(id: string): Promise<void> {
     if (summary.meta?.folderId !== id) continue;
     try {
       const session = await openConversation(summary.id, getVaultPath(), path);
-      session.appendSessionMeta({ folderId: null });
+      keepDate(session, () => session.appendSessionMeta({ folderId: null }));
     } catch (error) {
       log.scope('folder-delete').debug('Failed to reset folderId for session', path, error);
     }

@@ -109,21 +109,29 @@ test('changes of title, tags, folder and project appear in the list and in the c
   expect(session.getLastSessionMeta()).toMatchObject({ folderId: null, pinned: true });
 });
 
-test('sorting old conversations leaves their dates, and one that leaves the archive stays out of it for a while', async () => {
+test('sorting old conversations leaves their dates, but makes their files newer for programs that copy them', async () => {
   const session = await newSession('Old', 'What is AI?');
   const id = session.getSessionId();
+  const folder = await ask(IPC_CHANNELS.FOLDER_CREATE, 'Ideas');
   utimesSync(session.getSessionFile(), 1, 1);
-  await ask(IPC_CHANNELS.CONVERSATION_RENAME, id, 'On machines');
-  await ask(IPC_CHANNELS.CONVERSATION_PIN, id);
-  await ask(IPC_CHANNELS.CONVERSATION_ADD_TAG, id, 'work');
-  await ask(IPC_CHANNELS.CONVERSATION_REMOVE_TAG, id, 'work');
-  await ask(IPC_CHANNELS.PROJECT_SET, id, 'Garden');
-  await ask(IPC_CHANNELS.CONVERSATION_MOVE_TO_FOLDER, id, 'f');
-  await ask(IPC_CHANNELS.CONVERSATION_ARCHIVE, id);
-  const date = async () => (await ask(IPC_CHANNELS.CONVERSATION_LIST))[0]?.updatedAt;
-  expect(await date()).toBe(1000);
-  await ask(IPC_CHANNELS.CONVERSATION_UNARCHIVE, id);
-  expect(await date()).toBeGreaterThan(1000);
+  const changes = [
+    () => ask(IPC_CHANNELS.CONVERSATION_RENAME, id, 'On machines'),
+    () => ask(IPC_CHANNELS.CONVERSATION_PIN, id),
+    () => ask(IPC_CHANNELS.CONVERSATION_UNPIN, id),
+    () => ask(IPC_CHANNELS.CONVERSATION_ADD_TAG, id, 'work'),
+    () => ask(IPC_CHANNELS.CONVERSATION_REMOVE_TAG, id, 'work'),
+    () => ask(IPC_CHANNELS.PROJECT_SET, id, 'Garden'),
+    () => ask(IPC_CHANNELS.CONVERSATION_MOVE_TO_FOLDER, id, folder.id),
+    () => ask(IPC_CHANNELS.FOLDER_DELETE, folder.id),
+    () => ask(IPC_CHANNELS.CONVERSATION_ARCHIVE, id),
+    () => ask(IPC_CHANNELS.CONVERSATION_UNARCHIVE, id),
+  ];
+  const dates = [];
+  for (const change of changes) {
+    await change();
+    dates.push((await ask(IPC_CHANNELS.CONVERSATION_LIST))[0]?.updatedAt);
+  }
+  expect(dates).toEqual(changes.map((_, index) => 2000 + index * 1000));
 });
 
 test('a window never overwrites a title or stores what a run stores itself', async () => {

@@ -1,5 +1,3 @@
-import { statSync, utimesSync } from 'node:fs';
-
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { SessionMeta } from '../../shared/types/conversations';
 import { handle } from '../ipc/handle';
@@ -16,6 +14,7 @@ import {
 } from './conversation-folders';
 import { listSessionsFromJsonl, listTags } from './conversation-list';
 import { deleteConversation } from './delete-conversation';
+import { keepDate } from './keep-date';
 import { openConversation } from './open-sessions';
 import { readConversation } from './read-conversation';
 import { saveConversation } from './save-conversation';
@@ -30,25 +29,23 @@ export function registerConversationHandlers(): void {
     await deleteConversation(id);
   });
   handle(IPC_CHANNELS.CONVERSATION_RENAME, renameConversation);
-  handle(IPC_CHANNELS.CONVERSATION_PIN, (id) => arrange(id, { pinned: true }));
+  handle(IPC_CHANNELS.CONVERSATION_PIN, (id) => changeMeta(id, { pinned: true }));
   handle(IPC_CHANNELS.CONVERSATION_UNPIN, (id) => changeMeta(id, { pinned: false }));
   handle(IPC_CHANNELS.CONVERSATION_REORDER, () => {}); // only the window keeps the order of pinned ones
-  handle(IPC_CHANNELS.CONVERSATION_MOVE_TO_FOLDER, (id, folderId = null) =>
-    folderId ? arrange(id, { folderId }) : changeMeta(id, { folderId }),
-  );
-  handle(IPC_CHANNELS.CONVERSATION_ARCHIVE, (id) => arrange(id, { archived: true }));
+  handle(IPC_CHANNELS.CONVERSATION_MOVE_TO_FOLDER, (id, folderId = null) => changeMeta(id, { folderId }));
+  handle(IPC_CHANNELS.CONVERSATION_ARCHIVE, (id) => changeMeta(id, { archived: true }));
   handle(IPC_CHANNELS.CONVERSATION_UNARCHIVE, (id) => changeMeta(id, { archived: false }));
   handle(IPC_CHANNELS.CONVERSATION_SEARCH_FULL, searchConversations);
   handle(IPC_CHANNELS.CONVERSATION_ADD_TAG, (id, tag) =>
     change(id, (session) => {
       const tags = session.getLastSessionMeta()?.tags ?? [];
-      if (!tags.includes(tag)) keepDate(session, () => session.appendSessionMeta({ tags: [...tags, tag] }));
+      if (!tags.includes(tag)) session.appendSessionMeta({ tags: [...tags, tag] });
     }),
   );
   handle(IPC_CHANNELS.CONVERSATION_REMOVE_TAG, (id, tag) =>
     change(id, (session) => {
       const tags = session.getLastSessionMeta()?.tags ?? [];
-      keepDate(session, () => session.appendSessionMeta({ tags: tags.filter((other) => other !== tag) }));
+      session.appendSessionMeta({ tags: tags.filter((other) => other !== tag) });
     }),
   );
   handle(IPC_CHANNELS.CONVERSATION_AUTO_ARCHIVE, runAutoArchive);
@@ -64,7 +61,7 @@ export function registerConversationHandlers(): void {
     const vaultPath = getVaultPath();
     return vaultPath ? projectService.listProjects(vaultPath) : [];
   });
-  handle(IPC_CHANNELS.PROJECT_SET, (id, projectId = null) => arrange(id, { projectId }));
+  handle(IPC_CHANNELS.PROJECT_SET, (id, projectId = null) => changeMeta(id, { projectId }));
 }
 
 async function renameConversation(id: string, title: string): Promise<void> {
@@ -80,26 +77,15 @@ async function renameConversation(id: string, title: string): Promise<void> {
   });
 }
 
-/** Unlike `changeMeta`, does not make the conversation the newest of the list. */
-const arrange = (id: string, meta: SessionMeta): Promise<void> =>
-  change(id, (session) => keepDate(session, () => session.appendSessionMeta(meta)));
-
-/** The list is ordered by the modification times of the files. */
-function keepDate(session: MarigroveSessionManager, apply: () => void): void {
-  const path = session.getSessionFile();
-  const modifiedAt = statSync(path, { throwIfNoEntry: false })?.mtime;
-  apply();
-  if (modifiedAt) utimesSync(path, new Date(), modifiedAt);
-}
-
-/** The conversation counts as changed now: one that leaves the archive or a folder is not archived again at once. */
 const changeMeta = (id: string, meta: SessionMeta): Promise<void> =>
   change(id, (session) => {
     session.appendSessionMeta(meta);
   });
 
-/** Does nothing without a vault. */
+/** Conversations keep their dates when they are sorted. Does nothing without a vault. */
 async function change(id: string, apply: (session: MarigroveSessionManager) => void): Promise<void> {
   const vaultPath = getVaultPath();
-  if (vaultPath) apply(await openConversation(id, vaultPath));
+  if (!vaultPath) return;
+  const session = await openConversation(id, vaultPath);
+  keepDate(session, () => apply(session));
 }

@@ -11,11 +11,12 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import type { SessionMeta } from '../../shared/types/conversations';
 import { setVaultPath } from '../vault/current-vault';
 import { runAutoArchive } from './auto-archive';
+import { keepDate } from './keep-date';
 import { migrateToJSonlOnly } from './older-stores';
 import { MarigroveSessionManager } from './session-manager';
 
@@ -27,10 +28,12 @@ function newVault(): string {
 
 /** A conversation that was last changed so many days ago. */
 async function leftAlone(vault: string, days: number, meta: SessionMeta = {}) {
+  const then = Date.now() - days * 86_400_000;
+  vi.useFakeTimers({ now: then, toFake: ['Date'] });
   const session = await MarigroveSessionManager.create(vault);
   session.appendSessionMeta(meta);
-  const then = Date.now() / 1000 - days * 86_400;
-  utimesSync(session.getSessionFile(), then, then);
+  vi.useRealTimers();
+  utimesSync(session.getSessionFile(), then / 1000, then / 1000);
   return session;
 }
 
@@ -71,12 +74,28 @@ test('a conversation without changes is archived after a while, unless it is pin
   expect(await runAutoArchive(30)).toEqual({ archived: 0 });
 });
 
-test('the list stays as it was before an absence of six weeks, also after the first new message', async () => {
+test.each([33, 42])(
+  'the list stays as it was before an absence of %i days, also after the first new message',
+  async (away) => {
+    const vault = newVault();
+    const sessions = [];
+    for (const days of [0, away, away + 8, away + 28, away + 31]) sessions.push(await leftAlone(vault, days));
+    expect(await runAutoArchive(30)).toEqual({ archived: 1 });
+    expect(sessions.map((session) => session.getLastSessionMeta()?.archived ?? false).indexOf(true)).toBe(4);
+  },
+);
+
+test('an old conversation that leaves its folder is not archived for a while', async () => {
   const vault = newVault();
-  const sessions = [];
-  for (const days of [0, 42, 50, 70, 73]) sessions.push(await leftAlone(vault, days));
-  expect(await runAutoArchive(30)).toEqual({ archived: 1 });
-  expect(sessions.map((session) => session.getLastSessionMeta()?.archived ?? false).indexOf(true)).toBe(4);
+  for (const days of [0, 20]) await leftAlone(vault, days);
+  const archived = async (leftFolder: number) => {
+    const session = await leftAlone(vault, 45, { folderId: 'f' });
+    vi.useFakeTimers({ now: Date.now() - leftFolder * 86_400_000, toFake: ['Date'] });
+    keepDate(session, () => session.appendSessionMeta({ folderId: null }));
+    vi.useRealTimers();
+    return (await runAutoArchive(30)).archived;
+  };
+  expect([await archived(0), await archived(29), await archived(31)]).toEqual([0, 0, 1]);
 });
 
 test('the storage of earlier versions is moved to the backups and never overwrites others', () => {
