@@ -33,3 +33,6 @@ export function useLanguage(): Language {
     () => current,
   );
 }
+
+/** The entry of a table of texts in the window's language: `const text = useText({ en, zh })`. */
+export const useText = <Text>(texts: Record<Language, Text>): Text => texts[useLanguage()];

@@ -36,7 +36,7 @@ const rows = () =>
   screen.getAllByRole('button', { current: undefined }).map(({ textContent }) => textContent);
 
 test('an emptied section is a custom one, and what is typed during a save stays unsaved', async () => {
-  render(<AgentView language="en" />);
+  render(<AgentView />);
   await screen.findByRole('textbox');
   expect(screen.getByRole('button', { name: 'principles Customized' })).toBeTruthy();
   expect(rows()).not.toContain('environment');
@@ -62,7 +62,7 @@ test('an emptied section is a custom one, and what is typed during a save stays 
 test('a section that cannot be read has no field, which could be saved over it', async () => {
   vi.spyOn(toast, 'error');
   vi.spyOn(console, 'error').mockReturnValue();
-  render(<AgentView language="en" />);
+  render(<AgentView />);
   await screen.findByRole('textbox');
   systemPromptGetSection.mockRejectedValueOnce(new Error('The disk is gone'));
   press('principles Customized');

@@ -2,14 +2,13 @@ import { Sparkles } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { toast } from 'sonner';
 
-import type { Language } from '../../../shared/types/settings';
 import { EDITOR_TEXT, VIEW_TEXT } from '../components/agent/agent-texts';
 import { PromptSectionEditor } from '../components/agent/PromptSectionEditor';
 import { PromptSectionList, type SectionItem } from '../components/agent/PromptSectionList';
 import { sectionDraft } from '../components/agent/section-draft';
 import { askConfirm } from '../components/ui/ask';
 import { EmptyState } from '../components/ui/EmptyState';
-import { getLanguage } from '../lib/language';
+import { getLanguage, useLanguage } from '../lib/language';
 import { createLogger } from '../lib/logger';
 import { keepDraft, OF_VAULT, readDraft } from '../services/drafts';
 
@@ -40,7 +39,8 @@ async function loadPrompt(): Promise<Prompt> {
 }
 
 /** The sections of the system prompt that the person may rewrite. */
-export function AgentView({ language }: { language: Language }) {
+export function AgentView() {
+  const language = useLanguage();
   const [prompt, setPrompt] = useState<Prompt>();
   const [selectedId, setSelectedId] = useState<string>();
   const selected = prompt?.sections.find(({ id }) => id === selectedId);
@@ -84,7 +84,6 @@ export function AgentView({ language }: { language: Language }) {
         selectedId={selectedId}
         onSelect={setSelectedId}
         onDirtyCheck={mayLeave}
-        language={language}
       />
       {prompt && selected && (
         <PromptSectionEditor
@@ -92,7 +91,6 @@ export function AgentView({ language }: { language: Language }) {
           sectionId={selected.id}
           sectionTitle={selected.title}
           onStored={markStored}
-          language={language}
         />
       )}
       {prompt && !selected && (

@@ -30,7 +30,7 @@ async function open(stored: ChannelConfigMap = {}, status?: ChannelStatus) {
     channelsGetStatus: async () => (status ? [status] : []),
     channelsSaveConfig: async (platform, config) => (configs = { ...configs, [platform]: config }),
   });
-  render(<ChannelsView language="en" />);
+  render(<ChannelsView />);
   const telegram = within(await screen.findByRole('region', { name: 'Telegram' }));
   const fill = (name: RegExp, value: string) =>
     fireEvent.change(telegram.getByLabelText(name), { target: { value } });

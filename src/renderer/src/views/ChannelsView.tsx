@@ -4,20 +4,19 @@ import { useEffect, useState } from 'react';
 import { toast } from 'sonner';
 
 import type { ChannelConfigMap, ChannelStatus } from '../../../shared/types/im-channels';
-import type { Language } from '../../../shared/types/settings';
 import { CHANNEL_TEXT } from '../components/channels/channel-texts';
 import { ChannelCard } from '../components/channels/ChannelCard';
 import { type Platform, PRIMARY_PLATFORMS, SECONDARY_PLATFORMS } from '../components/channels/platforms';
 import { Spinner } from '../components/ui/EmptyState';
 import { ViewHeading } from '../components/ui/ViewHeading';
-import { getLanguage } from '../lib/language';
+import { getLanguage, useText } from '../lib/language';
 import { createLogger } from '../lib/logger';
 
 const logger = createLogger('ChannelsView');
 
 /** The bots through which the agent answers in chat apps. */
-export function ChannelsView({ language }: { language: Language }) {
-  const text = CHANNEL_TEXT[language];
+export function ChannelsView() {
+  const text = useText(CHANNEL_TEXT);
   const [configs, setConfigs] = useState<ChannelConfigMap>();
   const [statuses, setStatuses] = useState<ChannelStatus[]>([]);
 
@@ -66,7 +65,6 @@ export function ChannelsView({ language }: { language: Language }) {
       platform={platform}
       config={configs[platform.platform]}
       status={statuses.find((status) => status.platform === platform.platform)}
-      language={language}
       onConfigs={setConfigs}
       onStatus={(status) =>
         setStatuses((current) => [...current.filter((other) => other.platform !== status.platform), status])

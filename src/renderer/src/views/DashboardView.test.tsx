@@ -43,7 +43,7 @@ const skeleton = () => document.querySelector('.ui-skeleton');
 test("during a vault's first index the dashboard waits for all notes", async () => {
   lastFullSync = null;
   notes = 3500;
-  render(<DashboardView language="en" />);
+  render(<DashboardView />);
   await pass(900);
   expect(skeleton()).not.toBeNull();
   await pass(200);
@@ -51,7 +51,7 @@ test("during a vault's first index the dashboard waits for all notes", async () 
 });
 
 test('a filter shows the placeholder only when the answer takes long, and the focus stays', async () => {
-  render(<DashboardView language="en" />);
+  render(<DashboardView />);
   await pass(100);
   const choice = screen.getByLabelText('Folder:');
   choice.focus();
@@ -73,7 +73,7 @@ test('a filter shows the placeholder only when the answer takes long, and the fo
 });
 
 test('of two overlapping loads the one started last wins', async () => {
-  render(<DashboardView language="en" />);
+  render(<DashboardView />);
   await pass(100);
   [notes, answersAfterMs] = [1, 800];
   choose('Period:', '7d');
@@ -87,7 +87,7 @@ test('of two overlapping loads the one started last wins', async () => {
 });
 
 test('the refresh button reads the notes again and shows that it is at work', async () => {
-  render(<DashboardView language="en" />);
+  render(<DashboardView />);
   await pass(100);
   const button = screen.getByRole('button', { name: 'Refresh data' });
   fireEvent.click(button);
@@ -101,7 +101,7 @@ test('the refresh button reads the notes again and shows that it is at work', as
 });
 
 test('a chosen folder that is gone after a refresh still stands in the filter that asks for it', async () => {
-  render(<DashboardView language="en" />);
+  render(<DashboardView />);
   await pass(100);
   choose('Folder:', 'Garden');
   await pass(100);

@@ -2,7 +2,6 @@ import { CircleAlert } from 'lucide-react';
 import { useState } from 'react';
 
 import { describeFailure } from '../../../shared/describe-failure';
-import type { Language } from '../../../shared/types/settings';
 import { DASHBOARD_TEXT } from '../components/dashboard/dashboard-texts';
 import { DashboardFiltersBar } from '../components/dashboard/DashboardFiltersBar';
 import { DashboardSkeleton } from '../components/dashboard/DashboardSkeleton';
@@ -16,6 +15,7 @@ import { EmptyState } from '../components/ui/EmptyState';
 import { useAnalytics } from '../hooks/useAnalytics';
 import { useIsSlow } from '../hooks/useIsSlow';
 import { classNames } from '../lib/class-names';
+import { useLanguage } from '../lib/language';
 import type { AnalyticsFilters } from '../services/analytics/filters';
 
 void import('../lib/echarts').catch(() => {}); // preloads it during the first queries; a chart reports the error
@@ -23,7 +23,8 @@ void import('../lib/echarts').catch(() => {}); // preloads it during the first q
 const TAB_CONTENT = { overview: OverviewTab, health: HealthTab, writing: WritingTab };
 
 /** How the vault grows, and where it needs care. */
-export function DashboardView({ language }: { language: Language }) {
+export function DashboardView() {
+  const language = useLanguage();
   const [activeTab, setActiveTab] = useState<DashboardTabId>('overview');
   const [filters, setFilters] = useState<AnalyticsFilters>({ tags: [], folders: [], dateRange: 'all' });
   const { data, loading, error, allTags, allFolders, refresh } = useAnalytics(filters);
@@ -63,14 +64,13 @@ export function DashboardView({ language }: { language: Language }) {
         )}
       >
         <div className="@container mx-auto max-w-6xl p-6 pt-3">
-          <DashboardTabs activeTab={activeTab} onChange={setActiveTab} language={language}>
+          <DashboardTabs activeTab={activeTab} onChange={setActiveTab}>
             <DashboardFiltersBar
               filters={filters}
               onChange={setFilters}
               allTags={allTags}
               allFolders={allFolders}
               onRefresh={refresh}
-              language={language}
             />
             <div className="mt-4" inert={isSlow}>
               {/* Without notes the charts would be empty frames, and the vault "healthy". */}

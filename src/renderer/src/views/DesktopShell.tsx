@@ -212,22 +212,21 @@ export function DesktopShell() {
         defaultModelId={defaultModelId}
         onSelectModel={selectModel}
         onOpenSettings={() => setActiveTab('settings')}
-        language={language}
         pendingSwitchConversationId={pendingConversationId}
         onSwitchConversationConsumed={() => setPendingConversationId(null)}
         conversationPreviewLines={settings.conversationPreviewLines}
       />
     ),
-    schedules: () => <VIEWS.schedules language={language} onOpenConversation={openConversation} />,
-    inbox: () => <VIEWS.inbox aiConfig={aiConfig} inboxPath={settings.inboxPath} language={language} />,
-    notes: () => <VIEWS.notes language={language} />,
-    agent: () => <VIEWS.agent language={language} />,
+    schedules: () => <VIEWS.schedules onOpenConversation={openConversation} />,
+    inbox: () => <VIEWS.inbox aiConfig={aiConfig} inboxPath={settings.inboxPath} />,
+    notes: () => <VIEWS.notes />,
+    agent: () => <VIEWS.agent />,
     mcp: () => <VIEWS.mcp />,
-    tools: () => <VIEWS.tools language={language} />,
-    skills: () => <VIEWS.skills language={language} />,
-    dashboard: () => <VIEWS.dashboard language={language} />,
-    memory: () => <VIEWS.memory language={language} models={models} onOpenConversation={openConversation} />,
-    channels: () => <VIEWS.channels language={language} />,
+    tools: () => <VIEWS.tools />,
+    skills: () => <VIEWS.skills />,
+    dashboard: () => <VIEWS.dashboard />,
+    memory: () => <VIEWS.memory models={models} onOpenConversation={openConversation} />,
+    channels: () => <VIEWS.channels />,
     showcase: () => <VIEWS.showcase />,
     settings: () => (
       <VIEWS.settings
@@ -239,7 +238,6 @@ export function DesktopShell() {
         onColorThemeChange={change.changeColorTheme}
         onDensityChange={change.changeDensity}
         onPreviewLinesChange={change.changePreviewLines}
-        language={language}
         onLanguageChange={change.changeLanguage}
         models={models}
         providers={providers}
@@ -263,7 +261,6 @@ export function DesktopShell() {
       <DesktopNavigation
         activeTab={activeTab}
         isExpanded={isRailExpanded}
-        language={language}
         labels={text}
         onTabChange={setActiveTab}
         onExpandedChange={setIsRailExpanded}
@@ -272,7 +269,7 @@ export function DesktopShell() {
         {...account}
       />
       <div className={getDesktopContentFrameClassName()}>
-        {shownTab !== 'chat' && <AppHeader title={text[shownTab]} activeTab={shownTab} language={language} />}
+        {shownTab !== 'chat' && <AppHeader title={text[shownTab]} activeTab={shownTab} />}
         <main className="min-h-0 flex-1">
           {/* A view that shows notes or conversations starts anew with another vault. */}
           <Suspense key={shownTab === 'settings' ? 0 : openedVaults} fallback={<ChatSkeleton />}>
@@ -285,7 +282,6 @@ export function DesktopShell() {
         model={dialogs.editingModel}
         onSave={dialogs.handleSaveModel}
         onClose={() => dialogs.setEditDialogOpen(false)}
-        language={language}
       />
       <ProviderEditDialog
         open={dialogs.providerDialogOpen}
@@ -295,26 +291,18 @@ export function DesktopShell() {
           dialogs.setProviderDialogOpen(false);
           dialogs.setEditingProvider(null);
         }}
-        language={language}
       />
       <ModelFetchDialog
         open={dialogs.modelFetchDialogOpen}
         providers={providers}
         onAdd={dialogs.handleAddModelsFromProvider}
         onClose={() => dialogs.setModelFetchDialogOpen(false)}
-        language={language}
       />
-      <QuickCapture
-        open={isCapturing}
-        onClose={() => setIsCapturing(false)}
-        inboxPath={settings.inboxPath}
-        language={language}
-      />
+      <QuickCapture open={isCapturing} onClose={() => setIsCapturing(false)} inboxPath={settings.inboxPath} />
       <GlobalSearchModal
         open={isSearching}
         onClose={() => setIsSearching(false)}
         onSelectConversation={openConversation}
-        language={language}
       />
       <VaultActivityNotifier />
     </div>
@@ -322,11 +310,10 @@ export function DesktopShell() {
 
   const screen = () => {
     if (!isLoaded) return <LoadingScreen />;
-    if (!settings.vaultPath) return <VaultSelector onSelect={chooseVault} language={language} />;
+    if (!settings.vaultPath) return <VaultSelector onSelect={chooseVault} />;
     if (!isOnboarding) return workspace();
     return (
       <OnboardingWizard
-        language={language}
         hasVault
         defaultModelName={defaultModel?.name}
         onLanguageChange={change.changeLanguage}
@@ -339,7 +326,7 @@ export function DesktopShell() {
   return (
     <>
       {screen()}
-      <FolderDialog language={language} />
+      <FolderDialog />
       <Toaster />
     </>
   );

@@ -11,6 +11,7 @@ import { OrganizationalTable } from '../components/inbox/OrganizationalTable';
 import { MascotInboxTray } from '../components/mascots/MascotInboxTray';
 import { Button } from '../components/ui/Button';
 import { LoadFailure } from '../components/ui/LoadFailure';
+import { useLanguage } from '../lib/language';
 import { createInboxTriage, isAnalysed } from '../services/inbox-triage';
 import { DEFAULT_AI_CONFIG, type PARAConfig, PARAService } from '../services/PARAService';
 
@@ -20,12 +21,12 @@ interface InboxViewProps {
   /** The model that sorts the notes; texts are empty when none is selected. */
   aiConfig?: PARAConfig;
   inboxPath: string;
-  language: Language;
 }
 
 export const InboxView = (props: InboxViewProps) => <InboxOf key={props.inboxPath} {...props} />;
 
-function InboxOf({ aiConfig = DEFAULT_AI_CONFIG, inboxPath, language }: InboxViewProps) {
+function InboxOf({ aiConfig = DEFAULT_AI_CONFIG, inboxPath }: InboxViewProps) {
+  const language = useLanguage();
   const text = INBOX_TEXT[language];
   const [para] = useState(() => new PARAService(aiConfig));
   const [triage] = useState(() => createInboxTriage(inboxPath, para));
@@ -81,14 +82,14 @@ function InboxOf({ aiConfig = DEFAULT_AI_CONFIG, inboxPath, language }: InboxVie
         <div className="ui-empty flex-1 animate-fade-in [animation-delay:200ms]">
           <MascotInboxTray className="mb-3" />
           {hasFailed ? (
-            <LoadFailure language={language} onRetry={triage.reload} className="justify-center" />
+            <LoadFailure onRetry={triage.reload} className="justify-center" />
           ) : (
             <p className="text-base font-medium">{text.noFiles}</p>
           )}
         </div>
       ) : (
         <div className="min-h-0 flex-1 overflow-auto pb-20 [scrollbar-gutter:stable]">
-          <OrganizationalTable rows={rows} allFolders={folders} language={language} actions={actions} />
+          <OrganizationalTable rows={rows} allFolders={folders} actions={actions} />
         </div>
       )}
     </div>

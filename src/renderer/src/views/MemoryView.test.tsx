@@ -61,9 +61,7 @@ beforeEach(async () => {
 });
 
 const open = () =>
-  act(
-    async () => void render(<MemoryView language="en" models={[]} onOpenConversation={onOpenConversation} />),
-  );
+  act(async () => void render(<MemoryView models={[]} onOpenConversation={onOpenConversation} />));
 
 const cards = () => screen.getAllByRole('listitem');
 const shown = () => cards().map((card) => /About [abc]/.exec(card.textContent ?? '')?.[0]);

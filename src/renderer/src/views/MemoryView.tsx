@@ -2,7 +2,7 @@ import { Brain, Plus } from 'lucide-react';
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 
 import type { ConversationSummary } from '../../../shared/types/conversations';
-import type { Language, MemorySystemConfig, ModelConfig } from '../../../shared/types/settings';
+import type { MemorySystemConfig, ModelConfig } from '../../../shared/types/settings';
 import { AddMemoryForm } from '../components/memory/AddMemoryForm';
 import { DreamPanel } from '../components/memory/DreamPanel';
 import { filterMemories, type MemoryFilter, possibleFilter } from '../components/memory/filter-memories';
@@ -22,16 +22,16 @@ import { summarizeMemoryStatus } from '../components/memory/vector-memory-utils'
 import { WorkLog } from '../components/memory/WorkLog';
 import { Button } from '../components/ui/Button';
 import { ViewHeading } from '../components/ui/ViewHeading';
+import { useText } from '../lib/language';
 
 interface MemoryViewProps {
-  language: Language;
   models: ModelConfig[];
   onOpenConversation: (id: string) => void;
 }
 
 /** What the assistant remembers, and the conversations that it comes from. */
-export function MemoryView({ language, models, onOpenConversation }: MemoryViewProps) {
-  const text = MEMORY_TEXT[language];
+export function MemoryView({ models, onOpenConversation }: MemoryViewProps) {
+  const text = useText(MEMORY_TEXT);
   const { config, conversations, titleOf } = useSurroundings();
   const library = useMemory();
   const { memories } = library;
@@ -82,25 +82,21 @@ export function MemoryView({ language, models, onOpenConversation }: MemoryViewP
             conversations={conversations}
             memories={memories}
             onOpenConversation={onOpenConversation}
-            language={language}
           />
         ) : (
           <>
-            <MemorySidebar memories={memories} filter={filter} onFilter={setFilter} language={language} />
+            <MemorySidebar memories={memories} filter={filter} onFilter={setFilter} />
             <MemoryLibrary
               {...cards}
               memories={shown}
               hasFailed={library.hasFailed}
               onRetry={() => void library.reload()}
               titleOf={titleOf}
-              language={language}
             >
-              <StatusStrip status={status} language={language} />
-              <DreamPanel dream={dream} isMemoryOn={status.enabled} language={language} />
-              <RecallTest recall={recall} isMemoryOn={status.enabled} language={language} />
-              {draft.isOpen && (
-                <AddMemoryForm draft={draft} textRef={newText} opener={addButton} language={language} />
-              )}
+              <StatusStrip status={status} />
+              <DreamPanel dream={dream} isMemoryOn={status.enabled} />
+              <RecallTest recall={recall} isMemoryOn={status.enabled} />
+              {draft.isOpen && <AddMemoryForm draft={draft} textRef={newText} opener={addButton} />}
             </MemoryLibrary>
           </>
         )}

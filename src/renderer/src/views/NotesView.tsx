@@ -4,7 +4,6 @@ import { Group, Panel } from 'react-resizable-panels';
 import { toast } from 'sonner';
 
 import { findNode, nameOf } from '../../../shared/note-tree';
-import type { Language } from '../../../shared/types/settings';
 import { createTitleSorter, notesOf, SORT_MODES, sortByTime } from '../components/notes/list-notes';
 import { NoteFolderTree } from '../components/notes/NoteFolderTree';
 import { NoteListPanel } from '../components/notes/NoteListPanel';
@@ -18,16 +17,18 @@ import { SplitEdge } from '../components/ui/SplitEdge';
 import { useChosenPath } from '../hooks/useChosenPath';
 import { useNoteTree } from '../hooks/useNoteTree';
 import { useStoredSetting } from '../hooks/useStoredSetting';
+import { useLanguage } from '../lib/language';
 
 const readSortMode = (stored: string | null) => SORT_MODES.find((mode) => mode === stored) ?? 'mtime-desc';
 const readRecursive = (stored: string | null) => stored !== 'false';
 
-export function NotesView({ language }: { language: Language }) {
+export function NotesView() {
   const [tries, setTries] = useState(1);
-  return <NotesOf key={tries} language={language} onRetry={() => setTries(tries + 1)} />;
+  return <NotesOf key={tries} onRetry={() => setTries(tries + 1)} />;
 }
 
-function NotesOf({ language, onRetry }: { language: Language; onRetry: () => void }) {
+function NotesOf({ onRetry }: { onRetry: () => void }) {
+  const language = useLanguage();
   const text = NOTES_TEXT[language];
   const [hasFailed, setHasFailed] = useState(false);
   const tree = useNoteTree(() => setHasFailed(true));
@@ -71,9 +72,7 @@ function NotesOf({ language, onRetry }: { language: Language; onRetry: () => voi
   );
 
   if (!tree && hasFailed) {
-    return (
-      <LoadFailure language={language} onRetry={onRetry} className="h-full content-center justify-center" />
-    );
+    return <LoadFailure onRetry={onRetry} className="h-full content-center justify-center" />;
   }
   if (!tree) {
     return (
@@ -103,7 +102,6 @@ function NotesOf({ language, onRetry }: { language: Language; onRetry: () => voi
           selectedNote={notePath}
           onSelectNote={setNotePath}
           folderName={folderPath && nameOf(folderPath)}
-          language={language}
           recursive={isRecursive}
           onToggleRecursive={toggleRecursive}
           sortMode={sortMode}
@@ -118,7 +116,6 @@ function NotesOf({ language, onRetry }: { language: Language; onRetry: () => voi
           content={file.text}
           loading={![note?.path, ...notePlaces].includes(file.path)}
           error={file.error}
-          language={language}
           onWikiLinkClick={openWikiLink}
         />
       </Panel>

@@ -51,7 +51,7 @@ beforeEach(async () => {
     },
   });
   Element.prototype.scrollIntoView = () => {};
-  await act(async () => render(<SchedulesView language="en" onOpenConversation={onOpenConversation} />));
+  await act(async () => render(<SchedulesView onOpenConversation={onOpenConversation} />));
 });
 
 const button = (name: string | RegExp) => screen.getByRole('button', { name });
@@ -83,7 +83,7 @@ test('a list that could not be loaded says so, and can be tried again', async ()
   vi.spyOn(console, 'error').mockReturnValue();
   const scheduleList = vi.fn(api.scheduleList).mockRejectedValueOnce(new Error('busy'));
   vi.stubGlobal('api', { ...api, scheduleList });
-  await act(async () => render(<SchedulesView language="en" onOpenConversation={onOpenConversation} />));
+  await act(async () => render(<SchedulesView onOpenConversation={onOpenConversation} />));
   expect(screen.queryByText('No scheduled tasks yet.')).toBeNull();
   expect(screen.getByRole('alert').textContent).toContain('could not be loaded');
   await press('Try again');
@@ -134,7 +134,7 @@ test('what was typed for a job is there again after a look at another view, unti
   await press('New Task');
   type('AI Prompt', 'A long prompt');
   cleanup();
-  await act(async () => render(<SchedulesView language="en" onOpenConversation={onOpenConversation} />));
+  await act(async () => render(<SchedulesView onOpenConversation={onOpenConversation} />));
   await press('New Task');
   const prompt = () => screen.getByRole('textbox', { name: 'AI Prompt' });
   expect(prompt()).toHaveProperty('value', 'A long prompt');

@@ -3,7 +3,6 @@ import { useMemo, useState } from 'react';
 
 import { describeFailure } from '../../../shared/describe-failure';
 import type { ScheduleJob } from '../../../shared/types/schedule';
-import type { Language } from '../../../shared/types/settings';
 import { JobDetails } from '../components/schedules/JobDetails';
 import { JobList } from '../components/schedules/JobList';
 import { RunHistory } from '../components/schedules/RunHistory';
@@ -14,14 +13,15 @@ import { LoadFailure } from '../components/ui/LoadFailure';
 import { groupConversationsBySchedule } from '../hooks/chat/conversation-grouping';
 import { useLoaded } from '../hooks/useLoaded';
 import { followScheduledJobs, useSchedulesWorkspace } from '../hooks/useSchedulesWorkspace';
+import { useLanguage } from '../lib/language';
 
 interface SchedulesViewProps {
-  language: Language;
   onOpenConversation: (id: string) => void;
 }
 
 /** The scheduled jobs, and the conversations that their runs have made. */
-export function SchedulesView({ language, onOpenConversation }: SchedulesViewProps) {
+export function SchedulesView({ onOpenConversation }: SchedulesViewProps) {
+  const language = useLanguage();
   const text = SCHEDULE_TEXT[language];
   const { jobs, form, ...workspace } = useSchedulesWorkspace();
   const history = useRuns(jobs);
@@ -34,7 +34,6 @@ export function SchedulesView({ language, onOpenConversation }: SchedulesViewPro
         <>
           <ScheduleForm
             key={form.key}
-            language={language}
             models={workspace.models}
             job={form.job}
             onClose={workspace.closeForm}
@@ -53,7 +52,6 @@ export function SchedulesView({ language, onOpenConversation }: SchedulesViewPro
     return (
       <>
         <JobDetails
-          language={language}
           job={selectedJob}
           onPause={() => void workspace.pauseJob(id)}
           onResume={() => void workspace.resumeJob(id)}
@@ -61,11 +59,10 @@ export function SchedulesView({ language, onOpenConversation }: SchedulesViewPro
           onDelete={() => void workspace.deleteJob(selectedJob, () => selectJob(id))}
         />
         {history.hasFailed ? (
-          <LoadFailure language={language} onRetry={() => void history.reload()} />
+          <LoadFailure onRetry={() => void history.reload()} />
         ) : (
           <RunHistory
             key={id}
-            language={language}
             runs={history.runs?.[id] ?? []}
             isLoading={!history.runs}
             onOpen={onOpenConversation}
@@ -78,13 +75,10 @@ export function SchedulesView({ language, onOpenConversation }: SchedulesViewPro
   return (
     <div className="flex h-full">
       <JobList
-        language={language}
         jobs={jobs ?? []}
         isLoading={!jobs}
         failure={
-          workspace.hasFailed && (
-            <LoadFailure language={language} className="p-4" onRetry={() => void workspace.reload()} />
-          )
+          workspace.hasFailed && <LoadFailure className="p-4" onRetry={() => void workspace.reload()} />
         }
         selectedJobId={selectedJobId}
         onSelect={selectJob}

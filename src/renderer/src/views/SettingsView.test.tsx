@@ -20,7 +20,7 @@ const models = [
 
 function open(providers: ProviderConfig[], tab: string) {
   playBridge({ getCompactThreshold: () => new Promise(() => {}) });
-  const props = { language: 'en', providers, models, defaultModelId: 'a' } as SettingsViewProps;
+  const props = { providers, models, defaultModelId: 'a' } as SettingsViewProps;
   render(<SettingsView {...props} />);
   expect(screen.getByRole('heading', { level: 2, name: 'General Settings' })).toBeTruthy();
   expect(document.activeElement?.textContent).toBe('General'); // nothing else had the focus

@@ -26,6 +26,7 @@ import { TTSSettingsPanel } from '../components/settings/speech/TTSSettingsPanel
 import { TAB_HEADERS } from '../components/settings/tab-headers';
 import { TabColumn } from '../components/settings/TabColumn';
 import { ViewHeading } from '../components/ui/ViewHeading';
+import { useLanguage } from '../lib/language';
 
 export interface SettingsViewProps {
   vaultPath: string;
@@ -42,7 +43,6 @@ export interface SettingsViewProps {
   onDensityChange: (density: MessageDensity) => void;
   conversationPreviewLines: number;
   onPreviewLinesChange: (lines: number) => void;
-  language: Language;
   onLanguageChange: (language: Language) => void;
   models: ModelConfig[];
   providers: ProviderConfig[];
@@ -61,7 +61,7 @@ export interface SettingsViewProps {
 
 /** The tabs of the settings and the selected panel. Only that one is mounted, so each panel loads its settings anew. */
 export function SettingsView(props: SettingsViewProps) {
-  const { language } = props;
+  const language = useLanguage();
   const [activeTab, setActiveTab] = useState<SettingsTabId>('general');
   const header = TAB_HEADERS[activeTab];
   // A panel gets the properties that it names, out of all that the shell hands over.
@@ -70,15 +70,15 @@ export function SettingsView(props: SettingsViewProps) {
     appearance: () => <AppearanceSettingsPanel {...props} />,
     providers: () => <ProviderSettingsPanel {...props} />,
     models: () => <ModelSettingsPanel {...props} />,
-    database: () => <DbDebugPanel language={language} />,
-    schedule: () => <ScheduleSettingsPanel language={language} />,
-    tts: () => <TTSSettingsPanel language={language} />,
-    image: () => <ImageGenSettingsPanel language={language} />,
-    search: () => <SearchSettingsPanel language={language} />,
-    goal: () => <GoalSettingsPanel language={language} />,
-    skills: () => <SkillsCompatSettings language={language} />,
-    companion: () => <CompanionSettingsPanel language={language} />,
-    'vector-memory': () => <VectorMemoryPanel language={language} models={props.models} />,
+    database: () => <DbDebugPanel />,
+    schedule: () => <ScheduleSettingsPanel />,
+    tts: () => <TTSSettingsPanel />,
+    image: () => <ImageGenSettingsPanel />,
+    search: () => <SearchSettingsPanel />,
+    goal: () => <GoalSettingsPanel />,
+    skills: () => <SkillsCompatSettings />,
+    companion: () => <CompanionSettingsPanel />,
+    'vector-memory': () => <VectorMemoryPanel models={props.models} />,
   };
 
   return (

@@ -44,7 +44,7 @@ const prompt = () => screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'P
 const type = (text: string) => fireEvent.change(prompt(), { target: { value: text } });
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
 async function open(name: string) {
-  const view = render(<SkillsView language="en" />);
+  const view = render(<SkillsView />);
   fireEvent.click(await screen.findByRole('button', { name }));
   return view;
 }
@@ -81,7 +81,7 @@ test('a change of the description alone keeps what the agent makes of the prompt
   fireEvent.change(description(), { target: { value: 'Tea' } });
   unmount(); // to another view, and back
   api.skillLoad.mockResolvedValueOnce(documentOf('tea', 'Written anew.'));
-  render(<SkillsView language="en" />);
+  render(<SkillsView />);
   await screen.findByRole('dialog');
   expect([description().value, prompt().value]).toEqual(['Tea', 'Written anew.']);
   api.skillUpdate.mockResolvedValueOnce(documentOf('tea', '\nRewritten.\n'));
@@ -156,13 +156,13 @@ test('unsaved text waits in its own vault, and is not offered for the same skill
   unmount();
   const ofVault = { skill: readUnsavedSkill() };
   await loadDrafts(); // of the other vault, where nothing was typed
-  const other = render(<SkillsView language="en" />);
+  const other = render(<SkillsView />);
   await screen.findByRole('button', { name: 'tea' });
   expect(screen.queryByRole('dialog')).toBeNull();
   other.unmount();
   window.internal.readDrafts = async () => ({ vaultPath: '/vault', general: {}, ofVault });
   await loadDrafts();
-  render(<SkillsView language="en" />);
+  render(<SkillsView />);
   await screen.findByRole('dialog');
   expect(prompt().value).toBe('Typed here.');
 });

@@ -2,7 +2,6 @@ import '../components/skills/skills.css';
 import { X } from 'lucide-react';
 import { useState } from 'react';
 
-import type { Language } from '../../../shared/types/settings';
 import type { SkillListItem } from '../../../shared/types/skills';
 import { MascotSkillsRack } from '../components/mascots/MascotSkillsRack';
 import { filterSkills, groupByCategory, NO_FILTER } from '../components/skills/filter-skills';
@@ -17,11 +16,13 @@ import { useSkillSheet } from '../components/skills/useSkillSheet';
 import { IconButton } from '../components/ui/Button';
 import { EmptyState } from '../components/ui/EmptyState';
 import { Sheet } from '../components/ui/Sheet';
+import { useLanguage } from '../lib/language';
 
 const VIEW_MODE_KEY = 'skills-view-mode';
 
 /** The library of skills. One of them at a time opens in a sheet. */
-export function SkillsView({ language }: { language: Language }) {
+export function SkillsView() {
+  const language = useLanguage();
   const text = VIEW_TEXT[language];
   const library = useSkillLibrary();
   const { skills = [] } = library;
@@ -30,7 +31,7 @@ export function SkillsView({ language }: { language: Language }) {
     localStorage.getItem(VIEW_MODE_KEY) === 'list' ? 'list' : 'grid',
   );
   const [isClassifying, setIsClassifying] = useState(false);
-  const { sheet, ...actions } = useSkillSheet(library, language);
+  const { sheet, ...actions } = useSkillSheet(library);
   const selected = skills.find(({ id }) => id === sheet.skill?.meta.name);
 
   const classify = async () => {
@@ -71,7 +72,6 @@ export function SkillsView({ language }: { language: Language }) {
         onNewSkill={() => void actions.createSkill()}
         onClassify={() => void classify()}
         isClassifying={isClassifying}
-        language={language}
       />
       <div className="scroll-in-margin min-h-0 flex-1 overflow-y-auto py-5 pl-5 max-sm:py-3 max-sm:pr-0.5 max-sm:pl-3">
         {groupByCategory(shown).map(({ category, skills: grouped }) => (
@@ -107,7 +107,6 @@ export function SkillsView({ language }: { language: Language }) {
           skill={sheet.skill}
           draft={sheet.draft}
           meta={selected && { enabled: selected.enabled, category: selected.category }}
-          language={language}
           onSave={actions.save}
           onDelete={(id) => void actions.deleteSkill(id)}
           onMetaChange={(id, meta) => void library.changeMeta(id, meta)}

@@ -23,7 +23,7 @@ const setConfig = vi.fn(async () => {});
 test('switching a tool keeps the other names in the list, with or without a switch', async () => {
   const getConfig = async () => ['grep', 'glob', 'gone'];
   vi.stubGlobal('api', { getToolCatalog: async () => catalog, getConfig, setConfig });
-  render(<ToolsView language="en" />);
+  render(<ToolsView />);
   const switches = await screen.findAllByRole('switch');
   expect(switches.map((one) => ['aria-label', 'aria-checked'].map((name) => one.getAttribute(name)))).toEqual(
     [
@@ -43,7 +43,7 @@ test('switching a tool keeps the other names in the list, with or without a swit
 test('a list that cannot be read is not overwritten: there are no switches', async () => {
   const getConfig = () => Promise.reject(new Error('The disk is gone'));
   vi.stubGlobal('api', { getToolCatalog: async () => catalog, getConfig, setConfig });
-  render(<ToolsView language="en" />);
+  render(<ToolsView />);
   expect(await screen.findByText('No tools available.')).toBeTruthy();
   expect(screen.queryByRole('switch')).toBeNull();
 });

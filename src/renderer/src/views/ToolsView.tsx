@@ -2,7 +2,6 @@ import { Wrench } from 'lucide-react';
 import { useEffect, useState } from 'react';
 
 import type { ToolCatalogEntry } from '../../../shared/types/chat';
-import type { Language } from '../../../shared/types/settings';
 import { textList } from '../../../shared/values';
 import { groupTools } from '../components/chat/input/toolbar/group-tools';
 import { TEXT } from '../components/tools/tool-texts';
@@ -10,6 +9,7 @@ import { ToolRow } from '../components/tools/ToolRow';
 import { EmptyState, Spinner } from '../components/ui/EmptyState';
 import { Section } from '../components/ui/Section';
 import { ViewHeading } from '../components/ui/ViewHeading';
+import { useLanguage } from '../lib/language';
 import { reportUnsaved } from '../lib/report-unsaved';
 
 interface Tools {
@@ -27,7 +27,8 @@ async function loadTools(): Promise<Tools> {
 }
 
 /** Switches the agent's built-in tools on and off, for every chat, schedule and sub-agent. */
-export function ToolsView({ language }: { language: Language }) {
+export function ToolsView() {
+  const language = useLanguage();
   const text = TEXT[language];
   const [tools, setTools] = useState<Tools>();
 

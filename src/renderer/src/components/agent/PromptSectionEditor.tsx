@@ -2,10 +2,9 @@ import { RotateCcw } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useState } from 'react';
 import { toast } from 'sonner';
 
-import type { Language } from '../../../../shared/types/settings';
 import { useDraft } from '../../hooks/useDraft';
 import { classNames } from '../../lib/class-names';
-import { getLanguage } from '../../lib/language';
+import { getLanguage, useText } from '../../lib/language';
 import { createLogger } from '../../lib/logger';
 import { OF_VAULT } from '../../services/drafts';
 import { askConfirm } from '../ui/ask';
@@ -23,16 +22,10 @@ interface PromptSectionEditorProps {
   sectionTitle: string;
   /** Called with the text that is now stored. */
   onStored: (sectionId: string, text: string) => void;
-  language: Language;
 }
 
-export function PromptSectionEditor({
-  sectionId,
-  sectionTitle,
-  onStored,
-  language,
-}: PromptSectionEditorProps) {
-  const text = EDITOR_TEXT[language];
+export function PromptSectionEditor({ sectionId, sectionTitle, onStored }: PromptSectionEditorProps) {
+  const text = useText(EDITOR_TEXT);
   /** The stored text; undefined while it is not known. */
   const [originalContent, setOriginalContent] = useState<string>();
   const draft = useDraft(sectionDraft(sectionId), originalContent ?? '', OF_VAULT);

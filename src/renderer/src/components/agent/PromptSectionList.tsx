@@ -1,7 +1,7 @@
 import { Languages, type LucideIcon, Sparkles, Type } from 'lucide-react';
 
-import type { Language } from '../../../../shared/types/settings';
 import { useOneTabStop } from '../../hooks/useOneTabStop';
+import { useText } from '../../lib/language';
 import { LIST_TEXT } from './agent-texts';
 
 export interface SectionItem {
@@ -23,17 +23,10 @@ interface PromptSectionListProps {
   onSelect: (id: string) => void;
   /** Whether the current section may be left; asks the person when it has unsaved changes. */
   onDirtyCheck: () => Promise<boolean>;
-  language: Language;
 }
 
-export function PromptSectionList({
-  sections,
-  selectedId,
-  onSelect,
-  onDirtyCheck,
-  language,
-}: PromptSectionListProps) {
-  const text = LIST_TEXT[language];
+export function PromptSectionList({ sections, selectedId, onSelect, onDirtyCheck }: PromptSectionListProps) {
+  const text = useText(LIST_TEXT);
   const { column, tabIndexOf } = useOneTabStop();
   const choose = async (id: string) => {
     if (id !== selectedId && (await onDirtyCheck())) onSelect(id);

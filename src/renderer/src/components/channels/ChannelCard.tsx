@@ -8,8 +8,8 @@ import type {
   ChannelStatus,
   ChannelTestResult,
 } from '../../../../shared/types/im-channels';
-import type { Language } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
+import { useLanguage } from '../../lib/language';
 import { Badge } from '../ui/Badge';
 import { Input } from '../ui/Input';
 import { Toggle } from '../ui/Toggle';
@@ -25,15 +25,15 @@ interface ChannelCardProps {
   platform: Platform;
   config: ChannelConfig | undefined;
   status: ChannelStatus | undefined;
-  language: Language;
   onConfigs: (configs: ChannelConfigMap) => void;
   onStatus: (status: ChannelStatus) => void;
 }
 
 /** One platform's bot: its state, its credentials, and who may use it. */
-export function ChannelCard({ platform, config, status, language, onConfigs, onStatus }: ChannelCardProps) {
+export function ChannelCard({ platform, config, status, onConfigs, onStatus }: ChannelCardProps) {
+  const language = useLanguage();
   const text = CHANNEL_TEXT[language];
-  const channel = useChannelActions({ platform, config, language, onConfigs, onStatus });
+  const channel = useChannelActions({ platform, config, onConfigs, onStatus });
   const { edits, testResult } = channel;
   const { fields, allowedIds, inboundSupported, icon: Icon } = platform;
   const titleId = useId();
@@ -113,7 +113,7 @@ export function ChannelCard({ platform, config, status, language, onConfigs, onS
             )}
           </Field>
         )}
-        {testResult && <TestResult result={testResult} language={language} />}
+        {testResult && <TestResult result={testResult} />}
         <ChannelButtons channel={channel} state={status?.state} text={text} />
       </div>
     </section>
@@ -188,7 +188,8 @@ function Field({ label, isRequired, text, help, warning, children }: FieldProps)
   );
 }
 
-function TestResult({ result, language }: { result: ChannelTestResult; language: Language }) {
+function TestResult({ result }: { result: ChannelTestResult }) {
+  const language = useLanguage();
   const { success, message, latencyMs } = result;
   return (
     <Notice tone={success ? 'success' : 'destructive'} icon={success ? <Check /> : <X />}>

@@ -9,9 +9,9 @@ import type {
   ChannelStatus,
   ChannelTestResult,
 } from '../../../../shared/types/im-channels';
-import type { Language } from '../../../../shared/types/settings';
 import { messageOf } from '../../../../shared/values';
 import { useDraft } from '../../hooks/useDraft';
+import { useLanguage } from '../../lib/language';
 import { createLogger } from '../../lib/logger';
 import { type ChannelEdits, editsOf, toConfig } from './channel-config';
 import { CHANNEL_TEXT } from './channel-texts';
@@ -25,19 +25,13 @@ interface ChannelActionsOptions {
   platform: Platform;
   /** What is stored. */
   config: ChannelConfig | undefined;
-  language: Language;
   onConfigs: (configs: ChannelConfigMap) => void;
   onStatus: (status: ChannelStatus) => void;
 }
 
 /** The unsaved edits of one platform's card, and what its buttons do. */
-export function useChannelActions({
-  platform,
-  config,
-  language,
-  onConfigs,
-  onStatus,
-}: ChannelActionsOptions) {
+export function useChannelActions({ platform, config, onConfigs, onStatus }: ChannelActionsOptions) {
+  const language = useLanguage();
   const text = CHANNEL_TEXT[language];
   const id = platform.platform;
   const draft = useDraft<ChannelEdits>(`channel:${id}`, editsOf(config), { secrets: ['credentials'] });

@@ -1,8 +1,8 @@
 import { RefreshCw } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 
-import type { Language } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
+import { useText } from '../../lib/language';
 import type { AnalyticsFilters, DateRange } from '../../services/analytics/filters';
 import { IconButton } from '../ui/Button';
 import { Select } from '../ui/Input';
@@ -17,7 +17,6 @@ interface DashboardFiltersBarProps {
   allTags: string[];
   allFolders: string[];
   onRefresh: () => Promise<void>;
-  language: Language;
 }
 
 export function DashboardFiltersBar({
@@ -26,9 +25,8 @@ export function DashboardFiltersBar({
   allTags,
   allFolders,
   onRefresh,
-  language,
 }: DashboardFiltersBarProps) {
-  const text = DASHBOARD_TEXT[language];
+  const text = useText(DASHBOARD_TEXT);
   const [refreshes, setRefreshes] = useState(0); // how many are running: the button stays usable meanwhile
   const refresh = async () => {
     setRefreshes((count) => count + 1);

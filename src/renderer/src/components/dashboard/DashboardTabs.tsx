@@ -1,7 +1,7 @@
 import { ChartColumn, HeartPulse, PenLine } from 'lucide-react';
 import type { ReactNode } from 'react';
 
-import type { Language } from '../../../../shared/types/settings';
+import { useLanguage } from '../../lib/language';
 import { Tabs } from '../ui/Tabs';
 import { DASHBOARD_TEXT } from './dashboard-texts';
 
@@ -16,12 +16,12 @@ export type DashboardTabId = (typeof TABS)[number]['id'];
 interface DashboardTabsProps {
   activeTab: DashboardTabId;
   onChange: (tab: DashboardTabId) => void;
-  language: Language;
   /** The content of the active tab. */
   children: ReactNode;
 }
 
-export function DashboardTabs({ activeTab, onChange, language, children }: DashboardTabsProps) {
+export function DashboardTabs({ activeTab, onChange, children }: DashboardTabsProps) {
+  const language = useLanguage();
   const tabs = TABS.map(({ id, Icon, text }) => ({
     value: id,
     label: DASHBOARD_TEXT[language][text],

@@ -2,8 +2,8 @@ import { ChevronRight, CornerLeftUp, Folder, FolderPlus } from 'lucide-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 
 import type { FolderList } from '../../../../shared/folder-list';
-import type { Language } from '../../../../shared/types/settings';
 import { moveFocusWithArrows } from '../../lib/arrow-focus';
+import { useText } from '../../lib/language';
 import { createLogger } from '../../lib/logger';
 import { Button } from '../ui/Button';
 import { Dialog } from '../ui/Dialog';
@@ -37,8 +37,8 @@ const TEXT = {
 const logger = createLogger('FolderDialog');
 
 /** Folder picker for systems without a folder dialog; it opens by itself when the main process asks for a folder. */
-export function FolderDialog({ language }: { language: Language }) {
-  const text = TEXT[language];
+export function FolderDialog() {
+  const text = useText(TEXT);
   const [isOpen, setIsOpen] = useState(false);
   const [list, setList] = useState<FolderList>(); // stays while the dialog fades away
   const [newName, setNewName] = useState<string>(); // undefined while no new folder is wanted

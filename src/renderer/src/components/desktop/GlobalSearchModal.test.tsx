@@ -11,7 +11,7 @@ test('Enter opens a hit for the words in the field, also when they have just bee
     ],
   });
   const open = vi.fn();
-  render(<GlobalSearchModal open onClose={() => {}} onSelectConversation={open} language="en" />);
+  render(<GlobalSearchModal open onClose={() => {}} onSelectConversation={open} />);
   const field = screen.getByRole('combobox');
   fireEvent.change(field, { target: { value: 'beans' } });
   await waitFor(() => expect(screen.getByRole('option').textContent).toContain('beans'));

@@ -2,10 +2,10 @@ import { Clock, MessageSquare, Search, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 
 import type { ConversationSearchResult } from '../../../../shared/types/conversations';
-import type { Language } from '../../../../shared/types/settings';
 import { useConversationSearch } from '../../hooks/useConversationSearch';
 import { classNames } from '../../lib/class-names';
 import { isComposing } from '../../lib/composing';
+import { useLanguage, useText } from '../../lib/language';
 import { Kbd } from '../ui/Badge';
 import { IconButton } from '../ui/Button';
 import { Dialog } from '../ui/Dialog';
@@ -36,16 +36,16 @@ interface GlobalSearchModalProps {
   open: boolean;
   onClose: () => void;
   onSelectConversation: (id: string) => void;
-  language: Language;
 }
 
 /** The search dialog: finds a conversation by its title or by the text of its messages. */
 export function GlobalSearchModal({ open, onClose, ...search }: GlobalSearchModalProps) {
+  const { title } = useText(TEXT);
   return (
     <Dialog
       open={open}
       onClose={onClose}
-      title={TEXT[search.language].title}
+      title={title}
       bare
       width={560}
       className="mt-[calc(var(--window-height)*0.15-1rem)] max-h-[calc(var(--window-height)*0.85-1rem)] self-start overflow-hidden"
@@ -56,12 +56,8 @@ export function GlobalSearchModal({ open, onClose, ...search }: GlobalSearchModa
 }
 
 /** Mounted only while the dialog is open, so that every opening starts with an empty state. */
-function ConversationSearch({
-  onClose,
-  onSelectConversation,
-  language,
-}: Omit<GlobalSearchModalProps, 'open'>) {
-  const text = TEXT[language];
+function ConversationSearch({ onClose, onSelectConversation }: Omit<GlobalSearchModalProps, 'open'>) {
+  const text = useText(TEXT);
   const [query, setQuery] = useState('');
   const { results, isAnswered, isBusy } = useConversationSearch(query);
   const [choice, setChoice] = useState({ results, place: 0 });
@@ -146,7 +142,6 @@ function ConversationSearch({
             <ResultRow
               key={result.id}
               result={result}
-              language={language}
               isHighlighted={place === highlighted}
               onHighlight={() => setHighlighted(place)}
               onPick={() => pick(result)}
@@ -163,13 +158,13 @@ function ConversationSearch({
 
 interface ResultRowProps {
   result: ConversationSearchResult;
-  language: Language;
   isHighlighted: boolean;
   onHighlight: () => void;
   onPick: () => void;
 }
 
-function ResultRow({ result, language, isHighlighted, onHighlight, onPick }: ResultRowProps) {
+function ResultRow({ result, isHighlighted, onHighlight, onPick }: ResultRowProps) {
+  const language = useLanguage();
   const row = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (isHighlighted) row.current?.scrollIntoView({ block: 'nearest' });

@@ -2,9 +2,9 @@ import { useState } from 'react';
 import { toast } from 'sonner';
 
 import { describeFailure } from '../../../../shared/describe-failure';
-import type { Language } from '../../../../shared/types/settings';
 import { useDraft } from '../../hooks/useDraft';
 import { classNames } from '../../lib/class-names';
+import { useLanguage } from '../../lib/language';
 import { createLogger } from '../../lib/logger';
 import { Button } from '../ui/Button';
 import { Dialog } from '../ui/Dialog';
@@ -48,11 +48,11 @@ interface QuickCaptureProps {
   onClose: () => void;
   /** Relative to the vault. */
   inboxPath: string;
-  language: Language;
 }
 
 /** Saves a quick note or a web page to the inbox. The draft is kept when the dialog or the window is closed. */
-export function QuickCapture({ open, onClose, inboxPath, language }: QuickCaptureProps) {
+export function QuickCapture({ open, onClose, inboxPath }: QuickCaptureProps) {
+  const language = useLanguage();
   const text = TEXT[language];
   const draft = useDraft('quick-capture', '');
   const [isSaving, setIsSaving] = useState(false);

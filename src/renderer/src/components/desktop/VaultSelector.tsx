@@ -2,6 +2,7 @@ import { FolderOpen, Globe } from 'lucide-react';
 import { useState } from 'react';
 
 import type { Language } from '../../../../shared/types/settings';
+import { useLanguage } from '../../lib/language';
 import { createLogger } from '../../lib/logger';
 import { FirstRunScreen } from '../onboarding/FirstRunScreen';
 import { Button } from '../ui/Button';
@@ -30,13 +31,13 @@ const logger = createLogger('VaultSelector');
 
 interface VaultSelectorProps {
   onSelect: (path: string) => void;
-  language: Language;
   /** Offers a switch to the other language. */
   onLanguageChange?: (language: Language) => void;
 }
 
 /** Asks for the vault folder; fills the window while none is chosen. */
-export function VaultSelector({ onSelect, language, onLanguageChange }: VaultSelectorProps) {
+export function VaultSelector({ onSelect, onLanguageChange }: VaultSelectorProps) {
+  const language = useLanguage();
   const text = TEXT[language];
   const [isOpening, setIsOpening] = useState(false);
 

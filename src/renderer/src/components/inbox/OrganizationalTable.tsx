@@ -2,8 +2,8 @@ import { Bot, Folder, LoaderCircle } from 'lucide-react';
 import { RadioGroup } from 'radix-ui';
 import { memo, type ReactNode, useRef } from 'react';
 
-import type { Language } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
+import { useText } from '../../lib/language';
 import type { InboxRow } from '../../services/inbox-triage';
 import type { FolderSuggestion } from '../../services/PARAService';
 import { Badge } from '../ui/Badge';
@@ -16,7 +16,6 @@ import { useRowsInView } from './use-rows-in-view';
 interface OrganizationalTableProps {
   rows: InboxRow[];
   allFolders: string[];
-  language: Language;
   actions: RowActions;
 }
 
@@ -24,7 +23,7 @@ interface OrganizationalTableProps {
 export function OrganizationalTable({ rows, ...rest }: OrganizationalTableProps) {
   const table = useRef<HTMLTableElement>(null);
   const { first, end, rowHeight } = useRowsInView(table, rows.length);
-  const text = INBOX_TEXT[rest.language];
+  const text = useText(INBOX_TEXT);
   const { file, manualFolder, aiTargetFolder, tags, reasonLabel, actions } = text;
   return (
     <table ref={table} className="inbox-table">
@@ -63,10 +62,9 @@ const Gap = ({ height }: { height: number }) => (
 const Row = memo(function Row({
   row,
   allFolders,
-  language,
   actions,
 }: Omit<OrganizationalTableProps, 'rows'> & { row: InboxRow }) {
-  const text = INBOX_TEXT[language];
+  const text = useText(INBOX_TEXT);
   const { file, suggestion, manualFolderPath, selectedFolderIndex, isScanning } = row;
   const { path, name } = file;
   const edit = (values: Parameters<RowActions['change']>[1]) => actions.change(path, values);
@@ -81,7 +79,7 @@ const Row = memo(function Row({
           onValueChange={(value) => edit({ selectedFolderIndex: Number(value) })}
         >
           {suggestion.folderSuggestions.map((choice, place) => (
-            <FolderChoice key={place} value={String(place)} choice={choice} language={language} />
+            <FolderChoice key={place} value={String(place)} choice={choice} />
           ))}
         </RadioGroup.Root>
       );
@@ -143,7 +141,7 @@ const Row = memo(function Row({
         )}
       </Cell>
       <Cell>
-        <RowButtons row={row} language={language} actions={actions} />
+        <RowButtons row={row} actions={actions} />
       </Cell>
     </tr>
   );
@@ -161,11 +159,10 @@ const Nothing = () => <span className="mt-0.75 inline-block text-faint">-</span>
 interface FolderChoiceProps {
   value: string;
   choice: FolderSuggestion;
-  language: Language;
 }
 
-function FolderChoice({ value, choice: { folder, reason, isNew }, language }: FolderChoiceProps) {
-  const text = INBOX_TEXT[language];
+function FolderChoice({ value, choice: { folder, reason, isNew } }: FolderChoiceProps) {
+  const text = useText(INBOX_TEXT);
   const nameAt = folder.lastIndexOf('/') + 1;
   return (
     <RadioGroup.Item

@@ -1,8 +1,8 @@
 import { Check, LoaderCircle, RefreshCw } from 'lucide-react';
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef } from 'react';
 
-import type { Language } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
+import { useText } from '../../lib/language';
 import { type InboxRow, type InboxTriage, targetFolder } from '../../services/inbox-triage';
 import { Button } from '../ui/Button';
 import { INBOX_TEXT } from './inbox-texts';
@@ -17,13 +17,12 @@ export interface RowActions extends Pick<InboxTriage, 'change' | 'scan' | 'ignor
 
 interface RowButtonsProps {
   row: InboxRow;
-  language: Language;
   actions: RowActions;
 }
 
 /** What can be done with a note of the inbox. The first button stays the same element, so that it keeps the focus. */
-export function RowButtons({ row, language, actions }: RowButtonsProps) {
-  const text = INBOX_TEXT[language];
+export function RowButtons({ row, actions }: RowButtonsProps) {
+  const text = useText(INBOX_TEXT);
   const { file, suggestion, manualFolderPath, isScanning, isMoving } = row;
   const canAccept = Boolean(suggestion || manualFolderPath);
   const first = useRef<HTMLButtonElement>(null);

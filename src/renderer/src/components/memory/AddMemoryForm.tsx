@@ -1,6 +1,6 @@
 import { type Ref, type RefObject, useEffect } from 'react';
 
-import type { Language } from '../../../../shared/types/settings';
+import { useText } from '../../lib/language';
 import { reportUnsaved } from '../../lib/report-unsaved';
 import { returnFocus } from '../../lib/return-focus';
 import { Button } from '../ui/Button';
@@ -16,11 +16,10 @@ interface AddMemoryFormProps {
   textRef: Ref<HTMLTextAreaElement>;
   /** Gets the focus when the form closes. */
   opener: RefObject<HTMLElement | null>;
-  language: Language;
 }
 
-export function AddMemoryForm({ draft, textRef, opener, language }: AddMemoryFormProps) {
-  const text = MEMORY_TEXT[language];
+export function AddMemoryForm({ draft, textRef, opener }: AddMemoryFormProps) {
+  const text = useText(MEMORY_TEXT);
   useEffect(() => () => returnFocus(opener.current), [opener]);
   const save = () => {
     if (draft.content.trim() && !draft.isSaving) void draft.save().catch(reportUnsaved);

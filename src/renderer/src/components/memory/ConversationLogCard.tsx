@@ -2,7 +2,7 @@ import { ArrowRight, ChevronRight } from 'lucide-react';
 
 import type { ConversationSummary } from '../../../../shared/types/conversations';
 import type { MemoryItem } from '../../../../shared/types/memory';
-import type { Language } from '../../../../shared/types/settings';
+import { useText } from '../../lib/language';
 import { plainText } from '../../lib/plain-text';
 import { Button } from '../ui/Button';
 import { MEMORY_TEXT } from './memory-texts';
@@ -14,7 +14,6 @@ interface ConversationLogCardProps {
   isOpen: boolean;
   onToggle: () => void;
   onOpenConversation: (id: string) => void;
-  language: Language;
 }
 
 /** A conversation and what is remembered of it. */
@@ -24,9 +23,8 @@ export function ConversationLogCard({
   isOpen,
   onToggle,
   onOpenConversation,
-  language,
 }: ConversationLogCardProps) {
-  const text = MEMORY_TEXT[language];
+  const text = useText(MEMORY_TEXT);
   const { id, title, messageCount, updatedAt, preview } = conversation;
   return (
     <div className="flex flex-col gap-1.5 rounded-lg border bg-panel px-4 py-3">

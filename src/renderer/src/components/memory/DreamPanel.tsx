@@ -2,7 +2,7 @@ import { Sparkles } from 'lucide-react';
 
 import { describeFailure } from '../../../../shared/describe-failure';
 import type { DreamRunAnswer } from '../../../../shared/types/memory';
-import type { Language } from '../../../../shared/types/settings';
+import { useLanguage } from '../../lib/language';
 import { Badge } from '../ui/Badge';
 import { Button } from '../ui/Button';
 import { MEMORY_TEXT, type MemoryTexts } from './memory-texts';
@@ -11,11 +11,11 @@ import type { useDreamRun } from './useDreamRun';
 interface DreamPanelProps {
   dream: ReturnType<typeof useDreamRun>;
   isMemoryOn: boolean;
-  language: Language;
 }
 
 /** Starts a consolidation and reports what it did. */
-export function DreamPanel({ dream, isMemoryOn, language }: DreamPanelProps) {
+export function DreamPanel({ dream, isMemoryOn }: DreamPanelProps) {
+  const language = useLanguage();
   const text = MEMORY_TEXT[language];
   const { isRunning, answer } = dream;
   return (

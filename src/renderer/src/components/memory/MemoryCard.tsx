@@ -2,10 +2,10 @@ import { ArrowRight, Check, Pause, Pencil, Play, Sparkles, Trash2, X } from 'luc
 import { type KeyboardEvent, memo } from 'react';
 
 import type { MemoryItem } from '../../../../shared/types/memory';
-import type { Language } from '../../../../shared/types/settings';
 import { useDraft } from '../../hooks/useDraft';
 import { classNames } from '../../lib/class-names';
 import { isComposing } from '../../lib/composing';
+import { useText } from '../../lib/language';
 import { OF_VAULT } from '../../services/drafts';
 import { Badge } from '../ui/Badge';
 import { Textarea } from '../ui/Input';
@@ -31,12 +31,11 @@ interface MemoryCardProps {
   /** The title of a conversation, or its id. */
   titleOf: (conversationId: string) => string;
   actions: MemoryActions;
-  language: Language;
 }
 
 export const MemoryCard = memo(function MemoryCard(props: MemoryCardProps) {
-  const { memory, isEditing, titleOf, actions, language } = props;
-  const text = MEMORY_TEXT[language];
+  const { memory, isEditing, titleOf, actions } = props;
+  const text = useText(MEMORY_TEXT);
   const { id, content, category, source, enabled, recallCount = 0, updatedAt } = memory;
   const conversationId = parseProvenanceConversationId(memory.provenance);
   return (
@@ -93,8 +92,8 @@ export const MemoryCard = memo(function MemoryCard(props: MemoryCardProps) {
 });
 
 /** A text that is neither saved nor cancelled is there again when the editor is opened again. */
-function Editor({ memory, actions, language }: MemoryCardProps) {
-  const text = MEMORY_TEXT[language];
+function Editor({ memory, actions }: MemoryCardProps) {
+  const text = useText(MEMORY_TEXT);
   const draft = useDraft(`memory:${memory.id}`, memory.content, OF_VAULT);
   const cancel = () => {
     draft.drop();

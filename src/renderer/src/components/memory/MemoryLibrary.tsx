@@ -2,7 +2,7 @@ import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { Virtualizer } from 'virtua';
 
 import type { MemoryItem } from '../../../../shared/types/memory';
-import type { Language } from '../../../../shared/types/settings';
+import { useText } from '../../lib/language';
 import { MascotMemoryBottle } from '../mascots/MascotMemoryBottle';
 import { LoadFailure } from '../ui/LoadFailure';
 import { MEMORY_TEXT } from './memory-texts';
@@ -15,15 +15,14 @@ interface MemoryLibraryProps extends ReturnType<typeof useMemoryActions> {
   hasFailed: boolean;
   onRetry: () => void;
   titleOf: (conversationId: string) => string;
-  language: Language;
   /** What stands above the list and scrolls with it. */
   children: ReactNode;
 }
 
 /** The list of memories. Only the cards in sight are rendered. */
 export function MemoryLibrary(props: MemoryLibraryProps) {
-  const { memories, hasFailed, onRetry, titleOf, language, actions, editingId, children } = props;
-  const text = MEMORY_TEXT[language];
+  const { memories, hasFailed, onRetry, titleOf, actions, editingId, children } = props;
+  const text = useText(MEMORY_TEXT);
   const scroller = useRef<HTMLDivElement>(null);
   const [header, headerHeight] = useHeight();
   const editedPlace = memories.findIndex(({ id }) => id === editingId);
@@ -37,7 +36,7 @@ export function MemoryLibrary(props: MemoryLibraryProps) {
         <div className="ui-empty">
           <MascotMemoryBottle className="mb-3" />
           {hasFailed ? (
-            <LoadFailure language={language} onRetry={onRetry} className="justify-center" />
+            <LoadFailure onRetry={onRetry} className="justify-center" />
           ) : (
             <>
               <p className="text-base font-medium">{text.noMemoriesYet}</p>
@@ -62,7 +61,6 @@ export function MemoryLibrary(props: MemoryLibraryProps) {
                   isEditing={memory.id === editingId}
                   titleOf={titleOf}
                   actions={actions}
-                  language={language}
                 />
               </div>
             )}

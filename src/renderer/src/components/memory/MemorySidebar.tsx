@@ -2,7 +2,7 @@ import { Bot, Inbox, PencilLine, Pin, Search, Sparkles } from 'lucide-react';
 import { type ReactNode, useMemo } from 'react';
 
 import type { MemoryItem } from '../../../../shared/types/memory';
-import type { Language } from '../../../../shared/types/settings';
+import { useText } from '../../lib/language';
 import type { MemoryFilter } from './filter-memories';
 import { MEMORY_TEXT } from './memory-texts';
 import { LayerToggleChip, SourceNavButton } from './MemoryNavButtons';
@@ -12,12 +12,11 @@ interface MemorySidebarProps {
   memories: readonly MemoryItem[];
   filter: MemoryFilter;
   onFilter: (filter: MemoryFilter) => void;
-  language: Language;
 }
 
 /** Filters the library by who made a memory, and by its layer. */
-export function MemorySidebar({ memories, filter, onFilter, language }: MemorySidebarProps) {
-  const text = MEMORY_TEXT[language];
+export function MemorySidebar({ memories, filter, onFilter }: MemorySidebarProps) {
+  const text = useText(MEMORY_TEXT);
   const sources = useMemo(() => groupMemoriesBySource(memories), [memories]);
   const layers = useMemo(() => countByLayer(memories), [memories]);
   const enabled = useMemo(() => memories.filter((memory) => memory.enabled).length, [memories]);

@@ -1,7 +1,7 @@
 import { Search } from 'lucide-react';
 
-import type { Language } from '../../../../shared/types/settings';
 import { isComposing } from '../../lib/composing';
+import { useText } from '../../lib/language';
 import { Badge } from '../ui/Badge';
 import { Button } from '../ui/Button';
 import { Input } from '../ui/Input';
@@ -12,12 +12,11 @@ import type { useRecallTest } from './useRecallTest';
 interface RecallTestProps {
   recall: ReturnType<typeof useRecallTest>;
   isMemoryOn: boolean;
-  language: Language;
 }
 
 /** Shows what a chat message would be given from the memory. */
-export function RecallTest({ recall, isMemoryOn, language }: RecallTestProps) {
-  const text = MEMORY_TEXT[language];
+export function RecallTest({ recall, isMemoryOn }: RecallTestProps) {
+  const text = useText(MEMORY_TEXT);
   const { query, hits, isSearching, search } = recall;
   const hasNone = hits.length === 0 && query !== '' && !isSearching && isMemoryOn;
   return (

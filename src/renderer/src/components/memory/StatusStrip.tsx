@@ -1,13 +1,13 @@
 import { Sparkles } from 'lucide-react';
 
-import type { Language } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
+import { useText } from '../../lib/language';
 import { MEMORY_TEXT } from './memory-texts';
 import type { MemoryStatus } from './vector-memory-utils';
 
 /** Whether memories are recalled, by which model, and how many there are. */
-export function StatusStrip({ status, language }: { status: MemoryStatus; language: Language }) {
-  const text = MEMORY_TEXT[language];
+export function StatusStrip({ status }: { status: MemoryStatus }) {
+  const text = useText(MEMORY_TEXT);
   const dims = status.dims === null ? '' : ` (${status.dims}d)`;
   return (
     <div className="flex flex-col gap-0.5 text-sm">

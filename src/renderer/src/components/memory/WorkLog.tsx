@@ -4,7 +4,7 @@ import { Virtualizer } from 'virtua';
 
 import type { ConversationSummary } from '../../../../shared/types/conversations';
 import type { MemoryItem } from '../../../../shared/types/memory';
-import type { Language } from '../../../../shared/types/settings';
+import { useLanguage } from '../../lib/language';
 import { EmptyState } from '../ui/EmptyState';
 import { ConversationLogCard } from './ConversationLogCard';
 import { MEMORY_TEXT } from './memory-texts';
@@ -15,11 +15,11 @@ interface WorkLogProps {
   conversations: readonly ConversationSummary[];
   memories: readonly MemoryItem[];
   onOpenConversation: (id: string) => void;
-  language: Language;
 }
 
 /** All conversations, each with the memories that come from it. */
-export function WorkLog({ conversations, memories, onOpenConversation, language }: WorkLogProps) {
+export function WorkLog({ conversations, memories, onOpenConversation }: WorkLogProps) {
+  const language = useLanguage();
   const memoriesOf = useMemo(() => groupByProvenanceConversation(memories), [memories]);
   const [openIds, setOpenIds] = useState<readonly string[]>([]);
   const toggle = (id: string) =>
@@ -42,7 +42,6 @@ export function WorkLog({ conversations, memories, onOpenConversation, language 
                 isOpen={openIds.includes(conversation.id)}
                 onToggle={() => toggle(conversation.id)}
                 onOpenConversation={onOpenConversation}
-                language={language}
               />
             </div>
           </div>

@@ -4,7 +4,7 @@ import { Virtualizer, type VirtualizerHandle } from 'virtua';
 
 import { bareTag } from '../../../../shared/tags';
 import type { NoteTreeNode } from '../../../../shared/types/notes';
-import type { Language } from '../../../../shared/types/settings';
+import { useText, useLanguage } from '../../lib/language';
 import { Button } from '../ui/Button';
 import { EmptyState } from '../ui/EmptyState';
 import { displayedPreview, displayedTitle, type SortMode } from './list-notes';
@@ -22,7 +22,6 @@ interface NoteListPanelProps {
   onSelectNote: (path: string) => void;
   /** Null at the top of the vault. */
   folderName: string | null;
-  language: Language;
   recursive: boolean;
   onToggleRecursive: () => void;
   sortMode: SortMode;
@@ -35,13 +34,12 @@ export const NoteListPanel = memo(function NoteListPanel({
   selectedNote,
   onSelectNote,
   folderName,
-  language,
   recursive,
   onToggleRecursive,
   sortMode,
   onCycleSort,
 }: NoteListPanelProps) {
-  const text = NOTES_TEXT[language];
+  const text = useText(NOTES_TEXT);
   const sort = {
     'mtime-desc': { Icon: Clock, label: text.sortRecent, hint: text.sortRecentHint },
     'mtime-asc': { Icon: ArrowUpNarrowWide, label: text.sortOldest, hint: text.sortOldestHint },
@@ -85,7 +83,7 @@ export const NoteListPanel = memo(function NoteListPanel({
       {notes.length === 0 ? (
         <EmptyState icon={<FileText />} title={text.empty} description={text.emptyHint} className="flex-1" />
       ) : (
-        <Rows notes={notes} selectedNote={selectedNote} onSelectNote={onSelectNote} language={language} />
+        <Rows notes={notes} selectedNote={selectedNote} onSelectNote={onSelectNote} />
       )}
     </section>
   );
@@ -95,8 +93,8 @@ function Rows({
   notes,
   selectedNote,
   onSelectNote,
-  language,
-}: Pick<NoteListPanelProps, 'notes' | 'selectedNote' | 'onSelectNote' | 'language'>) {
+}: Pick<NoteListPanelProps, 'notes' | 'selectedNote' | 'onSelectNote'>) {
+  const language = useLanguage();
   const id = useId();
   const list = useRef<VirtualizerHandle>(null);
   const place = notes.findIndex(({ path }) => path === selectedNote);

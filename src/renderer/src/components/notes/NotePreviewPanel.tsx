@@ -2,7 +2,7 @@ import { CircleAlert, FileText, FolderOpen } from 'lucide-react';
 
 import { describeFailure } from '../../../../shared/describe-failure';
 import type { NoteTreeNode } from '../../../../shared/types/notes';
-import type { Language } from '../../../../shared/types/settings';
+import { useLanguage } from '../../lib/language';
 import { NoteMarkdownPreview } from '../reading/preview/NoteMarkdownPreview';
 import { Button } from '../ui/Button';
 import { EmptyState } from '../ui/EmptyState';
@@ -15,19 +15,12 @@ interface NotePreviewPanelProps {
   content: string;
   loading: boolean;
   error: string | undefined;
-  language: Language;
   onWikiLinkClick: (target: string) => void;
 }
 
 /** The text of the chosen note. */
-export function NotePreviewPanel({
-  note,
-  content,
-  loading,
-  error,
-  language,
-  onWikiLinkClick,
-}: NotePreviewPanelProps) {
+export function NotePreviewPanel({ note, content, loading, error, onWikiLinkClick }: NotePreviewPanelProps) {
+  const language = useLanguage();
   const text = NOTES_TEXT[language];
   if (!note) {
     return (

@@ -1,6 +1,6 @@
 import { Rocket, Settings, Sparkles } from 'lucide-react';
 
-import type { Language } from '../../../../shared/types/settings';
+import { useLanguage } from '../../lib/language';
 import { Button } from '../ui/Button';
 import { StepHeading } from './StepHeading';
 
@@ -55,7 +55,6 @@ const TEXT = { en, zh };
 export type ModelState = keyof typeof en.model;
 
 interface CompletionStepProps {
-  language: Language;
   model: ModelState;
   /** The default model that was there before, and stays. */
   keptDefault?: string;
@@ -63,7 +62,8 @@ interface CompletionStepProps {
   onConfigure: () => void;
 }
 
-export function CompletionStep({ language, model, keptDefault, onStart, onConfigure }: CompletionStepProps) {
+export function CompletionStep({ model, keptDefault, onStart, onConfigure }: CompletionStepProps) {
+  const language = useLanguage();
   const text = TEXT[language];
   const result = keptDefault ? [text.again[model], text.keptDefault(keptDefault)] : [text.model[model]];
   return (

@@ -2,8 +2,9 @@ import { Check, X } from 'lucide-react';
 import { type FormEvent, useEffect, useRef, useState } from 'react';
 
 import type { ProviderPreset } from '../../../../shared/model-presets';
-import type { Language, ProviderTestResult } from '../../../../shared/types/settings';
+import type { ProviderTestResult } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
+import { useText, useLanguage } from '../../lib/language';
 import { prefersReducedMotion } from '../../lib/prefers-reduced-motion';
 import { TEST_PROBLEMS } from '../settings/texts/test-problems';
 import { Button } from '../ui/Button';
@@ -22,7 +23,6 @@ export interface Endpoint {
 }
 
 interface EndpointFormProps {
-  language: Language;
   preset: ProviderPreset;
   endpoint: Endpoint;
   onChange: (endpoint: Endpoint) => void;
@@ -31,15 +31,8 @@ interface EndpointFormProps {
   onContinue: (isAccepted: boolean | undefined) => void;
 }
 
-export function EndpointForm({
-  language,
-  preset,
-  endpoint,
-  onChange,
-  onSkip,
-  onContinue,
-}: EndpointFormProps) {
-  const text = LLM_CONFIG_TEXT[language];
+export function EndpointForm({ preset, endpoint, onChange, onSkip, onContinue }: EndpointFormProps) {
+  const text = useText(LLM_CONFIG_TEXT);
   const form = useRef<HTMLFormElement>(null);
   const [lastTest, setLastTest] = useState<{ endpoint: Endpoint; result?: ProviderTestResult }>();
   const test = lastTest?.endpoint === endpoint ? lastTest : undefined; // a result is outdated once a field has changed
@@ -114,7 +107,7 @@ export function EndpointForm({
           </div>
         </div>
       )}
-      {result && <TestResult result={result} language={language} />}
+      {result && <TestResult result={result} />}
       <div className="flex flex-wrap items-center justify-end gap-2">
         <Button
           variant="outline"
@@ -169,7 +162,8 @@ function ModelChip({
   );
 }
 
-function TestResult({ result, language }: { result: ProviderTestResult; language: Language }) {
+function TestResult({ result }: { result: ProviderTestResult }) {
+  const language = useLanguage();
   const text = LLM_CONFIG_TEXT[language];
   const Icon = result.success ? Check : X;
   const problem = result.success ? undefined : testProblem(result.message);

@@ -1,7 +1,8 @@
 import { ALL_PROVIDER_PRESETS, type ProviderPreset } from '../../../../shared/model-presets';
-import type { Language, ModelConfig, ProviderConfig } from '../../../../shared/types/settings';
+import type { ModelConfig, ProviderConfig } from '../../../../shared/types/settings';
 import { useDraft } from '../../hooks/useDraft';
 import { classNames } from '../../lib/class-names';
+import { useLanguage } from '../../lib/language';
 import { type DraftOptions, keepDraft } from '../../services/drafts';
 import { ProviderIcon } from '../ui/ProviderIcon';
 import { type Endpoint, EndpointForm } from './EndpointForm';
@@ -9,7 +10,6 @@ import { LLM_CONFIG_TEXT } from './llm-config-texts';
 import { StepHeading } from './StepHeading';
 
 interface LLMConfigStepProps {
-  language: Language;
   onConfigured: (provider: ProviderConfig, model: ModelConfig, isAccepted: boolean | undefined) => void;
   onSkip: () => void;
 }
@@ -25,7 +25,8 @@ const SECRETS: DraftOptions = { secrets: ['apiKey'] };
 export const forgetFirstModel = (): void => keepDraft(DRAFT, undefined, SECRETS);
 
 /** Asks for the first LLM endpoint: the provider, its API key and a model. */
-export function LLMConfigStep({ language, onConfigured, onSkip }: LLMConfigStepProps) {
+export function LLMConfigStep({ onConfigured, onSkip }: LLMConfigStepProps) {
+  const language = useLanguage();
   const text = LLM_CONFIG_TEXT[language];
   const { value: endpoint, change: setEndpoint } = useDraft(DRAFT, NOTHING_TYPED, SECRETS);
   const preset = ALL_PROVIDER_PRESETS.find(({ id }) => id === endpoint.presetId);
@@ -37,13 +38,7 @@ export function LLMConfigStep({ language, onConfigured, onSkip }: LLMConfigStepP
       <h2 className="text-sm font-medium text-muted-foreground">{title}</h2>
       <div className="mt-2 grid grid-cols-2 gap-2 sm:grid-cols-4">
         {presets.map((each) => (
-          <PresetCard
-            key={each.id}
-            preset={each}
-            language={language}
-            isChosen={each === preset}
-            onChoose={() => choose(each)}
-          />
+          <PresetCard key={each.id} preset={each} isChosen={each === preset} onChoose={() => choose(each)} />
         ))}
       </div>
     </section>
@@ -57,7 +52,6 @@ export function LLMConfigStep({ language, onConfigured, onSkip }: LLMConfigStepP
       {preset && (
         <EndpointForm
           key={preset.id}
-          language={language}
           preset={preset}
           endpoint={endpoint}
           onChange={setEndpoint}
@@ -73,15 +67,14 @@ export function LLMConfigStep({ language, onConfigured, onSkip }: LLMConfigStepP
 
 function PresetCard({
   preset,
-  language,
   isChosen,
   onChoose,
 }: {
   preset: ProviderPreset;
-  language: Language;
   isChosen: boolean;
   onChoose: () => void;
 }) {
+  const language = useLanguage();
   return (
     <button
       type="button"

@@ -10,9 +10,7 @@ const isDisabled = (name: RegExp) => screen.getByRole<HTMLButtonElement>('button
 
 function open(hasVault: boolean, defaultModelName?: string) {
   const host = { onLanguageChange: vi.fn(), onVaultSelect: vi.fn(), onComplete: vi.fn() };
-  const { unmount } = render(
-    <OnboardingWizard language="en" {...{ hasVault, defaultModelName }} {...host} />,
-  );
+  const { unmount } = render(<OnboardingWizard {...{ hasVault, defaultModelName }} {...host} />);
   click(/^English/);
   return { ...host, unmount };
 }

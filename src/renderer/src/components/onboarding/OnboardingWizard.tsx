@@ -1,6 +1,7 @@
 import { useState } from 'react';
 
 import type { Language, ModelConfig, ProviderConfig } from '../../../../shared/types/settings';
+import { useLanguage } from '../../lib/language';
 import { VaultSelector } from '../desktop/VaultSelector';
 import { CompletionStep, type ModelState } from './CompletionStep';
 import { FirstRunScreen } from './FirstRunScreen';
@@ -22,7 +23,6 @@ export interface OnboardingResult {
 }
 
 interface OnboardingWizardProps {
-  language: Language;
   hasVault: boolean;
   /** The name of the default model when the wizard is run again; it stays the default. */
   defaultModelName?: string;
@@ -33,13 +33,13 @@ interface OnboardingWizardProps {
 
 /** The onboarding wizard: leads a new user to a first model. It stores nothing; the parent saves its result. */
 export function OnboardingWizard({
-  language,
   hasVault,
   defaultModelName,
   onLanguageChange,
   onVaultSelect,
   onComplete,
 }: OnboardingWizardProps) {
+  const language = useLanguage();
   const [step, setStep] = useState<StepId>('language');
   const [configured, setConfigured] = useState<{ provider: ProviderConfig; model: ModelConfig }>();
   const [modelState, setModelState] = useState<ModelState>('missing');
@@ -56,7 +56,7 @@ export function OnboardingWizard({
       onVaultSelect(path);
       setStep('service');
     };
-    return <VaultSelector onSelect={select} language={language} onLanguageChange={onLanguageChange} />;
+    return <VaultSelector onSelect={select} onLanguageChange={onLanguageChange} />;
   }
 
   /** What was not tested before is tested now: the last step says whether the first question can be answered. */
@@ -82,17 +82,12 @@ export function OnboardingWizard({
   return (
     <FirstRunScreen isTall>
       <div className="mx-auto max-w-lg">
-        <StepIndicator current={step} language={language} />
+        <StepIndicator current={step} />
         <div key={step} className="mt-10 min-h-90 animate-rise-in">
-          {step === 'service' && (
-            <ServiceModeStep language={language} onSelectBYOK={() => setStep('model')} />
-          )}
-          {step === 'model' && (
-            <LLMConfigStep language={language} onConfigured={configure} onSkip={() => setStep('done')} />
-          )}
+          {step === 'service' && <ServiceModeStep onSelectBYOK={() => setStep('model')} />}
+          {step === 'model' && <LLMConfigStep onConfigured={configure} onSkip={() => setStep('done')} />}
           {step === 'done' && (
             <CompletionStep
-              language={language}
               keptDefault={defaultModelName}
               model={modelState}
               onStart={() => complete('start')}

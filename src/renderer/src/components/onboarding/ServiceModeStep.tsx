@@ -1,7 +1,7 @@
 import { Cloud, KeyRound } from 'lucide-react';
 import type { ReactNode } from 'react';
 
-import type { Language } from '../../../../shared/types/settings';
+import { useText } from '../../lib/language';
 import { Badge } from '../ui/Badge';
 import { ChoiceCard } from './ChoiceCard';
 import { StepHeading } from './StepHeading';
@@ -30,13 +30,12 @@ const zh: typeof en = {
 const TEXT = { en, zh };
 
 interface ServiceModeStepProps {
-  language: Language;
   /** The person brings an API key of their own. */
   onSelectBYOK: () => void;
 }
 
-export function ServiceModeStep({ language, onSelectBYOK }: ServiceModeStepProps) {
-  const text = TEXT[language];
+export function ServiceModeStep({ onSelectBYOK }: ServiceModeStepProps) {
+  const text = useText(TEXT);
   return (
     <>
       <StepHeading title={text.title} subtitle={text.subtitle} />

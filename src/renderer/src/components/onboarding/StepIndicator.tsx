@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react';
 
-import type { Language } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
+import { useLanguage } from '../../lib/language';
 
 const STEPS = [
   { id: 'service', en: 'Service', zh: '服务' },
@@ -11,10 +11,10 @@ const STEPS = [
 
 interface StepIndicatorProps {
   current: (typeof STEPS)[number]['id'];
-  language: Language;
 }
 
-export function StepIndicator({ current, language }: StepIndicatorProps) {
+export function StepIndicator({ current }: StepIndicatorProps) {
+  const language = useLanguage();
   const currentPlace = STEPS.findIndex(({ id }) => id === current);
   return (
     <ol className="flex items-center justify-center gap-2 text-sm">

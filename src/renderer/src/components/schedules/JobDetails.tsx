@@ -3,15 +3,14 @@ import type { ReactNode } from 'react';
 
 import { describeFailure } from '../../../../shared/describe-failure';
 import type { ScheduleJob } from '../../../../shared/types/schedule';
-import type { Language } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
+import { useLanguage } from '../../lib/language';
 import { Badge } from '../ui/Badge';
 import { Button } from '../ui/Button';
 import { formatNextRun, formatSchedule, formatTime } from './format-schedule';
 import { SCHEDULE_TEXT } from './schedule-texts';
 
 interface JobDetailsProps {
-  language: Language;
   job: ScheduleJob;
   onPause: () => void;
   onResume: () => void;
@@ -20,7 +19,8 @@ interface JobDetailsProps {
 }
 
 /** The card of one job. */
-export function JobDetails({ language, job, onPause, onResume, onEdit, onDelete }: JobDetailsProps) {
+export function JobDetails({ job, onPause, onResume, onEdit, onDelete }: JobDetailsProps) {
+  const language = useLanguage();
   const text = SCHEDULE_TEXT[language];
   const { skillIds = [], startAt, lastResult } = job;
   const isActive = job.status === 'active';

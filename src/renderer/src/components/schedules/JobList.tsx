@@ -2,7 +2,7 @@ import { CalendarClock, Clock, Plus } from 'lucide-react';
 import type { ReactNode } from 'react';
 
 import type { ScheduleJob } from '../../../../shared/types/schedule';
-import type { Language } from '../../../../shared/types/settings';
+import { useLanguage } from '../../lib/language';
 import { Badge } from '../ui/Badge';
 import { Button } from '../ui/Button';
 import { ViewHeading } from '../ui/ViewHeading';
@@ -10,7 +10,6 @@ import { formatNextRun, formatSchedule, STATUS_TONE, statusLabel } from './forma
 import { SCHEDULE_TEXT } from './schedule-texts';
 
 interface JobListProps {
-  language: Language;
   jobs: ScheduleJob[];
   isLoading: boolean;
   /** Shown in place of the jobs when they could not be loaded. */
@@ -20,15 +19,8 @@ interface JobListProps {
   onAdd: () => void;
 }
 
-export function JobList({
-  language,
-  jobs,
-  isLoading,
-  failure,
-  selectedJobId,
-  onSelect,
-  onAdd,
-}: JobListProps) {
+export function JobList({ jobs, isLoading, failure, selectedJobId, onSelect, onAdd }: JobListProps) {
+  const language = useLanguage();
   const text = SCHEDULE_TEXT[language];
   return (
     <aside className="flex w-84 shrink-0 flex-col border-r bg-rail">

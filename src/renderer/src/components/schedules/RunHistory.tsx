@@ -2,7 +2,7 @@ import { MessageSquare } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
 
 import type { ConversationSummary } from '../../../../shared/types/conversations';
-import type { Language } from '../../../../shared/types/settings';
+import { useLanguage } from '../../lib/language';
 import { Spinner } from '../ui/EmptyState';
 import { formatTime } from './format-schedule';
 import { SCHEDULE_TEXT } from './schedule-texts';
@@ -14,13 +14,13 @@ const PAGE = 50;
 const ranAt = ({ createdAt, updatedAt }: ConversationSummary) => createdAt ?? updatedAt;
 
 interface RunHistoryProps {
-  language: Language;
   runs: ConversationSummary[];
   isLoading: boolean;
   onOpen: (conversationId: string) => void;
 }
 
-export function RunHistory({ language, runs, isLoading, onOpen }: RunHistoryProps) {
+export function RunHistory({ runs, isLoading, onOpen }: RunHistoryProps) {
+  const language = useLanguage();
   const text = SCHEDULE_TEXT[language];
   const [shown, setShown] = useState(PAGE);
   const latestFirst = useMemo(() => runs.toSorted((a, b) => ranAt(b) - ranAt(a)), [runs]);

@@ -2,10 +2,10 @@ import { CircleAlert } from 'lucide-react';
 import { type FormEvent, useEffect, useRef, useState } from 'react';
 
 import type { CreateJobPayload, ScheduleJob } from '../../../../shared/types/schedule';
-import type { Language, ModelConfig } from '../../../../shared/types/settings';
+import type { ModelConfig } from '../../../../shared/types/settings';
 import type { SkillListItem } from '../../../../shared/types/skills';
 import { useDraft } from '../../hooks/useDraft';
-import { localeOf } from '../../lib/language';
+import { localeOf, useText, useLanguage } from '../../lib/language';
 import { showInFull } from '../../lib/show-in-full';
 import { Button } from '../ui/Button';
 import { Checkbox } from '../ui/Checkbox';
@@ -17,7 +17,6 @@ import { SCHEDULE_FORM_TEXT } from './schedule-form-texts';
 import { SkillChips } from './SkillChips';
 
 interface ScheduleFormProps {
-  language: Language;
   models: ModelConfig[];
   /** The job to edit; none for a new one. Give the form a new `key` when it changes. */
   job?: ScheduleJob;
@@ -27,7 +26,8 @@ interface ScheduleFormProps {
 }
 
 /** Shown in the flow of the page, not over it. */
-export function ScheduleForm({ language, models, job, onClose, onSubmit }: ScheduleFormProps) {
+export function ScheduleForm({ models, job, onClose, onSubmit }: ScheduleFormProps) {
+  const language = useLanguage();
   const text = SCHEDULE_FORM_TEXT[language];
   const [stored] = useState(() => toFields(job));
   const draft = useDraft(draftName(job), stored);
@@ -135,12 +135,7 @@ export function ScheduleForm({ language, models, job, onClose, onSubmit }: Sched
           onChange={({ target }) => edit({ prompt: target.value })}
         />
       </FormRow>
-      <ModelRow
-        language={language}
-        models={models}
-        modelId={fields.modelId}
-        onChange={(modelId) => edit({ modelId })}
-      />
+      <ModelRow models={models} modelId={fields.modelId} onChange={(modelId) => edit({ modelId })} />
       <FormRow label={text.optionsLabel}>
         <div className="flex flex-wrap gap-x-6 gap-y-2">
           <Checkbox checked={fields.writeToFile} onCheckedChange={(writeToFile) => edit({ writeToFile })}>
@@ -185,15 +180,14 @@ export function ScheduleForm({ language, models, job, onClose, onSubmit }: Sched
 }
 
 interface ModelRowProps {
-  language: Language;
   models: ModelConfig[];
   modelId: string;
   onChange: (modelId: string) => void;
 }
 
 /** Hidden when there is nothing to choose from. A stored model may also be known by its name at the endpoint. */
-function ModelRow({ language, models, modelId, onChange }: ModelRowProps) {
-  const text = SCHEDULE_FORM_TEXT[language];
+function ModelRow({ models, modelId, onChange }: ModelRowProps) {
+  const text = useText(SCHEDULE_FORM_TEXT);
   const chatModels = models.filter(({ kind }) => kind !== 'embedding');
   if (chatModels.length < 2) return null;
   const chosen =

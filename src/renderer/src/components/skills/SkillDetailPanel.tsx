@@ -1,9 +1,9 @@
 import { Lock } from 'lucide-react';
 import { type ReactNode, useEffect, useId, useMemo, useState } from 'react';
 
-import type { Language } from '../../../../shared/types/settings';
 import type { SkillDocument, SkillMeta, SkillSource } from '../../../../shared/types/skills';
 import { useSaving } from '../../hooks/useSaving';
+import { useText } from '../../lib/language';
 import { Badge } from '../ui/Badge';
 import { Button } from '../ui/Button';
 import { Input, Select } from '../ui/Input';
@@ -32,7 +32,6 @@ interface SkillDetailPanelProps {
   draft?: SkillForm;
   /** The person's own settings of this skill. */
   meta?: SkillMeta;
-  language?: Language;
   /** Gets the form as it is and as it was loaded. Returns the stored skill; undefined when it could not be saved. */
   onSave: (form: SkillForm, loaded: SkillForm) => Promise<SkillDocument | undefined>;
   onDelete: (skillId: string) => void;
@@ -47,13 +46,12 @@ export function SkillDetailPanel({
   skill,
   draft,
   meta,
-  language = 'en',
   onSave,
   onDelete,
   onMetaChange,
   onRestore,
 }: SkillDetailPanelProps) {
-  const text = PANEL_TEXT[language];
+  const text = useText(PANEL_TEXT);
   const [initial, setInitial] = useState(() => buildFormFromSkill(skill));
   const [form, setForm] = useState(draft ?? initial);
   const { isSaving, save } = useSaving(true);
@@ -191,7 +189,6 @@ export function SkillDetailPanel({
             skillId={skillId}
             revision={initial}
             onRestore={(timestamp) => void restore(timestamp)}
-            language={language}
           />
         )}
       </div>

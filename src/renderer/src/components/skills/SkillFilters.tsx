@@ -1,7 +1,7 @@
 import { LayoutGrid, List, Plus, Search, Sparkles } from 'lucide-react';
 
-import type { Language } from '../../../../shared/types/settings';
 import type { SkillListItem } from '../../../../shared/types/skills';
+import { useText } from '../../lib/language';
 import { Button, IconButton } from '../ui/Button';
 import { Input } from '../ui/Input';
 import type { SkillFilter } from './filter-skills';
@@ -28,7 +28,6 @@ interface SkillFiltersProps {
   onNewSkill: () => void;
   onClassify?: () => void;
   isClassifying: boolean;
-  language?: Language;
 }
 
 /** The bar above the skill library. */
@@ -41,9 +40,8 @@ export function SkillFilters({
   onNewSkill,
   onClassify,
   isClassifying,
-  language = 'en',
 }: SkillFiltersProps) {
-  const text = FILTER_TEXT[language];
+  const text = useText(FILTER_TEXT);
   const scenarios = [...new Set(skills.flatMap(({ scenario }) => scenario || []))].map(toOption);
   const dropdown = (key: 'source' | 'stage' | 'scenario' | 'category', options: FilterOption[]) => (
     <FilterDropdown

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 
-import type { Language } from '../../../../shared/types/settings';
 import type { SkillVersion } from '../../../../shared/types/skills';
+import { useText } from '../../lib/language';
 import { createLogger } from '../../lib/logger';
 import { Button } from '../ui/Button';
 import { Collapsible } from '../ui/Collapsible';
@@ -14,12 +14,11 @@ interface SkillVersionsProps {
   /** Changes whenever the skill was stored, which may have added a version. */
   revision: unknown;
   onRestore: (timestamp: string) => void;
-  language: Language;
 }
 
 /** The earlier texts of a skill. They are loaded each time the section is opened. */
-export function SkillVersions({ skillId, revision, onRestore, language }: SkillVersionsProps) {
-  const text = PANEL_TEXT[language];
+export function SkillVersions({ skillId, revision, onRestore }: SkillVersionsProps) {
+  const text = useText(PANEL_TEXT);
   const [isOpen, setIsOpen] = useState(false);
   const [versions, setVersions] = useState<SkillVersion[]>([]);
 

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 
-import type { Language } from '../../../../shared/types/settings';
 import type { SkillDocument } from '../../../../shared/types/skills';
+import { useText } from '../../lib/language';
 import { askConfirm } from '../ui/ask';
 import {
   buildFormFromSkill,
@@ -25,8 +25,8 @@ interface OpenSheet {
 }
 
 /** The sheet with the form of one skill. Asks the person before unsaved text is discarded or a skill deleted. */
-export function useSkillSheet(library: ReturnType<typeof useSkillLibrary>, language: Language) {
-  const text = VIEW_TEXT[language];
+export function useSkillSheet(library: ReturnType<typeof useSkillLibrary>) {
+  const text = useText(VIEW_TEXT);
   const [sheet, setSheet] = useState<OpenSheet>({ opening: 0, isOpen: false });
   const isAsking = useRef(false);
   const lastSave = useRef<Promise<unknown>>(undefined);

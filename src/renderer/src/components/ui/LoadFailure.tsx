@@ -1,4 +1,4 @@
-import type { Language } from '../../../../shared/types/settings';
+import { useText } from '../../lib/language';
 import { Button } from './Button';
 
 const TEXT = {
@@ -7,14 +7,13 @@ const TEXT = {
 };
 
 interface LoadFailureProps {
-  language: Language;
   onRetry: () => void;
   className?: string;
 }
 
 /** In place of what could not be read: an empty list would look as if everything were lost. */
-export function LoadFailure({ language, onRetry, className = 'justify-between' }: LoadFailureProps) {
-  const text = TEXT[language];
+export function LoadFailure({ onRetry, className = 'justify-between' }: LoadFailureProps) {
+  const text = useText(TEXT);
   return (
     <div
       role="alert"

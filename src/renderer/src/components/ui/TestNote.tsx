@@ -3,6 +3,7 @@ import { CircleAlert, CircleCheck } from 'lucide-react';
 import { describeFailure } from '../../../../shared/describe-failure';
 import type { Language } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
+import { useLanguage } from '../../lib/language';
 import { showInFull } from '../../lib/show-in-full';
 import { TEST_PROBLEMS } from '../settings/texts/test-problems';
 import { testProblem } from './test-problem';
@@ -10,11 +11,11 @@ import { testProblem } from './test-problem';
 interface TestNoteProps {
   success: boolean;
   message: string;
-  language: Language;
 }
 
 /** How a test went. A failure says first what the person can do, then what the service reported. */
-export function TestNote({ success, message, language }: TestNoteProps) {
+export function TestNote({ success, message }: TestNoteProps) {
+  const language = useLanguage();
   const Icon = success ? CircleCheck : CircleAlert;
   const advice = success ? undefined : adviceFor(message, language);
   return (

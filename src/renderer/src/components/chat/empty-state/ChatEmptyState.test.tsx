@@ -2,17 +2,18 @@ import { fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
 import type { ChatStatus } from '../../../../../shared/types/chat';
+import { setPageLanguage } from '../../../lib/language';
 import { ChatEmptyState } from './ChatEmptyState';
 import { SCENARIOS } from './scenarios';
 
 const own = { id: 'of-my-own', icon: '', label: { en: 'Mine', zh: '我的' }, prompt: 'Begin' };
 
 function show(status: ChatStatus, language: 'en' | 'zh' = 'en') {
+  setPageLanguage(language);
   const onSelectScenario = vi.fn();
   render(
     <ChatEmptyState
       status={status}
-      language={language}
       scenarios={[...SCENARIOS, own]}
       composerBlock={<textarea />}
       onSelectScenario={onSelectScenario}

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 
 import type { ChatStatus } from '../../../../../shared/types/chat';
-import type { Language } from '../../../../../shared/types/settings';
+import { useLanguage } from '../../../lib/language';
 import { MascotBook } from './MascotBook';
 import { ScenarioBar } from './ScenarioBar';
 import type { Scenario } from './scenarios';
@@ -13,20 +13,14 @@ const DESCRIPTION = {
 
 interface ChatEmptyStateProps {
   status: ChatStatus;
-  language: Language;
   scenarios: Scenario[];
   composerBlock: ReactNode;
   onSelectScenario: (scenario: Scenario) => void;
 }
 
 /** The chat before its first message. The entrance animation selects its parts by the classes "empty-state-…". */
-export function ChatEmptyState({
-  status,
-  language,
-  scenarios,
-  composerBlock,
-  onSelectScenario,
-}: ChatEmptyStateProps) {
+export function ChatEmptyState({ status, scenarios, composerBlock, onSelectScenario }: ChatEmptyStateProps) {
+  const language = useLanguage();
   return (
     <div className="empty-chat">
       {/* In a short window the composer would lie below the edge. */}
@@ -39,9 +33,7 @@ export function ChatEmptyState({
           <p className="empty-state-desc">{DESCRIPTION[language]}</p>
         </div>
       </header>
-      {status === 'ready' && (
-        <ScenarioBar scenarios={scenarios} onSelect={onSelectScenario} language={language} />
-      )}
+      {status === 'ready' && <ScenarioBar scenarios={scenarios} onSelect={onSelectScenario} />}
       {composerBlock}
     </div>
   );

@@ -12,7 +12,7 @@ import {
   Sparkles,
 } from 'lucide-react';
 
-import type { Language } from '../../../../../shared/types/settings';
+import { useLanguage } from '../../../lib/language';
 import type { Scenario } from './scenarios';
 
 export const SCENARIO_ICONS: Partial<Record<string, LucideIcon>> = {
@@ -30,11 +30,11 @@ export const SCENARIO_ICONS: Partial<Record<string, LucideIcon>> = {
 interface ScenarioBarProps {
   scenarios: Scenario[];
   onSelect: (scenario: Scenario) => void;
-  language: Language;
 }
 
 /** Row of scenario buttons; scrolls horizontally where the window is too narrow. */
-export function ScenarioBar({ scenarios, onSelect, language }: ScenarioBarProps) {
+export function ScenarioBar({ scenarios, onSelect }: ScenarioBarProps) {
+  const language = useLanguage();
   return (
     <div
       className="scenario-bar"

@@ -10,7 +10,6 @@ import {
 
 import type { ChatStatus, ToolCatalogEntry } from '../../../../../shared/types/chat';
 import type { NoteSearchResult } from '../../../../../shared/types/notes';
-import type { Language } from '../../../../../shared/types/settings';
 import type { SkillListItem } from '../../../../../shared/types/skills';
 import { isComposing } from '../../../lib/composing';
 import { ChatAttachmentBar } from './attachments/ChatAttachmentBar';
@@ -62,7 +61,6 @@ export interface ChatInputHandle {
 
 export interface ChatInputProps extends Omit<ChatInputToolbarProps, 'isGenerating' | 'onCompact'> {
   ref?: Ref<ChatInputHandle>;
-  language: Language;
   status: ChatStatus;
   attachments: ChatAttachment[];
   queuedCount?: number;
@@ -86,7 +84,6 @@ export interface ChatInputProps extends Omit<ChatInputToolbarProps, 'isGeneratin
  */
 export function ChatInput({
   ref,
-  language,
   status,
   attachments,
   queuedCount = 0,
@@ -249,14 +246,12 @@ export function ChatInput({
       <ChatInputFrame onDropFiles={thenFocus(onDropFiles)} onFocusText={focus}>
         <ChatAttachmentBar
           attachments={attachments}
-          language={language}
           onAddContext={triggerMention}
           onRemoveAttachment={onRemoveAttachment}
           onFileClick={onFileClick}
         />
         <ChatInputEditorRow
           editorRef={editorRef}
-          language={language}
           isEmpty={isEmpty}
           isGenerating={isGenerating}
           isCompacting={toolbar.isCompacting}

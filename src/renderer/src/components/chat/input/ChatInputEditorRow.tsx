@@ -2,7 +2,7 @@ import './editor/chips.css';
 import { ArrowUp, Square } from 'lucide-react';
 import type { ComponentProps, MouseEvent, RefObject } from 'react';
 
-import type { Language } from '../../../../../shared/types/settings';
+import { useText } from '../../../lib/language';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 
@@ -30,7 +30,6 @@ interface ChatInputEditorRowProps extends Pick<
   'onInput' | 'onKeyDown' | 'onPaste' | 'onCompositionEnd' | 'onFocus' | 'onBlur'
 > {
   editorRef: RefObject<HTMLDivElement | null>;
-  language: Language;
   isEmpty: boolean;
   isGenerating: boolean;
   isCompacting: boolean;
@@ -42,7 +41,6 @@ interface ChatInputEditorRowProps extends Pick<
 /** The contentEditable editor and the send button. React never renders the editor's content: the browser owns it. */
 export function ChatInputEditorRow({
   editorRef,
-  language,
   isEmpty,
   isGenerating,
   isCompacting,
@@ -51,7 +49,7 @@ export function ChatInputEditorRow({
   onStop,
   ...events
 }: ChatInputEditorRowProps) {
-  const text = TEXT[language];
+  const text = useText(TEXT);
   return (
     <div className="flex items-end gap-2 px-3">
       <div className="relative min-w-0 flex-1">

@@ -22,12 +22,7 @@ export function ChatPanelComposerBlock({
 }: ChatPanelComposerBlockProps) {
   return (
     <div>
-      <QueuedSendPanel
-        queue={activeQueue}
-        language={input.language}
-        onRemove={onRemoveQueued}
-        onSendNow={onSendQueuedNow}
-      />
+      <QueuedSendPanel queue={activeQueue} onRemove={onRemoveQueued} onSendNow={onSendQueuedNow} />
       <ChatInput ref={inputRef} queuedCount={activeQueue.length} {...input} />
     </div>
   );

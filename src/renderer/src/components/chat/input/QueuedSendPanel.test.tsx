@@ -18,7 +18,7 @@ test('a double click does not hit the next queued message, and a repeated key re
   function Panel() {
     const [queue, setQueue] = useState(['one', 'two', 'three', 'four'].map(item));
     const remove = (removed: QueuedSend) => setQueue(queue.filter((other) => other !== removed));
-    return <QueuedSendPanel queue={queue} language="en" onRemove={remove} onSendNow={onSendNow} />;
+    return <QueuedSendPanel queue={queue} onRemove={remove} onSendNow={onSendNow} />;
   }
   render(<Panel />);
   const texts = () => screen.getAllByRole('listitem').map((row) => row.children[1]?.textContent);

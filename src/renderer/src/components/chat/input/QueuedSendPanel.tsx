@@ -1,7 +1,7 @@
 import { CornerRightUp, X } from 'lucide-react';
 
 import type { QueuedSend } from '../../../../../shared/internal-channels';
-import type { Language } from '../../../../../shared/types/settings';
+import { useText } from '../../../lib/language';
 import { IconButton } from '../../ui/Button';
 
 const TEXT = {
@@ -21,7 +21,6 @@ const TEXT = {
 
 interface QueuedSendPanelProps {
   queue: QueuedSend[];
-  language: Language;
   onRemove: (item: QueuedSend) => void;
   onSendNow: (item: QueuedSend) => void;
 }
@@ -35,8 +34,8 @@ function focusNeighbour(button: Element): void {
 }
 
 /** Queued messages, on the upper edge of the composer. */
-export function QueuedSendPanel({ queue, language, onRemove, onSendNow }: QueuedSendPanelProps) {
-  const text = TEXT[language];
+export function QueuedSendPanel({ queue, onRemove, onSendNow }: QueuedSendPanelProps) {
+  const text = useText(TEXT);
   if (queue.length === 0) return null;
   return (
     <section

@@ -2,6 +2,7 @@ import { memo } from 'react';
 
 import type { Deliverable } from '../../../../../shared/types/deliverables';
 import type { ChatMessage, ToolCallPart } from '../../../../../shared/types/messages';
+import { useText } from '../../../lib/language';
 import { PartErrorBoundary } from '../../ui/PartErrorBoundary';
 import { InlineDeliverables } from '../cards/deliverables/InlineDeliverables';
 import { groupForFinalAnswer, groupMessageParts, isGroupable, type MessageBlock } from '../message-parts';
@@ -44,7 +45,6 @@ export const MessageBubble = memo(function MessageBubble({
       <ToolCallGroupAccordion
         parts={calls}
         isGrowing={isGrowingAt(indices.at(-1))}
-        language={reading.language}
         onOpenSubagentSidebar={reading.onOpenSubagentSidebar}
         noPadding={noPadding}
       />
@@ -68,35 +68,22 @@ export const MessageBubble = memo(function MessageBubble({
     );
   };
 
+  const author = useText(AUTHOR);
   const blocks = groupMessageParts(parts);
   return (
-    <article
-      className="message"
-      aria-label={AUTHOR[reading.language][role]}
-      data-message-id={id}
-      data-message-role={role}
-    >
+    <article className="message" aria-label={author[role]} data-message-id={id} data-message-role={role}>
       {isStreaming
         ? blocks.map((block) => renderBlock(block))
         : groupForFinalAnswer(blocks).map((item) =>
             item.type === 'block' ? (
               renderBlock(item.block)
             ) : (
-              <ProcessTraceAccordion
-                key="trace"
-                blocks={item.blocks}
-                language={reading.language}
-                renderBlock={renderBlock}
-              />
+              <ProcessTraceAccordion key="trace" blocks={item.blocks} renderBlock={renderBlock} />
             ),
           )}
       {role === 'assistant' && deliverables.length > 0 && (
         <PartErrorBoundary resetOn={deliverables}>
-          <InlineDeliverables
-            deliverables={deliverables}
-            language={reading.language}
-            onOpenFilePreview={reading.onOpenFilePreview}
-          />
+          <InlineDeliverables deliverables={deliverables} onOpenFilePreview={reading.onOpenFilePreview} />
         </PartErrorBoundary>
       )}
     </article>

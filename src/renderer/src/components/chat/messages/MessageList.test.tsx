@@ -33,9 +33,7 @@ const talk = (count: number) =>
     say(index % 2 ? 'assistant' : 'user', `m${index}`, text(`Words ${index}`)),
   );
 
-const draw = (props: Partial<MessageListProps>) => (
-  <MessageList messages={[]} status="ready" language="en" {...props} />
-);
+const draw = (props: Partial<MessageListProps>) => <MessageList messages={[]} status="ready" {...props} />;
 const bubbles = () =>
   [...document.querySelectorAll<HTMLElement>('[data-message-id]')].map(({ dataset }) => dataset.messageId);
 

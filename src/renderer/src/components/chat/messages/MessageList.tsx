@@ -7,6 +7,7 @@ import type { CompactResult } from '../../../../../shared/types/compaction';
 import type { Deliverable } from '../../../../../shared/types/deliverables';
 import type { ChatMessage, ErrorPart } from '../../../../../shared/types/messages';
 import type { Language } from '../../../../../shared/types/settings';
+import { useLanguage } from '../../../lib/language';
 import { Button } from '../../ui/Button';
 import { CompactBoundary, CompactLoadingCard } from '../cards/CompactionCards';
 import { StatusIndicator } from '../cards/confirmation/StatusIndicator';
@@ -61,7 +62,8 @@ export const MessageList = memo(function MessageList({
   confirmations,
   ...reading
 }: MessageListProps) {
-  const text = TEXT[reading.language];
+  const language = useLanguage();
+  const text = TEXT[language];
   const visible = messages.filter(({ isMeta }) => !isMeta);
   const old = visible.filter(({ id }) => compactedMessageIds.has(id));
   const recent = visible.filter(({ id }) => !compactedMessageIds.has(id));
@@ -121,8 +123,8 @@ export const MessageList = memo(function MessageList({
           </div>
         )}
         {drawReplies(rendered, true)}
-        {!(lastError && isWholeCard(lastError, reading.language)) && (
-          <StatusIndicator status={status} language={reading.language} errorMessage={lastError?.text} />
+        {!(lastError && isWholeCard(lastError, language)) && (
+          <StatusIndicator status={status} errorMessage={lastError?.text} />
         )}
         {confirmations}
       </div>

@@ -1,7 +1,7 @@
 import { memo } from 'react';
 
 import type { ChatMessage, HilAnswer, MessagePart } from '../../../../../shared/types/messages';
-import type { Language, MessageDensity } from '../../../../../shared/types/settings';
+import type { MessageDensity } from '../../../../../shared/types/settings';
 import { EChartsBlock } from '../../reading/markdown/charts/EChartsBlock';
 import { MarkdownRenderer } from '../../reading/markdown/MarkdownRenderer';
 import { HilCard } from '../cards/question/HilCard';
@@ -16,7 +16,6 @@ import { UserTextContent } from './UserTextContent';
  */
 export interface ReadingProps {
   density?: MessageDensity;
-  language: Language;
   /** Takes the person's answer to a question of the agent. */
   onHilSubmit?: (callId: string, answer: HilAnswer) => void | Promise<void>;
   onOpenSubagentSidebar?: (subagentId: string) => void;

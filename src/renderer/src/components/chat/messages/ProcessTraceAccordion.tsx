@@ -1,7 +1,7 @@
 import { Brain, ChevronDown, SquareTerminal } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 
-import type { Language } from '../../../../../shared/types/settings';
+import { useText } from '../../../lib/language';
 import { countTrace, type MessageBlock } from '../message-parts';
 import { FoldingBody } from './FoldingBody';
 
@@ -12,15 +12,14 @@ const TEXT = {
 
 interface ProcessTraceAccordionProps {
   blocks: MessageBlock[];
-  language: Language;
   renderBlock: (block: MessageBlock, options: { noPadding: boolean }) => ReactNode;
 }
 
 /** Collapsible trace of the thinking and the tool calls before an answer. */
-export function ProcessTraceAccordion({ blocks, language, renderBlock }: ProcessTraceAccordionProps) {
+export function ProcessTraceAccordion({ blocks, renderBlock }: ProcessTraceAccordionProps) {
   const [isOpen, setIsOpen] = useState(false);
   const { reasoning, tools } = countTrace(blocks);
-  const text = TEXT[language];
+  const text = useText(TEXT);
   return (
     <div className="reading-inset my-2">
       <section className="trace" data-open={isOpen || undefined}>

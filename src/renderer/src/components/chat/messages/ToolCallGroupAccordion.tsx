@@ -2,8 +2,8 @@ import { ChevronDown, SquareTerminal } from 'lucide-react';
 import { Fragment, memo, useState } from 'react';
 
 import type { ToolCallPart } from '../../../../../shared/types/messages';
-import type { Language } from '../../../../../shared/types/settings';
 import { classNames } from '../../../lib/class-names';
+import { useLanguage } from '../../../lib/language';
 import { PartErrorBoundary } from '../../ui/PartErrorBoundary';
 import { getToolCardStatus } from '../tools/tool-status';
 import { ToolCall } from '../tools/ToolCall';
@@ -19,7 +19,6 @@ interface ToolCallGroupAccordionProps {
   parts: ToolCallPart[];
   /** Another call may follow at any moment. */
   isGrowing: boolean;
-  language: Language;
   onOpenSubagentSidebar?: (subagentId: string) => void;
   /** The parent already has the inset of the message column. */
   noPadding?: boolean;
@@ -32,10 +31,10 @@ interface ToolCallGroupAccordionProps {
 export const ToolCallGroupAccordion = memo(function ToolCallGroupAccordion({
   parts,
   isGrowing,
-  language,
   onOpenSubagentSidebar,
   noPadding = false,
 }: ToolCallGroupAccordionProps) {
+  const language = useLanguage();
   const status = getGroupStatus(parts);
   // Stays expanded between two calls: it would otherwise collapse and expand with each of them.
   const phase = status === 'success' && isGrowing ? 'running' : status;

@@ -2,10 +2,10 @@ import { type MouseEvent, useCallback, useEffect, useRef, useState } from 'react
 
 import type { ConversationSummary } from '../../../../../shared/types/conversations';
 import type { HilAnswer } from '../../../../../shared/types/messages';
-import type { Language } from '../../../../../shared/types/settings';
 import { useChatSession } from '../../../hooks/chat/useChatSession';
 import { loadConversations } from '../../../hooks/chat/useConversationList';
 import { useSubagentStream } from '../../../hooks/chat/useSubagentStream';
+import { useLanguage } from '../../../lib/language';
 import type { AIService } from '../../../services/AIService';
 import { PendingConfirmations } from '../cards/confirmation/PendingConfirmations';
 import { ChatEmptyState } from '../empty-state/ChatEmptyState';
@@ -29,7 +29,6 @@ import { useMovable } from './useMovable';
 
 export interface ChatPanelProps extends ModelChoice {
   aiService: AIService;
-  language: Language;
   /** Set when another view wants to open a conversation here; the chat switches to it and reports that. */
   pendingSwitchConversationId: string | null;
   onSwitchConversationConsumed: () => void;
@@ -42,19 +41,18 @@ export interface ChatPanelProps extends ModelChoice {
  */
 export function ChatPanel({
   aiService,
-  language,
   pendingSwitchConversationId,
   onSwitchConversationConsumed,
   conversationPreviewLines,
   ...modelChoice
 }: ChatPanelProps) {
+  const language = useLanguage();
   const session = useChatSession(aiService);
   const { conversationId, status, isEmpty, isRestoring, isBeginning } = session;
   const { newConversation, switchConversation, onHilSubmit } = session;
   const { density, yoloMode, toggleYolo, scheduleJobs } = useChatSettings();
   const { isCompacting, compactedMessageIds, handleCompactStart } = useConversationCompact({
     conversationId,
-    language,
     saveCompactResult: session.saveCompactResult,
   });
   const sidebar = useResizableSidebar();
@@ -98,7 +96,6 @@ export function ChatPanel({
       {...modelChoice}
       input={input}
       session={session}
-      language={language}
       yoloMode={yoloMode}
       onToggleYolo={toggleYolo}
       isCompacting={isCompacting}
@@ -108,7 +105,7 @@ export function ChatPanel({
   // Any conversation can ask, and the one on screen shows it: an unseen confirmation would time out as refused.
   const confirmations = useMovable(
     <>
-      <PendingConfirmations language={language} />
+      <PendingConfirmations />
       <SubagentQuestions onAnswer={answerQuestion} />
     </>,
   );
@@ -116,7 +113,7 @@ export function ChatPanel({
     subagents.has(activeSubagentId ?? ''),
   );
   const confirmationsInChat = isSheetOpen ? null : confirmations.place; // else the sheet would cover them
-  const topBar = <PanelTopBar session={session} language={language} onFocusComposer={focusComposer} />;
+  const topBar = <PanelTopBar session={session} onFocusComposer={focusComposer} />;
   const conversationArea = () => {
     if (isEmpty && !isRestoring && !isBeginning) {
       return (
@@ -124,7 +121,6 @@ export function ChatPanel({
           {topBar}
           <ChatEmptyState
             status={status}
-            language={language}
             scenarios={SCENARIOS}
             composerBlock={
               <>
@@ -147,7 +143,6 @@ export function ChatPanel({
         confirmations={confirmationsInChat}
         isRestoring={isRestoring}
         density={density}
-        language={language}
         isCompacting={isCompacting}
         compactedMessageIds={compactedMessageIds}
         onHilSubmit={answerQuestion}
@@ -167,7 +162,6 @@ export function ChatPanel({
             jobs={scheduleJobs}
             models={modelChoice.models}
             providers={modelChoice.providers}
-            language={language}
             conversationPreviewLines={conversationPreviewLines}
             onNew={startConversation}
             onFocusComposer={focusComposer}
@@ -184,11 +178,10 @@ export function ChatPanel({
       <div className="min-w-0 flex-1">{conversationArea()}</div>
       {composer.content}
       {confirmations.content}
-      <PetChatSync language={language} />
+      <PetChatSync />
       <ChatPanelOverlays
         session={session}
         contextMenu={contextMenu}
-        language={language}
         confirmations={isSheetOpen && confirmations.place}
         onCloseContextMenu={() => setContextMenu(null)}
         onFocusComposer={focusComposer}

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 
 import type { ConversationSummary } from '../../../../../shared/types/conversations';
-import type { Language } from '../../../../../shared/types/settings';
 import type { ChatSession } from '../../../hooks/chat/useChatSession';
 import { ConversationContextMenu } from './ConversationContextMenu';
 import { SubagentSidebar } from './subagent/SubagentSidebar';
@@ -16,7 +15,6 @@ export interface OpenContextMenu {
 interface ChatPanelOverlaysProps {
   session: ChatSession;
   contextMenu: OpenContextMenu | null;
-  language: Language;
   /** Pending confirmations, shown in the sheet of a sub-agent while that covers the chat. */
   confirmations: ReactNode;
   onCloseContextMenu: () => void;
@@ -28,7 +26,6 @@ interface ChatPanelOverlaysProps {
 export function ChatPanelOverlays({
   session,
   contextMenu,
-  language,
   confirmations,
   onCloseContextMenu,
   onFocusComposer,
@@ -36,12 +33,7 @@ export function ChatPanelOverlays({
   return (
     <>
       {contextMenu && (
-        <ConversationContextMenu
-          {...contextMenu}
-          folders={session.folders}
-          language={language}
-          onClose={onCloseContextMenu}
-        />
+        <ConversationContextMenu {...contextMenu} folders={session.folders} onClose={onCloseContextMenu} />
       )}
       <SubagentSidebar confirmations={confirmations} onFocusComposer={onFocusComposer} />
     </>

@@ -2,7 +2,6 @@ import { Archive, Download, Folder, Pencil, Pin, PinOff, Tag, Trash2 } from 'luc
 import { useState } from 'react';
 
 import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
-import type { Language } from '../../../../../shared/types/settings';
 import {
   batchAddTags,
   batchArchive,
@@ -13,6 +12,7 @@ import {
   renameConversation,
   unpinConversation,
 } from '../../../hooks/chat/useConversationList';
+import { useText } from '../../../lib/language';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { returnFocus } from '../../../lib/return-focus';
 import { toStylePixels } from '../../../lib/style-pixels';
@@ -62,7 +62,6 @@ interface ConversationContextMenuProps {
   /** Snapshot from when the menu was opened. */
   conversation: ConversationSummary;
   folders: ConversationFolder[];
-  language: Language;
   onClose: () => void;
 }
 
@@ -72,10 +71,9 @@ export function ConversationContextMenu({
   y,
   conversation: { id, title, isPinned, tags = [] },
   folders,
-  language,
   onClose,
 }: ConversationContextMenuProps) {
-  const text = TEXT[language];
+  const text = useText(TEXT);
   const [opener] = useState(() => document.activeElement);
   const askForTags = async () => {
     const answer = await askText({

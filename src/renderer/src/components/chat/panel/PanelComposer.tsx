@@ -2,9 +2,10 @@ import { TriangleAlert } from 'lucide-react';
 import { type RefObject, useEffect, useRef } from 'react';
 import { toast } from 'sonner';
 
-import type { Language, ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
+import type { ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
 import { useQueuedSends } from '../../../hooks/chat/queued-sends';
 import type { ChatSession } from '../../../hooks/chat/useChatSession';
+import { useLanguage } from '../../../lib/language';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import type { ChatAttachment } from '../input/attachments/create-attachment';
 import { useChatAttachments } from '../input/attachments/useChatAttachments';
@@ -32,7 +33,6 @@ export interface ModelChoice {
 interface PanelComposerProps extends ModelChoice {
   input: RefObject<ChatInputHandle | null>;
   session: ChatSession;
-  language: Language;
   yoloMode: boolean | undefined;
   onToggleYolo: () => void;
   isCompacting: boolean;
@@ -41,7 +41,8 @@ interface PanelComposerProps extends ModelChoice {
 
 /** Composer of the conversation on screen. Sends a message at once, or queues it while an answer is streaming. */
 export function PanelComposer({ session, input, ...props }: PanelComposerProps) {
-  const { language, models, selectedModelId } = props;
+  const language = useLanguage();
+  const { models, selectedModelId } = props;
   const { conversationId, status, sendMessage, stopGeneration } = session;
   const { attachments, attachFile, dropFiles, removeAttachment, clearAttachments } = useChatAttachments();
   const activeQueue = useQueuedSends();

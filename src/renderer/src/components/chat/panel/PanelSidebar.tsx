@@ -10,7 +10,6 @@ interface PanelSidebarProps extends Pick<
   | 'jobs'
   | 'models'
   | 'providers'
-  | 'language'
   | 'conversationPreviewLines'
   | 'isCollapsed'
   | 'onToggleCollapse'

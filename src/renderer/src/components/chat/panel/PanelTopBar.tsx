@@ -1,8 +1,8 @@
 import { isPlaceholderTitle } from '../../../../../shared/placeholder-titles';
-import type { Language } from '../../../../../shared/types/settings';
 import type { ChatSession } from '../../../hooks/chat/useChatSession';
 import { moveToProject } from '../../../hooks/chat/useConversationList';
 import { useDeliverables } from '../../../hooks/chat/useDeliverables';
+import { useLanguage } from '../../../lib/language';
 import { DeliverableZone } from '../cards/deliverables/DeliverableZone';
 import { ChatTopBar } from './ChatTopBar';
 import { GoalStatusBar } from './goal/GoalStatusBar';
@@ -16,13 +16,13 @@ const TEXT = { en: 'Conversation', zh: '对话' };
 
 interface PanelTopBarProps {
   session: ChatSession;
-  language: Language;
   /** Focuses the composer. */
   onFocusComposer: () => void;
 }
 
 /** Top bar of a conversation: its project, its deliverables and its goal. */
-export function PanelTopBar({ session, language, onFocusComposer }: PanelTopBarProps) {
+export function PanelTopBar({ session, onFocusComposer }: PanelTopBarProps) {
+  const language = useLanguage();
   const { conversationId, conversations, currentSteer, openFilePreview } = session;
   const { goal, setGoalAction, controlGoal } = useGoal(conversationId);
   const deliverables = useDeliverables();
@@ -38,18 +38,13 @@ export function PanelTopBar({ session, language, onFocusComposer }: PanelTopBarP
           conversationId !== null && (
             <ProjectIndicator
               projectId={row?.projectId || null}
-              language={language}
               onProjectChange={quietly((name) => moveToProject(conversationId, name))}
             />
           )
         }
         deliverables={
           conversationId !== null && (
-            <DeliverableZone
-              deliverables={deliverables}
-              language={language}
-              onOpenFilePreview={openFilePreview}
-            />
+            <DeliverableZone deliverables={deliverables} onOpenFilePreview={openFilePreview} />
           )
         }
         notice={currentSteer && <SteerIndicator currentSteer={currentSteer} />}

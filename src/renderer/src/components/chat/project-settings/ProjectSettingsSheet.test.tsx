@@ -51,7 +51,7 @@ beforeEach(() => {
 });
 
 const sheet = (projectName: string | null, open = projectName !== null) => (
-  <ProjectSettingsSheet language="en" {...{ projectName, open, onOpenChange, onIncubationChange }} />
+  <ProjectSettingsSheet {...{ projectName, open, onOpenChange, onIncubationChange }} />
 );
 const namesOf = (selector: string) =>
   [...document.querySelectorAll(selector)].map((element) => element.getAttribute('aria-label'));

@@ -4,8 +4,8 @@ import { Dialog as Radix } from 'radix-ui';
 import { lazy, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 
-import type { Language } from '../../../../../shared/types/settings';
 import type { SkillListItem } from '../../../../../shared/types/skills';
+import { useLanguage } from '../../../lib/language';
 import { returnFocus } from '../../../lib/return-focus';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
@@ -31,7 +31,6 @@ interface ProjectSettingsSheetProps {
   open: boolean;
   /** Called with false after the closing animation. */
   onOpenChange: (open: boolean) => void;
-  language?: Language;
   /** Called with every list that has been saved. */
   onIncubationChange?: (projectName: string, skillIds: string[]) => void;
 }
@@ -41,9 +40,9 @@ export function ProjectSettingsSheet({
   projectName,
   open,
   onOpenChange,
-  language = 'zh',
   onIncubationChange,
 }: ProjectSettingsSheetProps) {
+  const language = useLanguage();
   const text = language === 'zh' ? TEXT.zh : TEXT.en;
   const incubation = useIncubation(projectName, open);
   const { skills, incubating, progress, focusedId, loading } = useStore(incubation.store);

@@ -2,9 +2,9 @@ import { MessageSquare, Pin } from 'lucide-react';
 import type { ReactNode } from 'react';
 
 import type { ConversationSummary } from '../../../../../shared/types/conversations';
-import type { Language } from '../../../../../shared/types/settings';
 import { PENDING_CONVERSATION_TITLE } from '../../../hooks/chat/conversation-title-generation';
 import { classNames } from '../../../lib/class-names';
+import { useLanguage } from '../../../lib/language';
 import { plainText } from '../../../lib/plain-text';
 import { ProviderIcon } from '../../ui/ProviderIcon';
 import { formatAge } from './conversation-age';
@@ -27,7 +27,6 @@ interface AgentCardProps {
   /** Provider preset of the model that answered last. */
   providerPresetId?: string;
   previewLines: number;
-  language: Language;
   /** Input that replaces the title while that is being edited. */
   nameField?: ReactNode;
 }
@@ -37,9 +36,9 @@ export function AgentCard({
   conversation: { title, isPinned, updatedAt, preview, tags = [] },
   providerPresetId,
   previewLines,
-  language,
   nameField,
 }: AgentCardProps) {
+  const language = useLanguage();
   const isPending = title === PENDING_CONVERSATION_TITLE;
   return (
     <div className="min-w-0 flex-1 self-start">

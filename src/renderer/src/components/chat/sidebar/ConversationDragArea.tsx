@@ -84,7 +84,6 @@ export function ConversationDragArea({
                 conversation={{ ...dragged.conversation, tags: [] }}
                 providerPresetId={sidebar.modelPresetMap.get(dragged.conversation.lastModelId ?? '')}
                 previewLines={0}
-                language={sidebar.language}
               />
             </div>
           )}

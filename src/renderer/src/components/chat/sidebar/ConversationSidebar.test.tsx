@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { playBridge } from '../../../../../../tests/support/window/played-bridge';
 import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
 import * as list from '../../../hooks/chat/useConversationList';
+import { setPageLanguage } from '../../../lib/language';
 import { ConversationSidebar } from './ConversationSidebar';
 import type { ConversationSidebarProps } from './sidebar-props';
 
@@ -64,7 +65,6 @@ function sidebar(conversations: ConversationSummary[], more: Partial<Conversatio
     providers: [],
     activeId: null,
     isCollapsed: false,
-    language: 'en',
     conversationPreviewLines: 0,
     ...on,
     ...more,
@@ -162,6 +162,7 @@ test('folders are made, named and opened', () => {
 });
 
 test('conversations of projects, jobs and chat apps wait in their groups', async () => {
+  setPageLanguage('zh');
   show(
     [
       row('a', { projectId: 'Garden' }),
@@ -169,7 +170,7 @@ test('conversations of projects, jobs and chat apps wait in their groups', async
       row('c', { scheduledJobId: 'gone' }),
       row('d', { isArchived: true, isPinned: true }),
     ],
-    { jobs: [{ id: 'j1', name: 'Briefing' }] as ConversationSidebarProps['jobs'], language: 'zh' },
+    { jobs: [{ id: 'j1', name: 'Briefing' }] as ConversationSidebarProps['jobs'] },
   );
   await screen.findByText('2'); // skills that grow in the project
   for (const name of ['Garden', 'Briefing', '飞书', '已归档']) press(name);

@@ -2,6 +2,7 @@ import { memo, type RefObject, startTransition, useEffect, useOptimistic, useRef
 
 import { moveToFolder, reorderPinnedConversations } from '../../../hooks/chat/useConversationList';
 import { useMinute } from '../../../hooks/useMinute';
+import { useLanguage, useText } from '../../../lib/language';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { ProjectSettingsSheet } from '../project-settings/ProjectSettingsSheet';
 import { type ActivePlace, findActivePlace, listGroups } from './active-place';
@@ -23,7 +24,8 @@ import { useIncubatingSkills } from './useIncubatingSkills';
 
 /** The column of conversations at the left of the chat. */
 export const ConversationSidebar = memo(function ConversationSidebar(props: ConversationSidebarProps) {
-  const { isCollapsed, language, onNew, onToggleCollapse } = props;
+  const text = useText(TEXT);
+  const { isCollapsed, onNew, onToggleCollapse } = props;
   const search = useRef<HTMLInputElement>(null);
 
   useEffect(() => {
@@ -36,13 +38,14 @@ export const ConversationSidebar = memo(function ConversationSidebar(props: Conv
     return () => window.removeEventListener('keydown', handleKeyDown);
   }, []);
 
-  if (isCollapsed) return <CollapsedSidebar text={TEXT[language]} {...{ onNew, onToggleCollapse }} />;
+  if (isCollapsed) return <CollapsedSidebar text={text} {...{ onNew, onToggleCollapse }} />;
   return <OpenSidebar {...props} search={search} />;
 });
 
 /** Mounted only while the sidebar is open: search, selection and expanded groups are reset when it closes. */
 function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLInputElement | null> }) {
-  const { folders, language, onNew, onToggleCollapse } = props;
+  const { folders, onNew, onToggleCollapse } = props;
+  const language = useLanguage();
   const text = TEXT[language];
   useMinute(); // for the ages of the conversations
   const [searchQuery, setSearchQuery] = useState('');
@@ -84,6 +87,7 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
 
   const sidebar: SidebarState = {
     ...props,
+    language,
     text,
     modelPresetMap: data.modelPresetMap,
     selectedIds,
@@ -158,7 +162,6 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
         projectName={settingsProject}
         open={settingsProject !== null}
         onOpenChange={() => setSettingsProject(null)}
-        language={language}
         onIncubationChange={replaceIncubating}
       />
     </div>

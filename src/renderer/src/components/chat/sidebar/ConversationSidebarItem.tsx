@@ -123,7 +123,6 @@ export function ConversationSidebarItem({
         conversation={conversation}
         providerPresetId={sidebar.modelPresetMap.get(lastModelId ?? '')}
         previewLines={sidebar.conversationPreviewLines}
-        language={sidebar.language}
         nameField={
           isEditing ? (
             <NameField rowKey={rowKey} value={title} label={text.renameTooltip} onEnd={endEditing} />

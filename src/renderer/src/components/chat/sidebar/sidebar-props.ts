@@ -2,7 +2,7 @@ import type { MouseEvent } from 'react';
 
 import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
 import type { ScheduleJob } from '../../../../../shared/types/schedule';
-import type { Language, ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
+import type { ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
 
 /** What the screen around the sidebar does; everything else the rows do themselves. */
 export interface ConversationActions {
@@ -27,7 +27,6 @@ export interface ConversationSidebarProps extends ConversationActions {
   activeId: string | null;
   isCollapsed: boolean;
   onToggleCollapse: () => void;
-  language: Language;
   /** How many lines of its last message a conversation shows: 0, 1 or 2. */
   conversationPreviewLines: number;
 }

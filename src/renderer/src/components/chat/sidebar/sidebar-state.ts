@@ -4,8 +4,8 @@ import type { SidebarText } from './sidebar-texts';
 
 /** State and actions that the rows of the sidebar share. */
 export interface SidebarState extends ConversationActions {
-  text: SidebarText;
   language: Language;
+  text: SidebarText;
   activeId: string | null;
   conversationPreviewLines: number;
   modelPresetMap: ReadonlyMap<string, string>;

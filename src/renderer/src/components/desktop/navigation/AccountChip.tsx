@@ -2,6 +2,7 @@ import { UserRound } from 'lucide-react';
 import { useState } from 'react';
 
 import { classNames } from '../../../lib/class-names';
+import { useText } from '../../../lib/language';
 import { CLOUD_ACCOUNT_TEXT } from '../../settings/texts/cloud-account';
 import { AccountPopover, type AccountProps } from './AccountPopover';
 import { maskEmail } from './mask-email';
@@ -16,12 +17,13 @@ interface AccountChipProps extends AccountProps {
 export function AccountChip({ isExpanded, tabIndex, ...account }: AccountChipProps) {
   const [isOpen, setIsOpen] = useState(false);
   const [anchorRect, setAnchorRect] = useState<DOMRect>();
-  const { cloudSignedIn, cloudAccountEmail, language } = account;
+  const { cloudSignedIn, cloudAccountEmail } = account;
+  const text = useText(CLOUD_ACCOUNT_TEXT);
   const shownEmail = isExpanded ? maskEmail(cloudAccountEmail) : cloudAccountEmail;
   return (
     <>
       <RailButton
-        label={cloudSignedIn ? shownEmail : CLOUD_ACCOUNT_TEXT[language].connectCloud}
+        label={cloudSignedIn ? shownEmail : text.connectCloud}
         isExpanded={isExpanded}
         tabIndex={tabIndex}
         aria-haspopup="dialog"

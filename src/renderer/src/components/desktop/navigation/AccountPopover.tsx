@@ -3,8 +3,8 @@ import { type FormEvent, useState } from 'react';
 import { createPortal } from 'react-dom';
 
 import { CLOUD_BASE_URL } from '../../../../../shared/cloud';
-import type { Language } from '../../../../../shared/types/settings';
 import type { CloudCredentials } from '../../../hooks/useCloudAuth';
+import { useText } from '../../../lib/language';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { toStylePixels } from '../../../lib/style-pixels';
 import { CLOUD_ACCOUNT_TEXT } from '../../settings/texts/cloud-account';
@@ -16,7 +16,6 @@ export interface AccountProps {
   cloudAccountEmail: string;
   onCloudSignIn: (credentials: CloudCredentials) => Promise<boolean>;
   onCloudSignOut: () => Promise<void>;
-  language: Language;
 }
 
 interface AccountPopoverProps extends AccountProps {
@@ -31,8 +30,8 @@ const HEIGHT = 340; // room for it in pixels, below its upper edge
 const GAP = 8;
 
 export function AccountPopover({ open, anchorRect, onClose, ...account }: AccountPopoverProps) {
+  const text = useText(CLOUD_ACCOUNT_TEXT);
   if (!open) return null;
-  const text = CLOUD_ACCOUNT_TEXT[account.language];
   const left = Math.min(toStylePixels(anchorRect?.right ?? 0) + GAP, toStylePixels(innerWidth) - WIDTH - GAP);
   const top = Math.min(toStylePixels(anchorRect?.top ?? 0), toStylePixels(innerHeight) - HEIGHT);
   return createPortal(
@@ -56,8 +55,8 @@ export function AccountPopover({ open, anchorRect, onClose, ...account }: Accoun
   );
 }
 
-function SignInForm({ onCloudSignIn, onClose, language }: AccountProps & { onClose: () => void }) {
-  const text = CLOUD_ACCOUNT_TEXT[language];
+function SignInForm({ onCloudSignIn, onClose }: AccountProps & { onClose: () => void }) {
+  const text = useText(CLOUD_ACCOUNT_TEXT);
   const [credentials, setCredentials] = useState<CloudCredentials>({ email: '', password: '' });
   const [isWaiting, setIsWaiting] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);
@@ -125,13 +124,8 @@ function PageLink({ path, children }: { path: string; children: string }) {
   );
 }
 
-function SignedIn({
-  cloudAccountEmail,
-  onCloudSignOut,
-  onClose,
-  language,
-}: AccountProps & { onClose: () => void }) {
-  const text = CLOUD_ACCOUNT_TEXT[language];
+function SignedIn({ cloudAccountEmail, onCloudSignOut, onClose }: AccountProps & { onClose: () => void }) {
+  const text = useText(CLOUD_ACCOUNT_TEXT);
   const [isWaiting, setIsWaiting] = useState(false);
   const signOut = async () => {
     setIsWaiting(true);

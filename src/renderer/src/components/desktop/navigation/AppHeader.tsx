@@ -1,5 +1,6 @@
 import type { Language } from '../../../../../shared/types/settings';
 import { classNames } from '../../../lib/class-names';
+import { useLanguage } from '../../../lib/language';
 import type { TabId } from './tabs';
 
 const GROUPS = {
@@ -29,11 +30,11 @@ interface AppHeaderProps {
   /** The view's name in the rail. */
   title: string;
   activeTab: TabId;
-  language: Language;
 }
 
 /** The header above every view but the chat. It is part of the title bar: dragging it moves the window. */
-export function AppHeader({ title, activeTab, language }: AppHeaderProps) {
+export function AppHeader({ title, activeTab }: AppHeaderProps) {
+  const language = useLanguage();
   const { group = 'system', page } = PLACES[activeTab] ?? {};
   return (
     <header className="drag-region flex h-9 shrink-0 items-center gap-4 border-b bg-rail px-4 font-mono text-2xs tracking-wider text-faint uppercase">

@@ -2,11 +2,11 @@ import { ChevronLeft, ChevronRight } from 'lucide-react';
 import type { ReactNode } from 'react';
 
 import { CLOUD_BASE_URL } from '../../../../../shared/cloud';
-import type { Language } from '../../../../../shared/types/settings';
 import type { CloudCredentials } from '../../../hooks/useCloudAuth';
 import { useIsWindowWide } from '../../../hooks/useIsWindowWide';
 import { useOneTabStop } from '../../../hooks/useOneTabStop';
 import { classNames } from '../../../lib/class-names';
+import { useText } from '../../../lib/language';
 import { AccountChip } from './AccountChip';
 import { FadingText } from './FadingText';
 import { RailButton } from './RailButton';
@@ -20,7 +20,6 @@ const TEXT = {
 interface DesktopNavigationProps {
   activeTab: TabId;
   isExpanded: boolean;
-  language: Language;
   labels: Record<TabId, string>;
   onTabChange: (tab: TabId) => void;
   onExpandedChange: (expanded: boolean) => void;
@@ -34,13 +33,12 @@ interface DesktopNavigationProps {
 export function DesktopNavigation({
   activeTab,
   isExpanded: wantsExpanded,
-  language,
   labels,
   onTabChange,
   onExpandedChange,
   ...account
 }: DesktopNavigationProps) {
-  const text = TEXT[language];
+  const text = useText(TEXT);
   const hasRoom = useIsWindowWide(640);
   const { column, tabIndexOf } = useOneTabStop();
   const isExpanded = wantsExpanded && hasRoom;
@@ -86,12 +84,7 @@ export function DesktopNavigation({
         </div>
         <div className="flex shrink-0 flex-col gap-0.5 px-2 pt-1.5 pb-2">
           {CLOUD_BASE_URL && (
-            <AccountChip
-              tabIndex={tabIndexOf(false)}
-              isExpanded={isExpanded}
-              language={language}
-              {...account}
-            />
+            <AccountChip tabIndex={tabIndexOf(false)} isExpanded={isExpanded} {...account} />
           )}
           <Group label={SYSTEM_GROUP.label} isExpanded={isExpanded}>
             {tabButtons(SYSTEM_GROUP.tabs)}

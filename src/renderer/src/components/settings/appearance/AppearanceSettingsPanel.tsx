@@ -1,6 +1,7 @@
 import { AlignJustify, Eye, EyeOff, Monitor, Moon, Palette, Sun } from 'lucide-react';
 
-import type { ColorTheme, Language, MessageDensity, Theme } from '../../../../../shared/types/settings';
+import type { ColorTheme, MessageDensity, Theme } from '../../../../../shared/types/settings';
+import { useText } from '../../../lib/language';
 import { FormRow, Section } from '../../ui/Section';
 import { SegmentedControl } from '../../ui/SegmentedControl';
 import { SETTINGS_TEXT } from '../settings-text';
@@ -14,7 +15,6 @@ interface AppearanceSettingsPanelProps {
   onDensityChange: (density: MessageDensity) => void;
   conversationPreviewLines: number;
   onPreviewLinesChange: (lines: number) => void;
-  language: Language;
 }
 
 export function AppearanceSettingsPanel({
@@ -26,9 +26,8 @@ export function AppearanceSettingsPanel({
   onDensityChange,
   conversationPreviewLines,
   onPreviewLinesChange,
-  language,
 }: AppearanceSettingsPanelProps) {
-  const text = SETTINGS_TEXT[language];
+  const text = useText(SETTINGS_TEXT);
   return (
     <>
       <Section title={text.appearanceTitle} icon={<Palette />} description={text.appearanceDesc}>

@@ -12,7 +12,7 @@ test('waking the pet stores at once all that is shown, the other controls wait f
   const stored = { ...DEFAULT_PET_CONFIG, petType: 'codex' as const, importedPetPaths: ['/moss'] };
   const bridge = playBridge({ petGetConfig: async () => stored, petSetConfig: async () => true });
   useModelLists.setState({ models: [playedModel('a', 'p')] });
-  const open = () => act(async () => void render(<CompanionSettingsPanel language="en" />));
+  const open = () => act(async () => void render(<CompanionSettingsPanel />));
   await open();
   const smart = screen.getByRole<HTMLButtonElement>('switch', { name: /smart companion/ });
   expect([

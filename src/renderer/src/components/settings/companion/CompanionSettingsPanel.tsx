@@ -1,9 +1,10 @@
 import { Heart, Moon, Sparkles } from 'lucide-react';
 
-import type { Language, PetConfig } from '../../../../../shared/types/settings';
+import type { PetConfig } from '../../../../../shared/types/settings';
 import { useDraft } from '../../../hooks/useDraft';
 import { useLoaded } from '../../../hooks/useLoaded';
 import { useNotice } from '../../../hooks/useNotice';
+import { useText } from '../../../lib/language';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { useModelLists } from '../../../services/model-lists';
 import { Button } from '../../ui/Button';
@@ -19,8 +20,8 @@ const SAVED_MS = 2000;
 const NOTHING_CHANGED = {};
 
 /** Wakes the pet and puts it away at once; the other settings are stored by the Save button. */
-export function CompanionSettingsPanel({ language }: { language: Language }) {
-  const text = SETTINGS_TEXT[language];
+export function CompanionSettingsPanel() {
+  const text = useText(SETTINGS_TEXT);
   const {
     value: stored,
     setValue: setStored,
@@ -34,7 +35,7 @@ export function CompanionSettingsPanel({ language }: { language: Language }) {
   if (!stored) {
     return (
       <Section title={text.companionTitle} icon={<Heart />} description={text.companionDesc}>
-        {hasFailed && <LoadFailure language={language} onRetry={() => void reload()} />}
+        {hasFailed && <LoadFailure onRetry={() => void reload()} />}
       </Section>
     );
   }

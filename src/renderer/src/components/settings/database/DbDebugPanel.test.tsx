@@ -21,7 +21,7 @@ async function open(status: object, rows: Record<string, unknown>[] = []) {
     }),
   };
   vi.stubGlobal('api', api);
-  await act(async () => void render(<DbDebugPanel language="en" />));
+  await act(async () => void render(<DbDebugPanel />));
   return api;
 }
 

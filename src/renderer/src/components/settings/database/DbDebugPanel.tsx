@@ -2,11 +2,10 @@ import { Database, HardDrive, Play, RefreshCw, Trash2 } from 'lucide-react';
 import { type ReactNode, useCallback, useEffect, useId, useState } from 'react';
 
 import type { DbQueryResult, IndexStatusAnswer } from '../../../../../shared/types/notes';
-import type { Language } from '../../../../../shared/types/settings';
 import { messageOf } from '../../../../../shared/values';
 import { useDraft } from '../../../hooks/useDraft';
 import { classNames } from '../../../lib/class-names';
-import { localeOf } from '../../../lib/language';
+import { localeOf, useLanguage } from '../../../lib/language';
 import { showInFull } from '../../../lib/show-in-full';
 import { Button } from '../../ui/Button';
 import { Textarea } from '../../ui/Input';
@@ -20,7 +19,8 @@ type Result =
   | (DbQueryResult & { error?: undefined; elapsed: number; startedAt: number });
 
 /** Shows the state of the note index, and answers SQL that only reads it. */
-export function DbDebugPanel({ language }: { language: Language }) {
+export function DbDebugPanel() {
+  const language = useLanguage();
   const text = DB_TEXT[language];
   const editorId = useId();
   const [status, setStatus] = useState<IndexStatusAnswer | null>(null);

@@ -1,9 +1,9 @@
 import { Folder } from 'lucide-react';
 
-import type { Language } from '../../../../../shared/types/settings';
 import { useDraft } from '../../../hooks/useDraft';
 import { useLoaded } from '../../../hooks/useLoaded';
 import { useNotice } from '../../../hooks/useNotice';
+import { useText } from '../../../lib/language';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Badge } from '../../ui/Badge';
 import { Button } from '../../ui/Button';
@@ -16,8 +16,8 @@ const MAX_DAYS = 365;
 const SAVED_MS = 2000;
 
 /** After how many idle days a conversation is archived; 0 means never. */
-export function AutoArchiveSettings({ language }: { language: Language }) {
-  const text = SETTINGS_TEXT[language];
+export function AutoArchiveSettings() {
+  const text = useText(SETTINGS_TEXT);
   const stored = useLoaded(async () => {
     const days = await window.api.getConfig('autoArchiveDays');
     return typeof days === 'number' ? days : 0;
@@ -32,7 +32,7 @@ export function AutoArchiveSettings({ language }: { language: Language }) {
 
   return (
     <Section title={text.autoArchiveTitle} icon={<Folder />} description={text.autoArchiveDesc}>
-      {stored.hasFailed && <LoadFailure language={language} onRetry={() => void stored.reload()} />}
+      {stored.hasFailed && <LoadFailure onRetry={() => void stored.reload()} />}
       {stored.value !== undefined && (
         <div className="rounded-md border bg-popover px-3.5 py-3">
           <FormRow label={text.autoArchiveDays} description={text.autoArchiveHint}>

@@ -16,7 +16,6 @@ const press = async (name: string) => act(async () => fireEvent.click(screen.get
 const openPanel = () =>
   render(
     <GeneralSettingsPanel
-      language="en"
       vaultPath="/notes"
       inboxPath="Inbox"
       vaultFolders={[]}
@@ -63,7 +62,7 @@ test.each([
   ['400', '365'],
 ])('%j days are archived as %s', async (typed, shown) => {
   const bridge = playBridge({ getConfig: async () => 30 });
-  render(<AutoArchiveSettings language="en" />);
+  render(<AutoArchiveSettings />);
   await settle();
   const field = screen.getByRole<HTMLInputElement>('spinbutton');
   fireEvent.change(field, { target: { value: typed } });
@@ -77,13 +76,13 @@ test.each([
 test('the account for tracing is saved whole and without blanks', async () => {
   const config = { enabled: false, host: 'https://trace.test', publicKey: '', secretKey: '' };
   const bridge = playBridge({ getLangfuseConfig: async () => config, setLangfuseConfig: async () => true });
-  const { unmount } = render(<LangfuseSettings language="en" />);
+  const { unmount } = render(<LangfuseSettings />);
   await settle();
   await act(async () => fireEvent.click(screen.getByRole('switch', { name: 'Enable Tracking' })));
   fireEvent.change(screen.getByLabelText('Public Key', { selector: 'input' }), { target: { value: 'pk ' } });
   unmount(); // another tab
   bridge.play({ getLangfuseConfig: async () => ({ ...config, enabled: true }) });
-  render(<LangfuseSettings language="en" />);
+  render(<LangfuseSettings />);
   await settle();
   fireEvent.change(screen.getByLabelText('Secret Key', { selector: 'input' }), { target: { value: ' sk' } });
   await press('Save');
@@ -95,7 +94,7 @@ test('the account for tracing is saved whole and without blanks', async () => {
 
 test('settings that cannot be read can be asked for again', async () => {
   const bridge = playBridge({ getLangfuseConfig: () => Promise.reject(new Error('busy')) });
-  render(<LangfuseSettings language="en" />);
+  render(<LangfuseSettings />);
   await settle();
   expect(screen.queryByRole('switch')).toBeNull();
   bridge.play({

@@ -2,6 +2,7 @@ import { Bot, Folder, Globe, RotateCcw, Shield, Zap } from 'lucide-react';
 
 import type { Language } from '../../../../../shared/types/settings';
 import { useStoredSwitch } from '../../../hooks/useStoredSwitch';
+import { useLanguage } from '../../../lib/language';
 import { Button } from '../../ui/Button';
 import { FolderCombobox } from '../../ui/FolderCombobox';
 import { Input } from '../../ui/Input';
@@ -18,7 +19,6 @@ interface GeneralSettingsPanelProps {
   onInboxPathChange: (path: string) => void;
   onSaveInboxPath: () => Promise<void>;
   vaultFolders: string[];
-  language: Language;
   onLanguageChange: (language: Language) => void;
   onStartOnboarding?: () => void;
 }
@@ -32,10 +32,10 @@ export function GeneralSettingsPanel({
   onInboxPathChange,
   onSaveInboxPath,
   vaultFolders,
-  language,
   onLanguageChange,
   onStartOnboarding,
 }: GeneralSettingsPanelProps) {
+  const language = useLanguage();
   const text = SETTINGS_TEXT[language];
   const { getBashYoloMode, setBashYoloMode, getSubagentEnabled, setSubagentEnabled } = window.api;
   const [isYolo, changeYolo] = useStoredSwitch(getBashYoloMode, setBashYoloMode);
@@ -110,8 +110,8 @@ export function GeneralSettingsPanel({
         </FormRow>
       </Section>
 
-      <LangfuseSettings language={language} />
-      <AutoArchiveSettings language={language} />
+      <LangfuseSettings />
+      <AutoArchiveSettings />
 
       {onStartOnboarding && (
         <Section title={text.wizardTitle} icon={<RotateCcw />}>

@@ -1,10 +1,11 @@
 import { Activity } from 'lucide-react';
 
 import { DEFAULT_LANGFUSE_CONFIG } from '../../../../../shared/default-settings';
-import type { Language, LangfuseConfig } from '../../../../../shared/types/settings';
+import type { LangfuseConfig } from '../../../../../shared/types/settings';
 import { useDraft } from '../../../hooks/useDraft';
 import { useLoaded } from '../../../hooks/useLoaded';
 import { useNotice } from '../../../hooks/useNotice';
+import { useText } from '../../../lib/language';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Button } from '../../ui/Button';
 import { Input } from '../../ui/Input';
@@ -22,8 +23,8 @@ type Account = Pick<LangfuseConfig, 'host' | 'publicKey' | 'secretKey' | 'userId
 const NOTHING_TYPED = {};
 
 /** Whether model calls are traced, and to which server. */
-export function LangfuseSettings({ language }: { language: Language }) {
-  const text = SETTINGS_TEXT[language];
+export function LangfuseSettings() {
+  const text = useText(SETTINGS_TEXT);
   const { value: config, setValue: setConfig, hasFailed, reload } = useLoaded(window.api.getLangfuseConfig);
   const draft = useDraft<Partial<Account>>('tracing', NOTHING_TYPED, { secrets: ['secretKey'] });
   const [isSaved, showSaved] = useNotice(SAVED_MS);
@@ -59,7 +60,7 @@ export function LangfuseSettings({ language }: { language: Language }) {
 
   return (
     <Section title={text.langfuseTitle} icon={<Activity />} description={text.langfuseDesc}>
-      {hasFailed && <LoadFailure language={language} onRetry={() => void reload()} />}
+      {hasFailed && <LoadFailure onRetry={() => void reload()} />}
       {config && (
         <SettingRow label={text.langfuseLabel} hint={text.langfuseHint}>
           <Toggle on={config.enabled} onClick={() => void toggle(config)} />

@@ -12,7 +12,7 @@ test('every change is saved with those before it, and the judge is one of the ch
   const bridge = playBridge({ goalGetSettings: async () => stored, goalSetSettings: async (all) => all });
   const small = { ...playedModel('1', 'p'), modelId: 'small', name: 'Small' };
   useModelLists.setState({ models: [small, { ...playedModel('2', 'p'), kind: 'embedding' }] });
-  await act(async () => void render(<GoalSettingsPanel language="en" />));
+  await act(async () => void render(<GoalSettingsPanel />));
 
   const judge = screen.getByRole<HTMLSelectElement>('combobox', { name: 'Judge Model' });
   expect(judge.value).toBe('small');

@@ -1,7 +1,7 @@
 import { Target } from 'lucide-react';
 
 import { DEFAULT_GOAL_SETTINGS } from '../../../../../shared/default-settings';
-import type { Language } from '../../../../../shared/types/settings';
+import { useText } from '../../../lib/language';
 import { useModelLists } from '../../../services/model-lists';
 import { Select } from '../../ui/Input';
 import { LoadFailure } from '../../ui/LoadFailure';
@@ -13,8 +13,8 @@ import { SettingRow } from '../SettingRow';
 import { GOAL_TEXT } from '../texts/goal';
 import { useGoalSettings } from './useGoalSettings';
 
-export function GoalSettingsPanel({ language }: { language: Language }) {
-  const text = GOAL_TEXT[language];
+export function GoalSettingsPanel() {
+  const text = useText(GOAL_TEXT);
   const { settings, change, isSaved, hasFailed, reload } = useGoalSettings();
 
   /** A budget field with the switch that makes it unlimited, which is stored as 0. */
@@ -41,7 +41,7 @@ export function GoalSettingsPanel({ language }: { language: Language }) {
 
   return (
     <Section title={text.title} icon={<Target />} description={text.description}>
-      {hasFailed && <LoadFailure language={language} onRetry={() => void reload()} />}
+      {hasFailed && <LoadFailure onRetry={() => void reload()} />}
       {settings && (
         <>
           <SettingRow label={text.enable} hint={text.enableDesc}>

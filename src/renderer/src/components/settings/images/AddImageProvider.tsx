@@ -1,9 +1,10 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
 
-import type { ImageProviderType, Language } from '../../../../../shared/types/settings';
+import type { ImageProviderType } from '../../../../../shared/types/settings';
 import { useDraft } from '../../../hooks/useDraft';
 import { useSaving } from '../../../hooks/useSaving';
+import { useText } from '../../../lib/language';
 import { Button } from '../../ui/Button';
 import { Input, Select } from '../../ui/Input';
 import { FormRow } from '../../ui/Section';
@@ -21,12 +22,11 @@ const EMPTY: NewImageProvider = {
 interface AddImageProviderProps {
   /** Resolves to whether the provider was stored; otherwise the form stays as it is. */
   onAdd: (provider: NewImageProvider) => Promise<boolean>;
-  language: Language;
 }
 
 /** A button that opens the form for a provider of the person's own. */
-export function AddImageProvider({ onAdd, language }: AddImageProviderProps) {
-  const text = SETTINGS_TEXT[language];
+export function AddImageProvider({ onAdd }: AddImageProviderProps) {
+  const text = useText(SETTINGS_TEXT);
   const draft = useDraft<NewImageProvider | null>('new-image-provider', null, { secrets: ['apiKey'] });
   const { value: fields, change: setFields } = draft;
   const { isSaving, save } = useSaving(fields !== null);

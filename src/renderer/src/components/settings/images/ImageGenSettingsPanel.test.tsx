@@ -40,7 +40,7 @@ async function open(members: Partial<BridgeApi> = {}) {
     imageTestProvider: async () => ({ success: true, message: '' }),
     ...members,
   });
-  await act(async () => void render(<ImageGenSettingsPanel language="en" />));
+  await act(async () => void render(<ImageGenSettingsPanel />));
   return bridge;
 }
 const card = (name: string) => within(screen.getByRole('region', { name }));
@@ -103,7 +103,7 @@ test('a link takes the address of its provider and empties the own key for good'
   const source = () => card('ready').getByRole('combobox', { name: 'Credential source' });
   type(source(), 'llm');
   cleanup(); // another tab
-  await act(async () => void render(<ImageGenSettingsPanel language="en" />));
+  await act(async () => void render(<ImageGenSettingsPanel />));
   await press('ready', 'Edit');
   await press('ready', 'Test');
   expect(bridge.callsOf('imageTestProvider')).toMatchObject([

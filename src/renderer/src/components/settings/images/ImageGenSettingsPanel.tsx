@@ -1,7 +1,7 @@
 import { Image } from 'lucide-react';
 import { useState } from 'react';
 
-import type { Language } from '../../../../../shared/types/settings';
+import { useText } from '../../../lib/language';
 import { LoadFailure } from '../../ui/LoadFailure';
 import { Section } from '../../ui/Section';
 import { EmptyBox } from '../EmptyBox';
@@ -11,15 +11,15 @@ import { AddImageProvider } from './AddImageProvider';
 import { ImageProviderCard } from './ImageProviderCard';
 import { useImageProviders } from './useImageProviders';
 
-export function ImageGenSettingsPanel({ language }: { language: Language }) {
-  const text = SETTINGS_TEXT[language];
+export function ImageGenSettingsPanel() {
+  const text = useText(SETTINGS_TEXT);
   const { cards, globalProviders, isLoaded, hasFailed, reload, isSaved, add, ...actions } =
     useImageProviders();
   const [editedId, setEditedId] = useState('');
 
   return (
     <Section title={text.imageTitle} icon={<Image />} description={text.imageDesc}>
-      {hasFailed && <LoadFailure language={language} onRetry={() => void reload()} />}
+      {hasFailed && <LoadFailure onRetry={() => void reload()} />}
       {isLoaded && !cards.some(({ isReady }) => isReady) && <EmptyBox>{text.imageNotConfigured}</EmptyBox>}
       {cards.map((card) => (
         <ImageProviderCard
@@ -29,10 +29,9 @@ export function ImageGenSettingsPanel({ language }: { language: Language }) {
           onEditingChange={(isEditing) => setEditedId(isEditing ? card.provider.id : '')}
           globalProviders={globalProviders}
           actions={actions}
-          language={language}
         />
       ))}
-      {isLoaded && <AddImageProvider onAdd={add} language={language} />}
+      {isLoaded && <AddImageProvider onAdd={add} />}
       {isSaved && <SavedNotice>{text.imageSaved}</SavedNotice>}
     </Section>
   );

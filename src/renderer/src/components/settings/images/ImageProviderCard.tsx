@@ -1,7 +1,8 @@
 import { Trash2 } from 'lucide-react';
 
 import type { TestOutcome } from '../../../../../shared/types/outcome';
-import type { ImageProviderConfig, Language, ProviderConfig } from '../../../../../shared/types/settings';
+import type { ImageProviderConfig, ProviderConfig } from '../../../../../shared/types/settings';
+import { useText } from '../../../lib/language';
 import { Badge } from '../../ui/Badge';
 import { Button, IconButton } from '../../ui/Button';
 import { Input, Select } from '../../ui/Input';
@@ -24,7 +25,6 @@ interface ImageProviderCardProps {
     ReturnType<typeof useImageProviders>,
     'edit' | 'dropEdits' | 'changeSource' | 'saveAll' | 'setDefault' | 'test' | 'remove'
   >;
-  language: Language;
 }
 
 export function ImageProviderCard({
@@ -37,9 +37,8 @@ export function ImageProviderCard({
   onEditingChange,
   globalProviders,
   actions,
-  language,
 }: ImageProviderCardProps) {
-  const text = SETTINGS_TEXT[language];
+  const text = useText(SETTINGS_TEXT);
   const { id, name, providerId, apiKey, baseURL, defaultModel } = provider;
   const source = globalProviders.find((one) => one.id === providerId);
   const save = () => void actions.saveAll();
@@ -163,7 +162,6 @@ export function ImageProviderCard({
         <TestNote
           success={test.outcome.success}
           message={test.outcome.success ? text.imageTestOk : test.outcome.message || text.imageTestFailed}
-          language={language}
         />
       )}
     </ServiceCard>

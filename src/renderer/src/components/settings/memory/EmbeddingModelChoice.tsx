@@ -1,9 +1,10 @@
 import { useState } from 'react';
 
 import type { EmbeddingTestAnswer } from '../../../../../shared/types/memory';
-import type { Language, ModelConfig } from '../../../../../shared/types/settings';
+import type { ModelConfig } from '../../../../../shared/types/settings';
 import { messageOf } from '../../../../../shared/values';
 import { classNames } from '../../../lib/class-names';
+import { useText, useLanguage } from '../../../lib/language';
 import { loadModelLists } from '../../../services/model-lists';
 import { selectEmbeddingModels } from '../../memory/vector-memory-utils';
 import { Button } from '../../ui/Button';
@@ -17,12 +18,11 @@ interface EmbeddingModelChoiceProps {
   models: ModelConfig[];
   modelId: string;
   onChange: (modelId: string) => void;
-  language: Language;
 }
 
 /** The drop-down of embedding models, and the test of the chosen one. */
-export function EmbeddingModelChoice({ models, modelId, onChange, language }: EmbeddingModelChoiceProps) {
-  const text = VM_TEXT[language];
+export function EmbeddingModelChoice({ models, modelId, onChange }: EmbeddingModelChoiceProps) {
+  const text = useText(VM_TEXT);
   const offered = selectEmbeddingModels(models);
   const isOffered = modelId === '' || offered.some(({ id }) => id === modelId);
   /** Without an answer it is still running. */
@@ -58,12 +58,13 @@ export function EmbeddingModelChoice({ models, modelId, onChange, language }: Em
         {isTesting ? text.testing : text.testConn}
       </Button>
       {/* An answer about another model would mislead. */}
-      {test?.answer && test.modelId === modelId && <TestResult answer={test.answer} language={language} />}
+      {test?.answer && test.modelId === modelId && <TestResult answer={test.answer} />}
     </FormRow>
   );
 }
 
-function TestResult({ answer, language }: { answer: EmbeddingTestAnswer; language: Language }) {
+function TestResult({ answer }: { answer: EmbeddingTestAnswer }) {
+  const language = useLanguage();
   const text = VM_TEXT[language];
   if (answer.ok) {
     return (

@@ -34,8 +34,7 @@ beforeEach(() => {
   bridge = playBridge({ memoryGetConfig: async () => config, memorySetConfig: async (sent) => sent });
 });
 
-const open = (models: ModelConfig[]) =>
-  act(async () => void render(<VectorMemoryPanel language="en" models={models} />));
+const open = (models: ModelConfig[]) => act(async () => void render(<VectorMemoryPanel models={models} />));
 const toggle = (name: string) => screen.getByRole<HTMLButtonElement>('switch', { name });
 const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
 const choice = () => screen.getByRole<HTMLSelectElement>('combobox');

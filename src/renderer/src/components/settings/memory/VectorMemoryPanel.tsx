@@ -2,7 +2,8 @@ import { Brain, Database, Sparkles } from 'lucide-react';
 import { useState } from 'react';
 
 import { describeFailure } from '../../../../../shared/describe-failure';
-import type { Language, ModelConfig } from '../../../../../shared/types/settings';
+import type { ModelConfig } from '../../../../../shared/types/settings';
+import { useLanguage } from '../../../lib/language';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { canEnableMemorySystem } from '../../memory/vector-memory-utils';
 import { Button } from '../../ui/Button';
@@ -16,12 +17,12 @@ import { VM_TEXT } from './memory-panel-texts';
 import { useMemorySettings } from './useMemorySettings';
 
 interface VectorMemoryPanelProps {
-  language: Language;
   models: ModelConfig[];
 }
 
 /** Switches the memory and its consolidation on and off. */
-export function VectorMemoryPanel({ language, models }: VectorMemoryPanelProps) {
+export function VectorMemoryPanel({ models }: VectorMemoryPanelProps) {
+  const language = useLanguage();
   const text = VM_TEXT[language];
   const [message, setMessage] = useState<string>();
   const { settings, change, changeDream, hasFailed, reload } = useMemorySettings(
@@ -33,7 +34,7 @@ export function VectorMemoryPanel({ language, models }: VectorMemoryPanelProps) 
   );
   const canEnable = canEnableMemorySystem(models);
 
-  if (hasFailed) return <LoadFailure language={language} onRetry={() => void reload()} />;
+  if (hasFailed) return <LoadFailure onRetry={() => void reload()} />;
   if (!settings) return <p className="text-sm text-muted-foreground">{text.loading}</p>;
   const { enabled, embeddingModelId, dream } = settings;
   const dreamStage = (stage: 'extract' | 'rem' | 'deep', label: string, hint: string) => (
@@ -57,7 +58,6 @@ export function VectorMemoryPanel({ language, models }: VectorMemoryPanelProps) 
           models={models}
           modelId={embeddingModelId}
           onChange={(modelId) => change({ embeddingModelId: modelId })}
-          language={language}
         />
       </Section>
 
@@ -77,7 +77,6 @@ export function VectorMemoryPanel({ language, models }: VectorMemoryPanelProps) 
       <Section title={text.maintainTitle} icon={<Database />} description={text.maintainDesc}>
         <div className="flex flex-wrap gap-2">
           <JobButton
-            language={language}
             label={text.migrate}
             busyLabel={text.migrating}
             onResult={setMessage}
@@ -87,7 +86,6 @@ export function VectorMemoryPanel({ language, models }: VectorMemoryPanelProps) 
             }}
           />
           <JobButton
-            language={language}
             label={text.reindex}
             busyLabel={text.reindexing}
             onResult={setMessage}
@@ -114,7 +112,6 @@ const countDisabled = async (): Promise<number> =>
   (await window.api.memoryList()).filter(({ enabled }) => !enabled).length;
 
 interface JobButtonProps {
-  language: Language;
   label: string;
   busyLabel: string;
   /** Answers what to tell the person. */
@@ -122,7 +119,8 @@ interface JobButtonProps {
   onResult: (message: string | undefined) => void;
 }
 
-function JobButton({ language, label, busyLabel, run, onResult }: JobButtonProps) {
+function JobButton({ label, busyLabel, run, onResult }: JobButtonProps) {
+  const language = useLanguage();
   const [isRunning, setIsRunning] = useState(false);
   const start = async () => {
     onResult(undefined);

@@ -11,7 +11,7 @@ const press = (name: string) => fireEvent.click(screen.getByRole('button', { nam
 async function open(stored: number) {
   setCompactThreshold.mockClear();
   vi.stubGlobal('api', { getCompactThreshold: async () => stored, setCompactThreshold });
-  await act(async () => void render(<CompactThreshold language="en" />));
+  await act(async () => void render(<CompactThreshold />));
 }
 
 test.each([

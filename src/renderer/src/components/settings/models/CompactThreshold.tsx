@@ -2,8 +2,8 @@ import { Archive } from 'lucide-react';
 import { useEffect, useState } from 'react';
 
 import { DEFAULT_AUTO_COMPACT_TOKEN_THRESHOLD } from '../../../../../shared/default-settings';
-import type { Language } from '../../../../../shared/types/settings';
 import { isComposing } from '../../../lib/composing';
+import { useText } from '../../../lib/language';
 import { readCount } from '../../../lib/read-count';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Button } from '../../ui/Button';
@@ -20,8 +20,8 @@ interface Threshold {
 }
 
 /** The token count at which a conversation is compacted automatically. */
-export function CompactThreshold({ language }: { language: Language }) {
-  const text = SETTINGS_TEXT[language];
+export function CompactThreshold() {
+  const text = useText(SETTINGS_TEXT);
   const [threshold, setThreshold] = useState<Threshold>();
   const { tokens, custom } = threshold ?? { tokens: DEFAULT_AUTO_COMPACT_TOKEN_THRESHOLD, custom: null };
 

@@ -1,9 +1,10 @@
 import { useId, useState } from 'react';
 
-import type { Language, ModelConfig } from '../../../../../shared/types/settings';
+import type { ModelConfig } from '../../../../../shared/types/settings';
 import { useDraft } from '../../../hooks/useDraft';
 import { useLastWhile, useOpening } from '../../../hooks/useOpening';
 import { useSaving } from '../../../hooks/useSaving';
+import { useText } from '../../../lib/language';
 import type { ModelEdits } from '../../../services/model-list-changes';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
@@ -20,7 +21,6 @@ interface ModelEditDialogProps {
   /** Resolves with whether the model was saved; the person has been told of a failure. */
   onSave: (edits: ModelEdits) => Promise<boolean>;
   onClose: () => void;
-  language: Language;
 }
 
 /** Changes one stored model. */
@@ -29,14 +29,8 @@ export function ModelEditDialog({ open, model, ...rest }: ModelEditDialogProps) 
   return opening.subject && <OpenDialog key={opening.key} open={open} model={opening.subject} {...rest} />;
 }
 
-function OpenDialog({
-  open,
-  model,
-  onSave,
-  onClose,
-  language,
-}: ModelEditDialogProps & { model: ModelConfig }) {
-  const text = MODEL_EDIT_TEXT[language];
+function OpenDialog({ open, model, onSave, onClose }: ModelEditDialogProps & { model: ModelConfig }) {
+  const text = useText(MODEL_EDIT_TEXT);
   const visionId = useId();
   const [stored] = useState(() => toFields(model));
   const draft = useDraft(`model:${model.id}`, stored);

@@ -17,7 +17,7 @@ test('the list is that of the chosen provider, whichever answers last', async ()
     { ...playedProvider('off'), enabled: false },
   ];
   const onAdd = vi.fn(async () => {});
-  render(<ModelFetchDialog open providers={providers} onAdd={onAdd} onClose={() => {}} language="en" />);
+  render(<ModelFetchDialog open providers={providers} onAdd={onAdd} onClose={() => {}} />);
   const choose = (value: string) => fireEvent.change(screen.getByRole('combobox'), { target: { value } });
   const answer = (id: string) =>
     act(async () => answers.get(playedProvider(id).baseURL)!([{ id: `${id}-model`, contextLength: 32_768 }]));
@@ -46,7 +46,7 @@ test('the models of the only provider can be fetched, again after a failure', as
     .mockResolvedValue([{ id: 'a' }]);
   vi.stubGlobal('api', { fetchProviderModels });
   const host = { onAdd: async () => {}, onClose: () => {} };
-  render(<ModelFetchDialog open providers={[playedProvider('only')]} {...host} language="en" />);
+  render(<ModelFetchDialog open providers={[playedProvider('only')]} {...host} />);
   const fetchModels = () => fireEvent.click(screen.getByRole('button', { name: 'Fetch models' }));
   expect(fetchProviderModels).not.toHaveBeenCalled();
   fetchModels();
@@ -60,9 +60,7 @@ test('models that were entered by hand are there again after a reload, but not a
   vi.stubGlobal('api', { fetchProviderModels: async () => [] });
   const open = async () => {
     const host = { onAdd: async () => {}, onClose: () => {} };
-    const page = render(
-      <ModelFetchDialog open providers={[playedProvider('only')]} {...host} language="en" />,
-    );
+    const page = render(<ModelFetchDialog open providers={[playedProvider('only')]} {...host} />);
     fireEvent.click(screen.getByRole('button', { name: 'Fetch models' }));
     const field = await screen.findByRole<HTMLInputElement>('textbox', { name: 'Add Model Manually' });
     return { page, field };

@@ -1,10 +1,11 @@
 import { CircleAlert, RefreshCw } from 'lucide-react';
 import { useRef, useState } from 'react';
 
-import type { Language, ProviderConfig } from '../../../../../shared/types/settings';
+import type { ProviderConfig } from '../../../../../shared/types/settings';
 import { useOpening } from '../../../hooks/useOpening';
 import { useSaving } from '../../../hooks/useSaving';
 import { useSteadyHeight } from '../../../hooks/useSteadyHeight';
+import { useText } from '../../../lib/language';
 import type { SelectedModelInfo } from '../../../services/model-list-changes';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
@@ -23,7 +24,6 @@ interface ModelFetchDialogProps {
   /** Resolves when the models are saved, or when the person has been told of the failure. */
   onAdd: (providerId: string, models: SelectedModelInfo[]) => Promise<unknown>;
   onClose: () => void;
-  language: Language;
 }
 
 /** Adds models to an existing provider. */
@@ -34,8 +34,8 @@ export function ModelFetchDialog({ open, providers, ...rest }: ModelFetchDialogP
 
 type Fetching = 'not yet' | 'under way' | 'done' | { error: string };
 
-function OpenDialog({ open, providers, onAdd, onClose, language }: ModelFetchDialogProps) {
-  const text = MODEL_FETCH_TEXT[language];
+function OpenDialog({ open, providers, onAdd, onClose }: ModelFetchDialogProps) {
+  const text = useText(MODEL_FETCH_TEXT);
   const enabled = providers.filter((provider) => provider.enabled);
   const [selectedProviderId, setSelectedProviderId] = useState(enabled.length === 1 ? enabled[0]!.id : '');
   const [choice, setChoice] = useState(NO_CHOICE);
@@ -132,7 +132,6 @@ function OpenDialog({ open, providers, onAdd, onClose, language }: ModelFetchDia
         <ModelPicker
           choice={choice}
           onChange={setChoice}
-          language={language}
           count={`${choice.selectedModelIds.size} ${text.selected}`}
           showsDetails
         />
@@ -142,7 +141,7 @@ function OpenDialog({ open, providers, onAdd, onClose, language }: ModelFetchDia
           </p>
         )}
         {fetching === 'done' && (
-          <ManualModels draftName={manualModels} choice={choice} onChange={setChoice} language={language} />
+          <ManualModels draftName={manualModels} choice={choice} onChange={setChoice} />
         )}
       </div>
     </Dialog>

@@ -1,7 +1,8 @@
 import { Copy, Eye, Pencil, Star, Trash2, Zap } from 'lucide-react';
 
-import type { Language, ModelConfig } from '../../../../../shared/types/settings';
+import type { ModelConfig } from '../../../../../shared/types/settings';
 import { classNames } from '../../../lib/class-names';
+import { useText } from '../../../lib/language';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 import { Select } from '../../ui/Input';
@@ -44,7 +45,6 @@ interface ModelSettingsCardProps {
   onSetDefault: () => void;
   onDuplicate: () => void;
   onRoleChange: (role: ModelConfig['role']) => void;
-  language: Language;
 }
 
 export function ModelSettingsCard({
@@ -56,9 +56,8 @@ export function ModelSettingsCard({
   onSetDefault,
   onDuplicate,
   onRoleChange,
-  language,
 }: ModelSettingsCardProps) {
-  const text = TEXT[language];
+  const text = useText(TEXT);
   return (
     <div
       className={classNames(

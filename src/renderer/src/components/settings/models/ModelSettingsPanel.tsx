@@ -1,7 +1,8 @@
 import { Bot, Plus } from 'lucide-react';
 
 import { CLOUD_BASE_URL } from '../../../../../shared/cloud';
-import type { Language, ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
+import type { ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
+import { useLanguage } from '../../../lib/language';
 import { Button } from '../../ui/Button';
 import { ListRow } from '../../ui/ListRow';
 import { Section } from '../../ui/Section';
@@ -32,7 +33,6 @@ const TEXT = {
 };
 
 interface ModelSettingsPanelProps {
-  language: Language;
   models: ModelConfig[];
   providers: ProviderConfig[];
   defaultModelId: string;
@@ -45,7 +45,6 @@ interface ModelSettingsPanelProps {
 }
 
 export function ModelSettingsPanel({
-  language,
   models,
   providers,
   defaultModelId,
@@ -56,6 +55,7 @@ export function ModelSettingsPanel({
   onRoleChange,
   onAddModelsFromProvider,
 }: ModelSettingsPanelProps) {
+  const language = useLanguage();
   const text = TEXT[language];
   const settingsText = SETTINGS_TEXT[language];
   const local = models.filter(({ isCloud }) => !isCloud);
@@ -73,7 +73,6 @@ export function ModelSettingsPanel({
             onSetDefault={() => onSetDefault(model.id)}
             onDuplicate={() => onDuplicateModel(model)}
             onRoleChange={(role) => onRoleChange(model.id, role)}
-            language={language}
           />
         </ListRow>
       ))}
@@ -82,7 +81,7 @@ export function ModelSettingsPanel({
 
   return (
     <>
-      <CompactThreshold language={language} />
+      <CompactThreshold />
       <Section title={text.enabledTitle} icon={<Bot />} description={text.enabledDesc}>
         <div className="flex flex-wrap items-center justify-between gap-2">
           <p className="text-sm text-muted-foreground">{text.enabledCount(local.length)}</p>

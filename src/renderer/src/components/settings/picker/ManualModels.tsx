@@ -1,9 +1,9 @@
 import { X } from 'lucide-react';
 import { type Dispatch, type SetStateAction, useEffect, useRef } from 'react';
 
-import type { Language } from '../../../../../shared/types/settings';
 import { useDraft } from '../../../hooks/useDraft';
 import { isComposing } from '../../../lib/composing';
+import { useText } from '../../../lib/language';
 import { keepDraft, readDraft } from '../../../services/drafts';
 import { Button } from '../../ui/Button';
 import { Input, Select } from '../../ui/Input';
@@ -15,7 +15,6 @@ interface ManualModelsProps {
   draftName: string;
   choice: ModelChoice;
   onChange: Dispatch<SetStateAction<ModelChoice>>;
-  language: Language;
 }
 
 const NONE: ModelChoice['manualModels'] = [];
@@ -28,8 +27,8 @@ export function withTypedModel(choice: ModelChoice, draftName: string): ModelCho
 }
 
 /** For models that the endpoint does not list. */
-export function ManualModels({ draftName, choice, onChange, language }: ManualModelsProps) {
-  const text = PICKER_TEXT[language];
+export function ManualModels({ draftName, choice, onChange }: ManualModelsProps) {
+  const text = useText(PICKER_TEXT);
   const field = useRef<HTMLInputElement>(null);
   const typed = useDraft(`${draftName}:typed`, '');
   const added = useDraft(`${draftName}:added`, NONE);

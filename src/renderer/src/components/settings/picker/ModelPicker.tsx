@@ -1,7 +1,7 @@
 import { Eye } from 'lucide-react';
 import { type Dispatch, memo, type ReactNode, type SetStateAction, useCallback } from 'react';
 
-import type { Language } from '../../../../../shared/types/settings';
+import { useText } from '../../../lib/language';
 import { showInFull } from '../../../lib/show-in-full';
 import { Checkbox } from '../../ui/Checkbox';
 import { Input } from '../../ui/Input';
@@ -11,7 +11,6 @@ import { PICKER_TEXT } from './picker-text';
 interface ModelPickerProps {
   choice: ModelChoice;
   onChange: Dispatch<SetStateAction<ModelChoice>>;
-  language: Language;
   /** How many are ticked, in words. */
   count: string;
   /** Beside the heading. */
@@ -21,8 +20,8 @@ interface ModelPickerProps {
 }
 
 /** A searchable checklist of models; renders nothing while there are none. */
-export function ModelPicker({ choice, onChange, language, count, action, showsDetails }: ModelPickerProps) {
-  const text = PICKER_TEXT[language];
+export function ModelPicker({ choice, onChange, count, action, showsDetails }: ModelPickerProps) {
+  const text = useText(PICKER_TEXT);
   const toggle = useCallback((id: string) => onChange((latest) => toggleModel(latest, id)), [onChange]);
   if (allModels(choice).length === 0) return null;
   const rows = filteredModels(choice);

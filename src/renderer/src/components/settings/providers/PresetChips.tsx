@@ -4,8 +4,8 @@ import {
   matchProviderPreset,
   type ProviderPreset,
 } from '../../../../../shared/model-presets';
-import type { Language } from '../../../../../shared/types/settings';
 import { classNames } from '../../../lib/class-names';
+import { useLanguage } from '../../../lib/language';
 import { ProviderIcon } from '../../ui/ProviderIcon';
 import { SETTINGS_TEXT } from '../settings-text';
 
@@ -16,12 +16,12 @@ interface PresetChipsProps {
   label: string;
   /** The entered base URL: the preset with the same one is shown as selected. */
   baseURL: string;
-  language: Language;
   onSelect: (preset: ProviderPreset) => void;
 }
 
 /** The known providers; one click fills in the endpoint. */
-export function PresetChips({ label, baseURL, language, onSelect }: PresetChipsProps) {
+export function PresetChips({ label, baseURL, onSelect }: PresetChipsProps) {
+  const language = useLanguage();
   const text = SETTINGS_TEXT[language];
   const chosen = matchProviderPreset(baseURL) ?? CUSTOM_PROVIDER_PRESET;
   const group = (title: string, presets: ProviderPreset[]) => (

@@ -1,8 +1,9 @@
 import { Pencil, RefreshCw, Trash2 } from 'lucide-react';
 
 import { matchProviderPreset } from '../../../../../shared/model-presets';
-import type { Language, ProviderConfig } from '../../../../../shared/types/settings';
+import type { ProviderConfig } from '../../../../../shared/types/settings';
 import { classNames } from '../../../lib/class-names';
+import { useText } from '../../../lib/language';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 import { ProviderIcon } from '../../ui/ProviderIcon';
@@ -34,7 +35,6 @@ interface ProviderCardProps {
   onEdit: () => void;
   onDelete: () => void;
   onAddModels: () => void;
-  language: Language;
 }
 
 export function ProviderCard({
@@ -44,9 +44,8 @@ export function ProviderCard({
   onEdit,
   onDelete,
   onAddModels,
-  language,
 }: ProviderCardProps) {
-  const text = TEXT[language];
+  const text = useText(TEXT);
   const isConnected = status === 'connected';
   const presetId = matchProviderPreset(provider.baseURL)?.id ?? '';
   return (

@@ -18,7 +18,7 @@ beforeEach(() => {
 });
 
 const dialog = (open: boolean, provider = playedProvider('p')) => (
-  <ProviderEditDialog open={open} provider={provider} onSave={onSave} onClose={() => {}} language="en" />
+  <ProviderEditDialog open={open} provider={provider} onSave={onSave} onClose={() => {}} />
 );
 const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name });
 const press = (name: string) => act(async () => void fireEvent.click(button(name)));
@@ -41,7 +41,7 @@ test('an answer that comes after the dialog was opened for another provider is d
 test('a new provider is one provider, however often it is saved', async () => {
   const ends: ((isSaved: boolean) => void)[] = [];
   onSave.mockImplementation(() => new Promise((resolve) => ends.push(resolve)));
-  render(<ProviderEditDialog open provider={null} onSave={onSave} onClose={() => {}} language="en" />);
+  render(<ProviderEditDialog open provider={null} onSave={onSave} onClose={() => {}} />);
   await press('Custom');
   fill('API Endpoint', '  ');
   fill('API Key', ' ');

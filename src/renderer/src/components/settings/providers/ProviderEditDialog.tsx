@@ -1,10 +1,11 @@
 import { useState } from 'react';
 
-import type { Language, ProviderConfig } from '../../../../../shared/types/settings';
+import type { ProviderConfig } from '../../../../../shared/types/settings';
 import { useDraft } from '../../../hooks/useDraft';
 import { useLastWhile, useOpening } from '../../../hooks/useOpening';
 import { useSaving } from '../../../hooks/useSaving';
 import { useSteadyHeight } from '../../../hooks/useSteadyHeight';
+import { useLanguage } from '../../../lib/language';
 import type { SelectedModelInfo } from '../../../services/model-list-changes';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
@@ -32,7 +33,6 @@ interface ProviderEditDialogProps {
   /** Resolves with whether the provider was saved; the person has been told of a failure. */
   onSave: (provider: ProviderConfig, models: SelectedModelInfo[]) => Promise<boolean>;
   onClose: () => void;
-  language: Language;
 }
 
 /** Adds or edits a provider: tests its endpoint and lets the person choose among its models. */
@@ -41,7 +41,8 @@ export function ProviderEditDialog({ open, provider, ...rest }: ProviderEditDial
   return <OpenDialog key={opening.key} open={open} provider={opening.subject} {...rest} />;
 }
 
-function OpenDialog({ open, provider, onSave, onClose, language }: ProviderEditDialogProps) {
+function OpenDialog({ open, provider, onSave, onClose }: ProviderEditDialogProps) {
+  const language = useLanguage();
   const text = PROVIDER_EDIT_TEXT[language];
   // Generated once, so that saving again after a failure does not add a second provider.
   const [id] = useState(() => provider?.id ?? crypto.randomUUID());
@@ -106,7 +107,6 @@ function OpenDialog({ open, provider, onSave, onClose, language }: ProviderEditD
           <PresetChips
             label={text.selectProvider}
             baseURL={fields.baseURL}
-            language={language}
             onSelect={(preset) => edit({ baseURL: preset.baseURL, name: preset.name[language] })}
           />
         )}
@@ -134,11 +134,10 @@ function OpenDialog({ open, provider, onSave, onClose, language }: ProviderEditD
             onChange={({ target }) => edit({ apiKey: target.value })}
           />
         </FormRow>
-        {testResult && <TestNote {...testResult} language={language} />}
+        {testResult && <TestNote {...testResult} />}
         <ModelPicker
           choice={choice}
           onChange={setChoice}
-          language={language}
           count={`${choice.selectedModelIds.size} / ${filteredModels(choice).length} selected`}
           action={
             <button
@@ -156,9 +155,7 @@ function OpenDialog({ open, provider, onSave, onClose, language }: ProviderEditD
             {text.fetchingModels}
           </p>
         )}
-        {fetchAttempted && (
-          <ManualModels draftName={manualModels} choice={choice} onChange={setChoice} language={language} />
-        )}
+        {fetchAttempted && <ManualModels draftName={manualModels} choice={choice} onChange={setChoice} />}
       </div>
     </Dialog>
   );

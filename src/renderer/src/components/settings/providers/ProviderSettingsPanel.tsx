@@ -1,7 +1,8 @@
 import { Cloud, Plus } from 'lucide-react';
 
 import { matchProviderPreset } from '../../../../../shared/model-presets';
-import type { Language, ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
+import type { ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
+import { useLanguage } from '../../../lib/language';
 import { Button } from '../../ui/Button';
 import { ListRow } from '../../ui/ListRow';
 import { Section } from '../../ui/Section';
@@ -23,7 +24,6 @@ const TEXT = {
 };
 
 interface ProviderSettingsPanelProps {
-  language: Language;
   models: ModelConfig[];
   providers: ProviderConfig[];
   onAddProvider: () => void;
@@ -33,7 +33,6 @@ interface ProviderSettingsPanelProps {
 }
 
 export function ProviderSettingsPanel({
-  language,
   models,
   providers,
   onAddProvider,
@@ -41,6 +40,7 @@ export function ProviderSettingsPanel({
   onDeleteProvider,
   onAddModelsFromProvider,
 }: ProviderSettingsPanelProps) {
+  const language = useLanguage();
   const text = TEXT[language];
   const settingsText = SETTINGS_TEXT[language];
   const isDomestic = ({ baseURL }: ProviderConfig) => matchProviderPreset(baseURL)?.region === 'cn';
@@ -77,7 +77,6 @@ export function ProviderSettingsPanel({
                       onEdit={() => onEditProvider(provider)}
                       onDelete={() => onDeleteProvider(provider.id)}
                       onAddModels={onAddModelsFromProvider}
-                      language={language}
                     />
                   </ListRow>
                 ))}

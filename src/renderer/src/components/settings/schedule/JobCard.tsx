@@ -2,7 +2,7 @@ import { Clock, Pause, Pencil, Play, Trash2 } from 'lucide-react';
 
 import type { JobSchedule, ScheduleJob } from '../../../../../shared/types/schedule';
 import type { Language } from '../../../../../shared/types/settings';
-import { localeOf } from '../../../lib/language';
+import { localeOf, useLanguage } from '../../../lib/language';
 import { STATUS_TONE } from '../../schedules/format-schedule';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
@@ -10,14 +10,14 @@ import { SCHEDULE_PANEL_TEXT } from './schedule-panel-texts';
 
 interface JobCardProps {
   job: ScheduleJob;
-  language: Language;
   onPause: (id: string) => void;
   onResume: (id: string) => void;
   onEdit: (job: ScheduleJob) => void;
   onDelete: (id: string) => void;
 }
 
-export function JobCard({ job, language, onPause, onResume, onEdit, onDelete }: JobCardProps) {
+export function JobCard({ job, onPause, onResume, onEdit, onDelete }: JobCardProps) {
+  const language = useLanguage();
   const text = SCHEDULE_PANEL_TEXT[language];
   const { id, name, status, schedule, lastRunAt, nextRunAt, lastResult, runCount } = job;
   const time = (ms: number | undefined) => (ms ? formatCardTime(ms, language) : text.never);

@@ -41,7 +41,7 @@ test('the cards follow the runs, offer what the state allows, and a refusal says
     },
   });
   Element.prototype.scrollIntoView = () => {};
-  await act(async () => render(<ScheduleSettingsPanel language="en" />));
+  await act(async () => render(<ScheduleSettingsPanel />));
 
   const card = () => screen.getByRole('listitem');
   const buttons = () => [...card().querySelectorAll('button')].map((one) => one.getAttribute('aria-label'));

@@ -1,8 +1,8 @@
 import { Clock, Plus } from 'lucide-react';
 
 import { describeFailure } from '../../../../../shared/describe-failure';
-import type { Language } from '../../../../../shared/types/settings';
 import { useSchedulesWorkspace } from '../../../hooks/useSchedulesWorkspace';
+import { useLanguage } from '../../../lib/language';
 import { ErrorText, ScheduleForm } from '../../schedules/ScheduleForm';
 import { Button } from '../../ui/Button';
 import { ListRow } from '../../ui/ListRow';
@@ -13,7 +13,8 @@ import { JobCard } from './JobCard';
 import { SCHEDULE_PANEL_TEXT } from './schedule-panel-texts';
 
 /** The switch for all scheduled jobs, and the jobs. */
-export function ScheduleSettingsPanel({ language }: { language: Language }) {
+export function ScheduleSettingsPanel() {
+  const language = useLanguage();
   const text = SCHEDULE_PANEL_TEXT[language];
   const { jobs, form, ...workspace } = useSchedulesWorkspace();
 
@@ -47,7 +48,6 @@ export function ScheduleSettingsPanel({ language }: { language: Language }) {
         <div className="ui-card animate-rise-in p-4">
           <ScheduleForm
             key={form.key}
-            language={language}
             models={workspace.models}
             job={form.job}
             onClose={workspace.closeForm}
@@ -55,7 +55,7 @@ export function ScheduleSettingsPanel({ language }: { language: Language }) {
           />
         </div>
       )}
-      {workspace.hasFailed && <LoadFailure language={language} onRetry={() => void workspace.reload()} />}
+      {workspace.hasFailed && <LoadFailure onRetry={() => void workspace.reload()} />}
       {jobs?.length === 0 && !form && <EmptyBox dashed>{text.noTasks}</EmptyBox>}
       {jobs && jobs.length > 0 && (
         <ul className="flex flex-col gap-2">
@@ -63,7 +63,6 @@ export function ScheduleSettingsPanel({ language }: { language: Language }) {
             <ListRow key={job.id}>
               <JobCard
                 job={job}
-                language={language}
                 onPause={(id) => void workspace.pauseJob(id)}
                 onResume={(id) => void workspace.resumeJob(id)}
                 onEdit={workspace.openForm}

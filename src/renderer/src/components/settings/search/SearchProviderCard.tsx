@@ -1,7 +1,8 @@
 import { Trash2 } from 'lucide-react';
 
 import type { TestOutcome } from '../../../../../shared/types/outcome';
-import type { Language, SearchProviderConfig } from '../../../../../shared/types/settings';
+import type { SearchProviderConfig } from '../../../../../shared/types/settings';
+import { useText } from '../../../lib/language';
 import { Button, IconButton } from '../../ui/Button';
 import { Input } from '../../ui/Input';
 import { TestNote } from '../../ui/TestNote';
@@ -23,7 +24,6 @@ interface SearchProviderCardProps {
   onSetDefault: () => void;
   onTest: () => void;
   onDelete: () => void;
-  language: Language;
 }
 
 export function SearchProviderCard({
@@ -38,9 +38,8 @@ export function SearchProviderCard({
   onSetDefault,
   onTest,
   onDelete,
-  language,
 }: SearchProviderCardProps) {
-  const text = SEARCH_TEXT[language];
+  const text = useText(SEARCH_TEXT);
   const isConfigured = provider.enabled && provider.apiKey !== '' && apiKey !== '';
   const isTesting = test !== undefined && !test.outcome;
 
@@ -102,7 +101,6 @@ export function SearchProviderCard({
         <TestNote
           success={test.outcome.success}
           message={test.outcome.success ? text.connected : test.outcome.message || text.testFailed}
-          language={language}
         />
       )}
     </ServiceCard>

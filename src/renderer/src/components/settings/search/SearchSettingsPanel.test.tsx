@@ -30,7 +30,7 @@ async function open() {
     searchSetDefault: async () => ({ success: true }),
     searchTestProvider: async () => ({ success: false, message: 'Authentication failed: HTTP 401' }),
   });
-  await act(async () => void render(<SearchSettingsPanel language="en" />));
+  await act(async () => void render(<SearchSettingsPanel />));
   return bridge;
 }
 const card = (name: string) => within(screen.getByRole('region', { name }));

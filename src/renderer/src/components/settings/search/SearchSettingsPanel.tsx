@@ -1,8 +1,8 @@
 import { Globe, RefreshCw } from 'lucide-react';
 import { useState } from 'react';
 
-import type { Language } from '../../../../../shared/types/settings';
 import { messageOf } from '../../../../../shared/values';
+import { useText } from '../../../lib/language';
 import { showMessage } from '../../ui/ask';
 import { Button } from '../../ui/Button';
 import { LoadFailure } from '../../ui/LoadFailure';
@@ -13,8 +13,8 @@ import { SEARCH_TEXT } from '../texts/search';
 import { SearchProviderCard } from './SearchProviderCard';
 import { toRecord, useSearchProviders } from './useSearchProviders';
 
-export function SearchSettingsPanel({ language }: { language: Language }) {
-  const text = SEARCH_TEXT[language];
+export function SearchSettingsPanel() {
+  const text = useText(SEARCH_TEXT);
   const { list, cards, hasFailed, reload, isSaved, ...actions } = useSearchProviders();
   const [editedId, setEditedId] = useState('');
   const [isResetting, setIsResetting] = useState(false);
@@ -41,7 +41,7 @@ export function SearchSettingsPanel({ language }: { language: Language }) {
           {text.reset}
         </Button>
       </div>
-      {hasFailed && <LoadFailure language={language} onRetry={() => void reload()} />}
+      {hasFailed && <LoadFailure onRetry={() => void reload()} />}
       {list && !cards.some(({ provider }) => provider.apiKey) && <EmptyBox>{text.noProvider}</EmptyBox>}
       {cards.map(({ record, provider, ...card }) => (
         <SearchProviderCard
@@ -56,7 +56,6 @@ export function SearchSettingsPanel({ language }: { language: Language }) {
           onSetDefault={() => actions.setDefault(record.id)}
           onTest={() => provider.apiKey.trim() && actions.test(toRecord(provider))}
           onDelete={() => actions.remove(record.id)}
-          language={language}
         />
       ))}
       {isSaved && <SavedNotice>{text.saved}</SavedNotice>}

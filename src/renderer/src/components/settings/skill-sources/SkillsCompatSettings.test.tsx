@@ -9,7 +9,7 @@ test.each([
 ])('with %j stored, switching Cursor on stores %j', async (stored, written) => {
   const setConfig = vi.fn(async () => {});
   vi.stubGlobal('api', { getConfig: async () => stored, setConfig });
-  render(<SkillsCompatSettings language="en" />);
+  render(<SkillsCompatSettings />);
   fireEvent.click(await screen.findByRole('switch', { name: 'Cursor' }));
   expect(setConfig.mock.calls).toEqual([['skillsCompat', written]]);
 });

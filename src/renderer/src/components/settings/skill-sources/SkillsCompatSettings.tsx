@@ -2,8 +2,9 @@ import { Folder, Sparkles } from 'lucide-react';
 import { useEffect, useState } from 'react';
 
 import { DEFAULT_SETTINGS } from '../../../../../shared/default-settings';
-import type { Language, SkillsCompatConfig } from '../../../../../shared/types/settings';
+import type { SkillsCompatConfig } from '../../../../../shared/types/settings';
 import { isRecord } from '../../../../../shared/values';
+import { useLanguage } from '../../../lib/language';
 import { createLogger } from '../../../lib/logger';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Section } from '../../ui/Section';
@@ -20,7 +21,8 @@ const COMPAT_SOURCES: { id: keyof SkillsCompatConfig; label: string; icon: strin
 ];
 
 /** Chooses the other agent tools whose skills are to be used. Shows nothing until the stored choice is read. */
-export function SkillsCompatSettings({ language }: { language: Language }) {
+export function SkillsCompatSettings() {
+  const language = useLanguage();
   const text = SETTINGS_TEXT[language];
   const [sources, setSources] = useState<Partial<SkillsCompatConfig>>();
 

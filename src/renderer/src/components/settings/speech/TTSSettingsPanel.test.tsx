@@ -35,7 +35,7 @@ async function open() {
     ttsSaveProvider: async (provider) => (saved = provider),
     ttsTestProvider: async () => ({ success: false, error: 'TTS 合成失败: TTS API HTTP 404: ' }),
   });
-  await act(async () => void render(<TTSSettingsPanel language="en" />));
+  await act(async () => void render(<TTSSettingsPanel />));
   return bridge;
 }
 const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })));

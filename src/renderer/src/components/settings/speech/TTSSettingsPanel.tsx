@@ -1,6 +1,6 @@
 import { Check, Play, Save, Volume2 } from 'lucide-react';
 
-import type { Language } from '../../../../../shared/types/settings';
+import { useText } from '../../../lib/language';
 import { Button } from '../../ui/Button';
 import { Spinner } from '../../ui/EmptyState';
 import { Select } from '../../ui/Input';
@@ -12,8 +12,8 @@ import { providerOptions } from './speech-providers';
 import { SpeechProviderForm } from './SpeechProviderForm';
 import { useSpeechProvider } from './useSpeechProvider';
 
-export function TTSSettingsPanel({ language }: { language: Language }) {
-  const text = SETTINGS_TEXT[language];
+export function TTSSettingsPanel() {
+  const text = useText(SETTINGS_TEXT);
   const { settings, provider, isLoading, action, notice, error, choose, change, run } = useSpeechProvider();
   const options = settings ? providerOptions(settings) : [];
 
@@ -59,8 +59,8 @@ export function TTSSettingsPanel({ language }: { language: Language }) {
           <SpeechProviderForm provider={provider} onChange={change} text={text} />
         </>
       )}
-      {notice && <TestNote success message={notice} language={language} />}
-      {error && <TestNote success={false} message={error} language={language} />}
+      {notice && <TestNote success message={notice} />}
+      {error && <TestNote success={false} message={error} />}
       {provider && (
         <div className="flex flex-wrap gap-2">
           <Button busy={action === 'save'} disabled={action !== undefined} onClick={() => void run('save')}>

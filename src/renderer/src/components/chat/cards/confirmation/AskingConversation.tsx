@@ -1,5 +1,5 @@
-import type { Language } from '../../../../../../shared/types/settings';
 import { useConversationList } from '../../../../hooks/chat/useConversationList';
+import { useLanguage } from '../../../../lib/language';
 import { TEXT as SIDEBAR_TEXT, titleToShow } from '../../sidebar/sidebar-texts';
 
 const TEXT = {
@@ -9,11 +9,11 @@ const TEXT = {
 
 interface AskingConversationProps {
   conversationId?: string;
-  language: Language;
 }
 
 /** Names the conversation whose agent asks: its card is shown in every conversation. */
-export function AskingConversation({ conversationId, language }: AskingConversationProps) {
+export function AskingConversation({ conversationId }: AskingConversationProps) {
+  const language = useLanguage();
   const title = useConversationList(
     ({ conversations }) => conversations.find(({ id }) => id === conversationId)?.title,
   );

@@ -2,7 +2,7 @@ import { Check, Folder, TriangleAlert, X } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 
 import type { BashConfirmRequest } from '../../../../../../shared/types/chat';
-import type { Language } from '../../../../../../shared/types/settings';
+import { useLanguage } from '../../../../lib/language';
 import { Button } from '../../../ui/Button';
 import { AskingConversation } from './AskingConversation';
 import { splitCommand } from './command-parts';
@@ -36,7 +36,6 @@ const TEXT = {
 interface BashConfirmProps extends BashConfirmRequest {
   /** Epoch milliseconds. */
   askedAt: number;
-  language: Language;
   /** Sends the answer; when that fails, the card can be answered again. */
   onRespond: (callId: string, approved: boolean) => void | Promise<void>;
 }
@@ -52,9 +51,9 @@ export function BashConfirm({
   translations,
   folder,
   askedAt,
-  language,
   onRespond,
 }: BashConfirmProps) {
+  const language = useLanguage();
   const text = TEXT[language];
   const reason = translations?.[language] ?? givenReason;
   const [secondsLeft, setSecondsLeft] = useState(() => secondsUntil(askedAt + WAIT_SECONDS * 1000));
@@ -98,7 +97,7 @@ export function BashConfirm({
           <TriangleAlert />
           {text.dangerousCommand}
         </p>
-        <AskingConversation conversationId={conversationId} language={language} />
+        <AskingConversation conversationId={conversationId} />
         {reason && <p className="mt-1 text-muted-foreground">{reason}</p>}
         {folder && (
           <p className="mt-2 flex items-center gap-1.5 font-mono text-xs break-all">

@@ -9,7 +9,7 @@ let bridge: ReturnType<typeof playBridge>;
 beforeEach(() => {
   vi.useFakeTimers();
   bridge = playBridge();
-  render(<PendingConfirmations language="en" />);
+  render(<PendingConfirmations />);
   return followConfirmations();
 });
 afterEach(() => vi.useRealTimers());
@@ -60,7 +60,7 @@ test('a question waits while the person looks elsewhere, and goes when nobody wa
   cleanup();
   await pass(20);
   askCommand('two', 'rm b');
-  render(<PendingConfirmations language="en" />);
+  render(<PendingConfirmations />);
   expect(commands()).toEqual(['rm a', 'rm b']);
   expect(screen.getByText('Auto-reject after 40s')).toBeTruthy();
 

@@ -1,4 +1,3 @@
-import type { Language } from '../../../../../../shared/types/settings';
 import { BashConfirm } from './BashConfirm';
 import { dismissCommand, dismissProject, usePendingConfirmations } from './pending-confirmations';
 import { ProjectConfirmCard } from './ProjectConfirmCard';
@@ -7,7 +6,7 @@ import { ProjectConfirmCard } from './ProjectConfirmCard';
  * Pending confirmations of the agents of all conversations: dangerous commands first, then project changes. An unseen
  * one would time out as refused.
  */
-export function PendingConfirmations({ language }: { language: Language }) {
+export function PendingConfirmations() {
   const { commands, projects } = usePendingConfirmations();
   const respondToCommand = async (callId: string, approved: boolean, key: string) => {
     await window.api.sendAIBashConfirmResponse(callId, approved);
@@ -19,17 +18,11 @@ export function PendingConfirmations({ language }: { language: Language }) {
         <BashConfirm
           key={key}
           {...request}
-          language={language}
           onRespond={(callId, approved) => respondToCommand(callId, approved, key)}
         />
       ))}
       {projects.map(({ key, ...request }) => (
-        <ProjectConfirmCard
-          key={key}
-          {...request}
-          language={language}
-          onRespond={() => dismissProject(key)}
-        />
+        <ProjectConfirmCard key={key} {...request} onRespond={() => dismissProject(key)} />
       ))}
     </>
   );

@@ -2,8 +2,8 @@ import { ArrowRight, Check, Folder, FolderInput, Inbox, type LucideIcon, X } fro
 import { useRef } from 'react';
 
 import type { ProjectConfirmRequest } from '../../../../../../shared/types/chat';
-import type { Language } from '../../../../../../shared/types/settings';
 import { loadConversations } from '../../../../hooks/chat/useConversationList';
+import { useText } from '../../../../lib/language';
 import { createLogger } from '../../../../lib/logger';
 import { Button } from '../../../ui/Button';
 import { AskingConversation } from './AskingConversation';
@@ -36,7 +36,6 @@ const TEXT = {
 };
 
 interface ProjectConfirmCardProps extends ProjectConfirmRequest {
-  language: Language;
   /** Called when the card has started to send the answer; the caller need not send it. */
   onRespond: (confirmed: boolean) => void;
 }
@@ -47,10 +46,9 @@ export function ProjectConfirmCard({
   conversationId,
   project,
   reason,
-  language,
   onRespond,
 }: ProjectConfirmCardProps) {
-  const text = TEXT[language];
+  const text = useText(TEXT);
   const isAnswered = useRef(false);
   const respond = (confirmed: boolean) => {
     if (isAnswered.current) return;
@@ -68,7 +66,7 @@ export function ProjectConfirmCard({
           <FolderInput className="text-primary" />
           {text.title}
         </p>
-        <AskingConversation conversationId={conversationId} language={language} />
+        <AskingConversation conversationId={conversationId} />
         <p className="mt-0.5 text-muted-foreground">{text.description}</p>
         <div className="mt-3 flex items-center gap-3 rounded-md bg-muted px-3 py-2.5">
           <Side icon={Inbox} label={text.current} value={text.workspace} />

@@ -1,7 +1,7 @@
 import { CircleAlert } from 'lucide-react';
 
 import type { ChatStatus } from '../../../../../../shared/types/chat';
-import type { Language } from '../../../../../../shared/types/settings';
+import { useLanguage } from '../../../../lib/language';
 
 const TEXT = {
   en: { aiPreparing: 'AI is preparing response...', error: 'Something went wrong, please try again' },
@@ -10,12 +10,12 @@ const TEXT = {
 
 interface StatusIndicatorProps {
   status: ChatStatus;
-  language: Language;
   errorMessage?: string;
 }
 
 /** Says that an answer is being prepared, or that it failed. */
-export function StatusIndicator({ status, language, errorMessage }: StatusIndicatorProps) {
+export function StatusIndicator({ status, errorMessage }: StatusIndicatorProps) {
+  const language = useLanguage();
   if (status === 'submitted') {
     return (
       <p role="status" className="reading-inset flex items-center gap-2.5 py-2 text-sm text-muted-foreground">

@@ -2,8 +2,8 @@ import { ChevronDown, Package, X } from 'lucide-react';
 import { useState } from 'react';
 
 import type { Deliverable } from '../../../../../../shared/types/deliverables';
-import type { Language } from '../../../../../../shared/types/settings';
 import { classNames } from '../../../../lib/class-names';
+import { useText } from '../../../../lib/language';
 import { Badge } from '../../../ui/Badge';
 import { IconButton } from '../../../ui/Button';
 import { Popover } from '../../../ui/Popover';
@@ -24,15 +24,14 @@ const TEXT = {
 
 interface DeliverableZoneProps {
   deliverables: Deliverable[];
-  language: Language;
   onOpenFilePreview?: (path: string) => void;
 }
 
 /** Popover in the top bar that lists all deliverables of the conversation. */
-export function DeliverableZone({ deliverables, language, onOpenFilePreview }: DeliverableZoneProps) {
+export function DeliverableZone({ deliverables, onOpenFilePreview }: DeliverableZoneProps) {
   const [isOpen, setIsOpen] = useState(false);
+  const text = useText(TEXT);
   if (deliverables.length === 0) return null;
-  const text = TEXT[language];
   return (
     <Popover
       open={isOpen}

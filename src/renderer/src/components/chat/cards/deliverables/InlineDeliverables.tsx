@@ -2,7 +2,7 @@ import { Package } from 'lucide-react';
 import { memo } from 'react';
 
 import type { Deliverable } from '../../../../../../shared/types/deliverables';
-import type { Language } from '../../../../../../shared/types/settings';
+import { useText } from '../../../../lib/language';
 import { DeliverableCard } from './DeliverableCard';
 
 const TEXT = {
@@ -12,18 +12,16 @@ const TEXT = {
 
 interface InlineDeliverablesProps {
   deliverables: Deliverable[];
-  language: Language;
   onOpenFilePreview?: (path: string) => void;
 }
 
 /** Deliverables of one reply, listed below it. */
 export const InlineDeliverables = memo(function InlineDeliverables({
   deliverables,
-  language,
   onOpenFilePreview,
 }: InlineDeliverablesProps) {
+  const text = useText(TEXT);
   if (deliverables.length === 0) return null;
-  const text = TEXT[language];
   return (
     <section className="reading-inset mt-6" aria-label={text.title}>
       <p className="flex items-center gap-1.5 border-t pt-3 text-2xs font-medium tracking-wide text-faint uppercase">

@@ -1,6 +1,6 @@
 import { AtSign } from 'lucide-react';
 
-import type { Language } from '../../../../../../shared/types/settings';
+import { useLanguage } from '../../../../lib/language';
 import { Button } from '../../../ui/Button';
 import { Badge } from './Badge';
 import type { ChatAttachment } from './create-attachment';
@@ -11,7 +11,6 @@ const TEXT = { en: { addContext: 'Add context' }, zh: { addContext: '添加上�
 
 interface ChatAttachmentBarProps {
   attachments: ChatAttachment[];
-  language: Language;
   onAddContext: () => void;
   onRemoveAttachment: (id: string) => void;
   onFileClick?: (attachment: ChatAttachment) => void;
@@ -19,11 +18,11 @@ interface ChatAttachmentBarProps {
 
 export function ChatAttachmentBar({
   attachments,
-  language,
   onAddContext,
   onRemoveAttachment,
   onFileClick,
 }: ChatAttachmentBarProps) {
+  const language = useLanguage();
   return (
     <div className="composer-extra flex max-h-24 flex-wrap items-center gap-1.5 overflow-y-auto px-2 pt-2">
       <Button

@@ -24,7 +24,7 @@ beforeEach(() => {
 });
 
 const follow = (conversationId: string | null = 'a') =>
-  renderHook((id) => useConversationCompact({ conversationId: id, language: 'en', saveCompactResult }), {
+  renderHook((id) => useConversationCompact({ conversationId: id, saveCompactResult }), {
     initialProps: conversationId,
   });
 

@@ -6,9 +6,9 @@ import {
   type CompactStatePayload,
   TOO_LITTLE_TO_COMPACT,
 } from '../../../../../../shared/types/compaction';
-import type { Language } from '../../../../../../shared/types/settings';
 import { getConversation, getShownId } from '../../../../hooks/chat/open-conversations';
 import { compactSession } from '../../../../hooks/chat/switch-conversation';
+import { useLanguage } from '../../../../lib/language';
 
 const TEXT = {
   en: {
@@ -32,12 +32,12 @@ const NO_IDS: ReadonlySet<string> = new Set();
 
 interface CompactOptions {
   conversationId: string | null;
-  language: Language;
   saveCompactResult: (result: CompactResult) => void;
 }
 
 /** Tracks compactions (summaries that replace older messages) and starts one when the person asks for it. */
-export function useConversationCompact({ conversationId, language, saveCompactResult }: CompactOptions) {
+export function useConversationCompact({ conversationId, saveCompactResult }: CompactOptions) {
+  const language = useLanguage();
   const [running] = useState(() => new Map<string, Compaction>());
   const [compactingIds, setCompactingIds] = useState(NO_IDS);
   const [compactedMessageIds, setCompactedMessageIds] = useState(NO_IDS);

@@ -24,7 +24,7 @@ test('the pet gets the start and the end of an answer at once, and throttled upd
   };
   openConversation('a');
   showConversation('a');
-  const { unmount } = render(<PetChatSync language="en" />);
+  const { unmount } = render(<PetChatSync />);
   show('submitted');
   show('streaming', 'One');
   show('streaming', 'One two');

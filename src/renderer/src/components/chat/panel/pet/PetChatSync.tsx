@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react';
 
-import type { Language } from '../../../../../../shared/types/settings';
 import { useMessages, useShownConversation, useShownId } from '../../../../hooks/chat/open-conversations';
 import { getRow } from '../../../../hooks/chat/useConversationList';
+import { useLanguage } from '../../../../lib/language';
 import { getChatTextPreview } from './chat-text-preview';
 
 const THINKING = { en: 'Thinking...', zh: '正在思考...' };
@@ -14,7 +14,8 @@ const THROTTLE_MS = 250;
 const ignore = () => {};
 
 /** Renders nothing: sends the state of the conversation on screen to the desktop pet. */
-export function PetChatSync({ language }: { language: Language }) {
+export function PetChatSync() {
+  const language = useLanguage();
   const conversationId = useShownId();
   const messages = useMessages();
   const status = useShownConversation((conversation) => conversation.status);

@@ -1,7 +1,7 @@
 import { ChevronDown, FolderClosed, Inbox } from 'lucide-react';
 
-import type { Language } from '../../../../../../shared/types/settings';
 import { useLoaded } from '../../../../hooks/useLoaded';
+import { useText } from '../../../../lib/language';
 import { DropdownMenu, MenuCheckItem, MenuLabel } from '../../../ui/Menu';
 
 const TEXT = {
@@ -13,12 +13,11 @@ interface ProjectIndicatorProps {
   /** The name of a folder among the vault's projects; null for none. */
   projectId: string | null;
   onProjectChange: (name: string | null) => void;
-  language: Language;
 }
 
 /** Shows the project of the conversation; its menu switches to another one. */
-export function ProjectIndicator({ projectId, onProjectChange, language }: ProjectIndicatorProps) {
-  const text = TEXT[language];
+export function ProjectIndicator({ projectId, onProjectChange }: ProjectIndicatorProps) {
+  const text = useText(TEXT);
   const { value: projects = [], reload } = useLoaded(async () => window.api.projectList());
 
   return (
