@@ -40,6 +40,24 @@ test('a message is answered with tools, shown as it grows, kept, and known to th
   expect(asked[5]?.text).toMatch(/^<system-reminder>[^]*Which tea\?$/);
 });
 
+test('tools that are picked for a message bring along what they need', async () => {
+  const talk = await startConversation(app);
+  const task = { agent_type: 'research', description: 'Count', prompt: 'Count the notes' };
+  const toolsOf = (asked: string) =>
+    model.requests
+      .find(({ question, tools }) => tools.length > 0 && question.endsWith(asked))
+      ?.tools.join(' ');
+  model.replyTo(/^Count the notes$/, 'Two.');
+  model.reply({ toolCalls: [{ name: 'spawn_subagent', args: task }] }, 'There are two.', 'Changed.');
+
+  await app.api('setConfig', 'subagentEnabled', true);
+  await talk.say('How many?', { context: { selectedTools: ['spawn_subagent'] } });
+  expect(toolsOf('How many?')).toBe('spawn_subagent');
+  expect(toolsOf('Count the notes')).toMatch(/^query_vault_db read_note_content .*glob grep/);
+  await talk.say('Change it', { context: { selectedTools: ['edit_file'] } });
+  expect(toolsOf('Change it')).toBe('read_note_content edit_file glob');
+});
+
 test('a conversation does not wait for the answer in another', async () => {
   const [one, two] = [await startConversation(app), await startConversation(app)];
   let release = () => {};

@@ -6,7 +6,13 @@ import { expect, test } from 'vitest';
 
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { setConfig, setSearchConfig } from '../settings/config-store';
-import { getAgentTools, getFilteredAgentTools, getToolCatalog, type ToolRun } from './agent-tools';
+import {
+  getAgentTools,
+  getFilteredAgentTools,
+  getToolCatalog,
+  type ToolRun,
+  withNeededTools,
+} from './agent-tools';
 
 /** Without index, memory and providers. */
 const ALWAYS_READY = `
@@ -42,6 +48,18 @@ test('a run gets the tools that are ready, in their order, less those switched o
   setConfig('subagentEnabled', true);
   const others = names.filter((name) => name !== 'grep');
   expect(namesOf(getAgentTools(inSession))).toEqual([...others, 'spawn_subagent']);
+});
+
+test.each([
+  [undefined, []],
+  [
+    ['fetch_url', 'mcp__a__b'],
+    ['fetch_url', 'mcp__a__b'],
+  ],
+  [['web_search'], ['web_search', 'load_skill']],
+  [['grep', 'load_skill'], []], // the skill may use any tool, and an empty list means all
+])('the picked tools %j bring along what they need', (picked, needed) => {
+  expect(withNeededTools(picked)).toEqual(needed);
 });
 
 test('the catalogue tells which tools could be used', () => {

@@ -74,18 +74,18 @@ export interface ToolRun {
 /** The available tools, in a stable order, so that endpoints can reuse their prompt cache. */
 export const getAgentTools = (run: ToolRun): AgentTool[] => getFilteredAgentTools(run);
 
-/** `selected` limits the tools of the run and of its sub-agents; absent or empty means all. */
+/** `selected` limits the tools of the run, but not those of its sub-agents; absent or empty means all. */
 export function getFilteredAgentTools(run: ToolRun, selected: readonly string[] = []): AgentTool[] {
   const disabled = getDisabledBuiltinTools();
-  const isSelected = ({ name }: AgentTool) => selected.length === 0 || selected.includes(name);
   const builtIn = builtInTools(run)
     .filter((tool) => tool !== undefined)
-    .filter((tool) => !disabled.includes(tool.name) && isSelected(tool));
+    .filter(({ name }) => !disabled.includes(name));
   const fromServers = getMcpAgentTools(mcpManager.getEnabledTools(), (name, args) =>
     mcpManager.callTool(name, args),
   );
   const forSubagents = getSubagentEnabled() ? [subagentTool(run, builtIn)] : [];
-  return [...builtIn, ...[...fromServers, ...forSubagents].filter(isSelected)];
+  const tools = [...builtIn, ...fromServers, ...forSubagents];
+  return selected.length === 0 ? tools : tools.filter(({ name }) => selected.includes(name));
 }
 
 function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
@@ -151,22 +151,44 @@ const getReadiness = () => ({
   subagents: getSubagentEnabled(),
 });
 
-const NEEDS: Partial<Record<string, keyof ReturnType<typeof getReadiness>>> = {
-  query_vault_db: 'noteIndex',
-  read_note_content: 'noteIndex',
-  memory_drill: 'memory',
-  save_memory: 'memory',
-  web_search: 'search',
-  generate_image: 'images',
-  capture_url: 'inbox',
-  spawn_subagent: 'subagents',
+interface Needs {
+  /** Without it, the tool is not available. */
+  service?: keyof ReturnType<typeof getReadiness>;
+  /** The tools that have to come along when a person picks this one for a message. */
+  tools?: readonly string[] | 'any';
+}
+
+const FIND_AND_READ = ['glob', 'read_note_content'];
+
+const NEEDS: Partial<Record<string, Needs>> = {
+  query_vault_db: { service: 'noteIndex' },
+  read_note_content: { service: 'noteIndex', tools: ['glob'] },
+  memory_drill: { service: 'memory' },
+  save_memory: { service: 'memory' },
+  write_file: { tools: FIND_AND_READ }, // it replaces a note as a whole
+  edit_file: { tools: FIND_AND_READ },
+  web_search: { service: 'search', tools: ['load_skill'] }, // the skill knows the provider's endpoint
+  generate_image: { service: 'images', tools: ['load_skill'] },
+  capture_url: { service: 'inbox' },
+  spawn_subagent: { service: 'subagents' },
+  bash: { tools: ['check_task'] },
+  update_canvas: { tools: ['read_canvas'] },
+  create_goal: { tools: 'any' },
+  load_skill: { tools: 'any' },
+  update_skill: { tools: ['load_skill'] },
 };
+
+/** The tools for a message for which a person has picked some. Empty means all, as it does for the run. */
+export function withNeededTools(picked: readonly string[] = []): string[] {
+  const needed = picked.map((name) => NEEDS[name]?.tools ?? []);
+  return needed.includes('any') ? [] : [...picked, ...needed.flat()];
+}
 
 /** The built-in tools as the window lists them. Which of them are disabled is kept in the settings. */
 export function getToolCatalog(): ToolCatalogEntry[] {
   const ready = getReadiness();
   return TOOL_CATALOG_ENTRIES.map((entry) => {
-    const need = NEEDS[entry.name];
-    return { ...entry, isAvailable: !need || ready[need] };
+    const service = NEEDS[entry.name]?.service;
+    return { ...entry, isAvailable: !service || ready[service] };
   });
 }

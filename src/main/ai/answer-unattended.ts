@@ -24,7 +24,7 @@ export interface UnattendedRequest {
   obeysGoalCommands?: boolean;
   /** Appended to the per-turn context, after date, vault and title. Never stored. */
   extraContext?: string;
-  /** The only tools that the run and its sub-agents may use; absent means all. */
+  /** The only tools of the run; absent means all. Its sub-agents have all built-in tools. */
   tools?: readonly string[];
   /** Streams the answer: called with each text delta of every turn. */
   onTextDelta?: TextDeltaListener;

@@ -1,6 +1,7 @@
 import type { EventSink } from '../../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import type { ModelMessage, StreamChatRequest } from '../../../shared/types/chat';
+import { withNeededTools } from '../../ai-tools/agent-tools';
 import { obeyGoalCommand } from '../../goal/obey-goal-command';
 import { log } from '../../logging/logger';
 import { notifyUserActive } from '../../memory/consolidation/dream-service';
@@ -99,7 +100,7 @@ async function askAgent(
     imageRefs,
     replies: windowReplies,
     onQuestionStored,
-    selectedTools,
+    selectedTools: withNeededTools(selectedTools),
     assistantMessageId,
   });
   offerToMemory(session, userText);

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 
 import type { ToolCatalogEntry } from '../../../../../shared/types/chat';
 import type { SkillListItem } from '../../../../../shared/types/skills';
+import { textList } from '../../../../../shared/values';
 
 interface CachedList<Item> {
   read: () => Promise<Item[]>;
@@ -10,7 +11,17 @@ interface CachedList<Item> {
 }
 
 const skills: CachedList<SkillListItem> = { read: () => window.api.skillList() };
-const tools: CachedList<ToolCatalogEntry> = { read: () => window.api.getToolCatalog() };
+const tools: CachedList<ToolCatalogEntry> = { read: readTools };
+
+/** No run gets a tool that is switched off, so it cannot be picked either. */
+async function readTools(): Promise<ToolCatalogEntry[]> {
+  const [catalog, disabled] = await Promise.all([
+    window.api.getToolCatalog(),
+    window.api.getConfig('disabledBuiltinTools'),
+  ]);
+  const isOff = ({ name }: ToolCatalogEntry) => textList(disabled).includes(name);
+  return catalog.map((tool) => ({ ...tool, isAvailable: tool.isAvailable && !isOff(tool) }));
+}
 
 /**
  * The skills, read when the component mounts: undefined until then, empty when they cannot be read. They are read again whenever

@@ -58,8 +58,8 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
   const model = models.find(({ id }) => id === selectedModelId);
   const isBlind = model !== undefined && model.supportsVision !== true;
 
-  const handleSendMessage = async (text: string, _skills: unknown, tools: ToolChip[]): Promise<void> => {
-    const toolNames = tools.map(({ name }) => name);
+  const handleSendMessage = async (text: string, skills: unknown[], tools: ToolChip[]): Promise<void> => {
+    const toolNames = skills.length > 0 ? [] : tools.map(({ name }) => name); // a skill may need any tool
     const references = splitAttachments(attachments);
     if (conversationId !== null && (status === 'submitted' || status === 'streaming')) {
       const [id, createdAt] = [crypto.randomUUID(), Date.now()];

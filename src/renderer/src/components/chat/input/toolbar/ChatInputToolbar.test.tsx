@@ -6,6 +6,7 @@ import { useTokenStore } from '../../../../hooks/chat/useTokenStore';
 import { ModelSelector } from './ModelSelector';
 import { SkillSelector } from './SkillSelector';
 import { TokenRingIndicator } from './TokenRingIndicator';
+import { ToolSelector } from './ToolSelector';
 
 test.each([
   [70_000, 100_000, '70%', '70.0K', 'text-warning'],
@@ -35,6 +36,21 @@ test('a skill that is switched off is shown and cannot be chosen', async () => {
   fireEvent.keyDown(screen.getByPlaceholderText('搜索技能...'), { key: 'Enter' });
   expect(choose).toHaveBeenCalledWith(skills[1]);
   expect(screen.queryByRole('option')).toBeNull();
+});
+
+test('a tool that is switched off in the settings is shown and cannot be picked', async () => {
+  const tool = { description: '', category: 'file' as const, isAvailable: true };
+  playBridge({
+    getToolCatalog: async () => ['off', 'on'].map((name) => ({ ...tool, name, label: name })),
+    getConfig: async () => ['off'],
+  });
+  const choose = vi.fn();
+  render(<ToolSelector onSelect={choose} />);
+  fireEvent.click(await screen.findByRole('button', { name: 'Tools' }));
+  fireEvent.click(await screen.findByRole('option', { name: 'off' }));
+  expect(choose).not.toHaveBeenCalled();
+  fireEvent.click(screen.getByRole('option', { name: 'on' }));
+  expect(choose).toHaveBeenCalledWith('on', 'on');
 });
 
 test('the list of models can be left with the keyboard, without a choice', () => {
