@@ -1,8 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { readPlainFileSync, setAside, withLockFile, writeFileAtomicSync } from '../../platform/files';
+import { changeSharedJson, readSharedJson, type SharedJson } from '../../platform/files';
 import type { ConversationFolder } from '../../shared/types/conversations';
 import { isRecord, parseRecord } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -14,13 +13,33 @@ import { openConversation } from './open-sessions';
 
 const logger = log.scope('folders');
 
-const getFoldersPath = (): string => join(getMarigroveDir(), 'folders.json');
+const foldersFile = (): SharedJson<{ folders: ConversationFolder[] }> => ({
+  path: join(getMarigroveDir(), 'folders.json'),
+  parse(text) {
+    const stored = parseRecord(text);
+    const folders = stored && (stored.folders ?? []);
+    return Array.isArray(folders) ? { folders: folders.filter(isFolder) } : undefined;
+  },
+  merge: (versions) => ({ folders: mergeFolders(versions.flatMap(({ folders }) => folders)) }),
+});
+
+const isFolder = (value: unknown): value is ConversationFolder =>
+  isRecord(value) && typeof value.id === 'string' && typeof value.name === 'string';
+
+/** Of each folder, the version that was renamed last. */
+function mergeFolders(folders: ConversationFolder[]): ConversationFolder[] {
+  const merged = new Map<string, ConversationFolder>();
+  for (const folder of folders) {
+    const known = merged.get(folder.id);
+    if (!known || folder.updatedAt > known.updatedAt) merged.set(folder.id, folder);
+  }
+  return [...merged.values()];
+}
 
 /** For display only: a list that cannot be read counts as empty. */
 export function readFolders(): ConversationFolder[] {
   try {
-    const path = getFoldersPath();
-    return existsSync(path) ? (parseFolders(readPlainFileSync(path).toString('utf8')) ?? []) : [];
+    return readSharedJson(foldersFile()).folders;
   } catch (error) {
     logger.debug('Failed to read folders.json', error);
     return [];
@@ -54,7 +73,7 @@ export function reorderFolders(orderedIds: string[]): void {
 
 /** Removes the conversations from the folder first, because those of a missing folder would not be shown anywhere. */
 export async function deleteFolder(id: string): Promise<void> {
-  readFoldersToChange(); // throws before anything has changed if the list is unreadable
+  readSharedJson(foldersFile()); // throws before anything has changed if the list is unreadable
   for (const { path, summary } of await summarizeSessions()) {
     if (summary.meta?.folderId !== id) continue;
     try {
@@ -67,29 +86,7 @@ export async function deleteFolder(id: string): Promise<void> {
   changeFolders((folders) => folders.filter((folder) => folder.id !== id));
 }
 
-/** Reads, changes and writes under a lock, so that no change gets lost, also of another program on this vault. */
 function changeFolders(change: (folders: ConversationFolder[]) => ConversationFolder[]): void {
-  const path = getFoldersPath();
-  withLockFile(path, () => {
-    const folders = change(readFoldersToChange());
-    writeFileAtomicSync(path, JSON.stringify({ folders }, null, 2));
-  });
+  const kept = changeSharedJson(foldersFile(), ({ folders }) => ({ folders: change(folders) }));
+  if (kept.length > 0) logger.warn('Other or damaged versions of the conversation folders are kept as', kept);
 }
-
-/** Throws when the list cannot be read. A file with invalid content is kept under another name. */
-function readFoldersToChange(): ConversationFolder[] {
-  const path = getFoldersPath();
-  if (!existsSync(path)) return [];
-  const folders = parseFolders(readPlainFileSync(path).toString('utf8'));
-  if (!folders) logger.error(`Conversation folders cannot be read, kept as ${setAside(path)}`);
-  return folders ?? [];
-}
-
-function parseFolders(text: string): ConversationFolder[] | undefined {
-  const stored = parseRecord(text);
-  const folders = stored && (stored.folders ?? []);
-  return Array.isArray(folders) ? folders.filter(isFolder) : undefined;
-}
-
-const isFolder = (value: unknown): value is ConversationFolder =>
-  isRecord(value) && typeof value.id === 'string' && typeof value.name === 'string';

@@ -272,6 +272,34 @@ test('a folder list that cannot be read is empty, and is kept when a folder is a
   expect(readdirSync(join(vault, '.marigrove')).sort()).toEqual([...later, 'folders.json.away'].sort());
 });
 
+test('folders that two computers have made at the same time are all there, and a deleted one stays deleted', async () => {
+  await newSession();
+  const folder = (id: string, name = id, updatedAt = 1) => ({ id, name, parentId: null, updatedAt });
+  const write = (name: string, text: string) => writeFileSync(join(vault, '.marigrove', name), text);
+  const listOf = (...folders: object[]) => JSON.stringify({ folders }, null, 2);
+  const names = async () => (await ask(IPC_CHANNELS.FOLDER_LIST)).map(({ name }) => name);
+  write('folders.json', listOf(folder('old'), folder('one')));
+  write(
+    'folders.sync-conflict-20260101-120000-ABCDEFG.json',
+    listOf(folder('old', 'renamed', 2), folder('two')),
+  );
+  write("folders (Ada's conflicted copy 2026-01-01).json", listOf(folder('three')));
+  write('folders 2.json', '{"folders": [{"id": "half'); // still being copied
+  expect(await names()).toEqual(['renamed', 'one', 'three', 'two']);
+  await ask(IPC_CHANNELS.FOLDER_DELETE, 'two');
+  expect(await names()).toEqual(['renamed', 'one', 'three']);
+
+  const [start = '', end = ''] = listOf(folder('old'), folder('HERE')).split(/\s+\{[^{]+HERE[^}]+\}/);
+  const side = (id: string) => JSON.stringify(folder(id));
+  write(
+    'folders.json',
+    `${start}\n<<<<<<< HEAD\n${side('ours')}\n||||||| 1f\n=======\n${side('theirs')}\n>>>>>>> other${end}`,
+  );
+  expect(await names()).toEqual(['old', 'ours', 'theirs']);
+  await ask(IPC_CHANNELS.FOLDER_CREATE, 'new');
+  expect(JSON.parse(readFileSync(join(vault, '.marigrove', 'folders.json'), 'utf8')).folders).toHaveLength(4);
+});
+
 test('the end of a long conversation is the same, whether its file was read whole or not', async () => {
   const id = crypto.randomUUID();
   const timestamp = new Date().toISOString();

@@ -47,6 +47,15 @@ test.each([
   ]);
 });
 
+test('texts that another computer has written at the same time count for the sections without one here', async () => {
+  await saveSectionCustomization(vault, 'identity', 'here');
+  const customizations = { identity: 'there', language: 'Latin' };
+  writeFileSync(path().replace('.json', ' (conflicted copy).json'), JSON.stringify({ customizations }));
+  expect(await loadCustomization(vault)).toEqual({ identity: 'here', language: 'Latin' });
+  expect(await resetSectionCustomization(vault, 'language')).toBe(true);
+  expect(await loadCustomization(vault)).toEqual({ identity: 'here' });
+});
+
 test('a file that cannot be read is never replaced', async () => {
   mkdirSync(path(), { recursive: true }); // reading a folder fails for everybody, the superuser too
   expect(await loadCustomization(vault)).toEqual({});

@@ -1,7 +1,6 @@
-import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
-import { readPlainFileSync, setAside, writeFileAtomicSync } from '../../platform/files';
+import { changeSharedJson, readSharedJson, type SharedJson } from '../../platform/files';
 import { isRecord, parseRecord } from '../../shared/values';
 import { log } from '../logging/logger';
 import { makeFolder } from '../vault/files/vault-folder';
@@ -10,59 +9,63 @@ import type { PromptCustomization } from './build-system-prompt';
 export const STORAGE_FILENAME = 'system-prompt-custom.json';
 
 const logger = log.scope('system-prompt');
-const pathIn = (vaultPath: string) => join(vaultPath, '.marigrove', STORAGE_FILENAME);
+
+interface Stored {
+  version: 1;
+  customizations: PromptCustomization;
+}
+
+const fileIn = (vaultPath: string): SharedJson<Stored> => ({
+  path: join(vaultPath, '.marigrove', STORAGE_FILENAME),
+  parse(text) {
+    const stored = parseRecord(text);
+    const customizations = stored && (stored.customizations ?? {});
+    const isText = (entry: [string, unknown]): entry is [string, string] => typeof entry[1] === 'string';
+    return isRecord(customizations)
+      ? { version: 1, customizations: Object.fromEntries(Object.entries(customizations).filter(isText)) }
+      : undefined;
+  },
+  /** Of two texts for one section, that of the file itself counts. */
+  merge: (versions) => ({
+    version: 1,
+    customizations: Object.assign({}, ...versions.toReversed().map(({ customizations }) => customizations)),
+  }),
+});
 
 /** The texts with which the person has replaced sections; none when the file is missing or cannot be read. */
 export async function loadCustomization(vaultPath: string): Promise<PromptCustomization> {
   try {
-    const path = pathIn(vaultPath);
-    return existsSync(path) ? (parseCustomization(readPlainFileSync(path).toString('utf8')) ?? {}) : {};
+    return readSharedJson(fileIn(vaultPath)).customizations;
   } catch (error) {
     logger.warn('Customized prompt texts cannot be read:', error);
     return {};
   }
 }
 
-export async function saveCustomization(
+export const saveCustomization = async (
   vaultPath: string,
   customizations: PromptCustomization,
-): Promise<void> {
-  readForChange(vaultPath); // so that a damaged file is kept
-  write(vaultPath, customizations);
-}
+): Promise<void> => change(vaultPath, () => customizations);
 
-export async function saveSectionCustomization(vaultPath: string, id: string, text: string): Promise<void> {
-  write(vaultPath, { ...readForChange(vaultPath), [id]: text });
-}
+export const saveSectionCustomization = async (vaultPath: string, id: string, text: string): Promise<void> =>
+  change(vaultPath, (customizations) => ({ ...customizations, [id]: text }));
 
 /** Returns false when there was no custom text. */
 export async function resetSectionCustomization(vaultPath: string, id: string): Promise<boolean> {
-  const { [id]: removed, ...others } = readForChange(vaultPath);
-  if (removed === undefined) return false;
-  write(vaultPath, others);
+  if (readSharedJson(fileIn(vaultPath)).customizations[id] === undefined) return false;
+  change(vaultPath, ({ [id]: _removed, ...others }) => others);
   return true;
 }
 
-function write(vaultPath: string, customizations: PromptCustomization): void {
-  const path = pathIn(vaultPath);
-  makeFolder(dirname(path), vaultPath);
-  writeFileAtomicSync(path, JSON.stringify({ version: 1, customizations }, null, 2));
-}
-
-/** Throws when the file cannot be read; one with invalid content is renamed and kept. */
-function readForChange(vaultPath: string): PromptCustomization {
-  const path = pathIn(vaultPath);
-  if (!existsSync(path)) return {};
-  const customizations = parseCustomization(readPlainFileSync(path).toString('utf8'));
-  if (!customizations) logger.error(`Customized prompt texts are damaged, kept as ${setAside(path)}`);
-  return customizations ?? {};
-}
-
-function parseCustomization(text: string): PromptCustomization | undefined {
-  const stored = parseRecord(text);
-  const customizations = stored && (stored.customizations ?? {});
-  const isText = (entry: [string, unknown]): entry is [string, string] => typeof entry[1] === 'string';
-  return isRecord(customizations)
-    ? Object.fromEntries(Object.entries(customizations).filter(isText))
-    : undefined;
+function change(
+  vaultPath: string,
+  apply: (customizations: PromptCustomization) => PromptCustomization,
+): void {
+  const file = fileIn(vaultPath);
+  makeFolder(dirname(file.path), vaultPath);
+  const kept = changeSharedJson(file, ({ version, customizations }) => ({
+    version,
+    customizations: apply(customizations),
+  }));
+  if (kept.length > 0) logger.warn('Other or damaged versions of the prompt texts are kept as', kept);
 }

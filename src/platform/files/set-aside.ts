@@ -5,8 +5,8 @@ import { fileTime } from '../../shared/file-time';
 import { tryTo } from '../../shared/values';
 
 /** Renames a corrupt file, so that nothing overwrites it and it can still be repaired. Returns its new path. */
-export function setAside(path: string): string {
-  const kept = `${path}.damaged-${fileTime()}`;
+export function setAside(path: string, reason = 'damaged'): string {
+  const kept = `${path}.${reason}-${fileTime()}`;
   renameSync(path, kept);
   return kept;
 }
