@@ -4,7 +4,8 @@ import { expect, test } from 'vitest';
 import { playBridge } from '../../../../tests/support/window/played-bridge';
 import { playedModel, playedProvider } from '../../../../tests/support/window/played-settings';
 import type { ProviderConfig } from '../../../shared/types/settings';
-import { SettingsView, type SettingsViewProps } from './SettingsView';
+import type { SettingsPanelProps } from '../components/settings/settings-tabs';
+import { SettingsView } from './SettingsView';
 
 const deepSeek = 'https://api.deepseek.com/v1';
 const own: ProviderConfig[] = [
@@ -20,7 +21,7 @@ const models = [
 
 function open(providers: ProviderConfig[], tab: string) {
   playBridge({ getCompactThreshold: () => new Promise(() => {}) });
-  const props = { providers, models, defaultModelId: 'a' } as SettingsViewProps;
+  const props = { providers, models, defaultModelId: 'a' } as SettingsPanelProps;
   render(<SettingsView {...props} />);
   expect(screen.getByRole('heading', { level: 2, name: 'General Settings' })).toBeTruthy();
   expect(document.activeElement?.textContent).toBe('General'); // nothing else had the focus

@@ -3,18 +3,21 @@ import { useEffect, useRef } from 'react';
 import { useIsWindowWide } from '../../hooks/useIsWindowWide';
 import { useOneTabStop } from '../../hooks/useOneTabStop';
 import { classNames } from '../../lib/class-names';
+import { useLanguage } from '../../lib/language';
 import { returnFocus } from '../../lib/return-focus';
-import { SETTINGS_TABS, type SettingsTabId } from './settings-tabs';
-import type { SETTINGS_TEXT } from './settings-text';
+import { SETTINGS_TABS, type SettingsTab } from './settings-tabs';
+import { SETTINGS_TEXT } from './settings-text';
 
 interface TabColumnProps {
-  activeTab: SettingsTabId;
-  onTabChange: (tab: SettingsTabId) => void;
-  text: typeof SETTINGS_TEXT.en;
+  /** Its id. */
+  activeTab: string;
+  onTabChange: (tab: SettingsTab) => void;
 }
 
 /** The tabs of the settings; icons alone where the window is narrow. */
-export function TabColumn({ activeTab, onTabChange, text }: TabColumnProps) {
+export function TabColumn({ activeTab, onTabChange }: TabColumnProps) {
+  const language = useLanguage();
+  const { title } = SETTINGS_TEXT[language];
   const hasRoom = useIsWindowWide(800);
   const { column, tabIndexOf } = useOneTabStop();
   const current = useRef<HTMLButtonElement>(null);
@@ -22,7 +25,7 @@ export function TabColumn({ activeTab, onTabChange, text }: TabColumnProps) {
   useEffect(() => returnFocus(current.current), []);
   return (
     <nav
-      aria-label={text.title}
+      aria-label={title}
       {...column}
       className={classNames(
         'flex h-full shrink-0 flex-col gap-0.5 overflow-y-auto border-r bg-rail p-2',
@@ -31,26 +34,30 @@ export function TabColumn({ activeTab, onTabChange, text }: TabColumnProps) {
     >
       {hasRoom && (
         <h2 className="px-2.5 pt-2 pb-1.5 text-2xs font-semibold tracking-wider text-faint uppercase">
-          {text.title}
+          {title}
         </h2>
       )}
-      {SETTINGS_TABS.map(({ id, labelKey, icon }) => (
-        <button
-          key={id}
-          ref={id === activeTab ? current : undefined}
-          type="button"
-          tabIndex={tabIndexOf(id === activeTab)}
-          aria-label={text[labelKey]}
-          aria-current={id === activeTab ? 'page' : undefined}
-          data-tip={hasRoom ? undefined : text[labelKey]}
-          data-tip-side="right"
-          onClick={() => onTabChange(id)}
-          className={classNames('ui-entry', !hasRoom && 'justify-center px-0')}
-        >
-          {icon}
-          {hasRoom && <span className="truncate">{text[labelKey]}</span>}
-        </button>
-      ))}
+      {SETTINGS_TABS.map((tab) => {
+        const { id, icon } = tab;
+        const name = tab.name[language];
+        return (
+          <button
+            key={id}
+            ref={id === activeTab ? current : undefined}
+            type="button"
+            tabIndex={tabIndexOf(id === activeTab)}
+            aria-label={name}
+            aria-current={id === activeTab ? 'page' : undefined}
+            data-tip={hasRoom ? undefined : name}
+            data-tip-side="right"
+            onClick={() => onTabChange(tab)}
+            className={classNames('ui-entry', !hasRoom && 'justify-center px-0')}
+          >
+            {icon}
+            {hasRoom && <span className="truncate">{name}</span>}
+          </button>
+        );
+      })}
     </nav>
   );
 }
