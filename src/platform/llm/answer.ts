@@ -31,7 +31,18 @@ interface OpenCall {
   index: unknown;
 }
 
-const NORMAL_ENDINGS = ['stop', 'tool_calls', 'function_call', 'length'];
+/** The finish reasons of complete answers and of those that were cut off, with the words of single vendors. */
+const COMPLETE = [
+  'stop',
+  'tool_calls',
+  'function_call',
+  'eos',
+  'eos_token',
+  'end_turn',
+  'stop_sequence',
+  'STOP',
+];
+const CUT_OFF = ['length', 'model_length', 'max_tokens'];
 
 /** An answer with nothing in it yet. */
 export function emptyAnswer(model: ModelRecord): AssistantMessage {
@@ -79,6 +90,7 @@ export class AnswerBuilder {
     if (!isRecord(choice)) return []; // the usage may come in a chunk of its own
     if (isRecord(choice.usage)) this.message.usage = usageOf(choice.usage);
     this.finishReason = textOr(choice.finish_reason, '') || this.finishReason;
+    if (!choice.delta && choice.message) this.finishReason ||= 'stop'; // a whole reply may give no reason
     // Some streams end with the whole answer once more.
     const piece = choice.delta ?? (this.#isStream ? undefined : choice.message);
     this.#isStream ||= isRecord(choice.delta);
@@ -100,12 +112,13 @@ export class AnswerBuilder {
   }
 
   finish(): AssistantMessage {
-    if (this.finishReason && !NORMAL_ENDINGS.includes(this.finishReason)) {
+    const isCutOff = CUT_OFF.includes(this.finishReason);
+    if (this.finishReason && !isCutOff && !COMPLETE.includes(this.finishReason)) {
       return this.breakOff('error', `Provider finish_reason: ${this.finishReason}`);
     }
     this.#settle();
     if (this.#calls.length > 0) this.message.stopReason = 'toolUse';
-    else if (this.finishReason === 'length') this.message.stopReason = 'length';
+    else if (isCutOff) this.message.stopReason = 'length';
     return this.message;
   }
 
@@ -219,7 +232,7 @@ export class AnswerBuilder {
   /** Unless something else has come, or the answer was cut off. */
   #takeReasoningAsAnswer(): AnswerDelta[] {
     const [only, ...others] = this.message.content;
-    if (this.finishReason !== 'stop' || others.length > 0 || only?.type !== 'thinking') return [];
+    if (!COMPLETE.includes(this.finishReason) || others.length > 0 || only?.type !== 'thinking') return [];
     if (this.#tags.hasNoTag) this.#learn({ beginsInThought: false });
     this.message.content.pop();
     return this.#addText(only.thinking);

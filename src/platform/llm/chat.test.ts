@@ -4,7 +4,14 @@ import type { AddressInfo } from 'node:net';
 
 import { afterEach, beforeAll, expect, test } from 'vitest';
 
-import { completeChat, streamChat, type AnswerEvent, type AssistantMessage, type ModelRecord } from './index';
+import {
+  completeChat,
+  streamChat,
+  textOfMessage,
+  type AnswerEvent,
+  type AssistantMessage,
+  type ModelRecord,
+} from './index';
 
 const KEY = 'sk-secret-1234';
 const SILENCE_MS = 500;
@@ -58,9 +65,10 @@ const piece = (delta: object, finish_reason: string | null = null) =>
   line({ choices: [{ index: 0, delta, finish_reason }] });
 const DONE = 'data: [DONE]\n\n';
 
-function stream(reply: ServerResponse, ...lines: string[]): void {
+function stream(reply: ServerResponse, ...lines: string[]): ServerResponse {
   reply.writeHead(200, { 'content-type': 'text/event-stream; charset=utf-8' });
   for (const text of lines) reply.write(text);
+  return reply;
 }
 
 function streamWhole(reply: ServerResponse, ...lines: string[]): void {
@@ -389,6 +397,26 @@ test('a field that an endpoint refuses is left out, from then on', async () => {
   expect(bodies.at(-1)).toMatchObject({ max_completion_tokens: 16_000 });
   expect((await collect(model, { temperature: 0.3 })).text).toBe('Hello');
   expect(bodies).toHaveLength(5);
+});
+
+test.each([
+  'parameter.enable_thinking must be set to false for non-streaming calls',
+  'This model only support stream mode, please enable the stream parameter to access the model.',
+])('a model that only answers streams gives a whole answer, too: %s', async (message) => {
+  const answer = [
+    piece({ reasoning_content: 'Hm.' }),
+    piece({ content: 'Tea ' }),
+    piece({ content: 'notes' }),
+  ];
+  const model = await modelAt((reply, body) => {
+    if (!body.stream) reply.writeHead(400).end(JSON.stringify({ error: { message } }));
+    else if (bodies.length < 4) streamWhole(reply, ...answer, piece({}, 'stop'));
+    else stream(reply, ...answer).end();
+  });
+  const ask = async () => textOfMessage(await completeChat(model, context, { apiKey: KEY }));
+  expect([await ask(), await ask()]).toEqual(['Tea notes', 'Tea notes']);
+  expect(bodies.map((body) => body.stream)).toEqual([false, true, true]);
+  await expect(ask()).rejects.toThrow('Network connection lost. Try again.'); // half a summary is none
 });
 
 test.each([

@@ -41,10 +41,32 @@ const WEB_PAGE =
  * Calls a model and streams its answer. A failed call does not throw: the last event, "done", always has a message,
  * which says in `stopReason` and `errorMessage` what went wrong and keeps the text so far.
  */
-export async function* streamChat(
+export const streamChat = (
   model: ModelRecord,
   context: ModelContext,
   options: CallOptions,
+): AsyncGenerator<AnswerEvent> => callModel(model, context, options, true);
+
+/** Calls a model and waits for the whole answer, without streaming if the model allows that. Throws when there is none. */
+export async function completeChat(
+  model: ModelRecord,
+  context: ModelContext,
+  options: CallOptions,
+): Promise<AssistantMessage> {
+  for await (const event of callModel(model, context, options, false)) {
+    if (event.type !== 'done') continue;
+    const { errorMessage } = event.message;
+    if (!errorMessage) return event.message;
+    throw new Error(errorMessage.replace(CONNECTION_LOST, 'Network connection lost. Try again.')); // nothing is kept here
+  }
+  throw new Error('The model call has ended without a message');
+}
+
+async function* callModel(
+  model: ModelRecord,
+  context: ModelContext,
+  options: CallOptions,
+  stream: boolean,
 ): AsyncGenerator<AnswerEvent> {
   const answer = new AnswerBuilder(model, context, options.takenIds);
   const watchdog = new Watchdog(options.signal);
@@ -53,7 +75,7 @@ export async function* streamChat(
   let problem = '';
   const receive = async function* (): AsyncGenerator<AnswerEvent> {
     let other = '';
-    for await (const data of readEvents(await ask(model, context, options, watchdog, true))) {
+    for await (const data of readEvents(await ask(model, context, options, watchdog, stream))) {
       watchdog.signal.throwIfAborted(); // also between the events of one packet
       if (data === '[DONE]') {
         whole ||= !other || answer.message.content.length > 0; // some endpoints end an error in this way, too
@@ -87,47 +109,6 @@ export async function* streamChat(
   const stopReason = options.signal?.aborted ? 'aborted' : 'error';
   yield* answer.release();
   yield { type: 'done', message: problem ? answer.breakOff(stopReason, problem) : answer.finish() };
-}
-
-/** Calls a model without streaming and waits for the whole answer. Throws when there is none. */
-export async function completeChat(
-  model: ModelRecord,
-  context: ModelContext,
-  options: CallOptions,
-): Promise<AssistantMessage> {
-  const watchdog = new Watchdog(options.signal);
-  const patience = new Patience(options.busyWaitsMs);
-  try {
-    for (;;) {
-      try {
-        const reply = await readWhole(await ask(model, context, options, watchdog, false));
-        return readReply(model, context, options, reply);
-      } catch (error) {
-        if (!(await patience.waitAfter(error, watchdog))) throw error;
-      }
-    }
-  } catch (error) {
-    const reason = reasonFor(error, watchdog, options);
-    throw new Error(reason.replace(CONNECTION_LOST, 'Network connection lost. Try again.')); // nothing is kept here
-  } finally {
-    watchdog.end();
-  }
-}
-
-function readReply(
-  model: ModelRecord,
-  context: ModelContext,
-  options: CallOptions,
-  reply: string,
-): AssistantMessage {
-  const answer = new AnswerBuilder(model, context);
-  answer.add(parseJson(reply));
-  if (!answer.finishReason && answer.message.content.length === 0) {
-    throw new Error(noAnswer(reply, options));
-  }
-  const message = answer.finish();
-  if (message.errorMessage) throw new Error(message.errorMessage);
-  return message;
 }
 
 const noAnswer = (reply: string, { apiKey }: CallOptions) =>
@@ -164,7 +145,8 @@ async function ask(
     const refusal = hideSecrets(whole, [options.apiKey.trim()]);
     const reason = shortReason(refusal);
     const { status, statusText } = response;
-    const change = status === 400 || status === 422 ? changeAfter(excerpt(refusal), dialect) : undefined;
+    const isChangeable = status === 400 || status === 422;
+    const change = isChangeable ? changeAfter(excerpt(refusal), dialect, stream) : undefined;
     if (!change) {
       const told = `${status} ${statusText}`.trim();
       throw refusalError(reason ? `${told}: ${reason}` : told, status, refusal, response.headers);

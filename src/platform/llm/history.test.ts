@@ -71,6 +71,16 @@ const cases: [name: string, messages: Message[], wire: string[], target?: ModelR
     ['u: "q\n\nagain"'.replaceAll('\n', '\\n')],
   ],
   [
+    'an answer that was stopped after its tools had ended',
+    [user('q'), assistant(call('x')), result('x', 'found'), assistant(), user('next')],
+    ['u: "q"', 'a: null > x f {"n":1}', 't x: found', 'a: (stopped)', 'u: "next"'],
+  ],
+  [
+    'several answers to one question, as an agent with a goal gives them',
+    [user('q'), assistant(text('One.')), assistant(), assistant(call('x')), result('x', 'found')],
+    ['u: "q"', 'a: One.', 'u: "(go on)"', 'a: null > x f {"n":1}', 't x: found'],
+  ],
+  [
     'a call without a result',
     [user('q'), assistant(call('x'), call('y')), result('y', 'found'), user('next')],
     [
@@ -78,6 +88,7 @@ const cases: [name: string, messages: Message[], wire: string[], target?: ModelR
       'a: null > x f {"n":1} > y f {"n":1}',
       't x: No result: the call was interrupted.',
       't y: found',
+      'a: (stopped)',
       'u: "next"',
     ],
   ],
@@ -89,7 +100,7 @@ const cases: [name: string, messages: Message[], wire: string[], target?: ModelR
   [
     'a result behind a question follows its call',
     [user('q'), assistant(call('x')), user('next'), result('x', 'found')],
-    ['u: "q"', 'a: null > x f {"n":1}', 't x: found', 'u: "next"'],
+    ['u: "q"', 'a: null > x f {"n":1}', 't x: found', 'a: (stopped)', 'u: "next"'],
   ],
   [
     'ids that repeat or are missing',

@@ -41,8 +41,9 @@ export type ReasoningReturn = 'as received' | 'always' | 'never';
 
 /**
  * Converts a history to the request format and repairs what an abort, a crash or another model left in it: each tool
- * call is followed by exactly one result, ids are unique, no message is empty. Endpoints reject a history that breaks
- * one of these rules, so a single bad message would make every later request of the conversation fail.
+ * call is followed by exactly one result, ids are unique, no message is empty, questions and answers alternate. Endpoints
+ * reject a history that breaks one of these rules, so a single bad message would make every later request of the
+ * conversation fail.
  */
 export function toWireMessages(
   messages: Message[],
@@ -54,21 +55,29 @@ export function toWireMessages(
   const ids = new Set<string>();
   let asked: UserMessage[] = [];
   const endQuestion = () => {
-    if (asked.length > 0) wire.push({ role: 'user', content: userContent(asked, model) });
+    if (asked.length === 0) return;
+    if (wire.at(-1)?.role === 'tool') wire.push({ role: 'assistant', content: STOPPED });
+    wire.push({ role: 'user', content: userContent(asked, model) });
     asked = [];
   };
   for (const message of messages) {
-    // Merges consecutive user messages: some models require that user and assistant alternate.
     if (message.role === 'user') asked.push(message);
     if (message.role === 'assistant') {
       const answer = assistantTurn(message, results.get(message) ?? [], model, ids, reasoning);
-      if (answer.length > 0) endQuestion();
+      if (answer.length === 0) continue;
+      endQuestion();
+      if (wire.at(-1)?.role === 'assistant') wire.push({ role: 'user', content: GO_ON });
       wire.push(...answer);
     }
   }
   endQuestion();
   return wire;
 }
+
+/** In place of the answer to a tool's result that was stopped or failed before its first word. */
+const STOPPED = '(stopped)';
+/** In place of the question between two answers of an agent that pursues a goal, because such questions are not stored. */
+const GO_ON = '(go on)';
 
 /** Matches tool results to the last answer before them, because some models restart their call ids in every answer. */
 function resultsByAnswer(messages: Message[]): Map<AssistantMessage, ToolResultMessage[]> {

@@ -4,6 +4,8 @@ import { toWireTools } from './wire-tools';
 
 /** The variant of the API that a model has: which optional fields a request may have, and how its answers begin. */
 export interface Dialect {
+  /** Whether the model only answers with a stream, as some that think do. */
+  onlyStreams: boolean;
   asksForUsage: boolean;
   takesTemperature: boolean;
   outputLimit: 'max_tokens' | 'max_completion_tokens' | 'none';
@@ -15,6 +17,7 @@ export interface Dialect {
 }
 
 const COMMON: Dialect = {
+  onlyStreams: false,
   asksForUsage: true,
   takesTemperature: true,
   outputLimit: 'max_tokens',
@@ -44,9 +47,10 @@ interface DialectChange {
  * The change of the dialect for the retry after a rejected request; undefined when the request was rejected for another
  * reason. No change is ever undone, so the retries cannot loop forever.
  */
-export function changeAfter(refusal: string, dialect: Dialect): DialectChange | undefined {
+export function changeAfter(refusal: string, dialect: Dialect, stream: boolean): DialectChange | undefined {
   const { asksForUsage, takesTemperature, outputLimit, reasoning, describesNoParameters } = dialect;
   const lasting = (fields: Partial<Dialect>): DialectChange => ({ fields, isLasting: true });
+  if (!stream && !dialect.onlyStreams && /stream|流式/i.test(refusal)) return lasting({ onlyStreams: true });
   if (takesTemperature && refusal.includes('temperature')) return lasting({ takesTemperature: false });
   if (asksForUsage && /stream_options|include_usage/.test(refusal)) return lasting({ asksForUsage: false });
   if (reasoning !== 'never' && refusal.includes('reasoning_content')) {
@@ -68,10 +72,11 @@ export function changeAfter(refusal: string, dialect: Dialect): DialectChange | 
 export function requestBody(
   model: ModelRecord,
   context: ModelContext,
-  stream: boolean,
+  wantsStream: boolean,
   dialect: Dialect,
   temperature?: number,
 ): string {
+  const stream = wantsStream || dialect.onlyStreams;
   const { systemPrompt, messages, tools = [] } = context;
   const body = {
     model: model.id,

@@ -128,6 +128,22 @@ test.each<[shape: string, chunks: object[], answer: string]>([
 });
 
 test.each([
+  ['eos', 'stop'],
+  ['eos_token', 'stop'],
+  ['end_turn', 'stop'],
+  ['stop_sequence', 'stop'],
+  ['STOP', 'stop'],
+  ['model_length', 'length'],
+  ['max_tokens', 'length'],
+  ['content_filter', 'error'],
+  ['insufficient_system_resource', 'error'],
+])('an answer that ends with %j has the stop reason %j', (ending, stopReason) => {
+  const builder = new AnswerBuilder(model, { messages: [] });
+  builder.add(say({ content: 'Hi' }, ending));
+  expect(builder.finish()).toMatchObject({ stopReason, content: [{ text: 'Hi' }] });
+});
+
+test.each([
   [
     {
       error: { message: 'Overloaded', type: 'overloaded_error', code: 529 },

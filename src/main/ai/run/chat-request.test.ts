@@ -111,7 +111,14 @@ test('a task and its goal go on through a compaction, and the typed command is k
   expect(session.getFirstMessage()).toBe('/goal Write a book');
   expect(session.getLastSessionMeta()?.goal).toMatchObject({ status: 'done', turnsUsed: 2 });
   const goesOn = model.requests.find(({ question }) => question.startsWith('【续跑】'));
-  expect(goesOn?.messages.map(({ role }) => role)).toEqual(['system', 'user', 'assistant', 'tool', 'user']);
+  expect(goesOn?.messages.map(({ role }) => role)).toEqual([
+    'system',
+    'user',
+    'assistant',
+    'tool',
+    'assistant',
+    'user',
+  ]);
   expect(goesOn?.messages[1]?.text).toContain('[Previous conversation summary');
   expect(model.requests.some(({ question }) => question.startsWith('【目标续跑】'))).toBe(true);
 });
