@@ -71,7 +71,7 @@ test('a person sets up a Telegram bot and chats with the agent, and nobody else 
   expect([chat?.title, others]).toEqual(['Telegram · ada', []]);
 
   await app.restart();
-  model.reply('Still here.');
+  model.reply({ text: ['Hm.\n', '</think>\n\nStill here.'] });
   telegram.say('Are you there?');
   await expect.poll(() => answers().at(-1)).toBe('Still here.');
   expect(answers()).toHaveLength(5); // nothing was answered twice

@@ -26,7 +26,7 @@ export interface UnattendedRequest {
   extraContext?: string;
   /** The only tools of the run; absent means all. Its sub-agents have all built-in tools. */
   tools?: readonly string[];
-  /** Streams the answer: called with each text delta of every turn. */
+  /** Called with the text of every turn. */
   onTextDelta?: TextDeltaListener;
   /** Called when the conversation holds the text. The model gets it when this has ended. */
   onQuestionStored?: () => Promise<void>;

@@ -5,7 +5,10 @@ import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import type { LiveMessage } from './live-message';
 import { persistAgentTurn } from './persist-agent-turn';
 
-/** `turn` counts the model's answers in the run, between which it used tools. */
+/**
+ * Gets the text of each answer when that has ended, because only then is it known how much of it was reasoning. `turn`
+ * counts the answers in the run, between which the model used tools.
+ */
 export type TextDeltaListener = (delta: string, turn: number) => void;
 
 interface Following {
@@ -36,7 +39,6 @@ export function followAgent(agent: Agent, { live, session, onTextDelta, onTurn }
     switch (update.type) {
       case 'text_delta':
         work.textDeltas += 1;
-        onTextDelta?.(update.delta, turns);
         return live.addText(update.delta);
       case 'thinking_delta':
         work.reasoningDeltas += 1;
@@ -57,6 +59,7 @@ export function followAgent(agent: Agent, { live, session, onTextDelta, onTurn }
         return handleDelta(event.update);
       case 'message_end':
         if (session) persistAgentTurn(session, event.message);
+        onTextDelta?.(textOfMessage(event.message), turns);
         return;
       case 'tool_execution_start':
         work.toolCalls += 1;

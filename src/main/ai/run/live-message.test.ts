@@ -103,3 +103,15 @@ test('the text of the next turn starts a new paragraph', () => {
   }
   expect(live.text).toBe('One.\n\nTwo.');
 });
+
+test('reasoning that has only a closing tag is separated for those who watch, too', () => {
+  const { lines, sink } = record();
+  const live = new LiveMessage(sink, 'talk', 'answer');
+  live.startTurn();
+  for (const text of ['Hm.\n', '</think>\n\nHel', 'lo']) live.addText(text);
+  expect(lines.filter((line) => /^[ +] /.test(line))).toEqual([
+    '  streaming: Hm.\n',
+    '  streaming: Hm. | Hel',
+    '+ streaming: Hm. | Hello',
+  ]);
+});

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 
 import type { EventSink } from '../../../platform/desktop/types';
 import type { ToolCallBlock } from '../../../platform/llm';
+import { appendReasoningDelta, appendTextDelta } from '../../../shared/answer-parts';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import type { ChatMessage, MessagePart, ToolCallPart } from '../../../shared/types/messages';
 import type { SnapshotUpdatePayload, StreamSource } from '../../../shared/types/stream-events';
@@ -21,7 +22,7 @@ export class LiveMessage {
   private endsInText = false;
   private seq = 0;
   /** Immutable, so that a comparison by reference tells whether the windows have the current parts. */
-  private parts: readonly MessagePart[] = [];
+  private parts: MessagePart[] = [];
   private sent?: { parts: readonly MessagePart[]; status: Status };
   private readonly createdAt = Date.now();
 
@@ -44,13 +45,13 @@ export class LiveMessage {
     this.endsInText = true;
     this.fullText += chunk;
     this.sender.send(IPC_CHANNELS.AI_STREAM_CHUNK, { ...this.nextSource(), chunk });
-    this.appendDelta('text', delta);
+    this.sendGrown(appendTextDelta(this.parts, delta), delta);
   }
 
   addReasoning(chunk: string): void {
     this.endsInText = false;
     this.sender.send(IPC_CHANNELS.AI_STREAM_REASONING, { ...this.nextSource(), chunk });
-    this.appendDelta('reasoning', chunk);
+    this.sendGrown(appendReasoningDelta(this.parts, chunk), chunk);
   }
 
   /** Shows a tool call while the model still streams its arguments; `added` is the newest piece of them. */
@@ -98,10 +99,9 @@ export class LiveMessage {
     else this.sendSnapshot(this.fullText ? [{ type: 'text', text: this.fullText }] : [], status);
   }
 
-  private appendDelta(type: 'text' | 'reasoning', added: string): void {
-    const last = this.parts.at(-1);
-    if (last?.type !== type) return this.sendSnapshot([...this.parts, { type, text: added }]);
-    this.sendSnapshot([...this.parts.slice(0, -1), { type, text: last.text + added }], 'streaming', added);
+  private sendGrown(parts: MessagePart[], added: string): void {
+    const isSamePart = parts.length === this.parts.length && parts.at(-1)?.type === this.parts.at(-1)?.type;
+    this.sendSnapshot(parts, 'streaming', isSamePart ? added : undefined);
   }
 
   private updateCall(call: Pick<ToolCallPart, 'callId' | 'name' | 'args' | 'status'>): void {
@@ -122,12 +122,12 @@ export class LiveMessage {
    * Sends a snapshot. `added` is the text that was appended to the last part, if nothing else has changed; only that
    * text is then transferred.
    */
-  private sendSnapshot(parts: readonly MessagePart[], status: Status = 'streaming', added?: string): void {
+  private sendSnapshot(parts: MessagePart[], status: Status = 'streaming', added?: string): void {
     const isGrowth = added !== undefined && this.sent?.parts === this.parts && this.sent.status === status;
     this.parts = parts;
     const { id, sessionId, createdAt } = this;
     if (!sessionId) return;
-    const message: ChatMessage = { id, role: 'assistant', parts: [...parts], createdAt };
+    const message: ChatMessage = { id, role: 'assistant', parts, createdAt };
     activeChatRuns.updateLiveMessage(sessionId, status === 'done' ? null : message);
     const growth = { path: ['message', 'parts', parts.length - 1, 'text'], added: added ?? '' };
     const payload = { sessionId, message, status };

@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest';
 
+import { appendReasoningDelta, appendTextDelta } from '../../../../shared/answer-parts';
 import type { ChatMessage, MessagePart, ToolCallPart } from '../../../../shared/types/messages';
 import {
-  appendReasoningDelta,
-  appendTextDelta,
   applyBashOutput,
   applyEmptyStreamError,
   applyStreamError,

@@ -45,19 +45,6 @@ export interface ToolResultEffects {
   updateTitle?: string;
 }
 
-export const appendTextDelta = (parts: MessagePart[], delta: string): MessagePart[] =>
-  appendDelta(parts, 'text', delta);
-
-export const appendReasoningDelta = (parts: MessagePart[], delta: string): MessagePart[] =>
-  appendDelta(parts, 'reasoning', delta);
-
-function appendDelta(parts: MessagePart[], type: 'text' | 'reasoning', delta: string): MessagePart[] {
-  const last = parts.at(-1);
-  return last?.type === type
-    ? parts.with(-1, { type, text: last.text + delta })
-    : [...parts, { type, text: delta }];
-}
-
 export function applyToolCall(
   parts: MessagePart[],
   { callId, name, args, status = 'calling' }: ToolCallEvent,

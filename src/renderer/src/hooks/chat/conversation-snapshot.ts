@@ -38,5 +38,9 @@ function isNewTurn(shown: MessagePart[], parts: MessagePart[]): boolean {
   if (!first) return false;
   if (!now || parts.length < shown.length) return true;
   if (now.type === 'tool_call' && first.type === 'tool_call') return now.callId !== first.callId;
-  return !('text' in now && 'text' in first && now.type === first.type && now.text.startsWith(first.text));
+  if (!('text' in now && 'text' in first)) return true;
+  // Text that turns out to be reasoning gets a part of its own, without the tag at its end; the reverse happens as well.
+  if (first.type === 'text' && now.type === 'reasoning')
+    return parts.length === shown.length || !first.text.startsWith(now.text);
+  return !now.text.startsWith(first.text);
 }

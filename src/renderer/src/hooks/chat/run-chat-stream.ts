@@ -1,12 +1,10 @@
 import { flushSync } from 'react-dom';
 
-import { splitAtClosingTag } from '../../../../shared/closing-think-tag';
+import { appendReasoningDelta, appendTextDelta } from '../../../../shared/answer-parts';
 import type { ChatMessage, ClassifiedAIError, MessagePart } from '../../../../shared/types/messages';
 import { isRecord } from '../../../../shared/values';
 import type { AIService, ChatTurn, StartedTurn } from '../../services/AIService';
 import {
-  appendReasoningDelta,
-  appendTextDelta,
   applyBashOutput,
   applyEmptyStreamError,
   applyStreamError,
@@ -52,13 +50,7 @@ export async function runChatStream(
 
   changeConversation(sessionId, ({ pendingRuns }) => ({ pendingRuns: [...pendingRuns, assistantMessageId] }));
   const outcome = await aiService.streamChat(turn, {
-    onDelta(chunk) {
-      const last = parts.at(-1);
-      // Reasoning that comes again as text was none: its model has stopped to send tags around it.
-      const isAnswer = last?.type === 'reasoning' && last.text === chunk;
-      const added = appendTextDelta(isAnswer ? parts.slice(0, -1) : parts, chunk);
-      show(chunk.includes('>') ? separateReasoning(added) : added);
-    },
+    onDelta: (chunk) => show(appendTextDelta(parts, chunk)),
     onReasoning: (chunk) => show(appendReasoningDelta(parts, chunk)),
     // Rendered synchronously, because the next event may be a question about this call.
     onToolCall: (event) => flushSync(() => show(applyToolCall(parts, event))),
@@ -84,15 +76,6 @@ export async function runChatStream(
   const { isBehind, pendingRuns } = getConversation(sessionId) ?? {};
   if (isBehind && pendingRuns?.length === 0) void reloadConversation(sessionId);
   return parts;
-}
-
-/** That a text began with reasoning is known only when the tag at the end of the reasoning arrives. */
-function separateReasoning(parts: MessagePart[]): MessagePart[] {
-  const last = parts.at(-1);
-  const separated = last?.type === 'text' ? splitAtClosingTag(last.text) : undefined;
-  if (!separated) return parts;
-  const { thinking, text } = separated;
-  return [...parts.slice(0, -1), { type: 'reasoning', text: thinking }, { type: 'text', text }];
 }
 
 /** Opens the conversation of an answer that has failed unseen, because the error is stored nowhere else. */

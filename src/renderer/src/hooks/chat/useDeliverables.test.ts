@@ -2,8 +2,8 @@ import { act, renderHook } from '@testing-library/react';
 import { expect, test } from 'vitest';
 
 import { playBridge } from '../../../../../tests/support/window/played-bridge';
+import { appendTextDelta } from '../../../../shared/answer-parts';
 import type { ChatMessage } from '../../../../shared/types/messages';
-import { appendTextDelta } from './chat-message-reducer';
 import { changeConversation, openConversation, showConversation } from './open-conversations';
 import { followFiles, useDeliverables, useMessageDeliverables } from './useDeliverables';
 import { openFilePreview, useFilePreviewState } from './useFilePreviewState';

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 
+import { appendReasoningDelta, appendTextDelta } from '../../../../shared/answer-parts';
 import type { MessagePart } from '../../../../shared/types/messages';
 import type {
   StreamChunkPayload,
@@ -8,12 +9,7 @@ import type {
   TokenCounts,
 } from '../../../../shared/types/stream-events';
 import { forgetOldest } from '../../lib/limited-cache';
-import {
-  appendReasoningDelta,
-  appendTextDelta,
-  applyToolCall,
-  applyToolResult,
-} from './chat-message-reducer';
+import { applyToolCall, applyToolResult } from './chat-message-reducer';
 import { getMessages } from './open-conversations';
 
 export interface SubagentRun extends Omit<SubagentStartPayload, 'subagentId' | 'startedAt'> {
