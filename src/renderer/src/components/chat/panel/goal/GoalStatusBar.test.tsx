@@ -28,6 +28,24 @@ test('a goal that could not be set keeps its text for another try, and the perso
   expect(told).toHaveBeenCalledWith(expect.any(String), { description: 'The disk is full' });
 });
 
+test('with goal mode switched off the field closes, and the person learns why nothing was set', async () => {
+  const told = vi.spyOn(toast, 'info');
+  render(
+    <GoalStatusBar
+      goal={null}
+      conversationId="off"
+      onSet={async () => null}
+      onControl={async () => {}}
+      onDone={() => {}}
+    />,
+  );
+  fireEvent.click(screen.getByRole('button', { name: '设定目标' }));
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Sort the inbox' } });
+  fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter' });
+  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
+  expect(screen.queryByRole('textbox')).toBeNull();
+});
+
 test('a goal that is being typed stays with its conversation', () => {
   const bar = (conversationId: string) => (
     <GoalStatusBar

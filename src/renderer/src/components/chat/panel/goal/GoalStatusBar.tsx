@@ -1,8 +1,10 @@
 import { Ban, CircleCheck, CirclePause, type LucideIcon, Target } from 'lucide-react';
+import { toast } from 'sonner';
 
 import type { Goal, GoalAction } from '../../../../../../shared/types/goals';
 import { useDraft } from '../../../../hooks/useDraft';
 import { isComposing } from '../../../../lib/composing';
+import { useLanguage } from '../../../../lib/language';
 import { reportUnsaved } from '../../../../lib/report-unsaved';
 import { OF_VAULT } from '../../../../services/drafts';
 import { Button } from '../../../ui/Button';
@@ -31,6 +33,11 @@ const ACTIONS: { action: GoalAction; label: string; fits: Goal['status'][] }[] =
   { action: 'clear', label: '清除', fits: ['active', 'paused', 'done'] },
   { action: 'abandon', label: '放弃', fits: ['active', 'paused'] },
 ];
+
+const TEXT = {
+  en: { off: 'Goal mode is switched off', whereToSwitch: 'Switch it on in Settings > Goal Mode.' },
+  zh: { off: '目标模式已关闭', whereToSwitch: '可在“设置 > 目标模式”中开启。' },
+};
 
 interface GoalStatusBarProps {
   goal: Goal | null;
@@ -117,6 +124,7 @@ function SetGoal({
     null,
     OF_VAULT,
   );
+  const language = useLanguage();
   const close = () => {
     drop();
     onDone();
@@ -125,8 +133,13 @@ function SetGoal({
     const wanted = description?.trim();
     if (!wanted) return;
     close();
-    // Reopens the field with the text when that has failed, or when goal mode is switched off.
-    if (!(await onSet(wanted).catch(reportUnsaved))) change((typed) => typed || wanted);
+    try {
+      // Not a failure: the field stays closed, or it would come back at every Enter.
+      if (!(await onSet(wanted))) toast.info(TEXT[language].off, { description: TEXT[language].whereToSwitch });
+    } catch (error) {
+      reportUnsaved(error);
+      change((typed) => typed || wanted);
+    }
   };
 
   if (description === null || conversationId === null) {
