@@ -1,7 +1,7 @@
 /** Markdown without its signs. A text that was cut in the middle may hold half a link or an open code block. */
 export const plainText = (markdown: string): string =>
   markdown
-    .replace(/!?\[([^\]]*)\]\([^)]*\)?/g, '$1')
+    .replace(/!?\[([^[\]]*)\]\([^)]*\)?/g, '$1')
     .replace(/```\S*|~~|`/g, '')
     .replace(/\|[\s|:-]*/g, ' ') // the cells of a table
     .replace(/(?<!\S)#+\s|^\s*[-*+>]\s/g, '')

@@ -4,7 +4,7 @@ import { CODE } from './markdown/code-in-text';
 
 /** URL prefix of a file that a note embeds by its name in the vault. */
 const EMBED_ADDRESS = 'obsidian-local-image:';
-const EMBED_OR_CODE = new RegExp(String.raw`!\[\[(?<link>[^\]]{1,9999})\]\]|${CODE}`, 'g');
+const EMBED_OR_CODE = new RegExp(String.raw`!\[\[(?<link>(?:[^[\]]|\[(?!\[)){1,9999})\]\]|${CODE}`, 'g');
 
 /** Parses "folder/picture.png#part|300x200"; in tables the line before the size is escaped. */
 export function parseObsidianEmbedTarget(raw: string): { target: string; options: string } {

@@ -45,12 +45,3 @@ test.each([
   ['[^a\n]', false],
   ['^[]', false],
 ])('%j holds a footnote: %j', (text, holds) => expect(hasFootnotes(text)).toBe(holds));
-
-test('a text of nothing but openings is looked through in time', () => {
-  const started = performance.now();
-  for (const sign of ['[^', '^[', '```echarts\n\n']) {
-    hasFootnotes(sign.repeat(50_000));
-    splitSpecialBlocks(sign.repeat(50_000));
-  }
-  expect(performance.now() - started).toBeLessThan(5000);
-});

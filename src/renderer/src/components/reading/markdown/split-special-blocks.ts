@@ -12,7 +12,7 @@ const FOOTNOTE_MARK = /\[\^[^\]\n]{1,999}\]/;
 const SPECIAL = String.raw`\x60{3}(?<language>echarts|mermaid)[^\S\n]*\n`;
 /** A chart or a diagram, or any other code, which may show how to write one. */
 const SPECIAL_FENCE_OR_CODE = new RegExp(
-  String.raw`(?<!\x60)${SPECIAL}(?<body>[^]*?)\x60{3}|(?![ \t]*${SPECIAL.replace('?<language>', '?:')})(?:${CODE})`,
+  String.raw`(?<!\x60)${SPECIAL}(?<body>[^]*?)\x60{3}|(?!(?:(?<![^\n])[ \t]*)?${SPECIAL.replace('?<language>', '?:')})(?:${CODE})`,
   'g',
 );
 

@@ -26,7 +26,8 @@ const TAGS =
   'a|abbr|address|article|aside|audio|b|big|blockquote|br|button|caption|center|cite|code|col|colgroup|dd|del|details|dfn|div|dl|dt|em|embed|figcaption|figure|font|footer|form|g|h[1-6]|header|hr|i|iframe|img|input|ins|kbd|label|li|link|main|mark|meta|nav|nobr|object|ol|p|param|path|picture|pre|q|rp|rt|ruby|s|samp|script|section|small|source|span|strike|strong|style|sub|summary|sup|svg|table|tbody|td|tfoot|th|thead|tr|track|tt|u|ul|var|video|wbr';
 const INVISIBLE = /<!--[^]*?(?:-->|$)|<(script|style)\b[^]*?(?:<\/\1\s*>|$)/gi;
 const LINE_END = /<br\s*\/?>|<\/(?:p|div|li|tr|h[1-6]|summary)\s*>/i;
-const TAG = new RegExp(String.raw`</?(?:${TAGS})(?:\s(?:"[^"]*"|'[^']*'|[^'">])*)?/?>`, 'gi');
+/** Ends before the next "<": many tags without a ">" would each be searched to the end of the text. */
+const TAG = new RegExp(String.raw`</?(?:${TAGS})(?:\s(?:"[^"]*"|'[^']*'|[^'"<>])*)?/?>`, 'gi');
 const ENTITY = /&(?:#\d+|#x[\da-f]+|[a-z]\w+);/gi;
 
 /** Rehype plugin that leaves out the tags of raw HTML and keeps its text and its line breaks. */

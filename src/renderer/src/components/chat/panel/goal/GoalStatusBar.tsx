@@ -135,7 +135,8 @@ function SetGoal({
     close();
     try {
       // Not a failure: the field stays closed, or it would come back at every Enter.
-      if (!(await onSet(wanted))) toast.info(TEXT[language].off, { description: TEXT[language].whereToSwitch });
+      if (!(await onSet(wanted)))
+        toast.info(TEXT[language].off, { description: TEXT[language].whereToSwitch });
     } catch (error) {
       reportUnsaved(error);
       change((typed) => typed || wanted);

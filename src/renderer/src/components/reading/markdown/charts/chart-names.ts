@@ -1,6 +1,7 @@
 import { isRecord, optionalText } from '../../../../../../shared/values';
 
-const TITLE = /^\s*(?:(?:pie|gantt|journey|timeline|xychart-beta)\b.*?\s)?(?:acc)?title:?\s+(.+)$/im;
+const TITLE =
+  /^[^\S\n]*(?:(?:pie|gantt|journey|timeline|xychart-beta)\b.*?\s)?(?:acc)?title:?[^\S\n]+(.+)$/im;
 
 /** What a chart is called for screen readers: by its title, or else by what it shows. */
 export function nameChart(option: object, isChinese: boolean): string {

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+
+import { preprocessObsidianImageEmbeds } from '../obsidian-embed';
+import { nameDiagram } from './charts/chart-names';
+import { preprocessObsidianFootnotes } from './footnotes';
+import { keepFormulas } from './formulas';
+import { hasFootnotes, splitSpecialBlocks } from './split-special-blocks';
+import { tidyHtml } from './tree-changes';
+
+const tidy = (value: string) => tidyHtml()({ type: 'root', children: [{ type: 'raw', value }] });
+const splitAroundChart = (text: string) => splitSpecialBlocks(`\`\`\`mermaid\n\`\`\`\n${text}`);
+
+/** Each of these took seconds or minutes: the search began anew at every sign and went on to the end of the text. */
+test.each([
+  ['blank lines with tabs', '\n\t', preprocessObsidianImageEmbeds],
+  ['fences without a line end', '~~~', preprocessObsidianFootnotes],
+  ['tabs', '\t', splitAroundChart],
+  ['open formulas', '\n\\[', keepFormulas],
+  ['open tags', '<a bcd', tidy],
+  ['open embeds', '![[[', preprocessObsidianImageEmbeds],
+  ['open notes', '^[[^a]', preprocessObsidianFootnotes],
+  ['open marks of notes', '[^', hasFootnotes],
+  ['open notes', '^[', hasFootnotes],
+  ['open charts', '```echarts\n\n', splitSpecialBlocks],
+  ['blank lines in a diagram', '\n', (text: string) => nameDiagram(text, false)],
+])('a long text of nothing but %s is read in time', (_name, sign, read) => {
+  const text = sign.repeat(200_000 / sign.length);
+  const started = performance.now();
+  read(text);
+  expect(performance.now() - started).toBeLessThan(4000);
+});
