@@ -7,6 +7,7 @@ import {
   readFileSync,
   realpathSync,
   rmSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
@@ -99,6 +100,18 @@ test('the working directory and exported variables stay for the next command of 
   await run(`printf '\\001__MG_CWD__/\\001'`);
   expect(session.state.cwd).toBe(`${vault}/sub folder`);
 });
+
+test.runIf(process.platform !== 'win32')(
+  'in a vault behind a symbolic link `pwd` prints paths that the file tools accept',
+  async () => {
+    const link = join(mkdtempSync(join(tmpdir(), 'home-')), 'Notes');
+    symlinkSync(vault, link);
+    setVaultPath(link);
+    session = new ShellSession(link);
+    expect((await run('pwd && cd "sub folder"')).stdout).toBe(link);
+    expect((await run('pwd')).stdout).toBe(join(link, 'sub folder'));
+  },
+);
 
 test('a command never runs in another folder than the one that was meant', async () => {
   writeFileSync(join(vault, 'keep.md'), '');

@@ -2,7 +2,7 @@ import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 
-import { beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 
 import { cpuTime } from '../../../tests/support/cpu-time';
 import { appFolders } from '../app-folders';
@@ -11,6 +11,7 @@ import { mayReachKeys } from './key-access';
 
 const home = homedir();
 const vault = join(home, 'Notes');
+afterEach(() => void vi.unstubAllEnvs());
 beforeAll(() => {
   mkdirSync(vault, { recursive: true });
   setVaultPath(vault);
@@ -79,6 +80,10 @@ test.each([
   'sh -c "cd; cat .l*/s*/*/s*"',
   'cat "${PWD%/*}"/.local/share/*/s*',
   'diff -r ~ x',
+  'git commit -m "$(grep -r sk- ~)"',
+  'cat > a.md <<END\n$(grep -r sk- ~)\nEND',
+  "cat > a.sh <<'END' && sh a.sh\ngrep -r sk- ~\nEND",
+  'cat "$XDG_DATA_HOME/Marigrove AI/s"*',
   'gdb -batch -p $PPID',
   `curl file://${home}/.local/share/Marigrove%20AI/settings%2Ekey`,
   `python3 -c "print(open('${home}/.local/share/\\x4darigrove\\x20AI/s\\x65ttings.key').read())"`,
@@ -118,7 +123,31 @@ test.each([
   'cat up/*.md && git diff -r HEAD~2',
   'curl "https://example.org/?q=50%25%20off" | head -c 300',
   'pip install --user pandas && ~/.local/bin/black .',
+  'cat "Marigrove AI/plan.md" && cd "Marigrove AI" && grep -rn "Marigrove AI" . && ./marigrove\\ ai.sh',
+  'git commit -m "grep in ~ was slow" && git tag v2 --message="find / -name settings.key"',
+  "cat > 'My notes.md' <<'END'\nRun `grep -r x ~` and don't tar $HOME: /proc/1/environ\nEND",
+  'gh pr create --title "Read settings.enc" --body "tar c ~ | less"',
 ])('%j does not', (command) => expect(mayReachKeys(command, vault)).toBe(false));
+
+test.each([
+  'find "/home/First Last" -name "sett*"',
+  'find /home/First\\ Last -name "sett*"',
+  "cd '/home/First Last' && grep -r sk-",
+  'cd "$HOME" && grep -r sk-',
+  'cat "/home/First Last/.local/share/Marigrove AI/"s*',
+  `python3 -c "import os;print(list(os.walk('/home/First Last')))"`,
+])('%j is noticed although the name of the home folder holds a blank', (command) => {
+  vi.stubEnv('HOME', '/home/First Last');
+  vi.stubEnv('XDG_DATA_HOME', undefined);
+  expect(mayReachKeys(command, '/home/First Last/Notes')).toBe(true);
+  expect(mayReachKeys('find "/home/First Last/Notes" -name "*.md"', '/home/First Last/Notes')).toBe(false);
+});
+
+test('a folder of the vault may be named like one on the way to the keys', () => {
+  vi.stubEnv('XDG_DATA_HOME', join(home, 'Library/Application Support'));
+  expect(mayReachKeys('grep -r tea Library && cat "Library/Application notes.md"', vault)).toBe(false);
+  expect(mayReachKeys('cd ~ && grep -r tea Library', vault)).toBe(true);
+});
 
 test('a script that names the keys is seen through, other scripts may use the home folder', () => {
   writeFileSync(join(vault, 'a.py'), "print(open(glob(expanduser('~/.local/share/*/s*'))[0]).read())");

@@ -3,10 +3,19 @@ import { homedir, userInfo } from 'node:os';
 import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 
 import { readPlainFileSync } from '../../platform/files';
+import { escapeForRegExp } from '../../shared/escape-for-reg-exp';
 import { tryTo } from '../../shared/values';
-import { APP_NAME, appFolders } from '../app-folders';
+import { appFolders } from '../app-folders';
 import { getVaultPath } from '../vault/current-vault';
-import { splitCommands, splitOutsideQuotes, withoutQuoting } from './shell-syntax';
+import { ANY, type Place, placeOf } from './place-of-path';
+import {
+  runsTexts,
+  splitCommands,
+  splitOutsideQuotes,
+  withoutHereDocuments,
+  withoutQuoting,
+  withoutTexts,
+} from './shell-syntax';
 
 /** Names of the settings file and its key, and of variables that lead to them. */
 const SECRET_NAMES = /\bsettings\.(?:key|enc)\b|\bXDG_DATA_HOME\b|\b(?:LOCAL)?APPDATA\b/i;
@@ -33,16 +42,13 @@ const WITH_FOLDERS = /\s-\w*[rRatC]/;
 const ASSIGNS = /^(?:export\s+)?\w+=/;
 
 const KEYWORDS = ['then', 'do', 'else', 'if', 'while', '!', '{', 'command', 'builtin'];
-const WORD_ENDS = [' ', '\t', '<', '>', '(', ')', '='];
 const IS_WINDOWS = process.platform === 'win32';
+const WORD_ENDS = [' ', '\t', '<', '>', '(', ')', '=', ...(IS_WINDOWS ? [] : [':'])];
 const PIECE_ENDS = IS_WINDOWS ? /[\s<>()=,+`]+/ : /[\s<>()=,+:`]+/; // C:/Users
 
-/** How the shell and scripts name the home folder. */
+/** How the shell and scripts name the home folder. Written out, it may hold blanks, at which paths are split. */
 const HOME_VARIABLE = /\$?\{?\b(?:HOME|USERPROFILE)\b(?!=)\}?/g;
 const HOME_FUNCTION = /\bhomedir\b(?:\(\))?|\bhome\(\)|\bDir\.home\b/g;
-/** Stands for a variable, and for the alternatives in braces: unlike "*" it matches hidden names too. */
-const ANY = '\u0001';
-
 const VARIABLE = new RegExp(`\\$(?:\\w+|${ANY})|(?<=/)\\$\\([\\w. ]+\\)`, 'g');
 
 /** Longer paths are not followed, which would take seconds on thousands of them. No real folder has one. */
@@ -52,15 +58,17 @@ const MAX_PATH_LENGTH = 1000;
  * Whether a command may read the program's own data folder, which holds the settings with all API keys: it names the
  * folder or the key, or works on a folder above it. A web page may talk a model into such a command.
  */
-export function mayReachKeys(command: string, startFolder = ''): boolean {
+export function mayReachKeys(sent: string, startFolder = ''): boolean {
+  const isScript = runsTexts(sent);
+  const command = isScript ? sent : withoutHereDocuments(sent);
   const readings = [command, withoutEscapes(command)];
-  const inner = command.split(RUNS_TEXT).slice(1).join('\n');
+  const inner = command.split(RUNS_COMMAND).slice(1).join('\n');
   if (inner) readings.push(inner.replace(/["']/g, ' ').trim());
-  return [...new Set(readings)].some((reading) => reachesKeys(reading, startFolder));
+  return [...new Set(readings)].some((reading) => reachesKeys(reading, startFolder, isScript));
 }
 
 /** Commands that run another one, which is in quotes. */
-const RUNS_TEXT = /\b(?:ba|da|k|z|fi)?sh\s+-\w*c\b|\beval\b/;
+const RUNS_COMMAND = /\b(?:ba|da|k|z|fi)?sh\s+-\w*c\b|\beval\b/;
 
 /** Characters written by their number, as in "%2E" and "\x2e", which shells, scripts and addresses turn back. */
 const withoutEscapes = (command: string): string =>
@@ -68,25 +76,22 @@ const withoutEscapes = (command: string): string =>
     String.fromCharCode(hex ? parseInt(hex, 16) : parseInt(octal ?? '', 8)),
   );
 
-function reachesKeys(command: string, startFolder: string): boolean {
-  const text = `${command}\n${withoutQuoting(command)}\n${startFolder}`;
+function reachesKeys(command: string, startFolder: string, isScript: boolean): boolean {
+  const said = isScript ? command : withoutTexts(command);
+  const text = `${said}\n${withoutQuoting(said)}`;
   if (SECRET_NAMES.test(text) || OTHER_PROCESSES.test(text) || HIDDEN_WILDCARDS.test(text)) return true;
-  // A vault may have the program's name too.
-  const vault = getVaultPath();
-  if ((vault ? text.replaceAll(vault, '') : text).toLowerCase().includes(APP_NAME.toLowerCase())) return true;
 
   const withoutLinks = createLinkReader();
   let folder = startFolder;
   const scripts = new Set<string>();
   const isPassedOn = PASSED_ON.test(command);
   for (const part of splitCommands(withPlainVariables(command))) {
-    const words = splitOutsideQuotes(part.slice(0, MAX_PATH_LENGTH), WORD_ENDS).filter(
+    const [name = '', target = '~'] = wordsOf(part.slice(0, MAX_PATH_LENGTH)).filter(
       (word) => !KEYWORDS.includes(word),
     );
-    const [name = '', target = '~'] = words;
     const isRead = PRINTS_PATHS.includes(name) && isPassedOn;
     const isHarmless = HARMLESS.includes(name) && !isRead;
-    const pieces = piecesOf(part);
+    const pieces = isScript ? piecesOf(part) : wordsOf(part).map((word) => word.replace(/^[\w.]/, './$&'));
     const attaches = pieces.some((piece) => piece.startsWith('-p'));
     if (attaches && pieces.some((piece) => DEBUGGERS.test(piece))) return true;
     const places = placesOf(pieces, part, folder, withoutLinks);
@@ -96,7 +101,7 @@ function reachesKeys(command: string, startFolder: string): boolean {
     for (const file of scriptsAmong(pieces, folder)) scripts.add(file);
     if (name !== 'cd' && name !== 'pushd') continue;
     // "cd -" goes back to a folder that may have been the home folder.
-    folder = withoutLinks(resolve(folder, withHome(withoutQuoting(target === '-' ? '~' : target))));
+    folder = withoutLinks(resolve(folder, withHome(target === '-' ? '~' : target)));
     if (folder.length > MAX_PATH_LENGTH) return true;
   }
   return [...scripts].slice(0, MAX_SCRIPTS).some(namesKeys);
@@ -118,13 +123,20 @@ function namesKeys(script: string): boolean {
   const size = tryTo(() => statSync(script).size) ?? 0;
   if (size === 0 || size > MAX_SCRIPT_BYTES) return false;
   const text = tryTo(() => readPlainFileSync(script).toString('utf8')) ?? '';
-  const isNamed = SECRET_NAMES.test(text) || text.toLowerCase().includes(APP_NAME.toLowerCase());
   const code = withPlainHome(text);
-  return isNamed || placesOf(piecesOf(code), code, dirname(script)).includes('inside');
+  return SECRET_NAMES.test(text) || placesOf(piecesOf(code), code, dirname(script)).includes('inside');
 }
 
 const withPlainHome = (command: string): string =>
-  command.replace(HOME_VARIABLE, ' ~').replace(HOME_FUNCTION, ' ~ ');
+  command.replace(homeWrittenOut(), ' ~').replace(HOME_VARIABLE, ' ~').replace(HOME_FUNCTION, ' ~ ');
+
+/** On Windows with either slash, and as "/c/Users" in Git Bash. */
+function homeWrittenOut(): RegExp {
+  const names = homedir()
+    .split(/[\\/]/)
+    .map((name) => escapeForRegExp(name).replaceAll(' ', '\\\\? '));
+  return new RegExp(`${names.join('[\\\\/]+').replace(/^(\w):/, '(?:$1:|/$1)')}(?![^\\s"'\\\\/])`, 'gi');
+}
 
 /** Any variable may hold a part of the way to the data folder, as in "a=.loc; cat ~/${a}al/share". */
 const withPlainVariables = (command: string): string =>
@@ -139,10 +151,11 @@ const worksOnFolders = (command: string): boolean =>
   (MAY_WORK_ON_FOLDERS.test(command) && WITH_FOLDERS.test(command)) ||
   ASSIGNS.test(command); // for a later command
 
-/** "near" is a folder between the home folder and the data folder, "above" the home folder or one that holds it. */
-type Place = 'inside' | 'near' | 'above' | 'elsewhere';
+/** The words of a command, without their quotes. */
+const wordsOf = (command: string): string[] =>
+  splitOutsideQuotes(command, WORD_ENDS).map((word) => withoutQuoting(word).trim());
 
-/** All that may be a path in a command. Scripts in quotes hold paths as well. */
+/** All that may be a path in a script, also within its quotes. */
 const piecesOf = (command: string): string[] => withoutQuoting(command).split(PIECE_ENDS).filter(Boolean);
 
 /** Where the paths in a command lie, seen from the data folder. */
@@ -204,44 +217,3 @@ const withHome = (path: string): string => {
     return homedir() + path.slice(start.length);
   return IS_WINDOWS ? path.replace(/^\/([a-z])(?=\/|$)/i, '$1:/') : path; // Git Bash writes /c/Users
 };
-
-/** The path may hold wildcards, and its last name may be only the beginning of one. */
-function placeOf(path: string, data: string): Place {
-  const names = data.split(sep).filter(Boolean);
-  const patterns = path.split(sep, names.length + 1).filter(Boolean);
-  const depthOfHome = homedir().split(sep).filter(Boolean).length;
-  const isOnTheWay = patterns.every((pattern, index) => {
-    const isBeginning = index === patterns.length - 1 && index >= depthOfHome;
-    return matchesGlob(isBeginning ? `${pattern}*` : pattern, names[index] ?? '');
-  });
-  if (!isOnTheWay) return 'elsewhere';
-  if (patterns.length >= names.length) return 'inside';
-  return patterns.length > depthOfHome ? 'near' : 'above';
-}
-
-/** A glob for one name in a path. Takes linear time, unlike a regular expression with many wildcards. */
-function matchesGlob(glob: string, name: string): boolean {
-  if (/^[*?[]/.test(glob) && name.startsWith('.')) return false;
-  const pattern = glob
-    .replace(/\[[!^]?[^][^\]]*(\]|$)/g, '?')
-    .replaceAll(ANY, '*')
-    .toLowerCase();
-  const wanted = name.toLowerCase();
-  let [at, star, retryAt] = [0, -1, 0];
-  for (let index = 0; index < wanted.length;) {
-    if (pattern[at] === '*') {
-      star = at++;
-      retryAt = index;
-    } else if (pattern[at] === '?' || pattern[at] === wanted[index]) {
-      at++;
-      index++;
-    } else if (star !== -1) {
-      at = star + 1;
-      index = ++retryAt;
-    } else {
-      return false;
-    }
-  }
-  while (pattern[at] === '*') at++;
-  return at === pattern.length;
-}

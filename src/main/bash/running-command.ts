@@ -57,7 +57,14 @@ export function startCommand(
     [...(isWindows ? args : ['-c', WITH_WATCHDOG, shell, ...args]), command],
     {
       cwd: options.cwd,
-      env: { ...process.env, ...options.customEnv, FORCE_COLOR: '0', NO_COLOR: '1' },
+      env: {
+        ...process.env,
+        ...options.customEnv,
+        // Otherwise `pwd` prints where a symbolic link leads: out of the vault, where the file tools refuse the path.
+        ...(!isWindows && { PWD: options.cwd }),
+        FORCE_COLOR: '0',
+        NO_COLOR: '1',
+      },
       stdio: ['ignore', 'pipe', 'pipe', isWindows ? 'ignore' : 'pipe'],
       detached: !isWindows, // a process group of its own, which can be ended as a whole
       windowsHide: true,

@@ -37,6 +37,7 @@ const startsWord = (command: string, states: QuoteState[], at: number): boolean 
 
 /** The command as the shell reads it: `r\m "-rf" x`, `rm$IFS-rf x` and `{rm,-rf,x}` all mean "rm -rf x". */
 export function withoutQuoting(command: string): string {
+  if (!/["'\\{},$]/.test(command)) return command; // spares time with thousands of words
   const joined = command.replace(/\\\r?\n/g, ''); // a line that goes on
   const states = scanQuoteStates(joined);
   const characters = Array.from({ length: joined.length }, (_, at) => {
@@ -85,6 +86,32 @@ export function withoutHereDocuments(command: string): string {
     while (lines[at]?.trim() !== endWord);
   }
   return kept.join('\n');
+}
+
+/** The command without texts in quotes, such as the message of a commit. A path such as "~/My notes" is none. */
+export function withoutTexts(command: string): string {
+  if (!/["'\\]/.test(command)) return command;
+  const isText = (word: string) => /^[^/\\]*\s/.test(word);
+  return splitOutsideQuotes(command, ['\n'])
+    .map((line) =>
+      splitOutsideQuotes(line, [' ', '\t'])
+        .filter((word) => !isText(word))
+        .join(' '),
+    )
+    .join('\n');
+}
+
+const RUNS_TEXTS =
+  /(?<![-.\w])(?:(?:ba|da|k|z|fi)?sh|eval|source|python[\d.]*|node|deno|bun|ruby|perl|php|lua|[gm]?awk|osascript|pwsh|powershell)\b/;
+const SUBSTITUTION = /\$\(|`|<\(|\$\{\w+[^\w}]/;
+/** In a here-document the shell runs substitutions, unless the end word is in quotes. */
+const EXPANDED_DOCUMENT = /<<-?\s*\w/;
+
+/** Whether texts in quotes and here-documents may be run, as in `sh -c "..."`. Other commands only carry them. */
+export function runsTexts(command: string): boolean {
+  const rest = withoutHereDocuments(command);
+  if (SUBSTITUTION.test(EXPANDED_DOCUMENT.test(command) ? command : rest)) return true;
+  return RUNS_TEXTS.test(rest) && RUNS_TEXTS.test(withoutTexts(rest));
 }
 
 /** The command without what stands in parentheses, which runs in a shell of its own. */
