@@ -1,5 +1,7 @@
 import type { Readable, Writable } from 'node:stream';
 
+import { tryTo } from '../../shared/values';
+
 /** A session of the DevTools protocol with the browser itself, a page, or a frame that runs in its own process. */
 export interface DevtoolsSession {
   /** Rejects when the browser refuses, and when the page or the browser ends first. */
@@ -80,11 +82,11 @@ export function openDevtoolsPipe(toBrowser: Writable, fromBrowser: Readable): De
   fromBrowser.on('data', (data: Buffer) => {
     let from = 0;
     for (let end = data.indexOf(0); end >= 0; end = data.indexOf(0, from)) {
-      pieces.push(data.subarray(from, end));
-      const message = JSON.parse(Buffer.concat(pieces).toString()) as Message;
+      const bytes = Buffer.concat([...pieces, data.subarray(from, end)]);
       pieces = [];
       from = end + 1;
-      handleMessage(message);
+      const message = tryTo(() => JSON.parse(bytes.toString()) as Message); // fails above the longest possible string
+      if (message) handleMessage(message);
     }
     if (from < data.length) pieces.push(data.subarray(from));
   });

@@ -35,6 +35,9 @@ interface NavigatedFrame {
 /** Request pattern that pauses the response of every document before the browser checks its headers. */
 export const DOCUMENTS = { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' };
 
+/** Size limit for a page whose headers are changed: all of it passes through the pipe on which the window waits. */
+const MAX_PAGE_BYTES = 5_000_000;
+
 const DISPATCH = `function (name, detail) { this.dispatchEvent(new CustomEvent(name, { detail })) }`;
 
 /**
@@ -122,20 +125,21 @@ export function embedPages(
     const changed = allowed.some((header, index) => header !== responseHeaders[index]);
     const isRedirect =
       responseStatusCode !== undefined && responseStatusCode >= 300 && responseStatusCode < 400;
-    const isShown = responseStatusCode !== undefined && !isRedirect && embedded.has(frameId);
-    if (!isShown || (!changed && allowed.length === responseHeaders.length)) {
+    const isPage = responseStatusCode !== undefined && !isRedirect && !isDownload(responseHeaders);
+    if (!isPage || !embedded.has(frameId) || (!changed && allowed.length === responseHeaders.length)) {
       return session.tell('Fetch.continueRequest', { requestId });
     }
     // Changing the headers of the paused response would come too late for the browser's check, so it gets a new one.
-    type Body = { body: string; base64Encoded: boolean };
-    const { body, base64Encoded } = await session.send<Body>('Fetch.getResponseBody', { requestId });
-    // For an error without a page of its own, the browser shows one and tells it as a failure.
-    if (!body && responseStatusCode >= 400) return session.tell('Fetch.continueRequest', { requestId });
+    const body = await readBody(session, requestId, MAX_PAGE_BYTES);
+    // The browser shows its own page for what is too large, and for an error without a page.
+    if (!body || (body.length === 0 && responseStatusCode >= 400)) {
+      return session.tell('Fetch.failRequest', { requestId, errorReason: 'BlockedByResponse' });
+    }
     session.tell('Fetch.fulfillRequest', {
       requestId,
       responseCode: responseStatusCode,
       responseHeaders: allowed,
-      body: base64Encoded ? body : Buffer.from(body).toString('base64'),
+      body: body.toString('base64'),
     });
   };
 
@@ -191,6 +195,40 @@ export function embedPages(
     filter: [{ type: 'iframe' }, { type: 'worker' }], // the page's own workers wait as well, whether listed or not
   });
   return documentHandler(page);
+}
+
+/** What no frame shows, such as PDF files and archives. The browser decides what becomes of it. */
+function isDownload(headers: Header[]): boolean {
+  const valueOf = (wanted: string) =>
+    headers.find(({ name }) => name.toLowerCase() === wanted)?.value.trim() ?? '';
+  if (/^attachment\b/i.test(valueOf('content-disposition'))) return true;
+  return /^application\/(?!(.+\+)?(xml|json)\b)/i.test(valueOf('content-type'));
+}
+
+/** Reads the body of a paused response. Undefined when it is longer than the limit. */
+async function readBody(
+  session: DevtoolsSession,
+  requestId: string,
+  maxBytes: number,
+): Promise<Buffer | undefined> {
+  const { stream: handle } = await session.send<{ stream: string }>('Fetch.takeResponseBodyAsStream', {
+    requestId,
+  });
+  const pieces: Buffer[] = [];
+  type Piece = { data: string; base64Encoded?: boolean; eof: boolean };
+  try {
+    for (let size = 0, isWhole = false; !isWhole;) {
+      const { data, base64Encoded, eof } = await session.send<Piece>('IO.read', { handle, size: 256_000 });
+      const piece = Buffer.from(data, base64Encoded ? 'base64' : 'utf8');
+      pieces.push(piece);
+      size += piece.length;
+      if (size > maxBytes) return undefined;
+      isWhole = eof;
+    }
+    return Buffer.concat(pieces);
+  } finally {
+    session.tell('IO.close', { handle });
+  }
 }
 
 /** Removes the rules that forbid framing (X-Frame-Options, frame-ancestors) and keeps those that protect the page. */
