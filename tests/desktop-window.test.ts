@@ -93,6 +93,8 @@ test('links lead out of the window, and web pages in frames have no bridge', asy
     response.setHeader('x-frame-options', 'DENY');
     response.setHeader('content-security-policy', "frame-ancestors 'none'");
     if (url === '/broken') return response.end();
+    if (url === '/paper') return response.write('%PDF'); // and more than anybody could wait for
+    if (url === '/endless') return response.write(Buffer.alloc(6_000_000, 'word '));
     response.end(
       '<a href="/next">next</a><a href="/new" target="_blank">new</a><a href="mailto:b@example.com">mail</a>',
     );
@@ -144,6 +146,7 @@ test('links lead out of the window, and web pages in frames have no bridge', asy
   for (const [url, description] of [
     [`${address}/paper`, ''], // the browser shows no PDF file in a sandboxed window
     [`${address}/broken`, ''],
+    [`${address}/endless`, ''],
     ['http://nowhere.invalid/', 'ERR_NAME_NOT_RESOLVED'],
   ]) {
     await app.page.evaluate(`web.src = '${url}'`);
@@ -157,6 +160,7 @@ test('links lead out of the window, and web pages in frames have no bridge', asy
       ]);
     await heard();
   }
+  site.closeAllConnections();
   site.close();
 });
 
@@ -251,30 +255,38 @@ test('a window that was closed, or lost its page or its browser, can be shown ag
   await reopen();
 });
 
-test('the window may load images from this computer, and a page from the web in it may not', async () => {
+test('the window may load from this computer, and a page from the web in it may not, not even with a form', async () => {
   const requests: string[] = [];
-  const serve = async () => {
+  const serve = async (html: string) => {
     const server = createServer(({ url = '' }, response) => {
       requests.push(url);
-      response.setHeader('content-type', 'text/html').end('<p>Hello');
+      response.setHeader('content-type', 'text/html').end(html);
     }).listen(0, '127.0.0.1');
     onTestFinished(() => void server.close());
     await once(server, 'listening');
     return `127.0.0.1:${(server.address() as AddressInfo).port}`;
   };
-  const [web, local] = [await serve(), await serve()];
+  const local = await serve('<p>Hello');
+  const form = (target: string) =>
+    `<form method="post" action="http://${local}/by-a-form" target="${target}"></form>`;
+  const web = await serve(`<iframe name="inner"></iframe>${form('inner')}${form('_self')}`);
   const overrides = [`--ip-address-space-overrides=${web}=public`, '--remote-debugging-port=0'];
   const own = await openWindow({ browserArguments: overrides });
   const load = (url: string) => `new Promise((resolve) => {
     Object.assign(new Image(), { onload: resolve, onerror: resolve, src: '${url}' });
     setTimeout(resolve, 2000);
   })`;
-  await own.page.evaluate(
-    `document.body.append(Object.assign(document.createElement('iframe'), { src: 'http://${web}/page' }))`,
-  );
+  const show = (url: string) =>
+    own.page.evaluate(
+      `document.body.append(Object.assign(document.createElement('iframe'), { src: '${url}' }))`,
+    );
+  await show(`http://${web}/page`);
   const frame = await own.page.waitForFrame((one) => one.url() === `http://${web}/page`);
   await frame.evaluate(load(`http://${local}/by-the-web`));
-  await own.page.evaluate(load(`http://${local}/by-the-window`));
-  expect(requests).toEqual(['/page', '/by-the-window']);
+  await frame.evaluate('document.forms[0].submit(); document.forms[1].submit()');
+  await own.page.waitForFrame((one) => one.url().startsWith('chrome-error:'));
+  await own.page.evaluate(load(`http://${local}/image`));
+  await show(`http://${local}/site`);
+  await expect.poll(() => requests).toEqual(['/page', '/image', '/site']);
   await own.close();
 });
