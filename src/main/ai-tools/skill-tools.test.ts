@@ -1,6 +1,6 @@
-import { existsSync, mkdtempSync, readFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 
 import { expect, test } from 'vitest';
 import { parse } from 'yaml';
@@ -63,9 +63,11 @@ test('the agent makes, reads and deletes skills, each at its level', async () =>
   expect((await call(updateSkillTool, { skillId: id, content: 'New' })).error).toMatch(/^No active project/);
   expect(await call(snapshotSkillTool, { skillId: id })).toMatchObject({ ok: true, skillId: id });
 
-  const gone = { deleted: true, id: 'tidy', level: 'project', path: ofVault };
-  expect(await call(deleteSkillTool, { skillId: 'tidy' })).toEqual(gone);
-  expect(existsSync(ofVault)).toBe(false);
+  await call(snapshotSkillTool, { skillId: 'tidy' });
+  const { backup, ...gone } = await call(deleteSkillTool, { skillId: 'tidy' });
+  expect(gone).toEqual({ deleted: true, id: 'tidy', level: 'project', path: ofVault });
+  expect([existsSync(ofVault), dirname(backup)]).toEqual([false, join(vault, '.marigrove/backups')]);
+  expect(readdirSync(backup).sort()).toEqual(['.versions', 'SKILL.md']);
   for (const tool of [deleteSkillTool, loadSkillTool, snapshotSkillTool, updateSkillTool]) {
     expect((await call(tool, { skillId: 'tidy', content: 'x' })).error).toBe('Skill not found: tidy');
   }

@@ -154,9 +154,9 @@ export const deleteSkillTool = defineTool({
   parameters: Type.Object({ skillId: Type.String({ description: 'Skill ID to delete' }) }),
   failure: 'Failed to delete skill',
   run: ({ skillId }) =>
-    withVault((vaultPath) => {
-      const path = deleteSkill(vaultPath, skillId);
-      if (!path) return notFound(skillId);
-      return { deleted: true, id: skillId, level: skillLevelFromPath(vaultPath, path), path };
+    withVault(async (vaultPath) => {
+      const deleted = await deleteSkill(vaultPath, skillId, { withBackup: true });
+      if (!deleted) return notFound(skillId);
+      return { deleted: true, id: skillId, level: skillLevelFromPath(vaultPath, deleted.path), ...deleted };
     }),
 });

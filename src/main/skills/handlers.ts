@@ -37,7 +37,11 @@ export function registerSkillHandlers(): void {
   });
   handle(IPC_CHANNELS.SKILL_DELETE, (id) => {
     const vault = requireVaultPath();
-    return attempt('Failed to delete directory-based skill:', false, () => !!deleteSkill(vault, id));
+    return attempt(
+      'Failed to delete directory-based skill:',
+      false,
+      async () => !!(await deleteSkill(vault, id)),
+    );
   });
   handle(IPC_CHANNELS.SKILL_UPDATE_META, (id, meta) => {
     setSkillMeta(findSkill(requireVaultPath(), id)?.name ?? id, meta);

@@ -73,6 +73,20 @@ test('preset skills are installed once, overwrite nothing, and a reset keeps wha
   expect(readdirSync(target).sort()).toEqual(['a', 'b', 'clash']);
 });
 
+test('a reset leaves alone what was renamed and rewritten', async () => {
+  const sourceDir = mkdtempSync(join(tmpdir(), 'presets-'));
+  const target = getUserSkillsDir();
+  const skill = (name: string, text: string) => `---\nname: ${name}\ndescription: d\n---\n${text}`;
+  for (const name of ['renamed', 'rewritten', 'own'])
+    write(join(sourceDir, name, 'SKILL.md'), skill(name, 'Shipped.'));
+  write(join(target, 'renamed/SKILL.md'), skill('x', 'Shipped.'));
+  write(join(target, 'rewritten/SKILL.md'), skill('rewritten', 'Mine.'));
+  write(join(target, 'own/SKILL.md'), skill('y', 'Mine.'));
+  const { installed, skipped } = await forceSyncPresetSkills('/vault', { sourceDir });
+  expect([installed.sort(), skipped]).toEqual([['renamed', 'rewritten'], ['own']]);
+  expect(readFileSync(join(target, 'own/SKILL.md'), 'utf8')).toBe(skill('y', 'Mine.'));
+});
+
 test('a reset that was killed halfway loses no skill and leaves nothing behind', async () => {
   const sourceDir = mkdtempSync(join(tmpdir(), 'presets-'));
   write(join(sourceDir, 'tea/SKILL.md'), '---\nname: tea\ndescription: d\n---\nShipped.');

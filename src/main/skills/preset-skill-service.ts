@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { cp, mkdir, readdir, readFile, realpath, rename, rm, stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 import { readUtf8, writeFileAtomic } from '../../platform/files';
@@ -10,7 +10,9 @@ import type { PresetSyncResult } from '../../shared/types/skills';
 import { messageOf } from '../../shared/values';
 import { log } from '../logging/logger';
 import { changeFile } from '../vault/files/change-file';
+import { readBody } from '../vault/notes/frontmatter';
 import { editProperties } from '../vault/notes/note-properties';
+import { readSkillFrontmatter } from './skill-frontmatter';
 import { getUserSkillsDir, SKILL_FILE } from './skill-paths';
 import { keepReplacedText } from './skill-versioning';
 
@@ -32,7 +34,10 @@ const enqueue = createTaskQueue();
 export const syncPresetSkills = (vaultPath: string, options?: Options): Promise<PresetSyncResult> =>
   sync(vaultPath, false, options);
 
-/** Reinstalls all preset skills. Texts that the person or the agent changed are kept as versions. */
+/**
+ * Reinstalls all preset skills, except those that the person has made their own. Texts that the person or the agent changed
+ * are kept as versions.
+ */
 export const forceSyncPresetSkills = (vaultPath: string, options?: Options): Promise<PresetSyncResult> =>
   sync(vaultPath, true, options);
 
@@ -63,14 +68,25 @@ async function copyPresets(vaultPath: string, replace: boolean, source: string):
     }
     try {
       const file = join(getUserSkillsDir(), name, SKILL_FILE);
-      await changeFile(file, () => install(name, join(sourceDir, name), replace));
-      result.installed.push(name);
+      await changeFile(file, async () => {
+        const isOwn = await isMadeAnew(file, join(sourceDir, name, SKILL_FILE));
+        if (!isOwn) await install(name, join(sourceDir, name), replace);
+        result[isOwn ? 'skipped' : 'installed'].push(name);
+      });
     } catch (error) {
       logger.warn('Cannot install', name, error); // at start-up nobody looks at the result
       result.errors.push({ skill: name, error: messageOf(error) });
     }
   }
   return result;
+}
+
+/** A preset skill that was renamed and rewritten is one of the person's own. */
+async function isMadeAnew(file: string, shippedFile: string): Promise<boolean> {
+  if (!existsSync(file)) return false;
+  const [text, shipped] = await Promise.all([readFile(file, 'utf8'), readFile(shippedFile, 'utf8')]);
+  const nameIn = (skill: string) => readSkillFrontmatter(skill, basename(dirname(file))).name;
+  return nameIn(text) !== nameIn(shipped) && readBody(text).trim() !== readBody(shipped).trim();
 }
 
 /** Crash recovery: a killed program may have moved a skill aside without putting another in its place. */

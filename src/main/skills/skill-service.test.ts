@@ -123,12 +123,12 @@ test('no two skills get one name, and the settings of a skill follow it and end 
   expect(getAllSkillMeta()).toMatchObject({ 茶: { enabled: false } });
   expect(getAllSkillMeta()).not.toHaveProperty('tea');
   createSkill(vault, { name: 'gone' });
-  deleteSkill(vault, '茶');
+  await deleteSkill(vault, '茶');
   setSkillMeta('soup', { enabled: false });
-  deleteSkill(vault, 'soup'); // the vault's: now the person's own is found
+  await deleteSkill(vault, 'soup'); // the vault's: now the person's own is found
   addSkill(getUserSkillsDir(), 'shipped', '---\ndescription: d\nisPreset: true\n---\n');
   setSkillMeta('shipped', { enabled: false });
-  deleteSkill(vault, 'shipped');
+  await deleteSkill(vault, 'shipped');
   expect(getAllSkillMeta()).toEqual({ soup: { enabled: false }, shipped: { enabled: false } });
 });
 
@@ -144,18 +144,28 @@ test('nothing outside the skills folders is changed or deleted', async () => {
   symlinkSync(join(outside, 'more'), join(root, 'more'));
 
   for (const id of ['', '.', '..', '../..', 'root', 'skills', vault, 'mine\0']) {
-    expect([id, deleteSkill(vault, id)]).toEqual([id, undefined]);
+    expect([id, await deleteSkill(vault, id)]).toEqual([id, undefined]);
   }
   await expect(updateSkill(vault, 'direct', { content: 'x' })).rejects.toThrow('only linked');
-  expect(() => deleteSkill(vault, 'deep')).toThrow('only linked');
-  expect(deleteSkill(vault, 'direct')).toBe(join(root, 'direct')); // the link
+  await expect(deleteSkill(vault, 'deep')).rejects.toThrow('only linked');
+  expect(await deleteSkill(vault, 'direct', { withBackup: true })).toEqual({ path: join(root, 'direct') }); // the link
   expect([linked, deep].map((path) => readFileSync(path, 'utf8'))).toEqual([text, text]);
-  expect(deleteSkill(vault, 'mine')).toBe(join(root, 'mine'));
+  expect(await deleteSkill(vault, 'mine')).toEqual({ path: join(root, 'mine') });
   expect([existsSync(join(root, 'direct')), existsSync(join(root, 'mine')), existsSync(root)]).toEqual([
     false,
     false,
     true,
   ]);
+});
+
+test('a renamed skill stays when another takes its old name or is deleted by it', async () => {
+  createSkill(vault, { name: 'Draft', content: 'Mine.' });
+  await updateSkill(vault, 'Draft', { name: 'blog' });
+  expect(await deleteSkill(vault, 'draft')).toBeUndefined(); // still the name of its folder
+  expect(createSkill(vault, { name: 'draft', content: 'Another.' })).toMatchObject({ id: 'draft-2' });
+  expect(() => createSkill(vault, { name: 'Draft!' })).toThrow('already a skill in the folder "draft-2"');
+  await deleteSkill(vault, 'draft');
+  expect(loadSkill(vault, 'blog')?.promptTemplate).toBe('Mine.');
 });
 
 test('a prompt that the agent writes while a person edits the same one is kept as a version', async () => {
@@ -168,4 +178,12 @@ test('a prompt that the agent writes while a person edits the same one is kept a
   expect(listSkillVersions(vault, id).map(({ file }) => readFileSync(file, 'utf8'))).toEqual([
     expect.stringContaining('By the agent.'),
   ]);
+
+  // Both at the same moment: the agent is first in the queue.
+  const agent = updateSkill(vault, id, { name: 'Green tea', content: 'Just now.' });
+  setSkillMeta('Tea', { enabled: false });
+  await saveEditedSkill(vault, id, { content: 'Typed.', replaces: 'By the person.' });
+  await agent;
+  expect(readFileSync(listSkillVersions(vault, id)[0]?.file ?? '', 'utf8')).toContain('Just now.');
+  expect(listSkills(vault)).toMatchObject([{ name: 'Green tea', enabled: false }]);
 });

@@ -1,7 +1,8 @@
-import { existsSync, lstatSync, mkdirSync, rmSync } from 'node:fs';
+import { existsSync, lstatSync, mkdirSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { basename, dirname, join, sep } from 'node:path';
 
-import { readUtf8Sync, writeFileAtomicSync } from '../../platform/files';
+import { numberedPath, readUtf8Sync, writeFileAtomicSync } from '../../platform/files';
 import type { Skill } from '../../platform/skills-loader';
 import type {
   SkillCreateParams,
@@ -13,6 +14,7 @@ import type {
 } from '../../shared/types/skills';
 import { tryTo, withoutAbsent } from '../../shared/values';
 import { log } from '../logging/logger';
+import { backUp } from '../vault/files/back-up';
 import { changeFile } from '../vault/files/change-file';
 import { readBody, replaceBody } from '../vault/notes/frontmatter';
 import { editProperties, newNote } from '../vault/notes/note-properties';
@@ -98,9 +100,8 @@ export function createSkill(vaultPath: string, params: SkillCreateParams): Skill
     tags: tags.length > 0 ? tags : undefined,
     scenario: scenario || undefined,
   };
-  const id = normalizeSkillName(name);
   const text = newNote(values, content);
-  writeNewSkill(vaultPath, getUserSkillsDir(), id, text);
+  const id = basename(writeNewSkill(vaultPath, getUserSkillsDir(), normalizeSkillName(name), text));
   return {
     id,
     relativePath: `${id}/${SKILL_FILE}`,
@@ -109,21 +110,33 @@ export function createSkill(vaultPath: string, params: SkillCreateParams): Skill
   };
 }
 
-/** Returns the new folder. Throws when there is already a skill in it, or one of this name. */
+/** Returns the new folder. Throws when there is already a skill of this name. */
 export function writeNewSkill(vaultPath: string, skillsFolder: string, slug: string, text: string): string {
   if (!slug) throw new SkillNameError('SKILL_NAME_INVALID', 'Invalid skill name');
-  const folder = join(skillsFolder, slug);
+  const folder = findFreeFolder(skillsFolder, slug);
   const file = join(folder, SKILL_FILE);
-  const isLink = lstatSync(folder, { throwIfNoEntry: false })?.isSymbolicLink();
-  if (isLink || existsSync(file)) {
-    throw new SkillNameError('SKILL_NAME_TAKEN', `There is already a skill in the folder "${slug}"`);
-  }
   const { name } = readSkillFrontmatter(text, slug);
   refuseTakenName(vaultPath, { filePath: file }, name);
   removeUnusedSettings(vaultPath, name);
   mkdirSync(folder, { recursive: true });
   writeFileAtomicSync(file, text);
   return folder;
+}
+
+/** A skill that was renamed stays in its folder. Another one may take its old name, and its folder gets a number. */
+function findFreeFolder(skillsFolder: string, slug: string): string {
+  for (let number = 1; ; number++) {
+    const folder = numberedPath(join(skillsFolder, slug), number);
+    const file = join(folder, SKILL_FILE);
+    const isLink = lstatSync(folder, { throwIfNoEntry: false })?.isSymbolicLink();
+    if (!isLink && !existsSync(file)) return folder;
+    const { name } = readSkillFrontmatter(tryTo(() => readUtf8Sync(file)) ?? '', basename(folder));
+    if (normalizeSkillName(name) !== slug) continue;
+    throw new SkillNameError(
+      'SKILL_NAME_TAKEN',
+      `There is already a skill in the folder "${basename(folder)}"`,
+    );
+  }
 }
 
 /** Skills are found by name: of two with the same name, one would disappear from every list. */
@@ -141,24 +154,30 @@ export function refuseTakenName(
   }
 }
 
-/** Changes only the given fields; the rest of the file stays as its author wrote it. */
+/**
+ * Changes only the given fields; the rest of the file stays as its author wrote it. `keepReplaced` gets the old text right
+ * before it is replaced.
+ */
 export async function updateSkill(
   vaultPath: string,
   id: string,
   params: SkillUpdateParams,
+  keepReplaced: (text: string, folder: string) => void = () => {},
 ): Promise<SkillDocument | null> {
   const skill = findSkill(vaultPath, id);
   if (!skill) return null;
-  const { name, filePath } = skill;
+  const { name, filePath, baseDir } = skill;
+  requireInSkillsFolders(vaultPath, filePath);
   const edited = await changeFile(filePath, () => {
     const text = readUtf8Sync(filePath);
-    const { isPreset } = readSkillFrontmatter(text, name);
+    const current = readSkillFrontmatter(text, name); // the agent may have renamed it while this waited
     const changed = editProperties(editSkill(text, params), {
-      isPreset,
+      isPreset: current.isPreset,
       updatedAt: new Date().toISOString(),
     });
-    refuseTakenName(vaultPath, skill, readSkillFrontmatter(changed, name).name);
-    writeEditedSkill(vaultPath, skill, changed);
+    refuseTakenName(vaultPath, { name: current.name, filePath }, readSkillFrontmatter(changed, name).name);
+    keepReplaced(text, baseDir);
+    writeEditedSkill(vaultPath, { name: current.name, filePath }, changed);
     return changed;
   });
   const meta = readSkillFrontmatter(edited, name);
@@ -209,22 +228,36 @@ export function editSkill(text: string, params: SkillUpdateParams & { category?:
 }
 
 export function writeSkillFile(vaultPath: string, path: string, text: string | Uint8Array): void {
-  if (!liesInSkillsFolders(vaultPath, path))
-    throw new Error('The skill is only linked from the skills folder');
+  requireInSkillsFolders(vaultPath, path);
   writeFileAtomicSync(path, text);
 }
 
-/** Deletes the folder with all versions; of a symbolic link only the link. Returns the folder, if there was one. */
-export function deleteSkill(vaultPath: string, id: string): string | undefined {
-  const skill = findSkill(vaultPath, id);
-  if (!skill) return undefined;
-  const { name, baseDir: folder, filePath } = skill;
-  if (!liesInSkillsFolders(vaultPath, dirname(folder))) {
+function requireInSkillsFolders(vaultPath: string, path: string): void {
+  if (!liesInSkillsFolders(vaultPath, path)) {
     throw new Error('The skill is only linked from the skills folder');
   }
-  const { isPreset } = readSkillFrontmatter(tryTo(() => readUtf8Sync(filePath)) ?? '', name);
-  rmSync(folder, { recursive: true });
-  // A preset skill is installed again at the next start, and must then still be off if it was.
-  if (!isPreset) tryTo(() => removeUnusedSettings(vaultPath, name));
-  return folder;
+}
+
+/**
+ * Deletes the folder with all versions; of a symbolic link only the link. Returns the folder, if there was one, and its
+ * backup, if there is to be one. Only the name counts: the folder may have the name of a skill that is gone.
+ */
+export async function deleteSkill(
+  vaultPath: string,
+  name: string,
+  { withBackup = false } = {},
+): Promise<{ path: string; backup?: string } | undefined> {
+  const skill = loadMarigroveSkills(vaultPath).find((one) => one.name === name);
+  if (!skill) return undefined;
+  const { baseDir: path, filePath } = skill;
+  requireInSkillsFolders(vaultPath, dirname(path));
+  return changeFile(filePath, async () => {
+    const { isPreset } = readSkillFrontmatter(tryTo(() => readUtf8Sync(filePath)) ?? '', name);
+    const isLink = lstatSync(path).isSymbolicLink();
+    const backup = withBackup && !isLink ? await backUp(path, vaultPath) : undefined;
+    await rm(path, { recursive: true });
+    // A preset skill is installed again at the next start, and must then still be off if it was.
+    if (!isPreset) tryTo(() => removeUnusedSettings(vaultPath, name));
+    return { path, backup };
+  });
 }

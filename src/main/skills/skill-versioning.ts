@@ -41,18 +41,16 @@ export function keepReplacedText(skillDir: string, text: Buffer): void {
 }
 
 /** Saves what a person has typed. Meanwhile the agent may have rewritten the prompt that they were editing. */
-export function saveEditedSkill(
+export const saveEditedSkill = (
   vaultPath: string,
   name: string,
   { replaces, ...params }: SkillUpdateParams,
-): Promise<SkillDocument | null> {
-  const folder = params.content === undefined ? undefined : findSkillDir(vaultPath, name);
-  if (folder && replaces !== undefined) {
-    const current = readFileSync(join(folder, SKILL_FILE));
-    if (readBody(current.toString()).trim() !== replaces.trim()) keepReplacedText(folder, current);
-  }
-  return updateSkill(vaultPath, name, params);
-}
+): Promise<SkillDocument | null> =>
+  updateSkill(vaultPath, name, params, (text, folder) => {
+    const isExpected = params.content === undefined || replaces === undefined;
+    if (isExpected || readBody(text).trim() === replaces.trim()) return;
+    keepReplacedText(folder, Buffer.from(text));
+  });
 
 function saveVersion(skillDir: string, text: Buffer): SkillVersion {
   mkdirSync(versionsDir(skillDir), { recursive: true });

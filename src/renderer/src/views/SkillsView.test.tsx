@@ -74,7 +74,7 @@ test('what is typed while a skill is being saved stays, and belongs to the next 
   ]);
 });
 
-test('a change of the description alone keeps what the agent makes of the prompt meanwhile', async () => {
+test('a change of the description alone keeps what the agent makes of everything else meanwhile', async () => {
   const { unmount } = await open('tea');
   await screen.findByRole('dialog');
   const description = () => screen.getByRole<HTMLInputElement>('textbox', { name: 'Description' });
@@ -87,7 +87,7 @@ test('a change of the description alone keeps what the agent makes of the prompt
   api.skillUpdate.mockResolvedValueOnce(documentOf('tea', '\nRewritten.\n'));
   press('Save');
   await screen.findByText('Saved');
-  expect(api.skillUpdate.mock.calls[0]![1].content).toBeUndefined();
+  expect(api.skillUpdate.mock.calls).toEqual([['tea', { description: 'Tea', replaces: 'Written anew.' }]]);
   expect(prompt().value).toBe('Rewritten.');
 });
 

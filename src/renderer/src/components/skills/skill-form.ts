@@ -1,4 +1,5 @@
 import type { SkillCreateParams, SkillDocument, SkillUpdateParams } from '../../../../shared/types/skills';
+import { withoutAbsent } from '../../../../shared/values';
 import { keepDraft, OF_VAULT, readDraft } from '../../services/drafts';
 
 /** The fields of a skill as they are edited. */
@@ -72,14 +73,20 @@ export const toCreateParams = (form: SkillForm): SkillCreateParams => ({
 });
 
 /**
- * Stage, scenario and tags are sent empty as well, which clears them. A skill always keeps a description. An unchanged
- * prompt is not sent: the agent may have rewritten it since it was loaded.
+ * Only what the person has changed is sent: the agent may have rewritten the rest since it was loaded. An empty value
+ * clears a property.
  */
-export const toUpdateParams = (form: SkillForm, loaded: SkillForm): SkillUpdateParams => ({
-  ...toCreateParams(form),
-  content: form.promptTemplate === loaded.promptTemplate ? undefined : form.promptTemplate,
-  replaces: loaded.promptTemplate,
-  stage: form.stage,
-  scenario: form.scenario,
-  tags: form.tags,
-});
+export function toUpdateParams(form: SkillForm, loaded: SkillForm): SkillUpdateParams {
+  const before = normalizeForm(loaded);
+  const ifChanged = <Key extends keyof SkillForm>(key: Key): SkillForm[Key] | undefined =>
+    JSON.stringify(form[key]) === JSON.stringify(before[key]) ? undefined : form[key];
+  return withoutAbsent({
+    name: ifChanged('name'),
+    description: ifChanged('description'),
+    stage: ifChanged('stage'),
+    tags: ifChanged('tags'),
+    scenario: ifChanged('scenario'),
+    content: ifChanged('promptTemplate'),
+    replaces: loaded.promptTemplate,
+  });
+}
