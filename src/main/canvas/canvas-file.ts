@@ -6,7 +6,7 @@ import { textOr } from '../../shared/values';
 import { getConfig } from '../settings/config-store';
 import { requireVaultPath } from '../vault/current-vault';
 import { makeFolder } from '../vault/files/vault-folder';
-import { type Frontmatter, parseFrontmatter, serializeFrontmatter } from '../vault/notes/frontmatter';
+import { findProperty, readBody, serializeFrontmatter } from '../vault/notes/frontmatter';
 
 /** The folder of all canvases, created on first use. */
 export async function getCanvasDir(): Promise<string> {
@@ -33,30 +33,16 @@ export async function readCanvasFile(folder: string, id: string): Promise<Canvas
 }
 
 export function parseCanvasFile(fileName: string, raw: string): CanvasRecord | null {
-  const { frontmatter, body } = parseFrontmatter(raw);
-  const meta = normalizeCanvasFrontmatter({
-    ...frontmatter,
-    title: rawValue('title', frontmatter, raw),
-    identifier: rawValue('identifier', frontmatter, raw),
-  });
-  return meta && { id: basename(fileName, '.md'), meta, content: body.trim(), relativePath: fileName };
-}
-
-function normalizeCanvasFrontmatter(frontmatter: Frontmatter): CanvasMeta | null {
-  const text = (key: string) => textOr(frontmatter[key], '');
-  if (!text('title').trim()) return null;
-  return {
+  // As they are written: a title such as "[Q3]" or "C # 1" has no quotes here, and would be read as something else.
+  const text = (key: string) => (findProperty(raw, key)?.text ?? '').slice(key.length + 1).trim();
+  if (!text('title')) return null;
+  const meta: CanvasMeta = {
     title: text('title'),
-    status: frontmatter.status === 'published' ? 'published' : 'draft',
+    status: text('status') === 'published' ? 'published' : 'draft',
     conversationId: text('conversationId'),
     identifier: text('identifier'),
     createdAt: text('createdAt'),
     updatedAt: text('updatedAt'),
   };
-}
-
-/** The raw text of a frontmatter value, because the parser turns a title such as "[Q3]" into a list. */
-function rawValue(key: string, frontmatter: Frontmatter, raw: string): string {
-  const value = frontmatter[key] ?? '';
-  return typeof value === 'string' ? value : (new RegExp(`^${key}:(.*)$`, 'm').exec(raw)?.[1] ?? '').trim();
+  return { id: basename(fileName, '.md'), meta, content: readBody(raw).trim(), relativePath: fileName };
 }

@@ -58,7 +58,7 @@ test('a page becomes a note that the model has described', async () => {
   expect(path).toBe('Inbox/a-b- c-.md');
   const { frontmatter, body } = parseFrontmatter(readFileSync(join(vault, path), 'utf8'));
   expect(frontmatter).toEqual({
-    title: '"a/b: c?"', // YAML needs the quotes because of the colon
+    title: 'a/b: c?',
     summary: 'On "plants" ---',
     tags: ['x', '2'],
     sourceUrl: address,

@@ -1,7 +1,7 @@
-import { readSkillProperty } from '../../platform/skills-loader';
+import { readSkillProperties } from '../../platform/skills-loader';
 import type { SkillFrontmatter, SkillStage } from '../../shared/types/skills';
 import { optionalText, textList, textOr, withoutAbsent } from '../../shared/values';
-import { readTags } from '../vault/notes/yaml-properties';
+import { readTags } from '../vault/notes/note-tags';
 
 export const SKILL_STAGES: readonly SkillStage[] = ['capture', 'organize', 'distill', 'express'];
 
@@ -19,7 +19,8 @@ const TEXT_KEYS = [
 
 /** Parses the frontmatter of a SKILL.md in every YAML style that authors use: quoted, folded, one tag per line. */
 export function readSkillFrontmatter(text: string, fallbackName: string): SkillFrontmatter {
-  const texts = TEXT_KEYS.map((key) => [key, readSkillProperty(text, key)]).filter(([, value]) => value);
+  const properties = readSkillProperties(text);
+  const texts = TEXT_KEYS.map((key) => [key, properties.get(key)]).filter(([, value]) => value);
   const tags = readTags(text);
   return normalizeSkillFrontmatter(
     { ...Object.fromEntries(texts), ...(tags.length > 0 && { tags }) },

@@ -1,3 +1,3 @@
 export { formatSkillsForPrompt } from './format-skills';
 export { loadSkills, type Skill } from './load-skills';
-export { readSkillProperty } from './read-skill-property';
+export { readSkillProperties } from './read-skill-properties';

@@ -3,7 +3,7 @@ import { basename, join, sep } from 'node:path';
 
 import { tryTo } from '../../shared/values';
 import { readPlainFileSync } from '../files';
-import { readSkillProperty } from './read-skill-property';
+import { readSkillProperties } from './read-skill-properties';
 
 export interface Skill {
   name: string;
@@ -81,7 +81,8 @@ function entriesIn(path: string, limit: number): Dirent[] {
 function readSkill(baseDir: string): Skill[] {
   const filePath = join(baseDir, 'SKILL.md');
   const text = tryTo(() => readPlainFileSync(filePath).toString('utf8')) ?? '';
-  const name = readSkillProperty(text, 'name') || basename(baseDir);
-  const description = readSkillProperty(text, 'description');
+  const properties = readSkillProperties(text);
+  const name = properties.get('name') || basename(baseDir);
+  const description = properties.get('description');
   return description ? [{ name, description, filePath, baseDir }] : [];
 }

@@ -77,7 +77,7 @@ test.each([
   ['no end', '---\nid: a\nx', { id: '' }],
   [
     'odd values',
-    '---\nid: a\nscore: high\nenabled: yes\nstate:\n: x\ncreated_at: soon\n--- end\n\nx\n',
+    '---\nid: a\nscore: high\nenabled: yes\nstate:\n: x\ncreated_at: soon\n---\n\nx\n',
     { id: 'a', content: 'x', score: 0, enabled: false, state: '', recall_count: 0 },
   ],
 ])('a note with %s is read leniently', (_, text, expected) => {

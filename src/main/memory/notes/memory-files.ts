@@ -1,6 +1,7 @@
 import { startOf } from '../../../shared/cut-text';
+import { readProperties, splitEntries, splitNote } from '../../../shared/frontmatter';
 import type { MemoryEntry, MemoryState } from '../../../shared/types/memory';
-import { textList, tryTo } from '../../../shared/values';
+import { tryTo } from '../../../shared/values';
 import { quoteForYaml } from '../../vault/notes/yaml-text';
 import { groupByCategory, newMemoryEntry } from '../store/memory-entry-utils';
 
@@ -69,12 +70,9 @@ export function entryToMarkdown(entry: MemoryEntry, added: readonly string[] = [
 /** Parses a note leniently. Without frontmatter the id is empty. */
 export function parseMemoryMarkdown(text: string): MemoryEntry {
   const note = splitNote(text);
-  if (!note) return emptyEntry(text.trim());
-  const fields = new Map<string, string>();
-  for (const line of note.frontmatter) {
-    const colon = line.indexOf(':');
-    if (colon > 0) fields.set(line.slice(0, colon).trim(), unquote(line.slice(colon + 1).trim()));
-  }
+  if (note.properties === '') return emptyEntry(text.trim());
+  const properties = readProperties(note.properties, (value) => value);
+  const fields = new Map([...properties].map(([key, value]) => [key, String(value)]));
   const now = Date.now();
   const number = (key: string, missing: number) => {
     const value = fields.get(key);
@@ -100,16 +98,9 @@ export function parseMemoryMarkdown(text: string): MemoryEntry {
     provenance: textOrNull('provenance'),
     parent_id: textOrNull('parent_id'),
     summary: textOrNull('summary'),
-    conflict_with: parseIds(fields.get('conflict_with')),
+    conflict_with: idsIn(properties.get('conflict_with')),
     enabled: enabled === undefined || enabled === 'true' || enabled === '1',
   });
-}
-
-/** Other programs put quotes around any value when they save a note. */
-function unquote(value: string): string {
-  const [, quote, text = ''] = /^(["'])(.*)\1$/.exec(value) ?? [];
-  if (!quote) return value;
-  return quote === "'" ? text.replaceAll("''", "'") : (tryTo(() => String(JSON.parse(value))) ?? text);
 }
 
 export function emptyEntry(content: string): MemoryEntry {
@@ -127,11 +118,11 @@ export function emptyEntry(content: string): MemoryEntry {
 /** Frontmatter lines of properties that the program does not write, such as tags. */
 export function findAddedProperties(text: string): string[] {
   let isOurs = true;
-  return (splitNote(text)?.frontmatter ?? []).filter((line) => {
-    const key = /^([^\s:#-][^:]*):/.exec(line)?.[1]?.trim();
+  const added = splitEntries(splitNote(text).properties).filter(({ key }) => {
     if (key) isOurs = (FM_ORDER as readonly string[]).includes(key);
     return !isOurs;
   });
+  return added.map((entry) => entry.text.replaceAll('\r\n', '\n').replace(/\n$/, ''));
 }
 
 /**
@@ -143,16 +134,6 @@ export const asInNote = (text: string): string =>
     .replaceAll('\r\n', '\n')
     .replace(/^\n+/, '')
     .replace(/(?<!\n)\n+$/, '');
-
-function splitNote(text: string): { frontmatter: string[]; body: string } | undefined {
-  const lines = text
-    .replace(/^\uFEFF/, '')
-    .replaceAll('\r\n', '\n')
-    .split('\n');
-  const end = lines.findIndex((line, index) => index > 0 && line.startsWith('---'));
-  if (lines[0] !== '---' || end < 0) return undefined;
-  return { frontmatter: lines.slice(1, end), body: lines.slice(end + 1).join('\n') };
-}
 
 /** File name from the beginning of the text. Without leading dots, which would make it a hidden file. */
 export function slugifyContent(content: string, contentHash: string | null): string {
@@ -236,7 +217,7 @@ function toTime(text = ''): number | null {
   return Number.isNaN(time) ? null : time;
 }
 
-function parseIds(json = ''): string[] | null {
-  const ids = tryTo((): unknown => JSON.parse(json));
-  return Array.isArray(ids) && ids.length > 0 ? textList(ids) : null;
+function idsIn(value: string | string[] = []): string[] | null {
+  const ids = [value].flat().filter(Boolean);
+  return ids.length > 0 ? ids : null;
 }

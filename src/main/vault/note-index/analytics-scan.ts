@@ -6,10 +6,9 @@ import type { VaultAnalyticsNote } from '../../../shared/types/notes';
 import { handle } from '../../ipc/handle';
 import { getVaultPath } from '../current-vault';
 import { readEach, scanMarkdownFiles } from '../files/vault-walk';
-import { countWords } from '../notes/frontmatter';
+import { countWords, parseFrontmatter } from '../notes/frontmatter';
 import { creationTimeOf, toDateString } from '../notes/note-figures';
 import { readNoteText } from '../notes/note-text';
-import { parseNote } from '../notes/yaml-properties';
 
 export function registerAnalyticsHandlers(): void {
   handle(IPC_CHANNELS.ANALYTICS_SCAN_VAULT, scanVaultForAnalytics);
@@ -20,7 +19,7 @@ export async function scanVaultForAnalytics(): Promise<VaultAnalyticsNote[]> {
   const vaultPath = getVaultPath();
   const notes = await readEach(await scanMarkdownFiles(vaultPath), async (path) => {
     const file = join(vaultPath, path);
-    const { frontmatter, body } = parseNote(await readNoteText(file));
+    const { frontmatter, body } = parseFrontmatter(await readNoteText(file));
     const stats = await stat(file);
     const [level1 = ''] = path.split('/').slice(0, -1);
     return {

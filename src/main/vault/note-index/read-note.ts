@@ -1,7 +1,7 @@
 import type { Stats } from 'node:fs';
 import { posix } from 'node:path';
 
-import { countWords } from '../notes/frontmatter';
+import { countWords, parseFrontmatter } from '../notes/frontmatter';
 import {
   countExternalLinks,
   countTasks,
@@ -12,7 +12,6 @@ import {
 } from '../notes/note-figures';
 import { metadataOf } from '../notes/note-metadata';
 import { readNoteTextSync } from '../notes/note-text';
-import { parseNote } from '../notes/yaml-properties';
 
 /** All data of one note that the index stores. */
 export interface IndexedNote {
@@ -35,7 +34,7 @@ export const versionOf = (stats: Stats): string => `${wholeMilliseconds(stats)}/
 export const INDEXED_VERSION = "mtime_ms || '/' || file_size";
 
 export function readNote(file: string, path: string, stats: Stats): IndexedNote {
-  const parsed = parseNote(readNoteTextSync(file, stats.size));
+  const parsed = parseFrontmatter(readNoteTextSync(file, stats.size));
   const { frontmatter, body } = parsed;
   const { title = '', coverRef = '', preview = '' } = metadataOf(parsed);
   const linkTargets = extractWikiTargets(body);

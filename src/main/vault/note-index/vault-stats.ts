@@ -3,16 +3,16 @@ import { basename, extname, join } from 'node:path';
 
 import type { FileTypeStat, VaultStats } from '../../../shared/types/notes';
 import { readEach, scanMarkdownFiles, walk } from '../files/vault-walk';
+import { parseFrontmatter } from '../notes/frontmatter';
 import { creationTimeOf } from '../notes/note-figures';
 import { readNoteText } from '../notes/note-text';
-import { parseNote } from '../notes/yaml-properties';
 
 const RECENT_MS = 7 * 24 * 60 * 60 * 1000;
 
 /** All tags without duplicates, in the order of the notes. */
 export async function getAllTags(vaultPath: string): Promise<string[]> {
   const tags = await readEach(await scanMarkdownFiles(vaultPath), async (path) => {
-    const { frontmatter } = parseNote(await readNoteText(join(vaultPath, path)));
+    const { frontmatter } = parseFrontmatter(await readNoteText(join(vaultPath, path)));
     return frontmatter.tags;
   });
   return [...new Set(tags.flatMap((value) => value ?? []))];

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { cpuTime } from '../../../../tests/support/cpu-time';
 import {
   countWords,
   editFrontmatter,
@@ -9,20 +10,35 @@ import {
   serializeFrontmatter,
 } from './frontmatter';
 
+test('a note is split into properties and body', () => {
+  const raw = '---\r\ntitle: "A: b"\r\ntags: [x, \'y\']\r\n---\r\nBody\n';
+  expect(parseFrontmatter(raw)).toEqual({ frontmatter: { title: 'A: b', tags: ['x', 'y'] }, body: 'Body\n' });
+  expect(parseFrontmatter('Body')).toEqual({ frontmatter: {}, body: 'Body' });
+});
+
 test.each([
-  [
-    '---\r\ntitle: "A: b"\r\ntags: [x, \'y\', "z]\r\n---\r\nBody\n',
-    { title: '"A: b"', tags: ['x', 'y', 'z'] },
-    'Body\n',
-  ],
-  ['---\na: 1\nno colon\na: 2\ntags:\n  - x\n---\n', { a: '2', tags: '' }, ''],
-  ['---\ntags: []\n---\n', { tags: [''] }, ''],
-  ['---\n\n---\nBody', {}, 'Body'],
-  ['---\ntitle: A\n---', {}, '---\ntitle: A\n---'],
-  ['---\n---\na: b\n---\n', {}, '---\n---\na: b\n---\n'],
-  ['Text\n---\na: 1\n---\n', {}, 'Text\n---\na: 1\n---\n'],
-])('%j is read line by line', (raw, frontmatter, body) => {
-  expect(parseFrontmatter(raw)).toEqual({ frontmatter, body });
+  "'",
+  '"',
+  "''",
+  '\\"',
+  '[',
+  '["a',
+  ',"',
+  '# ',
+  ' #',
+  '&a ',
+  '- ',
+  ' ',
+  '\n ',
+  '\n- ',
+  'a:\n ',
+  '|\n',
+])('properties that repeat %j take no time', (piece) => {
+  const start = cpuTime();
+  for (const before of ['a: ', 'a: [', 'a: "', "a: '", 'a:\n']) {
+    parseFrontmatter(`---\n${before}${piece.repeat(50_000)}\n---\n`);
+  }
+  expect(cpuTime() - start).toBeLessThan(2500);
 });
 
 test('values are written one to a line, and cannot break out of theirs', () => {

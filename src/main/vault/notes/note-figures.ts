@@ -1,15 +1,16 @@
 import type { Stats } from 'node:fs';
 
 import type { Frontmatter } from './frontmatter';
+import { tagsOf } from './note-tags';
 
 /** Metadata that the note index computes from the text of a note. */
 
 export const normalizeRelativePath = (path: string): string => path.replaceAll('\\', '/').replace(/^\/+/, '');
 
-/** Tags for the index, without duplicates. A plain text is a single tag, even with commas. */
-export function extractTags(frontmatter: Frontmatter): string[] {
-  const tags = [frontmatter.tags ?? []].flat().map((tag) => tag.trim());
-  return [...new Set(tags.filter((tag) => tag !== ''))];
+/** Tags for the index, without duplicates. A plain text is a single tag, even with commas, but "#a #b" are two. */
+export function extractTags({ tags = '' }: Frontmatter): string[] {
+  const found = typeof tags === 'string' && !tags.startsWith('#') ? [tags] : tagsOf(tags);
+  return [...new Set(found.map((tag) => tag.trim()).filter((tag) => tag !== ''))];
 }
 
 /** Splits a wiki link at its alias. In a table the stroke is written as "\|". */

@@ -18,7 +18,7 @@ test('a note shows its title, tags, cover and the beginning of its text', () => 
     '```js\nhidden()\n```',
   ].join('\n');
   expect(extractNoteMetadata(note)).toEqual({
-    title: '"Plan"',
+    title: 'Plan',
     tags: ['a', 'b'],
     coverRef: 'cover.png',
     preview: 'Garden now A bold word, Home|us and a link Other note',

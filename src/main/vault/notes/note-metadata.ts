@@ -2,6 +2,7 @@ import { startOf } from '../../../shared/cut-text';
 import type { NoteMetadata } from '../../../shared/types/notes';
 import { type Frontmatter, type ParsedFrontmatter, parseFrontmatter, removeCode } from './frontmatter';
 import { withoutAlias } from './note-figures';
+import { splitTags } from './note-tags';
 
 /** Properties that may contain the cover image, in order of priority. */
 export const COVER_PROPERTIES = ['thumbnail', 'cover', 'image', 'feature-image', 'feature', 'header-image'];
@@ -22,7 +23,7 @@ const PREVIEW_LENGTH = 110;
 export const extractNoteMetadata = (raw: string): NoteMetadata => metadataOf(parseFrontmatter(raw));
 
 export function metadataOf({ frontmatter, body }: ParsedFrontmatter): NoteMetadata {
-  const title = nonBlank(frontmatter.title);
+  const title = nonBlank(frontmatter.title)?.replace(/\s+/g, ' ');
   const tags = extractTags(frontmatter.tags);
   const coverRef = extractCoverRef(frontmatter, body);
   const preview = extractPreview(body);
@@ -36,11 +37,7 @@ export function metadataOf({ frontmatter, body }: ParsedFrontmatter): NoteMetada
 
 /** Tags for display: split at commas in every form, with duplicates. The index has its own `extractTags`. */
 export function extractTags(value: string | string[] | undefined): string[] {
-  return [value ?? []]
-    .flat()
-    .flatMap((text) => text.split(','))
-    .map((tag) => tag.trim())
-    .filter((tag) => tag !== '');
+  return [value ?? []].flat().flatMap(splitTags);
 }
 
 export function extractCoverRef(frontmatter: Frontmatter, body: string): string | undefined {

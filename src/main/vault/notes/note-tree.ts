@@ -5,9 +5,9 @@ import { assembleNoteTree, nameOf } from '../../../shared/note-tree';
 import type { NoteSlice, NoteTreeNode } from '../../../shared/types/notes';
 import { readEach, scanMarkdownFiles, walk } from '../files/vault-walk';
 import type { NoteTreeRow } from '../note-index/note-index-types';
+import { parseFrontmatter } from './frontmatter';
 import { metadataOf } from './note-metadata';
 import { readNoteText } from './note-text';
-import { parseNote } from './yaml-properties';
 
 /** A note of the tree from its row in the index. */
 export const toNode = (row: NoteTreeRow): NoteTreeNode => ({
@@ -58,5 +58,5 @@ const noteAt = (path: string): NoteTreeNode => ({ name: nameOf(path), path, type
 async function readDetails(vaultPath: string, path: string) {
   const file = join(vaultPath, path);
   const [text, { mtimeMs }] = await Promise.all([readNoteText(file), stat(file)]);
-  return { mtime: mtimeMs, ...metadataOf(parseNote(text)) };
+  return { mtime: mtimeMs, ...metadataOf(parseFrontmatter(text)) };
 }

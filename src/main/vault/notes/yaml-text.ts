@@ -5,8 +5,7 @@ import { parse } from 'yaml';
  * of a note unreadable for other programs. Everything else is returned unchanged.
  */
 export function quoteForYaml(value: unknown): unknown {
-  // The items of a list always stand in double quotes, where a backslash begins an escape.
-  if (Array.isArray(value)) return value.map((item) => withoutControls(String(item)).replaceAll('\\', '/'));
+  if (Array.isArray(value)) return value.map(toListItem);
   if (typeof value !== 'string') return value;
   const text = withoutControls(value).trim();
   if (text === '' || isReadPlain(text)) return text;
@@ -14,6 +13,10 @@ export function quoteForYaml(value: unknown): unknown {
   if (!/["\\]/.test(text)) return `"${text}"`;
   return text.includes("'") ? JSON.stringify(text) : `'${text}'`;
 }
+
+/** The items of a list always stand in double quotes, where a backslash begins an escape. */
+export const toListItem = (item: unknown): string =>
+  withoutControls(String(item)).replaceAll('\\', '/').replaceAll('"', "'");
 
 /** Line breaks and other control characters, which YAML forbids, come with copied texts and from web pages. */
 const withoutControls = (text: string): string => text.replace(/\p{Cc}+/gu, ' ');

@@ -3,15 +3,13 @@ import type { NoteTreeNode } from '../../../../shared/types/notes';
 import type { Language } from '../../../../shared/types/settings';
 import { collectNotesRecursive } from '../../lib/note-covers';
 import { plainText } from '../../lib/plain-text';
-import { unquote } from '../../lib/unquote';
 
 export const SORT_MODES = ['mtime-desc', 'mtime-asc', 'title'] as const;
 export type SortMode = (typeof SORT_MODES)[number];
 
 export const withoutExtension = (name: string): string => name.replace(/\.md$/i, '');
 
-export const displayedTitle = ({ title, name }: NoteTreeNode): string =>
-  unquote(title ?? '') || withoutExtension(name);
+export const displayedTitle = ({ title, name }: NoteTreeNode): string => title || withoutExtension(name);
 
 /** The preview without the signs of a table, and without a heading that only repeats the title above it. */
 export function displayedPreview(note: NoteTreeNode): string {

@@ -23,14 +23,14 @@ test('a folder lists its own notes or all below it; without a folder all notes a
   expect(notesOf(tree, 'gone', true)).toEqual([]);
 });
 
-test('titles are sorted by number, without case and quotes, also after one has changed', () => {
+test('titles are sorted by number, without case, also after one has changed', () => {
   const sort = createTitleSorter('en');
   const notes = [
     note('Note 10.md'),
-    note('1.md', { title: '"Zoo: a visit"' }),
+    note('1.md', { title: 'Zoo: a visit' }),
     note('apple.md'),
     note('Note 2.md'),
-    note('2.md', { title: "'Bees: it''s summer'" }),
+    note('2.md', { title: "Bees: it's summer" }),
   ];
   expect(pathsOf(sort(notes))).toEqual(['apple.md', '2.md', 'Note 2.md', 'Note 10.md', '1.md']);
   const changed = [
@@ -82,7 +82,7 @@ test('an old change is shown as a date, and none as nothing', () => {
 
 test.each([
   ['![[cover.png|300]]', 'local', 'cover.png'],
-  ['"[[my cover.png]]"', 'local', 'my cover.png'], // YAML demands the quotes
+  ['[[my cover.png]]', 'local', 'my cover.png'],
   ['[[|300]]', 'none', ''],
   ['![A tree](https://example.org/tree.png "Tree")', 'https', 'https://example.org/tree.png'],
   ['http://example.org/tree.png', 'none', ''],

@@ -1,11 +1,10 @@
 import { type CoverTarget, resolveUrlOrPath } from '../../lib/note-covers';
-import { unquote } from '../../lib/unquote';
 
 const NONE: CoverTarget = { kind: 'none', target: '' };
 
 /** Finds the image that a cover property names: as a wiki link, as a Markdown image, as an address or as a path. */
 export function resolveCover(coverRef: string | undefined): CoverTarget {
-  const text = unquote(coverRef?.trim() ?? '').trim();
+  const text = coverRef?.trim() ?? '';
   const [, link] = /^!?\[\[([\s\S]*)\]\]$/.exec(text) ?? [];
   if (link !== undefined) {
     const target = link.split('|', 1)[0]?.trim();

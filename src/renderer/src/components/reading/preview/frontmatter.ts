@@ -1,75 +1,23 @@
-import { createLogger } from '../../../lib/logger';
+import { readProperties, splitNote, type Value } from '../../../../../shared/frontmatter';
 
-const log = createLogger('note-preview');
-
-type PropertyScalar = string | number | boolean;
-export type PropertyValue = PropertyScalar | PropertyScalar[];
+export type PropertyValue = Value<string | number | boolean>;
 export type Properties = ReadonlyMap<string, PropertyValue>;
 export type PropertyType = 'boolean' | 'number' | 'list' | 'date' | 'text';
 
 /** Splits a note into its properties (frontmatter) and its body; without properties all of it is body. */
 export function extractFrontmatter(content: string): { properties: Properties | null; body: string } {
-  const text = content.replace(/^\uFEFF/, ''); // the byte-order mark that some editors write
-  const opening = /^---[^\S\n]*\n/.exec(text);
-  const closing = /\r?\n---[^\S\n]*\n/g;
-  closing.lastIndex = opening?.[0].length ?? 0;
-  const end = opening && closing.exec(text);
-  if (!end) return { properties: null, body: text };
-  try {
-    const properties = parseYAMLFrontmatter(text.slice(opening[0].length, end.index));
-    return { properties, body: text.slice(closing.lastIndex) };
-  } catch (error) {
-    log.error('Failed to parse frontmatter:', error);
-    return { properties: null, body: text };
-  }
+  const { properties, body } = splitNote(content);
+  return { properties: properties === '' ? null : parseYAMLFrontmatter(properties), body };
 }
 
-/** Simple YAML parser for the flat properties of notes, line by line; it ignores everything else. */
-export function parseYAMLFrontmatter(text: string): Properties {
-  const properties = new Map<string, PropertyValue>();
-  let key: string | undefined;
-  let list: PropertyScalar[] = [];
-  for (const line of joinBlockTexts(text).split('\n')) {
-    if (/^\s*(?:#|$)/.test(line)) continue;
-    const [, item] = /^\s*-\s*(.*)$/.exec(line) ?? [];
-    if (key !== undefined && item !== undefined) {
-      list.push(readScalar(item.trim()));
-      properties.set(key, list);
-      continue;
-    }
-    const [, name, value] = /^([^:]+):(.*)$/.exec(line) ?? [];
-    if (name === undefined || value === undefined) continue;
-    key = name.trim();
-    list = [];
-    properties.set(key, readValue(value.trim()));
-  }
-  return properties;
-}
+export const parseYAMLFrontmatter = (text: string): Properties => readProperties(text, readPlain);
 
-/** A text that continues on the lines below its key, "title: >-" or "title: |". */
-const BLOCK_TEXT = /^([^\s#-][^:\n]*:)[^\S\n]*[>|][-+\d]*[^\S\n]*\n((?:[^\S\n]+.*(?:\n|$)|[^\S\n]*\n)*)/gm;
-
-/** Puts such texts on the line of their key, in quotes, so that each property is a line. */
-const joinBlockTexts = (text: string): string =>
-  text
-    .replace(/\r\n?/g, '\n')
-    .replace(
-      BLOCK_TEXT,
-      (_found, key: string, lines: string) => `${key} "${lines.trim().replace(/\s*\n\s*/g, ' ')}"\n`,
-    );
-
-function readValue(text: string): PropertyValue {
-  if (!text.startsWith('[') || !text.endsWith(']')) return readScalar(text);
-  return text
-    .slice(1, -1)
-    .split(',')
-    .map((piece) => readScalar(piece.trim()));
-}
-
-function readScalar(text: string): PropertyScalar {
-  if (/^(["']).*\1$/.test(text)) return text.slice(1, -1);
+function readPlain(text: string): string | number | boolean {
   if (text === 'true' || text === 'false') return text === 'true';
-  return text === '' || Number.isNaN(Number(text)) ? text : Number(text);
+  const number = Number(text);
+  // A phone number or a long order number is no amount: none of its digits may be lost.
+  const isCode = /^(?:\+|-?0\d)/.test(text) || Math.abs(number) > Number.MAX_SAFE_INTEGER;
+  return text === '' || isCode || Number.isNaN(number) ? text : number;
 }
 
 export function getPropertyType(value: PropertyValue): PropertyType {
