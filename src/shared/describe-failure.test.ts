@@ -7,6 +7,8 @@ test.each([
   ['The page could not be loaded: net::ERR_NAME_NOT_RESOLVED', 'There is no connection.'],
   ['The page could not be loaded: net::ERR_EMPTY_RESPONSE', 'There is no connection.'],
   ['fetch failed', 'There is no connection.'],
+  ['Network request failed: connect EPERM 203.0.113.7:443', 'Check its firewall.'],
+  ["EPERM: operation not permitted, open '/vault/a.md'", 'Marigrove may not write here.'],
   ['ENOSPC: no space left on device, write', 'The disk is full.'],
   ['SQLITE_IOERR_SHMSIZE: disk I/O error', 'The disk is full.'],
   ['SQLITE_CANTOPEN: unable to open database file', 'Marigrove may not write here.'],

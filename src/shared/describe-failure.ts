@@ -54,6 +54,13 @@ const SENTENCES: [codes: RegExp, Sentence][] = [
     },
   ],
   [
+    /(?:connect|getaddrinfo) (?:EACCES|EPERM)/,
+    {
+      en: 'This computer does not allow the connection. Check its firewall.',
+      zh: '本机不允许此连接。请检查防火墙设置。',
+    },
+  ],
+  [
     /EACCES|EPERM|EROFS|SQLITE_CANTOPEN|SQLITE_READONLY\w*/,
     {
       en: 'Marigrove may not write here. Check the rights of the folder.',

@@ -11,6 +11,8 @@ test.each<[error: unknown, category: string | undefined]>([
   ['The context length is 8000 tokens, but the messages have 8429 or 14018 tokens', 'context_overflow'],
   ['prompt is too long: 214290 tokens > 200000 maximum', 'context_overflow'],
   ['getaddrinfo ENOTFOUND api.example', 'network'],
+  ['Network request failed: connect EACCES 203.0.113.7:403', 'network'],
+  ["EACCES: permission denied, open '/vault/.marigrove/sessions/a.jsonl'", 'config'],
   [new Error('Session not found: x'), 'config'],
   [{ status: 429 }, 'rate_limit'],
   ['404 Not Found: No endpoints found that support tool use', 'config'],

@@ -12,8 +12,16 @@ interface Kind {
 
 const ABORT_KEYWORDS = ['abort', 'cancelled', 'canceled'];
 
+const NETWORK = {
+  category: 'network',
+  message: '网络连接失败',
+  hint: '请检查网络连接和代理设置',
+} as const;
+
 /** The first kind with a keyword in the error's text decides. */
 const KINDS: Kind[] = [
+  // Before the codes of the file system: a firewall refuses a connection with EACCES or EPERM as well.
+  { ...NETWORK, keywords: ['network request failed'] },
   { category: 'unknown', message: EMPTY_ANSWER, hint: '', keywords: ['sent an empty answer'] },
   {
     category: 'context_overflow',
@@ -121,9 +129,7 @@ const KINDS: Kind[] = [
     keywords: [...OVERFLOWS, 'token limit', 'max_tokens'],
   },
   {
-    category: 'network',
-    message: '网络连接失败',
-    hint: '请检查网络连接和代理设置',
+    ...NETWORK,
     keywords: [
       'fetch failed',
       'econnrefused',

@@ -35,6 +35,19 @@ test.each([401, 403])('an endpoint that answers %i refuses the key', async (stat
   });
 });
 
+test.each([
+  // Some refuse a key with the status of a malformed request.
+  ['[{"error":{"code":400,"message":"API key not valid. Please pass a valid API key."}}]', false],
+  ['{"code":"Client specified an invalid argument","error":"Incorrect API key provided: ab***yz."}', false],
+  ['{"error":{"message":"test is not a valid model ID","code":400}}', true],
+])('the refusal %s means that the key is accepted: %j', async (body, success) => {
+  const { address } = await playServer({ status: 400, body });
+  expect(await testProvider(address, 'key')).toMatchObject({
+    success,
+    message: expect.stringMatching(success ? /^Connected/ : /^Auth failed \(HTTP 400\): .*API key/),
+  });
+});
+
 test.each([200, 404, 502])('a web page with status %i is no endpoint', async (status) => {
   const { address } = await playServer({ status, type: 'text/html; charset=utf-8', body: '<h1>Hello' });
   expect(await testProvider(address, 'key')).toEqual({

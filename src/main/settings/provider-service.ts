@@ -20,9 +20,13 @@ export async function testProvider(baseURL: string, apiKey: string): Promise<Pro
       body: JSON.stringify({ model: 'test', messages: [{ role: 'user', content: 'hi' }], max_tokens: 1 }),
     });
     const latencyMs = Date.now() - startedAt;
-    if (response.status === 401 || response.status === 403) {
+    const isRefused = response.status === 401 || response.status === 403;
+    if (isRefused || response.status === 400) {
       const body = hideSecrets(await response.text().catch(() => ''), [apiKey.trim()]);
-      return { success: false, message: `Auth failed (HTTP ${response.status}): ${shortReason(body)}` };
+      const reason = shortReason(body);
+      if (isRefused || /api[ _-]?key/i.test(reason)) {
+        return { success: false, message: `Auth failed (HTTP ${response.status}): ${reason}` };
+      }
     }
     discardBody(response);
     const type = response.headers.get('content-type') ?? '';

@@ -5,6 +5,7 @@ import { testProblem } from './test-problem';
 test.each([
   ['HTTP 401: Incorrect API key', 'key'],
   ['HTTP 400: API key not valid. Please pass a valid API key.', 'key'],
+  ['Auth failed (HTTP 400): Incorrect API key provided: ab***yz.', 'key'],
   ['Authentication failed: HTTP 403', 'key'],
   ['Connection failed: The header "authorization" contains characters that no header can have', 'key'],
   ['The API key contains characters that no key can have', 'key'],

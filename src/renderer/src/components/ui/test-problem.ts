@@ -2,7 +2,7 @@ import type { TEST_PROBLEMS } from '../settings/texts/test-problems';
 
 /** Signs of a problem in the message of a failed connection test; the first matching row applies. */
 const SIGNS: [RegExp, keyof typeof TEST_PROBLEMS.en][] = [
-  [/(HTTP|请求失败) (401|403)|api key not valid|no (header|key) can have/i, 'key'],
+  [/(HTTP|请求失败) (401|403)|Auth failed|api key not valid|no (header|key) can have/i, 'key'],
   [/(HTTP|请求失败) (402|429)/, 'limit'],
   [/(HTTP|请求失败) 5\d\d/, 'server'],
   [/Invalid URL|unknown scheme/, 'scheme'],
