@@ -1,17 +1,37 @@
-import type { Agent } from 'undici';
+import { networkInterfaces } from 'node:os';
 
 import { followWithinSite } from './follow-within-site';
 
-let agent: Promise<Agent> | undefined;
+/** Open connections, and what was true of this computer when they were last used. */
+let pool: { agent: import('undici').Agent; addresses: string; clockAhead: number } | undefined;
 
 /**
  * `fetch` without its timeout of five minutes, because a model may think longer and a server may be silent for hours. A
  * redirect is followed within the site only, because headers and body may hold a key or a whole conversation.
  */
 export async function fetchWithoutTimeout(url: string | URL, init?: RequestInit): Promise<Response> {
-  // Lazy import: it would slow down the start of the program.
-  agent ??= import('undici').then(({ Agent }) => new Agent({ headersTimeout: 0, bodyTimeout: 0 }));
-  const request: RequestInit = { ...init, redirect: 'manual' };
-  Object.assign(request, { dispatcher: await agent });
-  return followWithinSite(String(url), (address) => fetch(address, request));
+  const { Agent } = await import('undici'); // lazy import: it would slow down the start of the program
+  const newAgent = () => new Agent({ headersTimeout: 0, bodyTimeout: 0 });
+  return followWithinSite(String(url), (address) => {
+    const request: RequestInit = { ...init, redirect: 'manual' };
+    return fetch(address, Object.assign(request, { dispatcher: currentAgent(newAgent) }));
+  });
+}
+
+/** Small corrections of the clock are no suspension. */
+const SUSPENDED_MS = 2000;
+
+/**
+ * The connection pool, a new one after the computer has changed its network or was suspended. Connections from before may
+ * be dead without a sign of it, and a request would wait for its answer until its caller gives up.
+ */
+function currentAgent(newAgent: () => import('undici').Agent): import('undici').Agent {
+  const interfaces = Object.values(networkInterfaces());
+  const addresses = interfaces.flatMap((list = []) => list.map(({ address }) => address)).join(' ');
+  const clockAhead = Date.now() - performance.now(); // grows while the computer is suspended, as its timers stand still
+  const isStale = pool && (pool.addresses !== addresses || clockAhead - pool.clockAhead > SUSPENDED_MS);
+  if (isStale) void pool?.agent.close(); // lets the requests end that are under way
+  const agent = pool && !isStale ? pool.agent : newAgent();
+  pool = { agent, addresses, clockAhead };
+  return agent;
 }
