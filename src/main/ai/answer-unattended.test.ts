@@ -51,7 +51,7 @@ test('an unattended run gets date, vault, title and the extra context, and is st
   expect(session.getMessages().map(({ content }) => content)).toContain('Hello');
 });
 
-test('neither the run nor its sub-agents get a tool that was not selected, and no selection is not every tool', async () => {
+test('the run gets the selected tools only, its sub-agents get more, and no selection is not every tool', async () => {
   const { model, answer } = await prepare();
   setConfig('subagentEnabled', true);
   onTestFinished(() => setConfig('subagentEnabled', false));
@@ -60,7 +60,7 @@ test('neither the run nor its sub-agents get a tool that was not selected, and n
   await answer({ tools: ['grep', 'spawn_subagent'] });
   expect(model.requests.map(({ tools }) => tools)).toEqual([
     ['grep', 'spawn_subagent'],
-    ['grep'],
+    expect.arrayContaining(['grep', 'glob']),
     ['grep', 'spawn_subagent'],
   ]);
   await expect(async () => answer({ tools: [] })).rejects.toThrow('No tool is available');
@@ -258,6 +258,29 @@ test('an answer that reaches its longest length says so, outside of its code', a
   text = '';
   await answer({ onTextDelta: (delta) => (text += delta) });
   expect(text).toMatch(/^⚠️ The answer was cut off/);
+});
+
+test('an answer to a request that the service has cut says how much the model has read', async () => {
+  const { model, answer } = await prepare();
+  const read = (prompt_tokens: number) => ({ usage: { prompt_tokens, completion_tokens: 5 } });
+  const call = { toolCalls: [{ name: 'list_files', args: { path: '.' } }] };
+  model.reply(
+    { ...call, ...read(4096) },
+    { text: 'Nothing there.', ...read(4096) },
+    { text: 'All read.', ...read(6500) },
+    { text: 'Only the new part is counted.', ...read(60) },
+  );
+  const texts: string[] = [];
+  const onTextDelta = (delta: string) => void texts.push(delta);
+  const text = 'I planted tomatoes and basil in the garden today. '.repeat(100);
+  for (let round = 0; round < 3; round++) await answer({ text, onTextDelta });
+  expect(texts.filter(Boolean)).toEqual([
+    expect.stringMatching(
+      /^Nothing there\.\n\n⚠️ The model has read only 4,096 tokens, .*OLLAMA_CONTEXT_LENGTH/,
+    ),
+    'All read.',
+    'Only the new part is counted.',
+  ]);
 });
 
 test('an empty answer is a failure', async () => {

@@ -1,9 +1,10 @@
 import type { AgentOptions } from '../../platform/agent';
 import { streamChat, textOfMessage, type AnswerEvent, type AssistantMessage } from '../../platform/llm';
-import { inWindowLanguage } from '../settings/window-language';
+import { inWindowLanguage, type Sentence } from '../settings/window-language';
 import { resolveProviderConfig, type ModelSetting } from './model-access';
-import { CUT_OFF } from './model-texts';
+import { CUT_OFF, readOnly } from './model-texts';
 import { requestHeaders } from './request-headers';
+import { tokensReadOfLonger } from './unread-prompt';
 import { streamChatWhenReachable } from './wait-for-model';
 
 interface StreamOptions {
@@ -26,20 +27,26 @@ export function modelStreamOf(
       ? streamChatWhenReachable(model, context, call, onWaiting)
       : streamChat(model, context, call);
     for await (const event of events) {
-      if (event.type === 'done' && event.message.stopReason === 'length') yield markCut(event.message);
+      if (event.type === 'done') {
+        const { message } = event;
+        const isAnswer = message.stopReason === 'stop' && textOfMessage(message).trim() !== '';
+        const tokensRead = isAnswer ? tokensReadOfLonger(context, message.usage) : undefined;
+        if (message.stopReason === 'length') yield addNotice(message, CUT_OFF);
+        if (tokensRead) yield addNotice(message, readOnly(tokensRead));
+      }
       yield event;
     }
   };
 }
 
 /**
- * Adds a line to an answer that has reached its longest length. As a part of the answer, it also reaches chat apps and the
+ * Adds a line that says why an answer is not to be relied on. As a part of the answer, it also reaches chat apps and the
  * results of tasks, and stays in the conversation.
  */
-function markCut(message: AssistantMessage): AnswerEvent {
+function addNotice(message: AssistantMessage, notice: Sentence): AnswerEvent {
   const text = textOfMessage(message);
   const isInCode = (text.match(/^ {0,3}```/gm)?.length ?? 0) % 2 === 1;
-  const delta = `${isInCode ? '\n```' : ''}${text ? '\n\n' : ''}⚠️ ${inWindowLanguage(CUT_OFF)}`;
+  const delta = `${isInCode ? '\n```' : ''}${text ? '\n\n' : ''}⚠️ ${inWindowLanguage(notice)}`;
   const last = message.content.at(-1);
   if (last?.type === 'text') last.text += delta;
   else message.content.push({ type: 'text', text: delta });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { lengthWithin, maxTokensOf } from './token-cost';
+import { lengthWithin, maxTokensOf, minTokensOf } from './token-cost';
 
 test.each([
   ['I planted tomatoes and basil in the garden today.', 10],
@@ -14,6 +14,7 @@ test.each([
   const estimate = maxTokensOf(text);
   expect(estimate).toBeGreaterThan(tokens * 0.6);
   expect(estimate).toBeLessThan(tokens * 1.6);
+  expect(minTokensOf(text)).toBeLessThanOrEqual(tokens);
   expect(maxTokensOf(text.slice(0, lengthWithin(text, 5)))).toBe(5);
   expect(maxTokensOf(text.slice(-lengthWithin(text, 5, { fromEnd: true })))).toBe(5);
 });

@@ -8,6 +8,19 @@ export function maxTokensOf(text: string): number {
   return Math.ceil(tokens);
 }
 
+/**
+ * Token estimation that is too low rather than too high: no tokenizer counts less. Measured like the other; runs of one
+ * character, as in an indentation or a line of dashes, cost next to nothing.
+ */
+export function minTokensOf(text: string): number {
+  let tokens = 0;
+  for (let index = 0; index < text.length; index += 1) {
+    const unit = text.charCodeAt(index);
+    if (unit !== text.charCodeAt(index - 1)) tokens += unit < 0x3000 ? 1 / 6 : 0.4;
+  }
+  return Math.floor(tokens);
+}
+
 /** How many characters fit into that many tokens, counted from the beginning or from the end of the text. */
 export function lengthWithin(text: string, maxTokens: number, { fromEnd = false } = {}): number {
   let tokens = 0;

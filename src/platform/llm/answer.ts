@@ -291,14 +291,24 @@ function reportedError(error: unknown): Error {
 
 function usageOf(usage: Record<string, unknown>): Usage {
   const prompt = isRecord(usage.prompt_tokens_details) ? usage.prompt_tokens_details : {};
+  const firstNumber = (...counts: unknown[]) => counts.map((count) => numberOr(count, 0)).find(Boolean) ?? 0;
   const input = numberOr(usage.prompt_tokens, 0);
   const output = numberOr(usage.completion_tokens, 0);
   return {
     ...NO_USAGE,
     input,
     output,
-    cacheRead: numberOr(prompt.cached_tokens, numberOr(usage.prompt_cache_hit_tokens, 0)),
-    cacheWrite: numberOr(prompt.cache_write_tokens, 0),
+    cacheRead: firstNumber(
+      prompt.cached_tokens,
+      usage.prompt_cache_hit_tokens,
+      usage.cached_tokens,
+      usage.cache_read_input_tokens,
+    ),
+    cacheWrite: firstNumber(
+      prompt.cache_write_tokens,
+      prompt.cached_creation_tokens,
+      usage.cache_creation_input_tokens,
+    ),
     totalTokens: numberOr(usage.total_tokens, input + output),
   };
 }

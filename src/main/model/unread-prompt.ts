@@ -1,0 +1,17 @@
+import { type ModelContext, textOfMessage, type Usage } from '../../platform/llm';
+import { minTokensOf } from './token-cost';
+
+/** No agent works with a smaller context. Such a count is that of a service that leaves out what it had in its cache. */
+const SMALLEST_CONTEXT = 1000;
+
+/**
+ * The number of tokens that a model has read when that was clearly not the whole request; otherwise undefined. Some local
+ * servers cut a prompt that is too long, and only their token count tells.
+ */
+export function tokensReadOfLonger({ systemPrompt = '', tools, messages }: ModelContext, usage?: Usage) {
+  if (!usage || usage.input < SMALLEST_CONTEXT) return undefined;
+  const texts = [systemPrompt, JSON.stringify(tools ?? []), ...messages.map(textOfMessage)];
+  const sent = texts.reduce((total, text) => total + minTokensOf(text), 0);
+  // Some services do not count as input what they had in their cache.
+  return usage.input + usage.cacheRead + usage.cacheWrite < sent ? usage.input : undefined;
+}
