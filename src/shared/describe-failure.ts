@@ -1,5 +1,5 @@
+import { fill, findFailure } from './failures';
 import type { Language } from './types/settings';
-import { FOREIGN_PROPERTIES, NOT_UTF8 } from './unwritable-note';
 import { codeOf, messageOf } from './values';
 
 type Sentence = Record<Language, string>;
@@ -10,40 +10,10 @@ const OFFLINE: Sentence = {
 };
 
 /** What happened, and what to do next, for the codes in the errors of Node.js and the browser. */
-const SENTENCES: [codes: RegExp, Sentence][] = [
+const BY_CODE: [codes: RegExp, Sentence][] = [
   [
-    /There is no page at this address/,
-    { en: 'There is no page at this address. Check it.', zh: '此地址没有网页。请检查地址。' },
-  ],
-  [
-    /The site has a problem of its own/,
-    { en: 'The site has a problem of its own. Try again later.', zh: '该网站暂时出现故障，请稍后重试。' },
-  ],
-  [
-    /The site does not show this page to programs/,
-    {
-      en: 'The site does not show this page to programs. Copy its text from your browser.',
-      zh: '该网站不允许程序读取此网页。请在浏览器中复制其内容。',
-    },
-  ],
-  [/There is no text on this page/, { en: 'There is no text on this page.', zh: '此网页上没有文字。' }],
-  [
-    /This is no page to read/,
-    {
-      en: 'There is no web page at this address but another kind of file.',
-      zh: '此地址不是网页，而是其他类型的文件。',
-    },
-  ],
-  [
-    /(?:Loading|Reading) the page timed out|The page takes too long to read/,
+    /(?:Loading|Reading) the page timed out/,
     { en: 'The page took too long. Try again later.', zh: '网页加载超时，请稍后重试。' },
-  ],
-  [
-    /This file may not be read/,
-    {
-      en: 'Marigrove may not read this file. Check its rights.',
-      zh: '没有读取权限。请检查文件的权限。',
-    },
   ],
   [/ENOENT/, { en: 'This file or folder no longer exists.', zh: '此文件或文件夹已不存在。' }],
   [
@@ -79,34 +49,6 @@ const SENTENCES: [codes: RegExp, Sentence][] = [
     },
   ],
   [
-    new RegExp(NOT_UTF8),
-    {
-      en: 'This note is not stored as UTF-8 text, so nothing can be written into it here.',
-      zh: '此笔记不是 UTF-8 文本，无法在此写入内容。',
-    },
-  ],
-  [
-    new RegExp(FOREIGN_PROPERTIES),
-    {
-      en: 'The properties of this note are written in a form that cannot be changed here.',
-      zh: '此笔记的属性采用了无法在此修改的写法。',
-    },
-  ],
-  [
-    /This file is too large to be shown/,
-    {
-      en: 'This file is too large to be shown here. Open it with another program.',
-      zh: '文件过大，无法在此显示。请用其他程序打开。',
-    },
-  ],
-  [
-    /Path outside vault/,
-    {
-      en: 'This file or folder lies outside the vault. Choose one inside it.',
-      zh: '此文件或文件夹不在知识库内。请选择知识库内的文件或文件夹。',
-    },
-  ],
-  [
     /ENAMETOOLONG/,
     { en: 'This name is too long. Choose a shorter one.', zh: '名称过长，请换一个较短的名称。' },
   ],
@@ -129,53 +71,28 @@ const SENTENCES: [codes: RegExp, Sentence][] = [
 
 /**
  * An error as a sentence for the person, in the language of the window. Use it wherever an error reaches somebody; the log
- * gets the error itself. An error without a known code is one of ours, and says what happened.
+ * gets the error itself. An error that is in no table is one of ours, and says what happened.
  */
 export function describeFailure(error: unknown, language: Language): string {
   const message = messageOf(error);
-  const [, vault] = /^The vault folder cannot be found: (.+)$/.exec(message) ?? [];
-  if (vault) return missingVault(vault)[language];
-  // A sentence of ours may end in the code that it explains, or in the JSON of a service that gave no reason.
-  const sentence = message.replace(/ \([A-Z_\d]+\)$|: [[{]+"[^]*$/, '');
-  const known = SENTENCES.find(([codes]) => [codeOf(error), sentence].some((text) => isNamed(codes, text)));
-  if (known) return known[1][language];
-  const translated = language === 'zh' && IN_CHINESE.find(([start]) => sentence.startsWith(start));
-  return translated ? translated[1] : sentence;
+  const ours = findFailure(message);
+  if (ours) {
+    const { reason, ...values } = ours.values;
+    return fill(ours.row[language], { ...values, reason: reason && describeFailure(reason, language) });
+  }
+  return findByCode(error)?.[language] ?? withoutDetails(message);
 }
 
-/** Errors of model calls and tasks. They are thrown in English, because other code recognises them by their text. */
-const IN_CHINESE: [start: string, sentence: string][] = [
-  [
-    'Network connection lost in the middle of the answer',
-    '回答尚未结束，网络连接已断开。已收到的内容已保留，请重新发送。',
-  ],
-  ['Network connection lost', '网络连接已断开。请重试。'],
-  ['Network silence', '模型长时间没有响应。请重试，或换一个模型。'],
-  ['The model sent an empty answer', '模型返回了空的回答。请重新发送，或换一个模型。'],
-  ['No API key is set for this model', '此模型尚未设置 API Key。请在「设置 → 供应商」中填写。'],
-  ['No model is set up', '尚未配置模型。请在设置中添加供应商和模型。'],
-  [
-    'There is a web page at this address, and no model',
-    '此地址是网页，不是模型接口。请检查供应商的 API 地址，通常以 /v1 结尾。',
-  ],
-  [
-    'The conversation is too long for this model',
-    '对话过长，压缩后仍超出此模型的上下文窗口。请开始新对话，或选择上下文窗口更大的模型。',
-  ],
-  [
-    'The tools alone fill most of what this model can read',
-    '仅工具说明就占满了该模型的大部分上下文。请换用上下文窗口更大的模型。',
-  ],
-  ['Invalid cron expression', 'Cron 表达式无效。'],
-  ['Interval must be at least', '间隔至少为 1 分钟。'],
-  ['One-shot time must be in the future', '一次性任务的时间必须晚于现在。'],
-  ['Job execution timed out', '任务运行时间过长，已停止。'],
-];
+/** Whether the network or the address is at fault. */
+export const isOffline = (error: unknown): boolean => findByCode(error) === OFFLINE;
 
-const missingVault = (path: string): Sentence => ({
-  en: `${path} cannot be found. It may have been moved, or its drive is not connected. Nothing in it was changed.`,
-  zh: `找不到 ${path}。它可能已被移动，或所在磁盘未连接。其中的内容没有改动。`,
-});
+function findByCode(error: unknown): Sentence | undefined {
+  const texts = [codeOf(error), withoutDetails(messageOf(error))];
+  return BY_CODE.find(([codes]) => texts.some((text) => isNamed(codes, text)))?.[1];
+}
+
+/** A sentence of ours may end in the code that it explains, or in the JSON of a service that gave no reason. */
+const withoutDetails = (message: string): string => message.replace(/ \([A-Z_\d]+\)$|: [[{]+"[^]*$/, '');
 
 /** As a word of its own: a name may contain the same letters. */
 const isNamed = (codes: RegExp, text: string): boolean => new RegExp(`\\b(?:${codes.source})\\b`).test(text);

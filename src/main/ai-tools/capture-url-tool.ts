@@ -1,5 +1,6 @@
 import { Type } from 'typebox';
 
+import { FAILURES } from '../../shared/failures';
 import { captureUrlToInbox } from '../capture/capture-url';
 import { defineTool } from './define-tool';
 
@@ -8,7 +9,7 @@ export const captureUrlTool = defineTool({
   label: 'Capture URL',
   description: 'Capture a web URL to the inbox.',
   parameters: Type.Object({ url: Type.String({ description: 'URL to capture' }) }),
-  failure: 'Capture failed',
+  failure: FAILURES.captureFailed,
   async run({ url }, signal) {
     const { path, result } = await captureUrlToInbox(url, signal);
     const { title, summary, tags, wordCount } = result;

@@ -1,3 +1,4 @@
+import { FAILURES, textOf } from '../../shared/failures';
 import { isRecord, messageOf } from '../../shared/values';
 
 export type ChartValidationResult =
@@ -32,31 +33,31 @@ export function validateChartOption(json: string): ChartValidationResult {
     option = JSON.parse(json);
   } catch (error) {
     const message = messageOf(error);
-    return { valid: false, errors: [`JSON 解析失败: ${message}`] };
+    return { valid: false, errors: [textOf(FAILURES.chartNoJson, { reason: message })] };
   }
-  if (!isRecord(option)) return { valid: false, errors: ['option 必须是 JSON 对象'] };
+  if (!isRecord(option)) return { valid: false, errors: [FAILURES.chartNoObject.text] };
   const errors = findErrors(option);
   return errors.length > 0 ? { valid: false, errors } : { valid: true, option };
 }
 
 function findErrors({ series, dataset }: Record<string, unknown>): string[] {
-  if (!series) return ['缺少 series 字段 — 至少需要一个 series 配置'];
-  if (!Array.isArray(series) || series.length === 0) return ['series 必须是非空数组'];
+  if (!series) return [FAILURES.chartNoSeries.text];
+  if (!Array.isArray(series) || series.length === 0) return [FAILURES.chartEmptySeries.text];
   return series.flatMap((one: unknown, index) => findSeriesErrors(one, `series[${index}]`, Boolean(dataset)));
 }
 
 function findSeriesErrors(series: unknown, name: string, hasDataset: boolean): string[] {
-  if (!isRecord(series)) return [`${name} 不是有效对象`];
+  if (!isRecord(series)) return [textOf(FAILURES.chartSeriesNoObject, { name })];
   const errors: string[] = [];
   const type = typeof series.type === 'string' ? series.type : JSON.stringify(series.type);
   if (!series.type) {
-    errors.push(`${name} 缺少 type 字段（如 "line", "bar", "pie" 等）`);
+    errors.push(textOf(FAILURES.chartNoType, { name }));
   } else if (!VALID_CHART_TYPES.includes(type)) {
-    errors.push(`${name}.type "${type}" 不是已知的图表类型，可能无法渲染`);
+    errors.push(textOf(FAILURES.chartStrangeType, { name, type }));
   }
   // All series may share one dataset, and a graph or sankey series may call its data "nodes".
   if (!series.data && !series.dataset && !series.nodes && !hasDataset) {
-    errors.push(`${name} 缺少 data 或 dataset 字段`);
+    errors.push(textOf(FAILURES.chartNoData, { name }));
   }
   return errors;
 }

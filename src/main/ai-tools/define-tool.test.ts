@@ -1,6 +1,7 @@
 import { Type } from 'typebox';
 import { expect, test } from 'vitest';
 
+import { FAILURES } from '../../shared/failures';
 import { defineTool, textEnum } from './define-tool';
 
 const echo = defineTool({
@@ -48,8 +49,8 @@ test('an error is returned as a result, or fails the call with `failsCall`', asy
   };
   const answer = await defineTool({ ...declaration, run }).execute('7', {});
   expect(answer.content).toEqual([{ type: 'text', text: '{"error":"No such thing: 7"}' }]);
-  const named = await defineTool({ ...declaration, run, failure: 'Look-up failed' }).execute('7', {});
-  expect(named.content).toEqual([{ type: 'text', text: '{"error":"Look-up failed: No such thing: 7"}' }]);
+  const named = await defineTool({ ...declaration, run, failure: FAILURES.searchFailed }).execute('7', {});
+  expect(named.content).toEqual([{ type: 'text', text: '{"error":"Search failed: No such thing: 7"}' }]);
   await expect(defineTool({ ...declaration, run, failsCall: true }).execute('7', {})).rejects.toThrow(
     'No such thing: 7',
   );

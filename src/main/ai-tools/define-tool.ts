@@ -1,6 +1,7 @@
 import { type Static, type TObject, type TProperties, Type } from 'typebox';
 
 import { type AgentTool, type AgentToolResult, fitArguments } from '../../platform/agent';
+import { type Failure, textOf } from '../../shared/failures';
 import { messageOf } from '../../shared/values';
 
 export type { AgentTool, AgentToolResult };
@@ -10,8 +11,8 @@ interface ToolDefinition<Properties extends TProperties> extends Omit<AgentTool,
   accepts?: TObject;
   /** Lets an error fail the tool call; otherwise the model gets it as a normal result `{ error }`. */
   failsCall?: boolean;
-  /** Prefix of the message in such a result, e.g. "Write failed". */
-  failure?: string;
+  /** What such a result says, e.g. "Write failed: …". */
+  failure?: Failure<`${string}: {reason}`>;
   /** The file whose text is the result, so that a long one need not be stored once more. */
   fileOf?: (params: Static<TObject<Properties>>) => string;
   /** Returns an object, which the model gets as JSON, or a string, which it gets as it is. */
@@ -40,8 +41,8 @@ export function defineTool<Properties extends TProperties>({
         return fileOf ? { ...result, details: { file: fileOf(params as never) } } : result;
       } catch (error) {
         if (failsCall) throw error;
-        const message = messageOf(error);
-        return textResult({ error: failure ? `${failure}: ${message}` : message });
+        const reason = messageOf(error);
+        return textResult({ error: failure ? textOf(failure, { reason }) : reason });
       }
     },
   };

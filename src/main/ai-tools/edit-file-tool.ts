@@ -1,6 +1,7 @@
 import { Type } from 'typebox';
 
 import { escapeForRegExp } from '../../shared/escape-for-reg-exp';
+import { FAILURES, textOf } from '../../shared/failures';
 import { backUp } from '../vault/files/back-up';
 import { changeText } from '../vault/files/change-text';
 import { resolveToolPath } from '../vault/files/path-validator';
@@ -34,9 +35,9 @@ export const editFileTool = defineTool({
       Type.Boolean({ default: false, description: 'Replace all occurrences (default false)' }),
     ),
   }),
-  failure: 'Edit failed',
+  failure: FAILURES.editFailed,
   async run(edit, signal) {
-    if (!edit.old_string) return { error: 'old_string is empty' };
+    if (!edit.old_string) return { error: textOf(FAILURES.oldTextEmpty) };
     const { fullPath, error } = await resolveToolPath(edit.path);
     return error ? { error } : editFile(fullPath, edit, signal);
   },
@@ -66,7 +67,7 @@ function replaceText(text: string, edit: Edit) {
   const found = pieces.length - 1;
   if (found === 0) {
     return {
-      error: 'old_string not found in file',
+      error: textOf(FAILURES.oldTextNotFound),
       hint: 'Make sure the exact text exists. Check whitespace and indentation.',
     };
   }
@@ -74,7 +75,7 @@ function replaceText(text: string, edit: Edit) {
   const afterFirst = text.slice(pieces[0]?.length).replace(/^(?:\r\n|[^])/, '');
   if (!edit.replace_all && afterFirst.split(wanted).length > 1) {
     return {
-      error: `old_string is not unique (${found} occurrences)`,
+      error: textOf(FAILURES.oldTextNotUnique, { n: found }),
       hint: 'Provide more surrounding context to make it unique, or set replace_all to true',
     };
   }

@@ -1,5 +1,6 @@
 import { Type } from 'typebox';
 
+import { FAILURES } from '../../shared/failures';
 import { getSearchConfig } from '../settings/config-store';
 import { executeFetchUrl } from '../web-search/fetch-service';
 import { defineTool } from './define-tool';
@@ -24,7 +25,7 @@ export const fetchUrlTool = defineTool({
     ),
   }),
   parallel: true,
-  failure: 'Fetch failed',
+  failure: FAILURES.fetchFailed,
   run: ({ url, provider, request = {} }, signal) =>
     executeFetchUrl(url, provider, request, getSearchConfig(), signal),
 });

@@ -1,5 +1,6 @@
 import { Type } from 'typebox';
 
+import { FAILURES } from '../../shared/failures';
 import { getVaultPath } from '../vault/current-vault';
 import { validateVaultPath } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
@@ -29,7 +30,7 @@ export const globTool = defineTool({
     ),
   }),
   parallel: true,
-  failure: 'glob failed',
+  failure: FAILURES.globFailed,
   async run({ pattern: sentPattern, path: sentPath = '.' }, signal) {
     const pattern = sentPattern.trim();
     if (!pattern) return { error: 'pattern is empty' };

@@ -1,5 +1,6 @@
 import { Type } from 'typebox';
 
+import { FAILURES } from '../../shared/failures';
 import { createGoalForSession } from '../goal/goal-service';
 import { log } from '../logging/logger';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
@@ -36,7 +37,7 @@ export const createGoalTool = (getSession: () => MarigroveSessionManager | undef
       turnBudget: Type.Optional(Type.Number({ description: '最大推进轮数，省略则读全局配置默认值' })),
       tokenBudget: Type.Optional(Type.Number({ description: 'token 安全网上限，省略则读全局配置默认值' })),
     }),
-    failure: 'Failed to create goal',
+    failure: FAILURES.goalFailed,
     async run({ description, ...budget }) {
       const sessionId = getSession()?.getSessionId();
       if (!sessionId) return { error: 'No active session' };

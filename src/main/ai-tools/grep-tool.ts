@@ -1,5 +1,6 @@
 import { Type } from 'typebox';
 
+import { FAILURES } from '../../shared/failures';
 import { getVaultPath } from '../vault/current-vault';
 import { validateVaultPath } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
@@ -64,7 +65,7 @@ export const grepTool = defineTool({
     ),
   }),
   parallel: true,
-  failure: 'grep failed',
+  failure: FAILURES.grepFailed,
   async run(
     { pattern, path: sentPath = '.', glob, caseInsensitive, maxResults = DEFAULT_MAX_RESULTS },
     signal,

@@ -3,6 +3,7 @@ import { basename, join } from 'node:path';
 
 import { Type } from 'typebox';
 
+import { FAILURES, textOf } from '../../shared/failures';
 import { validateVaultPath } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
 
@@ -25,12 +26,12 @@ export const listFilesTool = defineTool({
     glob: Type.Optional(Type.String({ description: 'Glob filter for file names (e.g. "**/*.md", "*.png")' })),
   }),
   parallel: true,
-  failure: 'List failed',
+  failure: FAILURES.listFailed,
   async run({ path, recursive = false, glob }, signal) {
     const shownPath = path.trim() || '.';
     const { fullPath, error } = await validateVaultPath(shownPath);
     if (error) return { error };
-    if (!(await stat(fullPath)).isDirectory()) return { error: 'Path is not a directory' };
+    if (!(await stat(fullPath)).isDirectory()) return { error: textOf(FAILURES.notAFolder) };
     const found = await listDirectory(fullPath, { recursive, glob, signal });
     return {
       path: shownPath,

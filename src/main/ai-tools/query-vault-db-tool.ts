@@ -1,5 +1,6 @@
 import { Type } from 'typebox';
 
+import { FAILURES, textOf } from '../../shared/failures';
 import { limitedSelect } from '../vault/note-index/limited-select';
 import { getIndexer, openIndexIfNeeded } from '../vault/open-index';
 import { defineTool } from './define-tool';
@@ -36,7 +37,7 @@ Examples:
   async run({ sql, limit }, signal) {
     if (getIndexer()) await openIndexIfNeeded(); // its disk may have been away
     const indexer = getIndexer();
-    if (!indexer) return { error: 'Database not initialized' };
+    if (!indexer) return { error: textOf(FAILURES.indexNotReady) };
     const rows = await indexer.queryForAgent(limitedSelect(sql, rowLimit(limit)), signal);
     return { rows, rowCount: rows.length };
   },

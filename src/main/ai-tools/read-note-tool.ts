@@ -2,6 +2,7 @@ import { Type } from 'typebox';
 
 import { withPlainFile } from '../../platform/files';
 import { startOf } from '../../shared/cut-text';
+import { FAILURES, errorOf } from '../../shared/failures';
 import { isRecord } from '../../shared/values';
 import { validateVaultPath } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
@@ -25,7 +26,7 @@ export const readNoteContentTool = defineTool({
     if (error) return { error };
     const text = await readStart(fullPath).catch((error) => {
       if (!isRecord(error) || error.code !== 'ENOENT') throw error;
-      throw new Error(`There is no note at ${path.trim()}. Use glob to find it.`, { cause: error });
+      throw errorOf(FAILURES.noNote, { path: path.trim() }, { cause: error });
     });
     return { content: text.length > MAX_CHARS ? `${startOf(text, MAX_CHARS)}\n...(truncated)` : text };
   },

@@ -1,6 +1,7 @@
 import { Type } from 'typebox';
 
 import { startOf } from '../../shared/cut-text';
+import { FAILURES } from '../../shared/failures';
 import { log } from '../logging/logger';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { defineTool } from './define-tool';
@@ -42,7 +43,7 @@ export const createSessionTitleTool = (getSession: () => MarigroveSessionManager
       }),
       reason: Type.String({ default: '', description: 'Brief explanation of why this title was chosen' }),
     }),
-    failure: 'Failed to set title',
+    failure: FAILURES.titleFailed,
     run({ title: asked, reason }) {
       const title = startOf(asked.trim(), MAX_TITLE);
       if (!title) return { error: 'Title cannot be empty' };

@@ -4,6 +4,7 @@ import { Type } from 'typebox';
 
 import { readUtf8Sync } from '../../platform/files';
 import type { Skill } from '../../platform/skills-loader';
+import { FAILURES } from '../../shared/failures';
 import { withoutAbsent } from '../../shared/values';
 import { log } from '../logging/logger';
 import { applySkillUpdate } from '../skills/incubation-service';
@@ -48,7 +49,7 @@ export const listSkillsTool = defineTool({
   description: 'List all Marigrove skills available to the current chat.',
   parameters: Type.Object({}),
   parallel: true,
-  failure: 'Failed to list skills',
+  failure: FAILURES.skillListFailed,
   run: () =>
     withVault((vaultPath) => ({
       skills: loadMarigroveSkills(vaultPath).map((skill) => describe(vaultPath, skill)),
@@ -152,7 +153,7 @@ export const deleteSkillTool = defineTool({
   label: 'Delete Skill',
   description: 'Delete a Marigrove skill by ID from its user-level or project-level location.',
   parameters: Type.Object({ skillId: Type.String({ description: 'Skill ID to delete' }) }),
-  failure: 'Failed to delete skill',
+  failure: FAILURES.skillDeletionFailed,
   run: ({ skillId }) =>
     withVault(async (vaultPath) => {
       const deleted = await deleteSkill(vaultPath, skillId, { withBackup: true });

@@ -1,5 +1,6 @@
 import { Type } from 'typebox';
 
+import { FAILURES } from '../../shared/failures';
 import { getSearchConfig } from '../settings/config-store';
 import { executeWebSearch, isSearchReady } from '../web-search/web-search-service';
 import { defineTool } from './define-tool';
@@ -22,7 +23,7 @@ export const webSearchTool = defineTool({
     ),
   }),
   parallel: true,
-  failure: 'Search failed',
+  failure: FAILURES.searchFailed,
   async run({ query, provider, request }) {
     const config = getSearchConfig();
     return isSearchReady(config) ? executeWebSearch(query, provider, request, config) : NOT_CONFIGURED;

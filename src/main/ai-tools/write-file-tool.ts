@@ -4,6 +4,7 @@ import { dirname } from 'node:path';
 import { Type } from 'typebox';
 
 import { FileChangedError, fileState, writeFileAtomic } from '../../platform/files';
+import { FAILURES } from '../../shared/failures';
 import { getVaultPath } from '../vault/current-vault';
 import { backUp } from '../vault/files/back-up';
 import { changeFile } from '../vault/files/change-file';
@@ -34,7 +35,7 @@ export const writeFileTool = defineTool({
     }),
     content: Type.String({ description: 'Full file content to write' }),
   }),
-  failure: 'Write failed',
+  failure: FAILURES.writeFailed,
   async run({ path, content }, signal) {
     const { fullPath, error } = await resolveToolPath(path);
     if (error) return { error };

@@ -1,4 +1,5 @@
 import type { EventSink } from '../../platform/desktop/types';
+import { FAILURES, errorOf } from '../../shared/failures';
 import { obeyGoalCommand } from '../goal/obey-goal-command';
 import { getMainWindow } from '../ipc/main-window';
 import type { ModelSetting } from '../model/model-access';
@@ -48,7 +49,7 @@ export type UnattendedOutcome = 'answered' | 'stopped' | 'timed-out';
 export function answerUnattended(request: UnattendedRequest): Promise<UnattendedOutcome> {
   const { session, tools, timeLimitMs, signal } = request;
   // An empty selection means every tool to the chat engine.
-  if (tools?.length === 0) throw new Error('No tool is available for this run');
+  if (tools?.length === 0) throw errorOf(FAILURES.noTools);
   const window = getMainWindow();
   if (!window) throw new Error('No window is available for this run');
 

@@ -1,5 +1,6 @@
 import type { BeforeToolCall } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
+import { FAILURES, textOf } from '../../shared/failures';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { Language } from '../../shared/types/settings';
 import { textOr } from '../../shared/values';
@@ -144,7 +145,10 @@ export function createBashSecurityHook(
     if (approved === true) return undefined;
     const unanswered = signal?.aborted ? 'stopped' : 'unanswered';
     const why = !pendingBashConfirms ? 'nobody' : approved === false ? 'refused' : unanswered;
-    return { block: true, reason: `命令被用户拒绝: ${command}\n${inWindowLanguage(REFUSALS[why])}` };
+    return {
+      block: true,
+      reason: `${textOf(FAILURES.commandRefused, { command })}\n${inWindowLanguage(REFUSALS[why])}`,
+    };
   };
 }
 

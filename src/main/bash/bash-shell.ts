@@ -1,6 +1,8 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 
+import { FAILURES, errorOf } from '../../shared/failures';
+
 export interface ShellConfig {
   shell: string;
   /** The arguments before the text of the command. */
@@ -18,7 +20,7 @@ export function getShellConfig(): ShellConfig {
   if (gitBash) return { shell: gitBash, args: ['-c'] };
   if (existsSync('C:\\Windows\\System32\\bash.exe')) return { shell: 'bash', args: ['-c'] };
   // cmd.exe would run lines made for bash in another folder than meant, and lose their exit codes.
-  throw new Error('Please install Git for Windows');
+  throw errorOf(FAILURES.noGit);
 }
 
 /** The model is told of bash in any case: without one, each command says what is missing. */

@@ -4,6 +4,7 @@ import { join, relative } from 'node:path';
 import { createNumbered, writeFileAtomic } from '../../platform/files';
 import { parseWebAddress } from '../../platform/http';
 import { startOf } from '../../shared/cut-text';
+import { FAILURES, errorOf } from '../../shared/failures';
 import { noteStemFor } from '../../shared/note-name';
 import type { CapturedNote, CaptureResult } from '../../shared/types/notes';
 import { textOr } from '../../shared/values';
@@ -38,7 +39,7 @@ export async function captureUrlToInbox(url: string, signal?: AbortSignal): Prom
 async function captureFromUrl(url: string, signal?: AbortSignal): Promise<CaptureResult> {
   parseWebAddress(url);
   const { title, author, excerpt, markdown, textContent, wordCount } = await loadArticle(url, { signal });
-  if (!markdown.trim()) throw new Error('There is no text on this page');
+  if (!markdown.trim()) throw errorOf(FAILURES.noText);
   return {
     ...(await extractMetadataWithAI(textContent, title, signal)),
     sourceUrl: url,

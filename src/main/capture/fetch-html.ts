@@ -1,5 +1,6 @@
 import { loadHiddenPage, refuseMissingPage } from '../../platform/desktop/system';
 import { AddressRefused, type HttpAnswer, sendRequest } from '../../platform/http';
+import { FAILURES, errorOf } from '../../shared/failures';
 import { messageOf } from '../../shared/values';
 
 export const DEFAULT_USER_AGENT =
@@ -64,8 +65,7 @@ function asPage(answer: HttpAnswer): LoadedPage {
   const { url } = answer;
   const [type = ''] = answer.contentType.toLowerCase().split(';');
   if (/^$|html|xml/.test(type)) return { html: answer.text(), url, isFilled: false };
-  if (!/^text\/|json|javascript|yaml/.test(type))
-    throw new Error(`This is no page to read but ${type.trim()}`);
+  if (!/^text\/|json|javascript|yaml/.test(type)) throw errorOf(FAILURES.notAPage, { type: type.trim() });
   const text = answer.text().replaceAll('&', '&amp;').replaceAll('<', '&lt;');
   return { html: `<html><body><pre><code>${text}</code></pre></body></html>`, url, isFilled: true };
 }

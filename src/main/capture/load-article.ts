@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
 
+import { FAILURES, errorOf } from '../../shared/failures';
 import type { Article, PageSource } from './article-worker';
 import { scriptUrl } from './article-worker?worker-file';
 import { fetchHtmlWithHiddenWindow, fetchPage, type PageOptions } from './fetch-html';
@@ -37,7 +38,7 @@ async function readArticle(page: PageSource): Promise<Article> {
     const [article] = await once(thread, 'message', { signal: timeout });
     return article;
   } catch (error) {
-    throw timeout.aborted ? new Error('The page takes too long to read') : error;
+    throw timeout.aborted ? errorOf(FAILURES.pageTooSlow) : error;
   } finally {
     void thread.terminate();
   }

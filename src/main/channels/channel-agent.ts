@@ -1,3 +1,4 @@
+import { FAILURES, isFailure } from '../../shared/failures';
 import type { ChannelPlatform } from '../../shared/types/im-channels';
 import type { ModelConfig } from '../../shared/types/settings';
 import { messageOf } from '../../shared/values';
@@ -106,7 +107,7 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
     try {
       return await runIn(sessionId);
     } catch (error) {
-      if (closing?.aborted || !messageOf(error).startsWith('Session not found')) throw error;
+      if (closing?.aborted || !isFailure(error, FAILURES.sessionGone)) throw error;
       forgetChannelSession(sessionId); // somebody has deleted it in the window
       return runIn(await findConversation(input));
     }

@@ -1,3 +1,4 @@
+import { FAILURES, textOf } from '../../shared/failures';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { ChannelPlatform, ChannelTestResult } from '../../shared/types/im-channels';
 import { answerOrElse } from '../ipc/answer-or-else';
@@ -29,7 +30,7 @@ export function registerChannelHandlers(): void {
     return orElse('delete config', remove, getChannelConfigs);
   });
   handle(IPC_CHANNELS.CHANNELS_TEST, (platform) => {
-    const failed = { success: false, message: 'connection test failed' };
+    const failed = { success: false, message: textOf(FAILURES.channelTestFailed) };
     return orElse(
       'test',
       () => testChannel(platform),
@@ -66,7 +67,7 @@ const orElse = <Answer>(name: string, answer: () => Answer | Promise<Answer>, fa
 /** Checks the stored credentials with a bot that is never connected. */
 async function testChannel(platform: ChannelPlatform): Promise<ChannelTestResult> {
   const config = getChannelConfigs()[platform];
-  if (!config) return { success: false, message: '尚未配置该平台' };
+  if (!config) return { success: false, message: textOf(FAILURES.channelNotSetUp) };
   const channel = createChannel(config, () => {});
   const result = await channel.validateCredentials();
   if (!result.success || channel.inboundSupported) return result;

@@ -1,4 +1,5 @@
 import { failureMessage, hideSecrets, sendRequest, shortReason } from '../../platform/http';
+import { FAILURES, textOf } from '../../shared/failures';
 import { resolveLinkedProvider } from '../../shared/image-provider-links';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { replaceById } from '../../shared/replace-by-id';
@@ -51,7 +52,7 @@ function listProviders(): ImageProviderList {
 
 function saveProvider(provider: ImageProviderConfig): EditOutcome {
   if (!provider.id || !provider.name) {
-    return { success: false, message: 'Provider id and name are required' };
+    return { success: false, message: textOf(FAILURES.nameMissing) };
   }
   const saved = { ...provider, active: Boolean(provider.providerId || provider.apiKey) };
   const config = getImageGenConfig();
@@ -93,7 +94,7 @@ async function testImageProviderConnection(provider: ImageProviderConfig): Promi
       return { success: false, message: `HTTP ${answer.status}${reason && `: ${reason}`}` };
     }
     // Any web page answers with a success; only the service itself has a list of models.
-    if (!isModelList(text)) return { success: false, message: 'There is no list of models at this address' };
+    if (!isModelList(text)) return { success: false, message: FAILURES.noModelList.text };
     return { success: true, message: `Connected to ${isGoogle ? 'Google AI' : name}` };
   } catch (error) {
     return { success: false, message: `Connection failed: ${hideSecrets(failureMessage(error), [apiKey])}` };

@@ -4,6 +4,7 @@ import { extname, join, posix, resolve, win32 } from 'node:path';
 
 import { readPlainFile, writeFileAtomic } from '../../platform/files';
 import { DEFAULT_IMAGE_GEN_CONFIG } from '../../shared/default-settings';
+import { FAILURES, errorOf } from '../../shared/failures';
 import { fileTime } from '../../shared/file-time';
 import { findMovedFile } from '../vault/current-vault';
 import { makeFolder } from '../vault/files/vault-folder';
@@ -62,7 +63,7 @@ export async function getImageDataUrl(filePath: string, side?: number): Promise<
   const path = resolve(findMovedFile(filePath));
   const file = await stat(path);
   if (!file.isFile()) throw new Error('This is no file'); // reading a device such as /dev/zero would never end
-  if (file.size > MAX_SHOWN_SIZE) throw new Error('This file is too large to be shown');
+  if (file.size > MAX_SHOWN_SIZE) throw errorOf(FAILURES.fileTooLarge);
   const bytes = await readPlainFile(path);
   if (side) return makeThumbnail(bytes, side);
   return `data:${MIME_TYPES.get(extname(path)) ?? 'image/png'};base64,${bytes.toString('base64')}`;

@@ -1,5 +1,6 @@
 import { type HttpClient, type HttpRequest, messageIn, shortReason } from '../../platform/http';
 import { startOf } from '../../shared/cut-text';
+import { FAILURES, errorOf } from '../../shared/failures';
 import type { ImageGenOptions } from '../../shared/types/images';
 import type { ImageProviderConfig } from '../../shared/types/settings';
 import { isRecord, textOr } from '../../shared/values';
@@ -48,7 +49,7 @@ export async function requestImage(
     timeoutMs: TIMEOUT_MS,
   };
   const image = await readBytes(readImage(await readAnswer(fetch(endpoint, request))), fetch);
-  if (image.bytes.length === 0) throw new Error('The generated image is empty.');
+  if (image.bytes.length === 0) throw errorOf(FAILURES.emptyImage);
   return image;
 }
 
@@ -59,10 +60,10 @@ async function readAnswer(request: ReturnType<HttpClient>): Promise<unknown> {
   try {
     answer = JSON.parse(text);
   } catch {
-    throw new Error(`Image provider returned non-JSON response (${response.status})`);
+    throw errorOf(FAILURES.strangeImageAnswer, { status: response.status });
   }
   if (response.ok) return answer;
-  throw new Error(`Image provider request failed (${response.status}): ${shortReason(text)}`);
+  throw errorOf(FAILURES.imageRefused, { status: response.status, reason: shortReason(text) });
 }
 
 async function readBytes(image: AnsweredImage, fetch: HttpClient): Promise<GeneratedImage> {
@@ -72,10 +73,10 @@ async function readBytes(image: AnsweredImage, fetch: HttpClient): Promise<Gener
     return { bytes: Buffer.from(base64, 'base64'), mimeType, revisedPrompt };
   }
   const download = await fetch(image.url, { timeoutMs: TIMEOUT_MS });
-  if (!download.ok) throw new Error(`Generated image download failed (${download.status}).`);
+  if (!download.ok) throw errorOf(FAILURES.imageNotLoaded, { reason: ` (${download.status}).` });
   const type = download.contentType.split(';')[0]?.trim() || DEFAULT_MIME;
   if (/^text\/|\/json$/.test(type)) {
-    throw new Error(`Generated image download failed: the link brought ${type}.`);
+    throw errorOf(FAILURES.imageNotLoaded, { reason: `: the link brought ${type}.` });
   }
   return { bytes: download.bytes, mimeType: type, revisedPrompt };
 }
@@ -149,7 +150,7 @@ function firstOpenAIImage(answer: unknown, service: string): AnsweredImage {
 /** Some services answer with a success, and say in the answer why there is no image. */
 function noImage(answer: unknown, missing: string): Error {
   const reason = messageIn(answer);
-  return new Error(reason ? `The provider made no image: ${shortReason(reason)}` : missing);
+  return reason ? errorOf(FAILURES.noImage, { reason: shortReason(reason) }) : new Error(missing);
 }
 
 function firstGeminiInlineImage(answer: unknown): AnsweredImage {

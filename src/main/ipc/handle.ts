@@ -1,5 +1,6 @@
 import type { DesktopWindow } from '../../platform/desktop/types';
 import type { RequestChannel } from '../../shared/channel';
+import { FAILURES, errorOf } from '../../shared/failures';
 
 type Handler = (window: DesktopWindow, ...args: unknown[]) => unknown;
 
@@ -32,6 +33,6 @@ export async function answerRequest(
   args: unknown[],
 ): Promise<unknown> {
   const handler = handlers.get(channel);
-  if (!handler) throw new Error('This part of Marigrove is not available yet');
+  if (!handler) throw errorOf(FAILURES.notReady);
   return handler(window, ...args);
 }

@@ -1,3 +1,4 @@
+import { FAILURES, errorOf } from '../../shared/failures';
 import { isRecord, messageOf, textOr } from '../../shared/values';
 import { waitAtMost } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
@@ -104,7 +105,7 @@ export class McpClient {
       await this.#renewing;
       const connection = this.#connection;
       if (!connection?.isOpen || this.#status !== 'connected') {
-        if (hasRenewed || !this.isCallable) throw new Error(`MCP server "${name}" is not connected`);
+        if (hasRenewed || !this.isCallable) throw errorOf(FAILURES.serverNotConnected, { name });
         this.#renewing ??= this.#renew();
         continue;
       }

@@ -1,3 +1,4 @@
+import { FAILURES, errorOf } from '../../shared/failures';
 import { createTaskQueue } from '../../shared/task-queue';
 import { McpClient } from './mcp-client';
 import { MCP_TOOL_PREFIX } from './mcp-naming';
@@ -123,7 +124,7 @@ export class McpManager {
 
   async #remove(name: string): Promise<McpServerConfig> {
     const client = this.#clients.get(name);
-    if (!client) throw new Error(`MCP server "${name}" not found`);
+    if (!client) throw errorOf(FAILURES.noServer, { name });
     await client.disconnect();
     this.#clients.delete(name);
     return client.getConfig();

@@ -1,4 +1,5 @@
 import { completeChat, textOfMessage, type AssistantMessage, type UserMessage } from '../../platform/llm';
+import { FAILURES, errorOf } from '../../shared/failures';
 import { estimateTokens } from '../../shared/tokens';
 import { openTrace, usageDetailsOf } from '../langfuse/open-trace';
 import { getProviderById } from '../settings/config-store';
@@ -84,6 +85,6 @@ async function complete(
     return hasMostlyThought ? await completeChat(model, context, options) : answer;
   } catch (error) {
     if (!timeout?.aborted || signal?.aborted) throw error;
-    throw new Error(`The model did not answer within ${(timeoutMs ?? 0) / 1000} seconds`, { cause: error });
+    throw errorOf(FAILURES.modelTooSlow, { n: (timeoutMs ?? 0) / 1000 }, { cause: error });
   }
 }

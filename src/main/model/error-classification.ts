@@ -1,13 +1,15 @@
+import { type Failure, FAILURES, isFailure } from '../../shared/failures';
 import type { ClassifiedAIError } from '../../shared/types/messages';
 import { inWindowLanguage, type Sentence } from '../settings/window-language';
 import { OVERFLOWS } from './context-overflow';
-import { EMPTY_ANSWER, TOOLS_TOO_LONG } from './model-texts';
 
 interface Kind {
   category: ClassifiedAIError['category'];
   message: string | Sentence;
   hint: string | Sentence;
-  keywords: string[];
+  keywords?: string[];
+  /** Errors of our own. */
+  failures?: Failure[];
 }
 
 const ABORT_KEYWORDS = ['abort', 'cancelled', 'canceled'];
@@ -22,15 +24,15 @@ const NETWORK = {
 const KINDS: Kind[] = [
   // Before the codes of the file system: a firewall refuses a connection with EACCES or EPERM as well.
   { ...NETWORK, keywords: ['network request failed'] },
-  { category: 'unknown', message: EMPTY_ANSWER, hint: '', keywords: ['sent an empty answer'] },
+  { category: 'unknown', message: FAILURES.emptyAnswer, hint: '', failures: [FAILURES.emptyAnswer] },
   {
     category: 'context_overflow',
-    message: TOOLS_TOO_LONG,
+    message: FAILURES.toolsTooLong,
     hint: {
       en: 'Choose only the tools that you need below the message, or a model with a larger context window',
       zh: '请在输入框下方只选择需要的工具，或换用上下文窗口更大的模型',
     },
-    keywords: ['the tools alone fill'],
+    failures: [FAILURES.toolsTooLong],
   },
   {
     category: 'config',
@@ -51,7 +53,7 @@ const KINDS: Kind[] = [
     category: 'config',
     message: { en: 'No model is set up', zh: '尚未配置模型' },
     hint: { en: 'Add a provider and a model in the settings', zh: '请在设置中添加供应商和模型' },
-    keywords: ['no model is set up'],
+    failures: [FAILURES.noModel],
   },
   {
     category: 'config',
@@ -60,7 +62,7 @@ const KINDS: Kind[] = [
       en: "Check the provider's API endpoint; it often ends in /v1",
       zh: '请检查供应商的 API 地址，通常以 /v1 结尾',
     },
-    keywords: ['web page at this address'],
+    failures: [FAILURES.noModelAtAddress, FAILURES.pageForModel],
   },
   {
     category: 'config',
@@ -168,7 +170,9 @@ const UNKNOWN = {
 export function classifyAIError(error: unknown): ClassifiedAIError | null {
   const raw = getErrorMessage(error);
   if (matches(raw, ABORT_KEYWORDS)) return null;
-  const kind = KINDS.find(({ keywords }) => matches(raw, keywords));
+  const kind = KINDS.find(
+    ({ keywords = [], failures = [] }) => matches(raw, keywords) || isFailure(raw, ...failures),
+  );
   if (!kind) return { ...UNKNOWN, raw };
   const inWords = (text: string | Sentence) => (typeof text === 'string' ? text : inWindowLanguage(text));
   return { category: kind.category, message: inWords(kind.message), hint: inWords(kind.hint), raw };

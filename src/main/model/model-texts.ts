@@ -1,15 +1,5 @@
 import type { Sentence } from '../settings/window-language';
 
-export const EMPTY_ANSWER: Sentence = {
-  en: 'The model sent an empty answer. Send the message again, or choose another model.',
-  zh: '模型返回了空的回答。请重新发送，或换一个模型。',
-};
-
-export const TOOLS_TOO_LONG: Sentence = {
-  en: 'The tools alone fill most of what this model can read',
-  zh: '仅工具说明就占满了该模型的大部分上下文',
-};
-
 export const readOnly = (tokens: number): Sentence => {
   const count = tokens.toLocaleString('en');
   return {

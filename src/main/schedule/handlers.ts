@@ -1,3 +1,4 @@
+import { FAILURES, textOf } from '../../shared/failures';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { JobEditResult, ScheduleJob } from '../../shared/types/schedule';
 import { messageOf } from '../../shared/values';
@@ -31,7 +32,7 @@ export function registerScheduleHandlers(): void {
 function tryEdit(edit: () => ScheduleJob | undefined): JobEditResult {
   try {
     const job = edit();
-    return job ? { success: true, job } : { success: false, error: 'Job not found' };
+    return job ? { success: true, job } : { success: false, error: textOf(FAILURES.noJob) };
   } catch (error) {
     return { success: false, error: messageOf(error) };
   }

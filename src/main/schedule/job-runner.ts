@@ -1,3 +1,4 @@
+import { FAILURES, errorOf, textOf } from '../../shared/failures';
 import { STUCK_RUN_MS, type ExecutionResult, type ScheduleJob } from '../../shared/types/schedule';
 import { messageOf } from '../../shared/values';
 import { waitAtMost } from '../../shared/wait-at-most';
@@ -34,7 +35,7 @@ export async function runJob(
     onHold(false);
     if ((await answer(job, signal, onHold)) === 'timed-out') {
       const now = Date.now();
-      const error = `Job execution timed out after ${STUCK_RUN_MS / 1000}s`;
+      const error = textOf(FAILURES.jobTimedOut, { n: STUCK_RUN_MS / 1000 });
       return { jobId, startedAt: now, finishedAt: now, success: false, error };
     }
     logger.info(signal.aborted ? 'Job cut off:' : 'Job completed:', job.name);
@@ -51,7 +52,7 @@ async function answer(job: ScheduleJob, signal: AbortSignal, onHold: (isOnHold: 
   const session = await createConversation(name);
   session.appendSessionMeta({ scheduledJobId: id });
   const config = chooseChatModel(modelId);
-  if (!config) throw new Error('[schedule] no model configured for job chat');
+  if (!config) throw errorOf(FAILURES.noJobModel);
   let isOnHold = false;
   const outcome = await answerUnattended({
     session,

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
 
+import { FAILURES, errorOf } from '../../shared/failures';
 import { SCHEDULED_JOBS_CHANGED } from '../../shared/internal-channels';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { replaceById } from '../../shared/replace-by-id';
@@ -333,7 +334,7 @@ function refreshTimeZone(): void {
 /** Damaged jobs would be dropped when the settings are read again. */
 function checked(fields: object): ScheduleJob {
   const job = normalizeScheduleJob(fields);
-  if (!job) throw new Error('The task is incomplete');
+  if (!job) throw errorOf(FAILURES.incompleteJob);
   return job;
 }
 

@@ -1,5 +1,6 @@
 import { Cron } from 'croner';
 
+import { FAILURES, errorOf } from '../../shared/failures';
 import { MIN_EVERY_MS, type JobSchedule, type ScheduleJob } from '../../shared/types/schedule';
 import { tryTo } from '../../shared/values';
 
@@ -76,13 +77,13 @@ export const previewRunsForJob = (job: ScheduleJob | undefined, count: number, n
 /** Throws when a person's schedule cannot be accepted. A missing number is refused too. */
 export function validateSchedule(schedule: JobSchedule, now = Date.now()): void {
   if (schedule.kind === 'at' && !(schedule.atMs >= now)) {
-    throw new Error('One-shot time must be in the future');
+    throw errorOf(FAILURES.timeIsPast);
   }
   if (schedule.kind === 'every' && !(schedule.everyMs >= MIN_EVERY_MS)) {
-    throw new Error(`Interval must be at least ${MIN_EVERY_MS / 1000} seconds`);
+    throw errorOf(FAILURES.intervalTooShort, { n: MIN_EVERY_MS / 1000 });
   }
   if (schedule.kind === 'cron' && !tryTo(() => parseCron(schedule.expr))) {
-    throw new Error(`Invalid cron expression: "${schedule.expr}"`);
+    throw errorOf(FAILURES.invalidCron, { expression: schedule.expr });
   }
 }
 

@@ -1,3 +1,4 @@
+import { FAILURES, errorOf } from '../../shared/failures';
 import { sessionsDirOf } from './data-folders';
 import { MarigroveSessionManager } from './session-manager';
 import { pathsWithId } from './session-paths';
@@ -37,5 +38,5 @@ export async function openConversation(
     return shared;
   }
   open.delete(id);
-  throw new Error(`Session not found: ${id}`);
+  throw errorOf(FAILURES.sessionGone, { id });
 }

@@ -1,5 +1,5 @@
 import type { SessionEntry, SessionHeaderEntry, SessionMessageEntry } from '../../platform/session-files';
-import { INTERRUPTED_CALL } from '../../shared/interrupted-call';
+import { FAILURES } from '../../shared/failures';
 import type { Conversation } from '../../shared/types/conversations';
 import type { ChatMessage, MessagePart, ToolCallPart } from '../../shared/types/messages';
 import { isRecord, textOr } from '../../shared/values';
@@ -48,7 +48,7 @@ function addMessage(messages: ChatMessage[], entry: SessionMessageEntry): void {
   // The answer of a model is stored before its tools run. Their results, which follow, replace this.
   for (const part of message.model === undefined ? [] : parts) {
     if (part.type !== 'tool_call' || part.result !== undefined) continue;
-    Object.assign(part, { status: 'error', result: INTERRUPTED_CALL });
+    Object.assign(part, { status: 'error', result: FAILURES.interruptedCall.text });
   }
   if (message.role === 'user' || message.role === 'assistant' || message.role === 'system') {
     messages.push(toChatMessage(entry, message.role, parts));

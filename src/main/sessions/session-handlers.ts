@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 
 import type { EventSink } from '../../platform/desktop/types';
 import { readSessionInfo } from '../../platform/session-files';
+import { FAILURES, errorOf } from '../../shared/failures';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { SteerRequest } from '../../shared/types/chat';
 import type { SessionFileInfo } from '../../shared/types/conversations';
@@ -50,7 +51,7 @@ async function loadSession(
   const session = await openConversation(id, requireVaultPath('Vault path not set'));
   const path = session.getSessionFile();
   const info = withoutInfo ? null : await readSessionInfo(path).catch(() => undefined);
-  if (info === undefined || !existsSync(path)) throw new Error(`Session not found: ${id}`);
+  if (info === undefined || !existsSync(path)) throw errorOf(FAILURES.sessionGone, { id });
   setCurrentSession(session);
   reportSize(window, session);
   logger.info('Loaded', session.getSessionId(), path);
@@ -70,7 +71,7 @@ function reportSize(window: EventSink, session: MarigroveSessionManager): void {
 
 async function deleteSession(id: string): Promise<boolean> {
   requireVaultPath('Vault path not set');
-  if (!(await deleteConversation(id))) throw new Error(`Session not found: ${id}`);
+  if (!(await deleteConversation(id))) throw errorOf(FAILURES.sessionGone, { id });
   if (getCurrentSession()?.getSessionId() === id) await initSessionSystem();
   logger.info('Deleted', id);
   return true;

@@ -1,5 +1,6 @@
 import { failureMessage, followWithinSite, hideSecrets, shortReason } from '../../platform/http';
 import { checkedKey } from '../../platform/llm';
+import { FAILURES, textOf } from '../../shared/failures';
 import type { FetchedModelInfo, ProviderTestResult } from '../../shared/types/settings';
 import { isRecord } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -31,7 +32,7 @@ export async function testProvider(baseURL: string, apiKey: string): Promise<Pro
     discardBody(response);
     const type = response.headers.get('content-type') ?? '';
     if (type.startsWith('text/html')) {
-      const message = `There is a web page at this address, and no model (HTTP ${response.status})`;
+      const message = textOf(FAILURES.pageForModel, { status: response.status });
       return { success: false, message };
     }
     if (response.status === 404 && type.startsWith('text/plain')) {

@@ -1,4 +1,5 @@
 import { startOf } from '../../shared/cut-text';
+import { FAILURES, errorOf } from '../../shared/failures';
 import { findJson } from '../../shared/json-in-answer';
 import { messageOf, parseRecord } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -52,7 +53,7 @@ ${skillLines.join('\n')}
 
 async function ask(prompt: string): Promise<string> {
   const config = chooseChatModel();
-  if (!config) throw new Error('No model configured for auto-classify');
+  if (!config) throw errorOf(FAILURES.noModelToClassify);
   const trace = { name: 'skill.auto_classify', operation: 'skill_classification', input: { prompt } };
   try {
     return await askOnce({ config, prompt, temperature: 0.1, trace });

@@ -4,6 +4,7 @@ import { basename, dirname, join, sep } from 'node:path';
 
 import { numberedPath, readUtf8Sync, writeFileAtomicSync } from '../../platform/files';
 import type { Skill } from '../../platform/skills-loader';
+import { FAILURES, errorOf } from '../../shared/failures';
 import type {
   SkillCreateParams,
   SkillDocument,
@@ -234,7 +235,7 @@ export function writeSkillFile(vaultPath: string, path: string, text: string | U
 
 function requireInSkillsFolders(vaultPath: string, path: string): void {
   if (!liesInSkillsFolders(vaultPath, path)) {
-    throw new Error('The skill is only linked from the skills folder');
+    throw errorOf(FAILURES.linkedSkill);
   }
 }
 

@@ -1,6 +1,7 @@
 import { Agent, type AgentTool, type BeforeToolCall } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
 import type { Message } from '../../platform/llm';
+import { FAILURES, textOf } from '../../shared/failures';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { randomLetters } from '../../shared/random-letters';
 import type { TokenCounts } from '../../shared/types/stream-events';
@@ -104,7 +105,7 @@ export async function executeSubagent(task: SubagentTask, parent: SubagentParent
   forget();
 
   const { turns, toolCalls } = work;
-  const error = turns > maxTurns ? `达到最大轮次限制 (${maxTurns} 轮)` : failure;
+  const error = turns > maxTurns ? textOf(FAILURES.turnsUsedUp, { n: maxTurns }) : failure;
   const summary = {
     subagentId,
     success: !error,
@@ -113,7 +114,7 @@ export async function executeSubagent(task: SubagentTask, parent: SubagentParent
     error,
     tokenUsage: sumTokenUsage(agent.state.messages),
   };
-  const result = { ...summary, output: work.output || '(子 Agent 未产生文本输出)' };
+  const result = { ...summary, output: work.output || FAILURES.subagentSilent.text };
   endTrace(trace, result);
   sender.send(IPC_CHANNELS.AI_SUBAGENT_DONE, summary);
   return result;
@@ -175,7 +176,7 @@ const failedStart = (reason: unknown): SubagentResult => ({
   output: '',
   turns: 0,
   toolCalls: 0,
-  error: `子 Agent 启动失败: ${messageOf(reason)}`,
+  error: textOf(FAILURES.subagentNotStarted, { reason: messageOf(reason) }),
 });
 
 /** Sends a single prompt with an agent's system prompt, without tools, and parses the answer. */

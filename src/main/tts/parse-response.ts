@@ -1,4 +1,5 @@
 import { type HttpAnswer, hideSecrets, messageIn, shortReason } from '../../platform/http';
+import { FAILURES, errorOf } from '../../shared/failures';
 import type { TTSProviderConfig } from '../../shared/types/speech';
 import { isRecord, parseRecord, textOr } from '../../shared/values';
 
@@ -12,21 +13,21 @@ export function parseResponse(
   secrets: string[],
 ): Buffer {
   const reason = () => shortReason(hideSecrets(answer.text(), secrets));
-  if (!answer.ok) throw new Error(`TTS API HTTP ${answer.status}: ${reason()}`);
-  if (/^text\/html/i.test(answer.contentType)) throw new Error('TTS API sent a web page instead of audio');
+  if (!answer.ok) throw errorOf(FAILURES.speechRefused, { status: answer.status, reason: reason() });
+  if (/^text\/html/i.test(answer.contentType)) throw errorOf(FAILURES.speechIsWebPage);
   // Some services report a failure with the status 200, and not always as JSON by its type.
   if (
     type === 'binary_stream' &&
     /^\s*\{/.test(answer.bytes.toString('latin1', 0, 100)) &&
     parseRecord(answer.text())
   ) {
-    throw new Error(`TTS API sent no audio: ${reason()}`);
+    throw errorOf(FAILURES.noSpeech, { reason: reason() });
   }
   switch (type) {
     case 'base64_json':
       return parseBase64Json(answer.text(), audio_path ?? 'data');
     case 'binary_stream':
-      if (answer.bytes.length === 0) throw new Error('TTS API returned empty audio data');
+      if (answer.bytes.length === 0) throw errorOf(FAILURES.emptySpeech);
       return answer.bytes;
     case 'sse_json':
       return parseSseJson(answer.text());

@@ -1,4 +1,5 @@
 import { failureMessage, hideSecrets, sendRequest } from '../../platform/http';
+import { FAILURES, errorOf, textOf } from '../../shared/failures';
 import type { TTSProviderRuntime, TTSSynthesisResult } from '../../shared/types/speech';
 import { getVaultPath } from '../vault/current-vault';
 import { makeAudioFolder, writeAudioFile } from './audio-files';
@@ -50,7 +51,7 @@ async function synthesizeWith(
     const missing = Object.entries(auth_vars).find(
       ([name, { required }]) => required && !(name in auth_values),
     );
-    if (missing) throw new Error(`${missing[1].label} has not been entered for this address`);
+    if (missing) throw errorOf(FAILURES.speechFieldMissing, { label: missing[1].label });
     const folder = makeAudioFolder(provider.outputPath, getVaultPath()); // another vault may be opened meanwhile
     const answer = await send(resolveTemplate(provider.request, variables), signal);
     const audio = parseResponse(answer, provider.response, secrets);
@@ -58,7 +59,7 @@ async function synthesizeWith(
     return { success: true, ...file, textLength: text.length, voiceType: voice };
   } catch (error) {
     const message = hideSecrets(failureMessage(error), secrets);
-    return { success: false, error: `TTS 合成失败: ${message}` };
+    return { success: false, error: textOf(FAILURES.speechFailed, { reason: message }) };
   }
 }
 

@@ -1,3 +1,4 @@
+import { FAILURES, errorOf } from '../../shared/failures';
 import { messageOf } from '../../shared/values';
 import { log } from '../logging/logger';
 import { getVaultPath } from './current-vault';
@@ -71,7 +72,7 @@ export async function getCurrentIndexer(): Promise<VaultIndexer | undefined> {
 
 /** Syncs the index with all files. */
 export async function refreshIndex(): Promise<void> {
-  if (!indexer) throw new Error('Database not initialized');
+  if (!indexer) throw errorOf(FAILURES.indexNotReady);
   if (indexer.isReplaced()) await openIndex();
   else await indexer.fullSync();
 }

@@ -1,4 +1,5 @@
 import { failureMessage, hideSecrets, sendRequest } from '../../platform/http';
+import { FAILURES, textOf } from '../../shared/failures';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { replaceById } from '../../shared/replace-by-id';
 import type { EditOutcome, TestOutcome } from '../../shared/types/outcome';
@@ -40,10 +41,10 @@ function saveProvider(provider: SearchProviderConfig): EditOutcome {
   const [name, baseURL, apiKey] = [provider.name, provider.baseURL, provider.apiKey].map((text) =>
     String(text ?? '').trim(),
   ) as [string, string, string];
-  if (!provider.id || !name) return { success: false, message: 'Provider id and name are required' };
-  if (baseURL && !URL.canParse(baseURL)) return { success: false, message: 'Invalid baseURL format' };
+  if (!provider.id || !name) return { success: false, message: textOf(FAILURES.nameMissing) };
+  if (baseURL && !URL.canParse(baseURL)) return { success: false, message: textOf(FAILURES.invalidBaseUrl) };
   if (baseURL && !/^https?:$/.test(new URL(baseURL).protocol)) {
-    return { success: false, message: 'baseURL must use http or https protocol' };
+    return { success: false, message: textOf(FAILURES.baseUrlNotWeb) };
   }
   const saved = { ...provider, name, baseURL, apiKey, enabled: apiKey !== '' };
   const config = getSearchConfig();
@@ -75,7 +76,7 @@ function setDefault(providerId: string): EditOutcome {
 /** Any HTTP status proves that the service can be reached; only 401 and 403 say something about the API key. */
 async function testSearchProvider(provider: SearchProviderConfig): Promise<TestOutcome> {
   const address = provider.baseURL.replace(/\/+$/, '');
-  if (!address) return { success: false, message: 'No baseURL configured for this provider.' };
+  if (!address) return { success: false, message: textOf(FAILURES.noBaseUrl) };
   try {
     const { status } = await sendRequest(address, {
       method: 'HEAD',

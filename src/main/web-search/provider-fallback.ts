@@ -1,3 +1,4 @@
+import { FAILURES, errorOf, textOf } from '../../shared/failures';
 import type { SearchConfig, SearchProviderConfig } from '../../shared/types/settings';
 import { messageOf } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -6,11 +7,15 @@ const logger = log.scope('web-search');
 
 /** Classifies errors; the first matching row applies. */
 const FAILURE_KINDS = [
-  { kind: 'auth', sign: /HTTP 40[13]/, title: '认证失败: ' },
-  { kind: 'rate_limit', sign: /HTTP 429/, title: 'API 限额: ' },
-  { kind: 'server', sign: /HTTP 5\d\d/, title: '服务端错误: ' },
-  { kind: 'network', sign: /timeout|abort|ECONNREFUSED|ENOTFOUND|fetch failed/i, title: '网络错误: ' },
-  { kind: 'unknown', sign: /^/, title: '' },
+  { kind: 'auth', sign: /HTTP 40[13]/, row: FAILURES.keyRefused },
+  { kind: 'rate_limit', sign: /HTTP 429/, row: FAILURES.keyExhausted },
+  { kind: 'server', sign: /HTTP 5\d\d/, row: FAILURES.providerBroken },
+  {
+    kind: 'network',
+    sign: /timeout|abort|ECONNREFUSED|ENOTFOUND|fetch failed/i,
+    row: FAILURES.networkFailed,
+  },
+  { kind: 'unknown', sign: /^/, row: undefined },
 ] as const;
 
 /** The enabled providers, the default one first. */
@@ -31,13 +36,13 @@ export async function runFallback<Answer>(
       return await operation(provider);
     } catch (error) {
       const message = messageOf(error);
-      const { kind, title } = FAILURE_KINDS.find(({ sign }) => sign.test(message)) ?? FAILURE_KINDS[4];
+      const { kind, row } = FAILURE_KINDS.find(({ sign }) => sign.test(message)) ?? FAILURE_KINDS[4];
       logger.warn(`${label} via ${provider.id} failed (${kind}): ${message}`);
-      failures.push({ kind, message: title + message });
+      failures.push({ kind, message: row ? textOf(row, { reason: message }) : message });
     }
   }
   if (failures.every(({ kind }) => kind === 'auth')) {
-    throw new Error('All providers returned auth errors. Please check your API keys in Settings.');
+    throw errorOf(FAILURES.allKeysRefused);
   }
   const last = failures.at(-1)?.message;
   throw new Error(`All ${label.toLowerCase()} providers failed (${failures.length} tried). Last: ${last}`);

@@ -1,3 +1,4 @@
+import { FAILURES, errorOf } from '../../shared/failures';
 import { messageOf } from '../../shared/values';
 import { endsWithin } from '../../shared/wait-at-most';
 import {
@@ -175,7 +176,7 @@ export class Agent {
     let isError = false;
     try {
       if (!isWanted || stopped.aborted) throw new Error(NOT_RUN);
-      if (!tool) throw new Error(`There is no tool named ${toolName}.`);
+      if (!tool) throw errorOf(FAILURES.noTool, { name: toolName });
       result = await withGracePeriod(stopped, this.#execute(call, tool, stopped), GRACE_MS);
     } catch (error) {
       isError = true;
@@ -190,7 +191,7 @@ export class Agent {
 
   async #execute(call: ToolCallBlock, tool: AgentTool, stopped: AbortSignal): Promise<AgentToolResult> {
     if (call.partialArgs !== undefined) {
-      throw new Error('The arguments are no valid JSON object. If they were cut off, send less at once.');
+      throw errorOf(FAILURES.brokenArguments);
     }
     const args = fitArguments(tool, call.arguments);
     const verdict = await this.#options.beforeToolCall?.({ id: call.id, name: call.name, args, tool });
@@ -225,5 +226,5 @@ export class Agent {
 /** Waits for a tool call; after an abort only for the grace period, and then rejects. */
 async function withGracePeriod<T>(stopped: AbortSignal, work: Promise<T>, graceMs: number): Promise<T> {
   if (await endsWithin(graceMs, work, stopped)) return work;
-  throw new Error('Stopped before it ended. What it had begun may have taken effect.');
+  throw errorOf(FAILURES.stoppedCall);
 }

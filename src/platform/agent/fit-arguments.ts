@@ -1,6 +1,7 @@
 import Format from 'typebox/format';
 import { Value } from 'typebox/value';
 
+import { FAILURES, errorOf } from '../../shared/failures';
 import { isRecord } from '../../shared/values';
 import type { AgentTool } from './tool';
 
@@ -23,7 +24,7 @@ export function fitArguments(
   const problems = Value.Errors(accepts, args)
     .slice(0, MAX_PROBLEMS)
     .map(({ instancePath, message }) => `${instancePath.slice(1)} ${message}`.trim());
-  throw new Error(`Invalid arguments for ${name}: ${problems.join('; ')}`);
+  throw errorOf(FAILURES.invalidArguments, { name, reason: problems.join('; ') });
 }
 
 /** A schema that cannot be evaluated accepts everything: the server it came from validates the arguments itself. */

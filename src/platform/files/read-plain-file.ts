@@ -1,6 +1,8 @@
 import { closeSync, constants, fstatSync, openSync, readFileSync, type Stats } from 'node:fs';
 import { type FileHandle, open } from 'node:fs/promises';
 
+import { FAILURES, errorOf } from '../../shared/failures';
+
 // Without O_NONBLOCK, already opening a named pipe (FIFO) would block until somebody writes to it. Windows has none.
 const FLAGS = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0);
 
@@ -37,5 +39,5 @@ export function readPlainFileSync(path: string): Buffer {
 
 /** Reading a folder fails by itself, with the usual error. */
 function requirePlain(stats: Stats, path: string): void {
-  if (!stats.isFile() && !stats.isDirectory()) throw new Error(`Not a regular file: ${path}`);
+  if (!stats.isFile() && !stats.isDirectory()) throw errorOf(FAILURES.notRegular, { path });
 }

@@ -1,4 +1,4 @@
-import { NOT_UTF8 } from '../../shared/unwritable-note';
+import { FAILURES, errorOf } from '../../shared/failures';
 import { readPlainFile, readPlainFileSync } from './read-plain-file';
 
 /**
@@ -13,6 +13,6 @@ function decode(bytes: Uint8Array): string {
   try {
     return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes);
   } catch (cause) {
-    throw new Error(NOT_UTF8, { cause });
+    throw errorOf(FAILURES.notUtf8, undefined, { cause });
   }
 }

@@ -22,6 +22,7 @@ import { basename, dirname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
 import { startOf } from '../../shared/cut-text';
+import { FAILURES, textOf } from '../../shared/failures';
 import { isRecord, tryTo } from '../../shared/values';
 import { fileState } from './file-identity';
 import { flushFolder, flushFolderSync } from './flush-to-disk';
@@ -137,7 +138,7 @@ function replace(temporary: string, target: string, options: Options): boolean {
 /** Synchronous, so that nothing comes between the last look and the rename: what is saved in between would be lost. */
 function moveOver(temporary: string, target: string, { ifStill }: Options): void {
   if (ifStill !== undefined && fileState(target) !== ifStill) {
-    throw new FileChangedError(`Another program has changed ${basename(target)} at the same moment`);
+    throw new FileChangedError(textOf(FAILURES.hasChanged, { name: basename(target) }));
   }
   renameSync(temporary, target);
 }

@@ -1,3 +1,4 @@
+import { FAILURES, textOf } from '../../shared/failures';
 /** Thrown for a blocked address. Callers must not retry it in another way, e.g. through a service that loads pages. */
 export class AddressRefused extends Error {
   override name = 'AddressRefused';
@@ -17,15 +18,15 @@ const PRIVATE_IPV6 = /^\[f(?:e[89ab]|[cd][\da-f])[\da-f]:/;
 export function validateUrl(address: string): void {
   const { hostname } = parseWebAddress(address);
   if (isInternal(hostname)) {
-    throw new AddressRefused(`Access to internal addresses is not allowed: ${hostname}`);
+    throw new AddressRefused(textOf(FAILURES.internalAddress, { host: hostname }));
   }
 }
 
 export function parseWebAddress(address: string): URL {
-  if (!URL.canParse(address)) throw new AddressRefused(`Invalid URL: ${address}`);
+  if (!URL.canParse(address)) throw new AddressRefused(textOf(FAILURES.invalidAddress, { address }));
   const url = new URL(address);
   if (!isWeb(url)) {
-    throw new AddressRefused(`Unsupported protocol: ${url.protocol}. Only http/https allowed.`);
+    throw new AddressRefused(textOf(FAILURES.unsupportedProtocol, { name: url.protocol }));
   }
   return url;
 }

@@ -1,3 +1,4 @@
+import { FAILURES, errorOf } from '../../shared/failures';
 import { mayShareSecrets } from './may-share-secrets';
 
 const MAX_REDIRECTS = 5;
@@ -22,10 +23,10 @@ export async function followWithinSite<Response extends AnyResponse>(
     const next = redirectOf(response, url);
     if (!next) return response;
     response.body?.cancel().catch(() => {}); // an unread response would keep its connection open
-    if (!(await mayShareSecrets(url, next))) throw new Error(`Redirected to another site: ${next.hostname}`);
+    if (!(await mayShareSecrets(url, next))) throw errorOf(FAILURES.otherSite, { host: next.hostname });
     url = next;
   }
-  throw new Error('Redirected too many times');
+  throw errorOf(FAILURES.redirectedTooOften);
 }
 
 /** Where a response redirects to, if it does. */

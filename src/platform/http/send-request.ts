@@ -1,3 +1,4 @@
+import { FAILURES, errorOf } from '../../shared/failures';
 import { isWeb } from './address-guard';
 import { decodeText } from './decode-text';
 import { failureMessage } from './failure-message';
@@ -96,7 +97,7 @@ async function follow(address: string, request: HttpRequest, signal: AbortSignal
     }
     url = next;
   }
-  throw new Error('Redirected too many times');
+  throw errorOf(FAILURES.redirectedTooOften);
 }
 
 async function ask(url: URL, options: RequestInit): Promise<Response> {
@@ -131,7 +132,7 @@ function checkedHeaders(headers: Record<string, string>): [name: string, value: 
   return Object.entries(headers).map(([name, value]) => {
     if (!/^[\w!#$%&'*+.^`|~-]+$/.test(name)) throw new Error('A header has a name that no header can have');
     if (!/^[\t\x20-\x7e\x80-\xff]*$/.test(value)) {
-      throw new Error(`The header "${name}" contains characters that no header can have`);
+      throw errorOf(FAILURES.impossibleHeader, { name });
     }
     return [name.toLowerCase(), value];
   });

@@ -1,8 +1,9 @@
+import { FAILURES, errorOf } from '../../shared/failures';
 import { isRecord, messageOf } from '../../shared/values';
 import { hideSecrets, shortReason } from '../http';
 import { AnswerBuilder, type AnswerDelta } from './answer';
 import { Patience, refusalError } from './busy';
-import { CONNECTION_LOST, post, readEvents, readWhole, Watchdog } from './connection';
+import { post, readEvents, readWhole, Watchdog } from './connection';
 import type { AssistantMessage } from './messages';
 import type { ModelContext, ModelRecord } from './model';
 import { changeAfter, dialectOf, rememberDialect, requestBody } from './request';
@@ -34,8 +35,6 @@ const END_WAIT_MS = 250;
 const REFUSAL_WAIT_MS = 10_000;
 const MAX_REFUSAL_LENGTH = 100_000;
 const EXCERPT_LENGTH = 4000;
-const WEB_PAGE =
-  "There is a web page at this address, and no model. Check the provider's API endpoint; it often ends in /v1.";
 
 /**
  * Calls a model and streams its answer. A failed call does not throw: the last event, "done", always has a message,
@@ -57,7 +56,7 @@ export async function completeChat(
     if (event.type !== 'done') continue;
     const { errorMessage } = event.message;
     if (!errorMessage) return event.message;
-    throw new Error(errorMessage.replace(CONNECTION_LOST, 'Network connection lost. Try again.')); // nothing is kept here
+    throw new Error(errorMessage.replace(FAILURES.lostInAnswer.text, FAILURES.connectionLost.text)); // nothing is kept here
   }
   throw new Error('The model call has ended without a message');
 }
@@ -89,7 +88,7 @@ async function* callModel(
       }
     }
     const hasBegun = answer.message.content.length > 0;
-    if (!whole) throw new Error(other && !hasBegun ? noAnswer(other, options) : CONNECTION_LOST);
+    if (!whole) throw new Error(other && !hasBegun ? noAnswer(other, options) : FAILURES.lostInAnswer.text);
   };
   try {
     for (let isOver = false; !isOver;) {
@@ -161,9 +160,9 @@ const isPage = (text: string) => /^\s*<(!doctype|html)/i.test(text);
 /** Removes surrounding white space, and throws when there is no key or it cannot be one. */
 export function checkedKey(apiKey: string): string {
   const key = apiKey.trim();
-  if (!key) throw new Error('No API key is set for this model. Enter it in Settings → Providers.');
+  if (!key) throw errorOf(FAILURES.noKey);
   // `fetch` would refuse such a key as well, and quote it.
-  if (!/^[\x21-\x7e]+$/.test(key)) throw new Error('The API key contains characters that no key can have');
+  if (!/^[\x21-\x7e]+$/.test(key)) throw errorOf(FAILURES.impossibleKey);
   return key;
 }
 
@@ -171,7 +170,9 @@ function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {
-    throw new Error(isPage(text) ? WEB_PAGE : `The endpoint sent broken JSON: ${excerpt(text)}`);
+    throw new Error(
+      isPage(text) ? FAILURES.noModelAtAddress.text : `The endpoint sent broken JSON: ${excerpt(text)}`,
+    );
   }
 }
 

@@ -1,5 +1,6 @@
 import { createParser } from 'eventsource-parser';
 
+import { FAILURES, errorOf } from '../../shared/failures';
 import { isRecord, parseRecord, tryTo } from '../../shared/values';
 import { failureMessage, fetchWithoutTimeout, messageIn } from '../http';
 
@@ -30,9 +31,7 @@ export class Watchdog {
   restartTimeout(milliseconds: number): void {
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => {
-      const seconds = milliseconds / 1000;
-      const silence = `Network silence: the model has sent nothing for ${seconds} s.`;
-      this.#ending.abort(new Error(`${silence} Try again, or choose another model.`));
+      this.#ending.abort(errorOf(FAILURES.silence, { n: milliseconds / 1000 }));
     }, milliseconds);
   }
 
@@ -132,12 +131,9 @@ async function* readText(response: Response): AsyncGenerator<string> {
   try {
     for await (const bytes of response.body ?? []) yield decoder.decode(bytes, { stream: true });
   } catch (error) {
-    throw new Error(`${CONNECTION_LOST} (${codeOf(error)})`, { cause: error });
+    throw new Error(`${FAILURES.lostInAnswer.text} (${codeOf(error)})`, { cause: error });
   }
 }
-
-export const CONNECTION_LOST =
-  'Network connection lost in the middle of the answer. What has arrived is kept. Send the message again.';
 
 /** The code of the innermost cause, e.g. ECONNRESET; its message when it has none. */
 function codeOf(error: unknown): string {

@@ -1,4 +1,4 @@
-import { INTERRUPTED_CALL } from '../../shared/interrupted-call';
+import { FAILURES } from '../../shared/failures';
 import { isRecord, textOr } from '../../shared/values';
 import { parseArguments } from './arguments';
 import {
@@ -143,7 +143,7 @@ function assistantTurn(
     if (Array.isArray(sealed.reasoning_details)) details.push(...sealed.reasoning_details);
     const at = unanswered.findIndex((result) => result.toolCallId === storedId);
     const [result] = at < 0 ? [] : unanswered.splice(at, 1);
-    const answer = result ? textOfMessage(result) : textOr(call.result, INTERRUPTED_CALL);
+    const answer = result ? textOfMessage(result) : textOr(call.result, FAILURES.interruptedCall.text);
     answers.push({ role: 'tool', tool_call_id: id, content: answer.trim() ? answer : '(no output)' });
   }
   return [

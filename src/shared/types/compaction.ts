@@ -23,6 +23,3 @@ export interface StoredCompaction {
   /** Estimated tokens of the text that was summarised. */
   tokensBefore: number;
 }
-
-/** What the engine, and a window by itself, say when there is no history worth a summary. */
-export const TOO_LITTLE_TO_COMPACT = '对话内容不足，无法压缩（需要更多对话历史才能生成摘要）';

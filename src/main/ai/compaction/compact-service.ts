@@ -1,10 +1,7 @@
 import type { EventSink } from '../../../platform/desktop/types';
+import { FAILURES, errorOf } from '../../../shared/failures';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
-import {
-  type CompactResult,
-  type CompactStatePayload,
-  TOO_LITTLE_TO_COMPACT,
-} from '../../../shared/types/compaction';
+import { type CompactResult, type CompactStatePayload } from '../../../shared/types/compaction';
 import type { ModelConfig } from '../../../shared/types/settings';
 import { messageOf } from '../../../shared/values';
 import { log } from '../../logging/logger';
@@ -133,9 +130,9 @@ export class CompactService {
   ): Promise<CompactResult> {
     const totalEntries = session.getEntries().length;
     const model = this.getSecondaryModel();
-    if (!model) throw new Error('No model available for compaction');
+    if (!model) throw errorOf(FAILURES.noModelToCompact);
     const cut = this.findCut(session, model, options);
-    if (!cut) throw new Error(TOO_LITTLE_TO_COMPACT);
+    if (!cut) throw errorOf(FAILURES.tooShortToCompact);
 
     const { toCompact, firstKeptEntryId } = cut;
     const transcript = serializeEntries(toCompact);

@@ -1,3 +1,4 @@
+import { FAILURES, errorOf } from '../../../shared/failures';
 import { messageOf } from '../../../shared/values';
 import { askOnce } from '../../model/ask-once';
 import { isContextOverflowError } from '../../model/context-overflow';
@@ -99,8 +100,8 @@ async function generateSummary(transcript: string, request: SummaryRequest): Pro
   });
   const summary = await answer.catch((error: unknown) => {
     const reason = messageOf(error);
-    throw /^\d{3}\b/.test(reason) ? new Error(`Compact API error: ${reason}`, { cause: error }) : error;
+    throw /^\d{3}\b/.test(reason) ? errorOf(FAILURES.compactRefused, { reason }, { cause: error }) : error;
   });
-  if (!summary.trim()) throw new Error('Compaction failed: the model sent no summary');
+  if (!summary.trim()) throw errorOf(FAILURES.noSummary);
   return summary;
 }

@@ -1,9 +1,9 @@
 import type { EventSink } from '../../../platform/desktop/types';
 import { isUnreachable } from '../../../platform/llm';
+import { FAILURES } from '../../../shared/failures';
 import { messageOf } from '../../../shared/values';
 import { log } from '../../logging/logger';
 import type { ModelSetting } from '../../model/model-access';
-import { TOOLS_TOO_LONG } from '../../model/model-texts';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { CompactService } from './compact-service';
 
@@ -110,11 +110,9 @@ export class RunCompaction {
    */
   explain(error: unknown, overhead: number): unknown {
     if (overhead >= this.service.getContextWindow(this.run.model.modelId)) {
-      return new Error(`${TOOLS_TOO_LONG.en} (${messageOf(error)})`, { cause: error });
+      return new Error(`${FAILURES.toolsTooLong.text} (${messageOf(error)})`, { cause: error });
     }
     if (!this.hasCompacted) return error;
-    const advice = 'Begin a new conversation, or choose a model with a larger context window.';
-    const message = `The conversation is too long for this model, also after a compaction. ${advice}`;
-    return new Error(`${message} (${messageOf(error)})`, { cause: error });
+    return new Error(`${FAILURES.tooLongForModel.text} (${messageOf(error)})`, { cause: error });
   }
 }

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { Agent, type AgentTool, type BeforeToolCall } from '../../../platform/agent';
 import type { EventSink } from '../../../platform/desktop/types';
 import { type Message, type Usage, type UserMessage } from '../../../platform/llm';
+import { FAILURES, errorOf } from '../../../shared/failures';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import type { ImageRef } from '../../../shared/types/messages';
 import { getFilteredAgentTools } from '../../ai-tools/agent-tools';
@@ -13,7 +14,6 @@ import { log } from '../../logging/logger';
 import { isContextOverflowError } from '../../model/context-overflow';
 import { buildCustomModel, type ModelSetting } from '../../model/model-access';
 import { modelStreamOf } from '../../model/model-stream';
-import { EMPTY_ANSWER } from '../../model/model-texts';
 import {
   countNextRequest,
   estimateMessagesTokens,
@@ -129,13 +129,13 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   });
 
   try {
-    if (!config.modelId) throw new Error('No model is set up. Add a provider and a model in the settings.');
+    if (!config.modelId) throw errorOf(FAILURES.noModel);
     await ask(prompt);
     const failure = failureOf(agent.state.messages);
     if (failure) throw new Error(failure);
     // Only a window shows the reasoning.
     const isEmpty = !work.textDeltas && !work.toolCalls && (isUnattended || !work.reasoningDeltas);
-    if (isEmpty && !signal.aborted) throw new Error(EMPTY_ANSWER.en);
+    if (isEmpty && !signal.aborted) throw errorOf(FAILURES.emptyAnswer);
     if (session) {
       const { providerId, modelId: modelName } = config;
       const goalAgent = { state: agent.state, prompt: ask };

@@ -1,3 +1,4 @@
+import { FAILURES, textOf } from '../../../shared/failures';
 import type { ChannelConfig, ChannelTestResult } from '../../../shared/types/im-channels';
 import { isRecord } from '../../../shared/values';
 import { BaseChannel, credentialOf, type OnInbound, timeCheck } from '../base-channel';
@@ -63,7 +64,7 @@ export class DingtalkChannel extends BaseChannel {
 
   async validateCredentials(): Promise<ChannelTestResult> {
     if (!this.credential('appKey') || !this.credential('appSecret')) {
-      return { success: false, message: 'Dingtalk appKey or appSecret missing' };
+      return { success: false, message: textOf(FAILURES.dingtalkIncomplete) };
     }
     return timeCheck(() => this.transport.getAccessToken());
   }

@@ -1,3 +1,4 @@
+import { FAILURES, textOf } from '../../../shared/failures';
 import type { ChannelConfig, ChannelTestResult } from '../../../shared/types/im-channels';
 import { BaseChannel, credentialOf, type OnInbound, timeCheck } from '../base-channel';
 import { serviceAddress } from '../service-address';
@@ -58,7 +59,7 @@ export class DiscordChannel extends BaseChannel {
   }
 
   async validateCredentials(): Promise<ChannelTestResult> {
-    if (!this.credential('botToken')) return { success: false, message: 'Discord bot token missing' };
+    if (!this.credential('botToken')) return { success: false, message: textOf(FAILURES.discordIncomplete) };
     return timeCheck(
       () => this.transport.identifyBot(),
       (_latencyMs, message) => message,

@@ -1,3 +1,4 @@
+import { FAILURES, textOf } from '../../../shared/failures';
 import type { ChannelConfig, ChannelTestResult } from '../../../shared/types/im-channels';
 import { messageOf } from '../../../shared/values';
 import { isOnAccessList, refusalHint } from '../access-list';
@@ -37,7 +38,7 @@ export class FeishuChannel extends BaseChannel {
 
   async validateCredentials(): Promise<ChannelTestResult> {
     if (!this.credential('appId') || !this.credential('appSecret')) {
-      return { success: false, message: 'Feishu appId or appSecret missing' };
+      return { success: false, message: textOf(FAILURES.feishuIncomplete) };
     }
     return timeCheck(async () => {
       const { success, message } = await this.transport.getAccessToken();

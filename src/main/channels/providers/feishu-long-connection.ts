@@ -1,6 +1,7 @@
 import type { WSClient } from '@larksuiteoapi/node-sdk';
 
 import { hideSecrets } from '../../../platform/http';
+import { FAILURES, errorOf } from '../../../shared/failures';
 import { messageOf } from '../../../shared/values';
 import { endsWithin } from '../../../shared/wait-at-most';
 import type { FeishuEvent } from './feishu-event';
@@ -69,7 +70,7 @@ export class LongConnection {
     opened.catch(() => {}); // it may fail before start() has returned; it is reported below
     await this.client?.start({ eventDispatcher });
     if (!(await endsWithin(OPEN_TIMEOUT_MS, opened))) {
-      throw new Error(`The long connection does not open: ${problem}`);
+      throw errorOf(FAILURES.noLongConnection, { reason: problem });
     }
   }
 

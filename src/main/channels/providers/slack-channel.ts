@@ -1,3 +1,4 @@
+import { FAILURES, textOf } from '../../../shared/failures';
 import type { ChannelConfig, ChannelTestResult } from '../../../shared/types/im-channels';
 import { textOr } from '../../../shared/values';
 import { BaseChannel, credentialOf, type OnInbound, timeCheck } from '../base-channel';
@@ -59,7 +60,7 @@ export class SlackChannel extends BaseChannel {
 
   async validateCredentials(): Promise<ChannelTestResult> {
     if (!this.credential('botToken').startsWith('xoxb-')) {
-      return { success: false, message: 'Slack bot token missing or invalid (expected xoxb- prefix)' };
+      return { success: false, message: textOf(FAILURES.slackIncomplete) };
     }
     if (!this.credential('appToken').startsWith('xapp-')) {
       const message = 'Slack app token missing or invalid (expected xapp- prefix for Socket Mode)';

@@ -1,3 +1,4 @@
+import { FAILURES, textOf } from '../../../shared/failures';
 import { createKeyedQueue } from '../../../shared/task-queue';
 import type { ChannelConfig, ChannelTestResult } from '../../../shared/types/im-channels';
 import { endsWithin } from '../../../shared/wait-at-most';
@@ -66,7 +67,7 @@ export class TelegramChannel extends BaseChannel {
     if (!this.credential('botToken').includes(':')) {
       return {
         success: false,
-        message: 'Telegram bot token missing or invalid (expected "<id>:<token>")',
+        message: textOf(FAILURES.telegramIncomplete),
       };
     }
     return timeCheck(async () => {

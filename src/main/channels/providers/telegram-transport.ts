@@ -1,4 +1,5 @@
 import { failureMessage, hideSecrets, type HttpRequest, sendRequest } from '../../../platform/http';
+import { FAILURES, errorOf } from '../../../shared/failures';
 import { pause } from '../../../shared/pause';
 import type { ChannelConfig } from '../../../shared/types/im-channels';
 import { parseRecord } from '../../../shared/values';
@@ -205,7 +206,7 @@ export async function tgRequest<Result>(
     try {
       const response = await sendRequest(url, { timeoutMs: TIMEOUT_MS, ...request });
       const answer = parseRecord(response.text()) as TelegramAnswer<Result> | undefined;
-      if (!answer) throw new Error(`No answer of the Bot API (HTTP ${response.status})`);
+      if (!answer) throw errorOf(FAILURES.noBotAnswer, { status: response.status });
       if (answer.error_code !== TOO_MANY_REQUESTS || isLast) return answer;
       await pause((answer.parameters?.retry_after ?? attempt) * 1000, request.signal);
     } catch (error) {

@@ -1,3 +1,4 @@
+import { FAILURES, textOf } from '../../../shared/failures';
 import type { ChannelConfig, ChannelTestResult } from '../../../shared/types/im-channels';
 import { textOr } from '../../../shared/values';
 import { BaseChannel, credentialOf, type OnInbound, timeCheck } from '../base-channel';
@@ -69,7 +70,7 @@ export class WecomChannel extends BaseChannel {
 
   async validateCredentials(): Promise<ChannelTestResult> {
     if (!['corpId', 'secret', 'agentId'].every((name) => this.credential(name))) {
-      return { success: false, message: 'WeCom requires corpId, secret and agentId' };
+      return { success: false, message: textOf(FAILURES.wecomIncomplete) };
     }
     return timeCheck(() => this.transport.getAccessToken());
   }

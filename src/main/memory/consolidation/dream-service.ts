@@ -1,6 +1,7 @@
 import { Cron } from 'croner';
 
 import { startOf } from '../../../shared/cut-text';
+import { FAILURES, errorOf, isFailure } from '../../../shared/failures';
 import { estimateTokens } from '../../../shared/tokens';
 import { isRecord, messageOf, textOr } from '../../../shared/values';
 import { log } from '../../logging/logger';
@@ -54,9 +55,10 @@ const PROMPT_SHARE = 0.5;
 const MAX_TRIGGERED_TOKENS = 7500;
 /** Limit of `setTimeout`: longer timers fire immediately. */
 const MAX_TIMER_MS = 2 ** 31 - 1;
-/** Errors of a model that could not be reached, as opposed to one that refused. */
-const NOT_ASKED =
-  /^(?:Network |408\b|429\b|5\d\d\b|No API key|Provider not found|Request was aborted|terminated)/;
+/** Whether a model could not be reached, as opposed to one that refused. */
+const wasNotAsked = (error: unknown): boolean =>
+  isFailure(error, FAILURES.noKey, FAILURES.noProvider, FAILURES.silence, FAILURES.connectionLost) ||
+  /^(?:Network request failed|408\b|429\b|5\d\d\b|Request was aborted|terminated)/.test(messageOf(error));
 
 /** Key for the hash of the last answered prompt, which is not sent again every night when its answer was unusable. */
 const ANSWERED_PROMPT = 'answered_prompt';
@@ -117,7 +119,7 @@ export async function dreamExtractFromBatch(isTriggered = false): Promise<DreamR
     answer = await ask('你是记忆抽取助手，严格按要求输出 JSON 数组。', buildExtractPrompt(kept));
   } catch (error) {
     logger.warn('dream-extract LLM 调用失败', error);
-    end(NOT_ASKED.test(messageOf(error)) ? turns : left);
+    end(wasNotAsked(error) ? turns : left);
     return { ...skipped, ...causeOf(error) };
   }
   if (getMemoryDb() !== db) {
@@ -272,7 +274,7 @@ async function writeAggregates(db: MemoryDb): Promise<boolean> {
 
 async function ask(system: string, prompt: string): Promise<string> {
   const config = chooseChatModel();
-  if (!config) throw new Error('Provider not found');
+  if (!config) throw errorOf(FAILURES.noProvider);
   return askOnce({ config, system, prompt, signal: stopping.signal });
 }
 

@@ -1,6 +1,7 @@
 import { hideSecrets, RequestTimeout, sendRequest, shortReason } from '../../../platform/http';
 import { startOf } from '../../../shared/cut-text';
 import { KNOWN_EMBEDDING_MODELS } from '../../../shared/embedding-models';
+import { FAILURES, errorOf } from '../../../shared/failures';
 import type { ModelConfig } from '../../../shared/types/settings';
 import { isRecord, messageOf, tryTo } from '../../../shared/values';
 import { findEmbeddingModel } from '../../model/choose-model';
@@ -28,7 +29,7 @@ export class EmbeddingRefused extends Error {}
 export function resolveEmbeddingProvider(modelId: string): EmbeddingAccess {
   const model = requireModel(modelId);
   const provider = getProviderById(model.providerId);
-  if (!provider) throw new Error(`Provider 不存在: ${model.providerId}`);
+  if (!provider) throw errorOf(FAILURES.noEmbeddingProvider, { id: model.providerId });
   return {
     baseURL: provider.baseURL || '',
     apiKey: provider.apiKey || '',
@@ -74,9 +75,9 @@ export async function embedOne(text: string, modelId: string, signal?: AbortSign
   }).catch((error: unknown) => {
     if (signal?.aborted) throw error;
     if (!(error instanceof RequestTimeout)) {
-      throw new Error(`embedding 网络错误: ${withoutKey(messageOf(error))}`);
+      throw errorOf(FAILURES.embeddingUnreachable, { reason: withoutKey(messageOf(error)) });
     }
-    throw new Error(`embedding 请求超时（${EMBED_TIMEOUT_MS / 1000}s），请检查 baseURL 是否可达: ${url}`);
+    throw errorOf(FAILURES.embeddingTooSlow, { n: EMBED_TIMEOUT_MS / 1000, url });
   });
   if (answer.ok) return readEmbedding(answer.text());
   const status = `embedding 请求失败 ${answer.status} ${answer.statusText}`;
@@ -97,12 +98,12 @@ function readEmbedding(json: string): number[] {
     Array.isArray(embedding) &&
     embedding.every((value) => typeof value === 'number' && Number.isFinite(Math.fround(value))) &&
     embedding.some((value) => Math.fround(value) !== 0);
-  if (!isVector) throw new EmbeddingRefused('The endpoint did not answer with a vector');
+  if (!isVector) throw new EmbeddingRefused(FAILURES.noVector.text);
   return embedding;
 }
 
 function requireModel(modelId: string): ModelConfig {
   const model = findEmbeddingModel(modelId);
-  if (!model) throw new Error(`未找到 kind=embedding 的模型: ${modelId}`);
+  if (!model) throw errorOf(FAILURES.noEmbeddingModel, { id: modelId });
   return model;
 }

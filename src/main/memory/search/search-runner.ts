@@ -4,6 +4,7 @@ import { statSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
+import { FAILURES, errorOf } from '../../../shared/failures';
 import { createTaskQueue } from '../../../shared/task-queue';
 import { log } from '../../logging/logger';
 import type { MemoryDb } from '../store/memory-db';
@@ -50,7 +51,7 @@ async function askProcess(db: MemoryDb, request: SearchRequest): Promise<FoundMe
   clearTimeout(idle);
   if (!running?.child.connected || running.db !== db) {
     await stopSearching();
-    if (!db.open) throw new Error('The memory store has been closed');
+    if (!db.open) throw errorOf(FAILURES.memoryClosed);
     running = { db, child: startProcess(dirname(dirname(db.name))) };
   }
   const { child } = running;

@@ -4,6 +4,7 @@ import { basename, dirname, join } from 'node:path';
 
 import { createNumbered, flushFile, flushFolder } from '../../../platform/files';
 import { endOf } from '../../../shared/cut-text';
+import { FAILURES, errorOf } from '../../../shared/failures';
 import { fileTimeToSecond } from '../../../shared/file-time';
 import { messageOf } from '../../../shared/values';
 import { getVaultPath } from '../current-vault';
@@ -11,7 +12,7 @@ import { makeFolder } from './vault-folder';
 
 /** Path for a backup of a file or folder. An earlier backup may already exist there. */
 export function getBackupPath(originalPath: string, vault = getVaultPath()): string {
-  if (!vault) throw new Error('Vault not configured');
+  if (!vault) throw errorOf(FAILURES.noVault);
   const name = endOf(basename(originalPath), 75); // or the name could exceed the limit of file names
   return join(vault, '.marigrove', 'backups', `${fileTimeToSecond()}_${name}`);
 }
@@ -24,7 +25,7 @@ export async function backUp(path: string, vault = getVaultPath()): Promise<stri
   const wanted = getBackupPath(path, vault);
   const stats = await stat(path);
   const isFolder = stats.isDirectory();
-  if (!isFolder && !stats.isFile()) throw new Error(`Not a regular file: ${path}`); // copying a pipe may never end
+  if (!isFolder && !stats.isFile()) throw errorOf(FAILURES.notRegular, { path }); // copying a pipe may never end
   try {
     makeFolder(dirname(wanted), vault);
     const copy = await createNumbered(wanted, (free) =>
@@ -34,9 +35,13 @@ export async function backUp(path: string, vault = getVaultPath()): Promise<stri
     for (const folder of [dirname(copy), dirname(dirname(copy)), vault]) await flushFolder(folder);
     return copy;
   } catch (error) {
-    throw new Error(`Nothing was changed, because no backup could be made: ${messageOf(error)}`, {
-      cause: error,
-    });
+    throw errorOf(
+      FAILURES.noBackup,
+      { reason: messageOf(error) },
+      {
+        cause: error,
+      },
+    );
   }
 }
 

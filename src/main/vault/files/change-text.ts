@@ -2,6 +2,7 @@ import { statSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 
 import { FileChangedError, fileState, readUtf8, writeFileAtomic } from '../../../platform/files';
+import { FAILURES, errorOf } from '../../../shared/failures';
 import { changeFile } from './change-file';
 
 const MAX_ATTEMPTS = 50;
@@ -24,8 +25,7 @@ export const changeText = (
     path,
     async () => {
       for (let attempt = 1; !(await tryToChange(path, change, signal)); attempt++) {
-        if (attempt === MAX_ATTEMPTS)
-          throw new Error('Another program keeps changing this file. Try again later.');
+        if (attempt === MAX_ATTEMPTS) throw errorOf(FAILURES.keepsChanging);
       }
     },
     signal,

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 
 import { isFolderEmpty } from '../../../platform/files';
+import { FAILURES, errorOf } from '../../../shared/failures';
 import { getVaultPath } from '../current-vault';
 import { safeJoinVault } from './vault-path';
 
@@ -28,7 +29,7 @@ export function isVaultMissing(vaultPath: string): boolean {
  * renamed, an empty folder in its place would look as if every note were lost.
  */
 export function requireVaultFolder(vaultPath: string): void {
-  if (isVaultMissing(vaultPath)) throw new Error(`The vault folder cannot be found: ${vaultPath}`);
+  if (isVaultMissing(vaultPath)) throw errorOf(FAILURES.vaultMissing, { path: vaultPath });
 }
 
 /** For lists: an empty one would look as if everything in the vault were lost. */

@@ -1,6 +1,7 @@
 import { homedir } from 'node:os';
 import { isAbsolute, join, relative, resolve, sep } from 'node:path';
 
+import { FAILURES, errorOf } from '../../../shared/failures';
 import { tryTo } from '../../../shared/values';
 
 /**
@@ -8,12 +9,12 @@ import { tryTo } from '../../../shared/values';
  * or throws when it is outside the vault. Symbolic links inside the vault are allowed, because people created them.
  */
 export function resolveVaultPath(vaultPath: string, path: string): string {
-  if (!vaultPath) throw new Error('Vault not configured');
+  if (!vaultPath) throw errorOf(FAILURES.noVault);
   const root = resolve(vaultPath);
   const target = resolve(root, path);
   const inside = relative(root, target);
   if (inside === '..' || inside.startsWith(`..${sep}`) || isAbsolute(inside)) {
-    throw new Error('Path outside vault');
+    throw errorOf(FAILURES.outsideVault);
   }
   return target;
 }

@@ -1,3 +1,4 @@
+import { FAILURES, errorOf } from '../../../shared/failures';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import type { DbQueryResult, IndexStatusAnswer } from '../../../shared/types/notes';
 import { messageOf } from '../../../shared/values';
@@ -48,7 +49,7 @@ function missingVault(vaultPath: string): string | null {
 
 async function requireIndexer() {
   const indexer = await getCurrentIndexer();
-  if (!indexer) throw new Error('Database not initialized');
+  if (!indexer) throw errorOf(FAILURES.indexNotReady);
   return indexer;
 }
 

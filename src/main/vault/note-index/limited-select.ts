@@ -1,3 +1,4 @@
+import { FAILURES, errorOf } from '../../../shared/failures';
 const DEFAULT_ROWS = 200;
 
 /**
@@ -6,6 +7,6 @@ const DEFAULT_ROWS = 200;
  */
 export function limitedSelect(sql: string, rows = DEFAULT_ROWS): string {
   const statement = sql.trim().replace(/;+\s*$/, '');
-  if (!/^select\b/i.test(statement)) throw new Error('Only SELECT queries are allowed');
+  if (!/^select\b/i.test(statement)) throw errorOf(FAILURES.onlySelect);
   return /\blimit\b/i.test(statement) ? statement : `${statement}\nLIMIT ${rows}`;
 }

@@ -1,5 +1,6 @@
 import Database from 'better-sqlite3';
 
+import { FAILURES, errorOf } from '../../../shared/failures';
 import { limitedSelect } from './limited-select';
 import { passage, rewriteUnspacedSearch } from './unspaced-search';
 
@@ -47,7 +48,7 @@ export function openForUntrustedSql(dbPath: string) {
         chunkCost += costOf(row);
         if (chunkCost < MAX_CHUNK_SIZE) continue;
         cost += chunkCost;
-        if (cost > MAX_RESULT_SIZE) throw new Error('The answer is too long: select fewer rows or columns');
+        if (cost > MAX_RESULT_SIZE) throw errorOf(FAILURES.answerTooLarge);
         onRows(rows);
         rows = [];
         chunkCost = 0;

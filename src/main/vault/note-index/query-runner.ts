@@ -2,6 +2,7 @@ import { fork, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { fileURLToPath } from 'node:url';
 
+import { FAILURES, errorOf } from '../../../shared/failures';
 import { createTaskQueue } from '../../../shared/task-queue';
 import type { Row } from './outside-query';
 import type { OutsideQuery, QueryAnswer } from './query-process';
@@ -27,7 +28,7 @@ export function createQueryRunner(dbPath: string, timeLimitMs = TIME_LIMIT_MS) {
     signal.throwIfAborted();
     clearTimeout(idle);
     if (!child?.connected) child = startProcess(dbPath); // it may have exited by itself
-    const tooLong = new Error(`The query took longer than ${timeLimitMs / 1000} seconds`);
+    const tooLong = errorOf(FAILURES.queryTooSlow, { n: timeLimitMs / 1000 });
     const timer = setTimeout(endProcess, timeLimitMs);
     signal.addEventListener('abort', endProcess);
     const started = performance.now();
@@ -81,7 +82,7 @@ function answerOf(child: ChildProcess, query: OutsideQuery): Promise<Row[]> {
       if ('done' in answer) return resolve(rows);
       reject(Object.assign(new Error(answer.failure.message), answer.failure));
     };
-    const onExit = () => reject(new Error('The query needed too much memory'));
+    const onExit = () => reject(errorOf(FAILURES.queryTooLarge));
     child.on('message', onAnswer).on('exit', onExit);
     child.send(query, (error) => error && onExit());
   });

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 
 import { fileIdentity, listFolder } from '../../../platform/files';
 import { isDatabaseDamage } from '../../../platform/threads';
+import { FAILURES, errorOf } from '../../../shared/failures';
 import type { IndexStatus, NoteSearchResult, NoteSlice } from '../../../shared/types/notes';
 import { log } from '../../logging/logger';
 import { withSlashes } from '../files/vault-path';
@@ -85,7 +86,7 @@ export class VaultIndexer implements NoteLookup {
     params: unknown[],
     signal?: AbortSignal,
   ): Promise<Row[]> {
-    if (!this.ready) throw new Error('Database not initialized');
+    if (!this.ready) throw errorOf(FAILURES.indexNotReady);
     try {
       return await runner.run(sql, params, signal);
     } catch (error) {

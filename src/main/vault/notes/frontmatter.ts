@@ -1,5 +1,5 @@
+import { FAILURES, errorOf } from '../../../shared/failures';
 import { type Entry, readProperties, splitEntries, splitNote } from '../../../shared/frontmatter';
-import { FOREIGN_PROPERTIES } from '../../../shared/unwritable-note';
 
 /** The frontmatter (properties) of a note: each value is a text or a list of texts. */
 export type Frontmatter = Record<string, string | string[]>;
@@ -35,7 +35,7 @@ export function serializeFrontmatter(values: FrontmatterValues, body: string): s
  */
 export function editFrontmatter(raw: string, changes: FrontmatterValues): string {
   const block = splitNote(raw);
-  if (block.properties.startsWith('{')) throw new Error(FOREIGN_PROPERTIES); // JSON, which no line may follow
+  if (block.properties.startsWith('{')) throw errorOf(FAILURES.foreignProperties); // JSON, which no line may follow
   let entries = splitEntries(block.properties);
   for (const [key, value] of Object.entries(changes)) {
     const entry = { key, text: formatLine(key, value) + block.lineBreak };

@@ -3,6 +3,7 @@ import { type FileHandle, readdir, rm, stat, utimes } from 'node:fs/promises';
 import { dirname, join, relative } from 'node:path';
 
 import { fileState, readPlainFile, withPlainFile, writeFileAtomic } from '../../../platform/files';
+import { FAILURES, errorOf, textOf } from '../../../shared/failures';
 import type { FileContent, InboxFile } from '../../../shared/types/notes';
 import { codeOf, messageOf } from '../../../shared/values';
 import { getVaultPath, resolve } from '../current-vault';
@@ -44,7 +45,8 @@ export async function moveFile(sourcePath: string, targetPath: string): Promise<
     makeFolder(dirname(target));
     // Synchronous, to keep the race condition with other programs between the check and the rename as short as
     // possible.
-    if (lstatSync(target, { throwIfNoEntry: false })) throw new Error(`DUPLICATE_FILE:${targetPath}`);
+    if (lstatSync(target, { throwIfNoEntry: false }))
+      throw errorOf(FAILURES.duplicateFile, { path: targetPath });
     try {
       renameSync(source, target);
     } catch (error) {
@@ -75,7 +77,7 @@ async function moveToOtherDisk(source: string, target: string): Promise<void> {
   await utimes(target, atime, mtime);
   if (fileState(source) === copied) return rm(source);
   await rm(target);
-  throw new Error('Another program is changing this file. Try again later.');
+  throw errorOf(FAILURES.isChanging);
 }
 
 export async function writeVaultFile(path: string, content: string): Promise<void> {
@@ -102,11 +104,11 @@ export async function readFileContent(path: string): Promise<FileContent> {
   } catch (error) {
     const code = codeOf(error);
     const mayNot = code === 'EACCES' || code === 'EPERM';
-    return { content: '', error: mayNot ? `This file may not be read (${code})` : messageOf(error) };
+    return { content: '', error: mayNot ? textOf(FAILURES.mayNotRead, { code }) : messageOf(error) };
   }
 }
 
 async function readShownText(file: FileHandle): Promise<string> {
-  if ((await file.stat()).size > MAX_SHOWN_SIZE) throw new Error('This file is too large to be shown');
+  if ((await file.stat()).size > MAX_SHOWN_SIZE) throw errorOf(FAILURES.fileTooLarge);
   return file.readFile('utf8');
 }

@@ -1,6 +1,6 @@
+import { FAILURES, errorOf } from '../../../shared/failures';
 import { type Entry, readEntry, splitComments } from '../../../shared/frontmatter';
 import { bareTag } from '../../../shared/tags';
-import { FOREIGN_PROPERTIES } from '../../../shared/unwritable-note';
 import { resolve } from '../current-vault';
 import { changeText } from '../files/change-text';
 import { editFrontmatter, findProperty, formatList, type FrontmatterValues } from './frontmatter';
@@ -40,7 +40,7 @@ function addTags(property: Entry = { key: 'tags', text: 'tags:' }, tags: string[
   if (added.length === 0) return undefined;
   // Other properties may refer to an anchor ("&name"), and a list in one line holds no quotes and no keys.
   const isPlain = !/[\s,[:]&\S/.test(property.text) && !existing.some((tag) => /["\\]|^[*{[]|:\s/.test(tag));
-  if (inner.length > 0 || !isPlain) throw new Error(FOREIGN_PROPERTIES);
+  if (inner.length > 0 || !isPlain) throw errorOf(FAILURES.foreignProperties);
   const all = quoteForYaml([...existing, ...added]);
   const comments = splitComments(property.text).comments.join(' ');
   return comments && Array.isArray(all) ? `${formatList(all)}  ${comments}` : all;

@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 
+import { FAILURES, errorOf } from '../../../shared/failures';
 import { createSlots } from '../../../shared/task-queue';
 import { waitAtMost } from '../../../shared/wait-at-most';
 import type { DevtoolsPipe, DevtoolsSession } from '../devtools-pipe';
@@ -136,15 +137,13 @@ async function readHtml(page: DevtoolsSession): Promise<string> {
   if (length > LONGEST_HTML) throw new Error('The page is too large');
   refuseMissingPage(status);
   if (status >= 400 && textLength < SHORTEST_ARTICLE) {
-    throw new Error(
-      `The site does not show this page to programs (${status}). Copy its text from your browser`,
-    );
+    throw errorOf(FAILURES.siteRefuses, { status });
   }
   return html;
 }
 
 /** Throws for the status codes of error pages. Those of a refusal pass, because scripts may still fill such a page. */
 export function refuseMissingPage(status: number): void {
-  if (status === 404 || status === 410) throw new Error(`There is no page at this address (${status})`);
-  if (status >= 500) throw new Error(`The site has a problem of its own (${status}). Try again later`);
+  if (status === 404 || status === 410) throw errorOf(FAILURES.noPage, { status });
+  if (status >= 500) throw errorOf(FAILURES.siteBroken, { status });
 }

@@ -2,6 +2,7 @@ import { mkdir, readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
 
+import { FAILURES, errorOf } from '../../../shared/failures';
 import type { FolderList } from '../../../shared/folder-list';
 
 /** The folders in a folder, for a list that the window draws itself. What cannot be read looks empty. */
@@ -30,7 +31,7 @@ export async function listFolders(path: string = homedir()): Promise<FolderList>
 export async function createFolder(parent: string, name: string): Promise<FolderList> {
   const path = resolve(parent, name);
   if (!name || basename(path) !== name || dirname(path) !== resolve(parent)) {
-    throw new Error(`Not a name for a folder: ${name}`);
+    throw errorOf(FAILURES.notAFolderName, { name });
   }
   await mkdir(path).catch(async (error) => {
     if (!(await stat(path).catch(() => undefined))?.isDirectory()) throw error;

@@ -2,6 +2,7 @@ import { access } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
+import { FAILURES, errorOf } from '../../../shared/failures';
 import { findProgram } from './find-program';
 import { handOver } from './hand-over';
 import { connectSessionBus } from './session-bus';
@@ -16,7 +17,7 @@ export async function openExternal(url: string): Promise<void> {
   const address = new URL(url);
   if (address.protocol === 'mailto:') keepMailFields(address);
   else if (!/^https?:$/.test(address.protocol)) {
-    throw new Error(`Only web and mail addresses can be opened, not ${address.protocol}`);
+    throw errorOf(FAILURES.notToOpen, { name: address.protocol });
   }
   await open(address.href);
 }
@@ -61,7 +62,7 @@ async function open(target: string): Promise<void> {
     );
   }
   const opener = findProgram('xdg-open', 'gio');
-  if (!opener) throw new Error('No program to open it with: please install xdg-utils');
+  if (!opener) throw errorOf(FAILURES.noOpener);
   return handOver(opener, basename(opener) === 'gio' ? ['open', target] : [target]);
 }
 

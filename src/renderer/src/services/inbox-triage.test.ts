@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
-import { NOT_UTF8 } from '../../../shared/unwritable-note';
+import { FAILURES, errorOf } from '../../../shared/failures';
 import { spellAsExisting } from '../lib/folder-spelling';
 import { createInboxTriage } from './inbox-triage';
 import { type ParaAnalysis, PARAService } from './PARAService';
@@ -126,7 +126,7 @@ test('a note into which nothing can be written is moved all the same, to the fol
   const { scan, accept, row, propose } = await open();
   void scan('Inbox/a.md');
   await propose('A', analysis('Projects'));
-  const notUtf8 = new Error(NOT_UTF8);
+  const notUtf8 = errorOf(FAILURES.notUtf8);
   api.updateFrontmatter.mockRejectedValueOnce(notUtf8);
   const onMoved = vi.fn();
   await accept('Inbox/a.md', onMoved);

@@ -1,9 +1,9 @@
 import { createStore } from 'zustand';
 
+import { FAILURES, isFailure } from '../../../shared/failures';
 import { nameOf } from '../../../shared/note-tree';
 import { bareTag } from '../../../shared/tags';
 import type { InboxFile } from '../../../shared/types/notes';
-import { isUnwritable } from '../../../shared/unwritable-note';
 import { messageOf } from '../../../shared/values';
 import { extractFrontmatter } from '../components/reading/preview/frontmatter';
 import { spellAsExisting } from '../lib/folder-spelling';
@@ -176,7 +176,7 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
       const reason = reasonFor(row);
       const properties = { tags: withTag(row.tags, row.typedTag).map(bareTag), ...(reason && { reason }) };
       await window.api.updateFrontmatter(path, properties).catch((error) => {
-        if (!isUnwritable(error)) throw error;
+        if (!isFailure(error, FAILURES.notUtf8, FAILURES.foreignProperties)) throw error;
         unwritten = error;
       });
       if (reason && !unwritten) change(path, { hasOurReason: true });

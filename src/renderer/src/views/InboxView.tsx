@@ -4,6 +4,7 @@ import { toast } from 'sonner';
 import { useStore } from 'zustand';
 
 import { describeFailure } from '../../../shared/describe-failure';
+import { FAILURES, isFailure, findFailure } from '../../../shared/failures';
 import type { Language } from '../../../shared/types/settings';
 import { messageOf } from '../../../shared/values';
 import { INBOX_TEXT } from '../components/inbox/inbox-texts';
@@ -14,8 +15,6 @@ import { LoadFailure } from '../components/ui/LoadFailure';
 import { useLanguage } from '../lib/language';
 import { createInboxTriage, isAnalysed } from '../services/inbox-triage';
 import { DEFAULT_AI_CONFIG, type PARAConfig, PARAService } from '../services/PARAService';
-
-const DUPLICATE = 'DUPLICATE_FILE:';
 
 interface InboxViewProps {
   /** The model that sorts the notes; texts are empty when none is selected. */
@@ -122,8 +121,7 @@ function focusNextRow(tableRow: HTMLElement | null): void {
 
 function reportFailure(error: unknown, language: Language): void {
   const text = INBOX_TEXT[language];
-  const message = messageOf(error);
-  if (message.startsWith(DUPLICATE)) {
-    toast.error(text.duplicateFileError, { description: message.slice(DUPLICATE.length) });
-  } else toast.error(`${text.moveFailedError}: ${describeFailure(error, language) || 'Unknown error'}`);
+  const duplicate = isFailure(error, FAILURES.duplicateFile) && findFailure(messageOf(error));
+  if (duplicate) toast.error(text.duplicateFileError, { description: duplicate.values.path });
+  else toast.error(`${text.moveFailedError}: ${describeFailure(error, language) || 'Unknown error'}`);
 }

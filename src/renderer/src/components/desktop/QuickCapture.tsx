@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { toast } from 'sonner';
 
-import { describeFailure } from '../../../../shared/describe-failure';
+import { describeFailure, isOffline } from '../../../../shared/describe-failure';
 import { useDraft } from '../../hooks/useDraft';
 import { classNames } from '../../lib/class-names';
 import { useLanguage } from '../../lib/language';
@@ -39,8 +39,6 @@ const zh: typeof en = {
 
 const TEXT = { en, zh };
 const SUCCESS_SHOWN_MS = 3000;
-/** One of the codes for a page that cannot be reached, which all have the same sentence. */
-const UNREACHABLE = 'ERR_CONNECTION_FAILED';
 const logger = createLogger('QuickCapture');
 
 interface QuickCaptureProps {
@@ -68,8 +66,7 @@ export function QuickCapture({ open, onClose, inboxPath }: QuickCaptureProps) {
       toast.success(done.line);
       setTimeout(() => setFeedback((shown) => (shown === done ? undefined : shown)), SUCCESS_SHOWN_MS);
     } catch (error) {
-      const failure = describeFailure(error, language);
-      const reason = failure === describeFailure(UNREACHABLE, language) ? text.pageUnreachable : failure;
+      const reason = isOffline(error) ? text.pageUnreachable : describeFailure(error, language);
       setFeedback({
         line: `${text.captureFailed}${language === 'zh' ? '：' : ': '}${reason}`,
         isError: true,

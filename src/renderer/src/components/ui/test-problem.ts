@@ -1,20 +1,33 @@
+import { type Failure, FAILURES, findFailure, isFailure } from '../../../../shared/failures';
 import type { TEST_PROBLEMS } from '../settings/texts/test-problems';
 
 /** Signs of a problem in the message of a failed connection test; the first matching row applies. */
-const SIGNS: [RegExp, keyof typeof TEST_PROBLEMS.en][] = [
-  [/(HTTP|请求失败) (401|403)|Auth failed|api key not valid|no (header|key) can have/i, 'key'],
-  [/(HTTP|请求失败) (402|429)/, 'limit'],
-  [/(HTTP|请求失败) 5\d\d/, 'server'],
-  [/Invalid URL|unknown scheme/, 'scheme'],
-  [/(HTTP|请求失败) (404|405|410)|no list of models|web page|bad port|Redirected/, 'path'],
-  [/answer with a vector/, 'vector'],
-  [/SSL|certificate/, 'secure'],
-  [/ENOTFOUND/, 'name'],
+const SIGNS: [problem: keyof typeof TEST_PROBLEMS.en, sign: RegExp, ...failures: Failure[]][] = [
+  ['key', /HTTP (401|403)|Auth failed|api key not valid/i, FAILURES.impossibleKey, FAILURES.impossibleHeader],
+  ['limit', /HTTP (402|429)/],
+  ['server', /HTTP 5\d\d/],
+  ['scheme', /unknown scheme/, FAILURES.invalidAddress],
   [
-    /ECONN|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH|TIMEDOUT|Timeout|due to timeout|请求超时|网络错误|closed/,
+    'path',
+    /HTTP (404|405|410)|bad port|Redirected/,
+    FAILURES.noModelList,
+    FAILURES.pageForModel,
+    FAILURES.speechIsWebPage,
+  ],
+  ['vector', /^$/, FAILURES.noVector],
+  ['secure', /SSL|certificate/],
+  ['name', /ENOTFOUND/],
+  [
     'connection',
+    /ECONN|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH|TIMEDOUT|Timeout|due to timeout|closed/,
+    FAILURES.embeddingTooSlow,
+    FAILURES.embeddingUnreachable,
   ],
 ];
 
 /** Undefined when the message has to speak for itself. */
-export const testProblem = (message: string) => SIGNS.find(([sign]) => sign.test(message))?.[1];
+export function testProblem(message: string) {
+  const refusal = findFailure(message.replace(/^Error: /, ''));
+  const said = refusal?.row === FAILURES.embeddingRefused ? `HTTP ${refusal.values.reason}` : message;
+  return SIGNS.find(([, sign, ...failures]) => sign.test(said) || isFailure(said, ...failures))?.[0];
+}

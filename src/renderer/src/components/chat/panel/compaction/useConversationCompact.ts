@@ -1,11 +1,8 @@
 import { useCallback, useEffect, useState } from 'react';
 import { toast } from 'sonner';
 
-import {
-  type CompactResult,
-  type CompactStatePayload,
-  TOO_LITTLE_TO_COMPACT,
-} from '../../../../../../shared/types/compaction';
+import { FAILURES } from '../../../../../../shared/failures';
+import { type CompactResult, type CompactStatePayload } from '../../../../../../shared/types/compaction';
 import { getConversation, getShownId } from '../../../../hooks/chat/open-conversations';
 import { compactSession } from '../../../../hooks/chat/switch-conversation';
 import { useLanguage } from '../../../../lib/language';
@@ -82,7 +79,7 @@ export function useConversationCompact({ conversationId, saveCompactResult }: Co
   const handleCompactStart = async (instructions?: string): Promise<void> => {
     const id = getShownId();
     if (id === null) {
-      toast.error(TOO_LITTLE_TO_COMPACT);
+      toast.error(FAILURES.tooShortToCompact[language]);
       return;
     }
     begin(id, true);

@@ -1,3 +1,4 @@
+import { FAILURES, textOf } from '../../../../../../shared/failures';
 import { isRecord } from '../../../../../../shared/values';
 
 type Check = { option: object } | { error: string };
@@ -8,7 +9,7 @@ export function quickValidateEcharts(raw: string): Check {
   try {
     option = JSON.parse(raw);
   } catch (error) {
-    return { error: `JSON 解析失败: ${(error as Error).message}` };
+    return { error: textOf(FAILURES.chartNoJson, { reason: (error as Error).message }) };
   }
   if (typeof option !== 'object' || option === null) return { error: 'ECharts option 必须是 JSON 对象' };
   const series: unknown = 'series' in option && option.series;

@@ -1,0 +1,444 @@
+import { escapeForRegExp } from './escape-for-reg-exp';
+import type { Language } from './types/settings';
+import { messageOf } from './values';
+
+/** A failure in words: as it is thrown, logged and stored, and as a window says it in each language. */
+export interface Failure<Text extends string = string> extends Readonly<Record<Language, string>> {
+  readonly text: Text;
+}
+
+/** A language without words of its own says the text as it is. Names in braces are filled in. */
+const row = <const Text extends string>(
+  text: Text,
+  words: Partial<Record<Language, string>> = {},
+): Failure<Text> => ({ text, en: text, zh: text, ...words });
+
+/** The failure of a tool, of which a card shows the reason alone: the card says which tool it was. */
+const reasonOf = <const Start extends string>(start: Start): Failure<`${Start}: {reason}`> => ({
+  text: `${start}: {reason}`,
+  en: '{reason}',
+  zh: '{reason}',
+});
+
+/**
+ * The table of the failures that people read about, a row for each. Throw one by its row (`throw errorOf(FAILURES.noVault)`)
+ * and recognise it by its row (`isFailure`), so that its words can be changed here alone. Of two rows that begin alike, the
+ * longer one comes first.
+ */
+export const FAILURES = {
+  // Models
+  noModel: row('No model is set up. Add a provider and a model in the settings.', {
+    zh: '尚未配置模型。请在设置中添加供应商和模型。',
+  }),
+  noKey: row('No API key is set for this model. Enter it in Settings → Providers.', {
+    zh: '此模型尚未设置 API Key。请在「设置 → 供应商」中填写。',
+  }),
+  impossibleKey: row('The API key contains characters that no key can have', {
+    zh: 'API Key 中有不允许的字符',
+  }),
+  impossibleHeader: row('The header "{name}" contains characters that no header can have', {
+    zh: '请求头 "{name}" 中有不允许的字符',
+  }),
+  noModelList: row('There is no list of models at this address', { zh: '此地址没有模型列表' }),
+  emptyAnswer: row('The model sent an empty answer. Send the message again, or choose another model.', {
+    zh: '模型返回了空的回答。请重新发送，或换一个模型。',
+  }),
+  toolsTooLong: row('The tools alone fill most of what this model can read', {
+    zh: '仅工具说明就占满了该模型的大部分上下文',
+  }),
+  tooLongForModel: row(
+    'The conversation is too long for this model, also after a compaction. Begin a new conversation, or choose a model with a larger context window.',
+    {
+      zh: '对话过长，压缩后仍超出此模型的上下文窗口。请开始新对话，或选择上下文窗口更大的模型。',
+    },
+  ),
+  noModelAtAddress: row(
+    "There is a web page at this address, and no model. Check the provider's API endpoint; it often ends in /v1.",
+    {
+      zh: '此地址是网页，不是模型接口。请检查供应商的 API 地址，通常以 /v1 结尾。',
+    },
+  ),
+  pageForModel: row('There is a web page at this address, and no model (HTTP {status})', {
+    zh: '此地址是网页，不是模型接口（HTTP {status}）',
+  }),
+  silence: row('Network silence: the model has sent nothing for {n} s. Try again, or choose another model.', {
+    zh: '模型长时间没有响应。请重试，或换一个模型。',
+  }),
+  lostInAnswer: row(
+    'Network connection lost in the middle of the answer. What has arrived is kept. Send the message again.',
+    {
+      zh: '回答尚未结束，网络连接已断开。已收到的内容已保留，请重新发送。',
+    },
+  ),
+  connectionLost: row('Network connection lost. Try again.', { zh: '网络连接已断开。请重试。' }),
+  modelTooSlow: row('The model did not answer within {n} seconds', { zh: '模型在 {n} 秒内没有响应' }),
+  noProvider: row('Provider not found', { zh: '此模型的供应商已不存在' }),
+  noModelToCompact: row('No model available for compaction', { zh: '没有可用于压缩的模型' }),
+  compactRefused: row('Compact API error: {reason}', { zh: '压缩失败：{reason}' }),
+  noSummary: row('Compaction failed: the model sent no summary', { zh: '压缩失败：模型没有返回摘要' }),
+  noModelToClassify: row('No model configured for auto-classify', { zh: '尚未配置用于分类的模型' }),
+  noTools: row('No tool is available for this run', { zh: '此次运行没有可用的工具' }),
+  sessionGone: row('Session not found: {id}', {
+    en: 'This conversation no longer exists',
+    zh: '此对话已不存在',
+  }),
+
+  // Notes and files
+  vaultMissing: row('The vault folder cannot be found: {path}', {
+    en: '{path} cannot be found. It may have been moved, or its drive is not connected. Nothing in it was changed.',
+    zh: '找不到 {path}。它可能已被移动，或所在磁盘未连接。其中的内容没有改动。',
+  }),
+  noVault: row('Vault not configured', { en: 'No vault is chosen yet', zh: '尚未选择知识库' }),
+  outsideVault: row('Path outside vault', {
+    en: 'This file or folder lies outside the vault. Choose one inside it.',
+    zh: '此文件或文件夹不在知识库内。请选择知识库内的文件或文件夹。',
+  }),
+  notUtf8: row('The file is not UTF-8 text', {
+    en: 'This note is not stored as UTF-8 text, so nothing can be written into it here.',
+    zh: '此笔记不是 UTF-8 文本，无法在此写入内容。',
+  }),
+  foreignProperties: row('The properties of this note are written in a form that cannot be changed here', {
+    zh: '此笔记的属性采用了无法在此修改的写法。',
+  }),
+  duplicateFile: row('DUPLICATE_FILE:{path}', {
+    en: 'Something else already has this name. Choose another one.',
+    zh: '已有同名的文件或文件夹，请换一个名称。',
+  }),
+  fileTooLarge: row('This file is too large to be shown', {
+    en: 'This file is too large to be shown here. Open it with another program.',
+    zh: '文件过大，无法在此显示。请用其他程序打开。',
+  }),
+  mayNotRead: row('This file may not be read ({code})', {
+    en: 'Marigrove may not read this file. Check its rights.',
+    zh: '没有读取权限。请检查文件的权限。',
+  }),
+  notRegular: row('Not a regular file: {path}', { zh: '这不是普通文件：{path}' }),
+  keepsChanging: row('Another program keeps changing this file. Try again later.', {
+    zh: '另一个程序正在不断修改此文件，请稍后重试。',
+  }),
+  isChanging: row('Another program is changing this file. Try again later.', {
+    zh: '另一个程序正在修改此文件，请稍后重试。',
+  }),
+  hasChanged: row('Another program has changed {name} at the same moment', {
+    zh: '另一个程序刚刚修改了 {name}',
+  }),
+  noBackup: row('Nothing was changed, because no backup could be made: {reason}', {
+    zh: '无法备份，因此没有作任何修改：{reason}',
+  }),
+  notAFolderName: row('Not a name for a folder: {name}', {
+    en: 'This cannot be the name of a folder: {name}',
+    zh: '不能用作文件夹名称：{name}',
+  }),
+  noOpener: row('No program to open it with: please install xdg-utils', {
+    zh: '没有可打开它的程序，请安装 xdg-utils',
+  }),
+  notToOpen: row('Only web and mail addresses can be opened, not {name}', { zh: '只能打开网页和邮件地址' }),
+  noGit: row('Please install Git for Windows', { zh: '请安装 Git for Windows' }),
+  notReady: row('This part of Marigrove is not available yet', {
+    zh: 'Marigrove 的这一部分尚未就绪，请稍后重试。',
+  }),
+
+  // Web pages and addresses
+  noPage: row('There is no page at this address ({status})', {
+    en: 'There is no page at this address. Check it.',
+    zh: '此地址没有网页。请检查地址。',
+  }),
+  siteBroken: row('The site has a problem of its own ({status}). Try again later', {
+    en: 'The site has a problem of its own. Try again later.',
+    zh: '该网站暂时出现故障，请稍后重试。',
+  }),
+  siteRefuses: row(
+    'The site does not show this page to programs ({status}). Copy its text from your browser',
+    {
+      en: 'The site does not show this page to programs. Copy its text from your browser.',
+      zh: '该网站不允许程序读取此网页。请在浏览器中复制其内容。',
+    },
+  ),
+  noText: row('There is no text on this page', {
+    en: 'There is no text on this page.',
+    zh: '此网页上没有文字。',
+  }),
+  notAPage: row('This is no page to read but {type}', {
+    en: 'There is no web page at this address but another kind of file.',
+    zh: '此地址不是网页，而是其他类型的文件。',
+  }),
+  pageTooSlow: row('The page takes too long to read', {
+    en: 'The page took too long. Try again later.',
+    zh: '网页加载超时，请稍后重试。',
+  }),
+  internalAddress: row('Access to internal addresses is not allowed: {host}', {
+    zh: '不允许访问内部地址：{host}',
+  }),
+  invalidAddress: row('Invalid URL: {address}', { zh: '地址无效：{address}' }),
+  unsupportedProtocol: row('Unsupported protocol: {name}. Only http/https allowed.', {
+    zh: '仅支持 http 和 https 地址',
+  }),
+  otherSite: row('Redirected to another site: {host}', { zh: '此地址转到了另一个网站：{host}' }),
+  redirectedTooOften: row('Redirected too many times', { zh: '此地址转向次数过多' }),
+
+  // Queries
+  indexNotReady: row('Database not initialized', {
+    en: 'The index is not ready yet. Try again in a moment.',
+    zh: '索引尚未就绪，请稍后重试。',
+  }),
+  onlySelect: row('Only SELECT queries are allowed', { zh: '仅允许 SELECT 查询' }),
+  queryTooSlow: row('The query took longer than {n} seconds', { zh: '查询超过 {n} 秒，已停止' }),
+  queryTooLarge: row('The query needed too much memory', { zh: '查询占用内存过多，已停止' }),
+  answerTooLarge: row('The answer is too long: select fewer rows or columns', {
+    zh: '结果过长，请减少行数或列数',
+  }),
+
+  // Tasks
+  noJob: row('Job not found', { en: 'This task no longer exists', zh: '此任务已不存在' }),
+  incompleteJob: row('The task is incomplete', { zh: '任务信息不完整' }),
+  noJobModel: row('[schedule] no model configured for job chat', {
+    en: 'No model is set up for tasks',
+    zh: '尚未配置运行任务的模型',
+  }),
+  invalidCron: row('Invalid cron expression: "{expression}"', { zh: 'Cron 表达式无效。' }),
+  intervalTooShort: row('Interval must be at least {n} seconds', { zh: '间隔至少为 1 分钟。' }),
+  timeIsPast: row('One-shot time must be in the future', { zh: '一次性任务的时间必须晚于现在。' }),
+  jobTimedOut: row('Job execution timed out after {n}s', { zh: '任务运行时间过长，已停止。' }),
+
+  // Skills and memories
+  linkedSkill: row('The skill is only linked from the skills folder', {
+    zh: '此技能只是链接，实际文件不在技能文件夹中',
+  }),
+  memoryClosed: row('The memory store has been closed', {
+    en: 'The memory store has been closed. Try again.',
+    zh: '记忆库已关闭，请重试。',
+  }),
+  embeddingUnreachable: row('embedding 网络错误: {reason}', {
+    en: 'The embedding model cannot be reached: {reason}',
+  }),
+  embeddingTooSlow: row('embedding 请求超时（{n}s），请检查 baseURL 是否可达: {url}', {
+    en: 'The embedding model did not answer within {n} s. Check its address: {url}',
+  }),
+  embeddingRefused: row('embedding 请求失败 {reason}', { en: 'The embedding model refused: {reason}' }),
+  noVector: row('The endpoint did not answer with a vector', { zh: '此地址没有返回向量' }),
+  noEmbeddingProvider: row('Provider 不存在: {id}', {
+    en: 'The provider of this model no longer exists',
+    zh: '此模型的供应商已不存在',
+  }),
+  noEmbeddingModel: row('未找到 kind=embedding 的模型: {id}', {
+    en: 'This embedding model no longer exists',
+    zh: '此 Embedding 模型已不存在',
+  }),
+
+  // MCP servers
+  noServer: row('MCP server "{name}" not found', { zh: 'MCP 服务器「{name}」已不存在' }),
+  serverNotConnected: row('MCP server "{name}" is not connected', { zh: 'MCP 服务器「{name}」未连接' }),
+
+  // Chat apps
+  feishuIncomplete: row('Feishu appId or appSecret missing', {
+    en: 'Enter the App ID and the App Secret of Feishu',
+    zh: '请填写飞书的 App ID 和 App Secret',
+  }),
+  telegramIncomplete: row('Telegram bot token missing or invalid (expected "<id>:<token>")', {
+    zh: '请填写有效的 Telegram Bot Token',
+  }),
+  slackIncomplete: row('Slack bot token missing or invalid (expected xoxb- prefix)', {
+    zh: '请填写有效的 Slack Bot Token，以 xoxb- 开头',
+  }),
+  discordIncomplete: row('Discord bot token missing', { zh: '请填写 Discord Bot Token' }),
+  dingtalkIncomplete: row('Dingtalk appKey or appSecret missing', {
+    en: 'Enter the App Key and the App Secret of DingTalk',
+    zh: '请填写钉钉的 App Key 和 App Secret',
+  }),
+  wecomIncomplete: row('WeCom requires corpId, secret and agentId', {
+    en: 'Enter the Corp ID, the Secret and the Agent ID of WeCom',
+    zh: '请填写企业微信的 Corp ID、Secret 和 Agent ID',
+  }),
+  noLongConnection: row('The long connection does not open: {reason}', { zh: '无法建立长连接：{reason}' }),
+  noBotAnswer: row('No answer of the Bot API (HTTP {status})', { zh: 'Bot API 没有响应（HTTP {status}）' }),
+  channelTestFailed: row('connection test failed', { en: 'The connection test failed', zh: '连接测试失败' }),
+  channelNotSetUp: row('尚未配置该平台', { en: 'This platform is not set up yet' }),
+
+  // Images
+  emptyImage: row('The generated image is empty.', { zh: '生成的图片是空的' }),
+  strangeImageAnswer: row('Image provider returned non-JSON response ({status})', {
+    en: 'The image provider sent something that cannot be read ({status})',
+    zh: '图片供应商返回了无法识别的内容（{status}）',
+  }),
+  imageRefused: row('Image provider request failed ({status}): {reason}', {
+    en: 'The image provider refused the request ({status}): {reason}',
+    zh: '图片供应商拒绝了请求（{status}）：{reason}',
+  }),
+  imageNotLoaded: row('Generated image download failed{reason}', {
+    en: 'The generated image could not be downloaded',
+    zh: '生成的图片下载失败',
+  }),
+  noImage: row('The provider made no image: {reason}', { zh: '供应商没有生成图片：{reason}' }),
+
+  // Speech
+  speechFailed: row('TTS 合成失败: {reason}', { en: 'Speech could not be generated: {reason}' }),
+  speechRefused: row('TTS API HTTP {status}: {reason}', {
+    en: 'The voice provider refused the request ({status}): {reason}',
+    zh: '语音供应商拒绝了请求（{status}）：{reason}',
+  }),
+  speechIsWebPage: row('TTS API sent a web page instead of audio', {
+    en: 'There is a web page at this address, and no audio',
+    zh: '此地址返回的是网页，而不是音频',
+  }),
+  noSpeech: row('TTS API sent no audio: {reason}', {
+    en: 'The voice provider sent no audio: {reason}',
+    zh: '语音供应商没有返回音频：{reason}',
+  }),
+  emptySpeech: row('TTS API returned empty audio data', {
+    en: 'The voice provider sent empty audio',
+    zh: '语音供应商返回了空的音频',
+  }),
+  speechFieldMissing: row('{label} has not been entered for this address', { zh: '请填写 {label}' }),
+  speechNotSetUp: row('NOT_CONFIGURED: {reason}', {
+    en: 'Choose a provider in Settings → Voice and enter its API key.',
+    zh: '请在「设置 → 语音」中选择供应商并填写 API Key。',
+  }),
+
+  // Providers of searches and images
+  nameMissing: row('Provider id and name are required', {
+    en: 'Enter a name for the provider',
+    zh: '请填写供应商名称',
+  }),
+  invalidBaseUrl: row('Invalid baseURL format', { en: 'This is not a valid address', zh: '地址格式无效' }),
+  baseUrlNotWeb: row('baseURL must use http or https protocol', {
+    en: 'The address has to begin with http:// or https://',
+    zh: '地址应以 http:// 或 https:// 开头',
+  }),
+  noBaseUrl: row('No baseURL configured for this provider.', {
+    en: 'This provider has no address yet',
+    zh: '此供应商尚未填写地址',
+  }),
+
+  // Results of the agent's tools, which the cards in a conversation show
+  interruptedCall: row('No result: the call was interrupted.', { zh: '调用已中断，没有结果。' }),
+  stoppedCall: row('Stopped before it ended. What it had begun may have taken effect.', {
+    zh: '已在完成前停止，此前的操作可能已经生效。',
+  }),
+  brokenArguments: row('The arguments are no valid JSON object. If they were cut off, send less at once.', {
+    en: 'The model gave invalid arguments',
+    zh: '模型给出的参数无效',
+  }),
+  invalidArguments: row('Invalid arguments for {name}: {reason}', { zh: '模型给出的参数无效：{reason}' }),
+  noTool: row('There is no tool named {name}.', { zh: '没有名为 {name} 的工具' }),
+  editFailed: reasonOf('Edit failed'),
+  listFailed: reasonOf('List failed'),
+  captureFailed: reasonOf('Capture failed'),
+  goalFailed: reasonOf('Failed to create goal'),
+  globFailed: reasonOf('glob failed'),
+  searchFailed: reasonOf('Search failed'),
+  grepFailed: reasonOf('grep failed'),
+  fetchFailed: reasonOf('Fetch failed'),
+  titleFailed: reasonOf('Failed to set title'),
+  skillListFailed: reasonOf('Failed to list skills'),
+  skillDeletionFailed: reasonOf('Failed to delete skill'),
+  writeFailed: reasonOf('Write failed'),
+  oldTextNotFound: row('old_string not found in file', {
+    en: 'The file does not hold the text that was to be replaced',
+    zh: '文件中没有找到要替换的内容',
+  }),
+  oldTextNotUnique: row('old_string is not unique ({n} occurrences)', {
+    en: 'The text that was to be replaced stands {n} times in the file',
+    zh: '要替换的内容在文件中出现了 {n} 次',
+  }),
+  oldTextEmpty: row('old_string is empty', {
+    en: 'There was nothing given that was to be replaced',
+    zh: '没有指定要替换的内容',
+  }),
+  notAFolder: row('Path is not a directory', { en: 'This is not a folder', zh: '此路径不是文件夹' }),
+  noNote: row('There is no note at {path}. Use glob to find it.', {
+    en: 'There is no note at {path}',
+    zh: '{path} 处没有笔记',
+  }),
+  commandRefused: row('命令被用户拒绝: {command}', { en: 'This command was not allowed: {command}' }),
+  allFetchProvidersFailed: row('All fetch providers failed ({n} tried). Last: {reason}', {
+    zh: '已尝试 {n} 个供应商，均失败。最后的原因：{reason}',
+  }),
+  allSearchProvidersFailed: row('All search providers failed ({n} tried). Last: {reason}', {
+    zh: '已尝试 {n} 个供应商，均失败。最后的原因：{reason}',
+  }),
+  allKeysRefused: row('All providers returned auth errors. Please check your API keys in Settings.', {
+    zh: '所有供应商都拒绝了 API Key。请在设置中检查。',
+  }),
+  keyRefused: row('认证失败: {reason}', { en: 'The API key was refused: {reason}' }),
+  keyExhausted: row('API 限额: {reason}', { en: 'The limit of the API key is reached: {reason}' }),
+  providerBroken: row('服务端错误: {reason}', { en: 'The provider has a problem of its own: {reason}' }),
+  networkFailed: row('网络错误: {reason}', { en: 'The network failed: {reason}' }),
+  turnsUsedUp: row('达到最大轮次限制 ({n} 轮)', { en: 'The sub-agent has used up its {n} turns' }),
+  subagentSilent: row('(子 Agent 未产生文本输出)', { en: '(The sub-agent wrote no text)' }),
+  subagentNotStarted: row('子 Agent 启动失败: {reason}', { en: 'The sub-agent could not start: {reason}' }),
+  chartNoJson: row('JSON 解析失败: {reason}', { en: 'This is not valid JSON: {reason}' }),
+  chartNoObject: row('option 必须是 JSON 对象', { en: 'The option has to be a JSON object' }),
+  chartNoSeries: row('缺少 series 字段 — 至少需要一个 series 配置', {
+    en: '"series" is missing. At least one is needed.',
+  }),
+  chartEmptySeries: row('series 必须是非空数组', { en: '"series" has to be a list with at least one entry' }),
+  chartSeriesNoObject: row('{name} 不是有效对象', { en: '{name} is not a valid object' }),
+  chartNoType: row('{name} 缺少 type 字段（如 "line", "bar", "pie" 等）', {
+    en: '{name} has no "type", such as "line", "bar" or "pie"',
+  }),
+  chartStrangeType: row('{name}.type "{type}" 不是已知的图表类型，可能无法渲染', {
+    en: '{name}.type "{type}" is not a known chart type and may not be drawn',
+  }),
+  chartNoData: row('{name} 缺少 data 或 dataset 字段', { en: '{name} has neither "data" nor a "dataset"' }),
+  tooShortToCompact: row('对话内容不足，无法压缩（需要更多对话历史才能生成摘要）', {
+    en: 'This conversation is still too short to be compacted',
+  }),
+};
+
+type Names<Text extends string> = Text extends `${string}{${infer Name}}${infer Rest}`
+  ? Name | Names<Rest>
+  : never;
+/** What is filled in for the names of a row; `undefined` where it has none. */
+type Values<Text extends string> = [Names<Text>] extends [never]
+  ? undefined
+  : Readonly<Record<Names<Text>, string | number>>;
+type Rest<Text extends string> =
+  undefined extends Values<Text>
+    ? [values?: undefined, options?: ErrorOptions]
+    : [values: Values<Text>, options?: ErrorOptions];
+
+/** The text of a row as it is thrown, logged and stored. */
+export const textOf = <Text extends string>({ text }: Failure<Text>, ...[values]: Rest<Text>): string =>
+  fill(text, values);
+
+/** The error of a row: `throw errorOf(FAILURES.sessionGone, { id })`. */
+export const errorOf = <Text extends string>(row: Failure<Text>, ...rest: Rest<Text>): Error =>
+  new Error(textOf(row, ...rest), rest[1]);
+
+/** Whether an error, or the text of one, is one of these, or gives one of these as its reason. */
+export const isFailure = (error: unknown, ...rows: readonly Failure[]): boolean =>
+  rows.some(({ text }) => patternOf(text).test(messageOf(error)));
+
+/** The row of a thrown or stored text, with what stands in it for the names in braces. */
+export function findFailure(text: string): { row: Failure; values: Record<string, string> } | undefined {
+  for (const row of Object.values<Failure>(FAILURES)) {
+    const match = patternOf(row.text).exec(text);
+    if (match?.index === 0) return { row, values: { ...match.groups } };
+  }
+  return undefined;
+}
+
+export const fill = (
+  text: string,
+  values: Readonly<Record<string, string | number | undefined>> = {},
+): string => text.replace(/\{(\w+)\}/g, (_, name: string) => String(values[name] ?? ''));
+
+const patterns = new Map<string, RegExp>();
+
+/** A regular expression with a group for each name in braces; a name at the end takes the rest of the text. */
+function patternOf(text: string): RegExp {
+  const known = patterns.get(text);
+  if (known) return known;
+  const source = text
+    .split(/(\{\w+\})/)
+    .filter(Boolean)
+    .map((piece, index, { length }) =>
+      /^\{\w+\}$/.test(piece)
+        ? `(?<${piece.slice(1, -1)}>[^]*${index === length - 1 ? '' : '?'})`
+        : escapeForRegExp(piece),
+    )
+    .join('');
+  const pattern = new RegExp(source);
+  patterns.set(text, pattern);
+  return pattern;
+}
