@@ -27,7 +27,7 @@ const TEXT = {
 
 interface ChatInputEditorRowProps extends Pick<
   ComponentProps<'div'>,
-  'onInput' | 'onKeyDown' | 'onPaste' | 'onCompositionEnd' | 'onFocus' | 'onBlur'
+  'onInput' | 'onKeyDown' | 'onPaste' | 'onCopy' | 'onCut' | 'onCompositionEnd' | 'onFocus' | 'onBlur'
 > {
   editorRef: RefObject<HTMLDivElement | null>;
   isEmpty: boolean;

@@ -2,6 +2,7 @@ import { textOr } from '../../../../../shared/values';
 import { keepBeforeLeaving, keepDraft, OF_VAULT, readDraft } from '../../../services/drafts';
 import type { ChatAttachment } from './attachments/create-attachment';
 import { isEditorEmpty } from './editor/extract-editor-content';
+import { BEHIND_CHIP } from './editor/invisible-marks';
 
 /** The message that the person has not sent yet: the content of the editor, and the attachments. */
 const TEXT = 'message';
@@ -21,7 +22,7 @@ export const hasDraft = (): boolean => readText() !== '';
 export function followEditor(editor: HTMLElement) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const beingSent: { content: string }[] = [];
-  const contentOf = () => (isEditorEmpty(editor) ? '' : editor.innerHTML);
+  const contentOf = () => (isEditorEmpty(editor) ? '' : editor.innerHTML.replaceAll(BEHIND_CHIP, ''));
   const keep = () => {
     clearTimeout(timer);
     timer = undefined;

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 
-import { cutIntoBlocks, SAME_LINE } from './cut-into-blocks';
+import { cutIntoBlocks } from './cut-into-blocks';
+import { SAME_LINE } from './invisible-marks';
 
 const lines = Array.from({ length: 4000 }, (_, index) => `${index} words in a line 中文`);
 

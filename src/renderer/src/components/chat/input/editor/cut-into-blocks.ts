@@ -1,7 +1,6 @@
-const BLOCK_LENGTH = 2000;
+import { SAME_LINE } from './invisible-marks';
 
-/** Ends a block in the middle of a line (an invisible word joiner): the next block continues the same line. */
-export const SAME_LINE = '\u2060';
+const BLOCK_LENGTH = 2000;
 
 /**
  * Splits a long pasted text into several blocks, for performance: with every key press the browser recomputes the

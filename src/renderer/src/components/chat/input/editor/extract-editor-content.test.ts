@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 
 import { createDocRefChip, createSkillChip, createToolChip } from './chips';
-import { SAME_LINE } from './cut-into-blocks';
 import { extractEditorContent, isEditorEmpty } from './extract-editor-content';
+import { BEHIND_CHIP, SAME_LINE } from './invisible-marks';
 
 const skill = createSkillChip({ id: 'writing', name: 'writing' }).outerHTML;
 const tool = createToolChip({ name: 'web_search', label: '网络 "搜索" <b>' }).outerHTML;
@@ -22,6 +22,7 @@ test.each([
   ['if (a) {\n\tb\n}', 'if (a) {\n\tb\n}'],
   [' a\u00a0 \u3000b \n', 'a  \u3000b'],
   [`long ${SAME_LINE}<div>line</div>`, 'long line'],
+  [`${skill}${BEHIND_CHIP}谢谢`, '/writing 谢谢'],
   ['', ''],
 ])('%j is sent as %j', (html, text) => expect(extractEditorContent(editorWith(html)).text).toBe(text));
 
@@ -38,6 +39,7 @@ test('chips are listed in their order; a mentioned note is none of them', () => 
 test.each([
   ['', true],
   [' \n\u00a0<div><br></div>', true],
+  [BEHIND_CHIP, true],
   ['<div><br></div>.', false],
   [skill, false],
   [`<div>${note}</div>`, false],

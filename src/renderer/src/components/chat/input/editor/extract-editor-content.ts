@@ -6,7 +6,7 @@ import {
   type SkillChip,
   type ToolChip,
 } from './chips';
-import { SAME_LINE } from './cut-into-blocks';
+import { withoutMarks } from './invisible-marks';
 
 export interface EditorContent {
   text: string;
@@ -28,7 +28,7 @@ export function extractEditorContent(editor: Node | null): EditorContent {
   };
   /** A chip is followed by a blank, unless the text goes on with one. */
   const addChip = (name: string, { nextSibling }: Node) => {
-    text += /^\s/.test(nextSibling?.textContent ?? '') ? name : `${name} `;
+    text += /^\s/.test(withoutMarks(nextSibling?.textContent ?? '')) ? name : `${name} `;
   };
   const walk = (node: Node): void => {
     if (node instanceof Text) text += node.data;
@@ -50,11 +50,7 @@ export function extractEditorContent(editor: Node | null): EditorContent {
     }
   };
   editor?.childNodes.forEach(walk);
-  const sent = text
-    .replaceAll(NON_BREAKING_SPACE, ' ')
-    .replaceAll(`${SAME_LINE}\n`, '')
-    .replaceAll(SAME_LINE, '');
-  return { text: sent.trim(), skills, tools };
+  return { text: withoutMarks(text).replaceAll(NON_BREAKING_SPACE, ' ').trim(), skills, tools };
 }
 
 /** True when nothing would be sent: no chip, and no text but blanks and empty lines. */

@@ -1,11 +1,13 @@
-import { type FocusEvent, type FormEvent, useEffect, useRef, useState } from 'react';
+import { type ClipboardEvent, type FocusEvent, type FormEvent, useEffect, useRef, useState } from 'react';
 
 import { followEditor, hasDraft } from '../draft';
 import { findPopoverPosition, type PopoverPosition } from '../popovers/popover-position';
 import { findSkillChips } from './chips';
+import { composeBehindChip } from './compose-behind-chip';
 import { eraseEditor } from './edit-commands';
 import { isEditorEmpty } from './extract-editor-content';
 import { findTrigger, getTextBeforeCursor, type Trigger } from './find-trigger';
+import { withoutMarks } from './invisible-marks';
 
 interface OpenPopover extends Trigger {
   position: PopoverPosition;
@@ -58,16 +60,28 @@ export function useChatEditor() {
     if (lastCaret.current) restoreCaret(currentTarget, lastCaret.current);
   };
 
+  /** Copies what one sees: a text that was pasted as one long line is one line again. */
+  const handleCopy = (event: ClipboardEvent) => {
+    const copied = getSelection()?.toString() ?? '';
+    const text = withoutMarks(copied);
+    if (text === copied) return;
+    event.preventDefault();
+    event.clipboardData.setData('text/plain', text);
+    if (event.type === 'cut') document.execCommand('delete');
+  };
+
   const draft = useRef<ReturnType<typeof followEditor>>(null);
   useEffect(() => {
     const editor = editorRef.current;
     if (!editor) return;
     const following = followEditor(editor);
     draft.current = following;
-    editor.addEventListener('beforeinput', blockUnwantedInput);
+    const listening = new AbortController();
+    editor.addEventListener('beforeinput', blockUnwantedInput, listening);
+    editor.addEventListener('keydown', composeBehindChip, listening);
     return () => {
       following.stop();
-      editor.removeEventListener('beforeinput', blockUnwantedInput);
+      listening.abort();
     };
   }, []);
 
@@ -100,6 +114,8 @@ export function useChatEditor() {
     editorProps: {
       onInput: handleInput,
       onCompositionEnd: () => handleChange(),
+      onCopy: handleCopy,
+      onCut: handleCopy,
       onBlur: handleBlur,
       onFocus: handleFocus,
     },
