@@ -73,6 +73,36 @@ test('Enter during an IME composition neither sends the text nor chooses from a 
   expect(await calls()).toEqual([['onSend', '请写 /writing', [{ id: 'writing', name: 'writing' }], []]]);
 });
 
+test('a word is composed directly behind a chip, also by input methods that keep the caret before their letters', async () => {
+  const { press, calls, read } = composer;
+  const compose = async (...texts: string[]) => {
+    for (const text of texts) {
+      await devTools.send('Input.dispatchKeyEvent', {
+        type: 'rawKeyDown',
+        code: 'KeyX',
+        key: 'Process',
+        windowsVirtualKeyCode: 229,
+      });
+      await devTools.send('Input.imeSetComposition', { text, selectionStart: 0, selectionEnd: 0 });
+    }
+    await devTools.send('Input.insertText', { text: '谢' });
+  };
+  await typeIn('/wr');
+  await listIsOpen();
+  await press('Enter', 'Backspace');
+  await compose('x', 'xi', 'xie');
+  await press('Control+a', 'Control+x', 'Control+v');
+  expect(await read()).toBe('/writing谢');
+  await press('Control+z', 'Control+z', 'Backspace', 'Backspace');
+  expect(await read()).toBe('');
+
+  await press('Control+z');
+  await press('Control+a');
+  await compose('x');
+  await press('Enter');
+  expect(await calls()).toEqual([['onSend', '谢', [], []]]);
+});
+
 test('what is pasted arrives as plain text, and Enter sends it', async () => {
   const { page, press, calls, read } = composer;
   await copy(
@@ -115,8 +145,26 @@ test('the composer keeps focus and caret after a click on a button or a text of 
   await page.click('[role=log] button');
   expect(await page.$('[role=textbox]:focus')).not.toBeNull(); // an IME needs the focus before its first letter
   await page.click('[role=log] p');
+  await page.waitForSelector('[role=textbox]:focus');
   await typeIn('o');
   expect(await read()).toBe('Hello world');
+  await page.evaluate('document.querySelector("[role=log]").remove()');
+});
+
+test('one can select and copy a text of a message although a click there gives the composer the focus', async () => {
+  const { page } = composer;
+  await page.evaluate(`document.body.insertAdjacentHTML('beforeend', '<div role=log><p>one two three')`);
+  const { x, y, width } = (await (await page.$('[role=log] p'))!.boundingBox())!;
+  const selected = () => page.evaluate('String(getSelection())');
+  await page.mouse.click(x + 5, y + 5, { count: 2 });
+  expect(await selected()).toMatch(/^one ?$/);
+
+  await page.mouse.click(x + width - 1, y + 5);
+  await page.waitForSelector('[role=textbox]:focus');
+  await page.keyboard.down('Shift');
+  await page.mouse.click(x, y + 5);
+  await page.keyboard.up('Shift');
+  expect(await selected()).toBe('one two three');
   await page.evaluate('document.querySelector("[role=log]").remove()');
 });
 

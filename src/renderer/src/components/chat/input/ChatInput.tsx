@@ -37,10 +37,11 @@ import {
 import { extractEditorContent } from './editor/extract-editor-content';
 import { findTriggerRange, getTextBeforeCursor } from './editor/find-trigger';
 import { useChatEditor } from './editor/useChatEditor';
-import { focusEditorOnTyping } from './focus-editor-on-typing';
 import { findFilesOnDisk, getFilePaths } from './get-file-paths';
+import { keepEditorFocus } from './keep-editor-focus';
 import { MentionPopover } from './popovers/MentionPopover';
 import { SkillPopover } from './popovers/SkillPopover';
+import { scrollMessagesByKey } from './scroll-messages-by-key';
 import { ChatInputToolbar, type ChatInputToolbarProps } from './toolbar/ChatInputToolbar';
 import { useToolCatalog } from './use-skill-and-tool-lists';
 
@@ -123,7 +124,7 @@ export function ChatInput({
     const editor = editorRef.current;
     if (!editor) return;
     if (!field || field.closest('[data-state=closed]')) select(editor, endOf(editor));
-    return focusEditorOnTyping(editor);
+    return keepEditorFocus(editor);
   }, [editorRef]);
 
   const append = (chip: HTMLElement) =>
@@ -202,9 +203,11 @@ export function ChatInput({
     holdDraft(onSend(text, skills, chosen));
     change(eraseEditor);
   };
-  const handleKeyDown = (event: KeyboardEvent) => {
+  const handleKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
     // A popover with entries has taken the key already, and keys of an IME composition belong to the input method.
-    if (event.defaultPrevented || isComposing(event) || event.key !== 'Enter' || event.shiftKey) return;
+    if (event.defaultPrevented || isComposing(event)) return;
+    if (scrollMessagesByKey(event.currentTarget, event.nativeEvent)) return event.preventDefault();
+    if (event.key !== 'Enter' || event.shiftKey) return;
     event.preventDefault();
     const command = editorRef.current?.textContent.trim() ?? '';
     if (command !== '/compact' && !command.startsWith('/compact ')) return send();
