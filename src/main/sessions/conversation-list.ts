@@ -5,6 +5,7 @@ import { textList } from '../../shared/values';
 import { getSessionsDir } from './data-folders';
 import { hasOwnName } from './session-paths';
 import { readSummaryAndTime, type SessionSummary } from './session-summary';
+import { takeInCopies } from './take-in-copies';
 
 export interface SummarizedSession {
   path: string;
@@ -14,21 +15,35 @@ export interface SummarizedSession {
 }
 
 /**
- * Summaries of all conversations in a folder, in the order of the files, without opening the sessions. Of a conversation
- * with several files only its own one counts, not the copies of sync services.
+ * Summaries of all conversations in a folder, in the order of the files. Takes in what only copies hold that a sync service
+ * has made; otherwise no session is opened.
  */
 export async function summarizeSessions(folder = getSessionsDir()): Promise<SummarizedSession[]> {
   const sessions = new Map<string, SummarizedSession>();
+  const copies = new Map<string, string[]>();
   const pause = createPacer();
   for (const path of sessionPaths(folder)) {
     await pause();
-    const file = readSummaryAndTime(path);
-    if (!file?.summary) continue;
-    const { id } = file.summary;
-    if (sessions.has(id) && !hasOwnName(path, id)) continue;
-    sessions.set(id, { path, modifiedAt: file.modifiedAt, summary: file.summary });
+    const session = summarize(path);
+    if (!session) continue;
+    const { id } = session.summary;
+    const other = sessions.get(id);
+    const isCopy = other !== undefined && !hasOwnName(path, id);
+    if (!isCopy) sessions.set(id, session);
+    if (other) copies.set(id, [...(copies.get(id) ?? []), isCopy ? path : other.path]);
+  }
+  for (const [id, paths] of copies) {
+    await pause();
+    const path = sessions.get(id)?.path ?? '';
+    const changed = (await takeInCopies(path, paths)) ? summarize(path) : undefined;
+    if (changed) sessions.set(id, changed);
   }
   return [...sessions.values()];
+}
+
+function summarize(path: string): SummarizedSession | undefined {
+  const file = readSummaryAndTime(path);
+  return file?.summary ? { path, modifiedAt: file.modifiedAt, summary: file.summary } : undefined;
 }
 
 /** The rows of the conversation list, the newest first. */

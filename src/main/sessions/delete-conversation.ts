@@ -4,6 +4,7 @@ import { activeChatRuns } from './active-chat-runs';
 import { getSessionsDir } from './data-folders';
 import { forgetConversation, getOpenConversation } from './open-sessions';
 import { pathsOfSession } from './session-paths';
+import { holdsMore } from './take-in-copies';
 
 const listeners = new Set<(sessionId: string) => void>();
 
@@ -14,17 +15,20 @@ export function beforeConversationDeleted(listener: (sessionId: string) => void)
 
 /**
  * Deletes a conversation and aborts its run, which cannot write to the file any more. Needs the complete id, because a
- * part could match several conversations. Returns false when there is none.
+ * part could match several conversations. Returns false when there is none. A copy that has just come from another computer
+ * stays, if it holds messages that were never shown here.
  */
 export async function deleteConversation(sessionId: string): Promise<boolean> {
   for (const listener of listeners) listener(sessionId);
   const cached = getOpenConversation(sessionId);
-  // Together with its copies: one that is left behind would bring the conversation back.
   const paths = new Set([
     ...(cached ? [cached.getSessionFile()] : []),
     ...pathsOfSession(sessionId, getSessionsDir()),
   ]);
-  for (const path of paths) await deleteSession(path);
+  // Together with its copies: one that is left behind would bring the conversation back.
+  const [own = '', ...copies] = paths;
+  for (const copy of copies) if (!(await holdsMore(copy, own))) await deleteSession(copy);
+  if (own) await deleteSession(own);
   forgetConversation(sessionId);
   activeChatRuns.abort(sessionId);
   disposeShellSession(sessionId);

@@ -4,14 +4,16 @@ import type { MarigroveSessionManager } from './session-manager';
 
 /**
  * Changes a conversation without making it the newest of the list, which is ordered by the modification times of the
- * files. The time grows by a second, because copying programs such as rsync go by it: with the same time, the old file
- * of another computer would replace the change.
+ * files. The time moves on to the next second, because copying programs such as rsync go by it: with the same time, the
+ * old file of another computer would replace the change. Returns whether anything was written.
  */
-export function keepDate(session: MarigroveSessionManager, change: () => void): void {
+export function keepDate(session: MarigroveSessionManager, change: () => void, notBefore = 0): boolean {
   const path = session.getSessionFile();
-  const readTime = () => statSync(path, { throwIfNoEntry: false })?.mtimeMs;
-  const modifiedAt = readTime();
+  const before = statSync(path, { throwIfNoEntry: false });
   change();
-  if (modifiedAt === undefined || modifiedAt === readTime()) return;
-  utimesSync(path, new Date(), new Date(modifiedAt + 1000));
+  const after = statSync(path, { throwIfNoEntry: false });
+  if (!before || !after || before.size === after.size) return false;
+  const second = Math.floor(Math.max(before.mtimeMs, notBefore) / 1000) + 1;
+  utimesSync(path, new Date(), second);
+  return true;
 }

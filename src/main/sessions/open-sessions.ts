@@ -2,6 +2,7 @@ import { FAILURES, errorOf } from '../../shared/failures';
 import { sessionsDirOf } from './data-folders';
 import { MarigroveSessionManager } from './session-manager';
 import { pathsWithId } from './session-paths';
+import { joinBranches } from './take-in-copies';
 
 /** The open conversations by id. */
 const open = new Map<string, MarigroveSessionManager>();
@@ -35,6 +36,7 @@ export async function openConversation(
     // Kept under its complete id, also when only a part was requested. A concurrent call may have opened it already.
     const shared = open.get(session.getSessionId()) ?? session;
     rememberConversation(shared);
+    joinBranches(shared);
     return shared;
   }
   open.delete(id);

@@ -6,6 +6,7 @@ import {
   listSessions,
   openSession,
   sessionPaths,
+  type SessionContent,
   type SessionCustomEntry,
   type SessionEntry,
   type SessionFile,
@@ -23,6 +24,7 @@ import type { ImageRef } from '../../shared/types/messages';
 import { isRecord, numberOr, textOr, tryTo } from '../../shared/values';
 import { makeFolder } from '../vault/files/vault-folder';
 import { sessionsDirOf } from './data-folders';
+import { mergeState } from './merge-state';
 import { mapSessionToConversation } from './restore-conversation';
 import { pathsWithId } from './session-paths';
 import {
@@ -174,17 +176,19 @@ export class MarigroveSessionManager {
   }
 
   /**
-   * Null after a compaction until the next answer, because the earlier token count does not apply to the new context.
+   * Null after a compaction or a merge until the next answer, because the earlier token count does not apply to the new
+   * context.
    */
   getLastRealUsage(): LastRealUsage | null {
     const newest = this.getEntries().findLast(
       (entry) =>
         entry.type === 'compaction' ||
+        entry.joinedIds !== undefined ||
         (isCustom(entry, 'last_real_usage') &&
           isRecord(entry.data) &&
           typeof entry.data.inputTokens === 'number'),
     );
-    if (newest?.type !== 'custom' || !isRecord(newest.data)) return null;
+    if (!newest || !isCustom(newest, 'last_real_usage') || !isRecord(newest.data)) return null;
     const { inputTokens, totalTokens, modelId, timestamp } = newest.data;
     const input = numberOr(inputTokens, 0);
     return {
@@ -299,6 +303,22 @@ export class MarigroveSessionManager {
       .map((vault) => relative(vault, path))
       .find((inside) => !inside.startsWith('..') && !isAbsolute(inside));
     this.saved(this.session.appendCustom('shell_folder', { folder: inVault ?? path }));
+  }
+
+  /**
+   * Adds what other versions of the file hold and this one lacks. Title and metadata get the changes of all computers,
+   * also when git has merged the file.
+   */
+  takeIn(versions: readonly SessionContent[]): void {
+    const hasNew = versions.map((version) => this.session.takeIn(version)).includes(true);
+    const { hasBranches } = this.session;
+    if (hasBranches) {
+      const { title, meta } = mergeState(this.getEntries());
+      const record = { type: 'session_meta', ...this.session.jointEnvelope('record'), ...meta };
+      if (title !== undefined) this.session.appendName(title, this.session.jointEnvelope('title'));
+      this.session.appendCustom('session_meta', record, this.session.jointEnvelope('meta'));
+    }
+    if (hasNew || hasBranches) this.session.persist();
   }
 
   branch(entryId: string): void {

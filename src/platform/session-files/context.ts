@@ -1,8 +1,9 @@
+import { textList } from '../../shared/values';
 import type { SessionEntry, StoredMessage } from './entries';
 
-/** The messages for the model's context: those on the path to the leaf, with a summary in place of compacted ones. */
-export function buildContext(entries: readonly SessionEntry[], leafId: string | null): StoredMessage[] {
-  const path = pathTo(entries, leafId);
+/** The messages for the model's context: those on the path to the leaves, with a summary in place of compacted ones. */
+export function buildContext(entries: readonly SessionEntry[], leafIds: Iterable<string>): StoredMessage[] {
+  const path = pathTo(entries, leafIds);
   const compactedAt = path.findLastIndex((entry) => entry.type === 'compaction');
   const compaction = path[compactedAt];
   if (compaction?.type !== 'compaction') return messagesOf(path);
@@ -19,15 +20,17 @@ export function buildContext(entries: readonly SessionEntry[], leafId: string | 
 const messagesOf = (entries: readonly SessionEntry[]): StoredMessage[] =>
   entries.flatMap((entry) => (entry.type === 'message' ? [entry.message] : []));
 
-function pathTo(entries: readonly SessionEntry[], leafId: string | null): SessionEntry[] {
+/** The entries that lead to these: all of a session, unless its leaf was moved. */
+function pathTo(entries: readonly SessionEntry[], leafIds: Iterable<string>): SessionEntry[] {
   const indexes = new Map(entries.map((entry, index) => [entry.id, index]));
-  const path: SessionEntry[] = [];
-  let index = leafId === null ? -1 : (indexes.get(leafId) ?? -1);
-  for (let entry = entries[index]; entry; entry = entries[index]) {
-    path.push(entry);
+  const wanted = new Set([...leafIds].map((id) => indexes.get(id)));
+  for (let index = entries.length - 1; index >= 0; index--) {
+    const entry = entries[index];
+    if (!entry || !wanted.has(index)) continue;
     // A missing parent was on a damaged line: the entry before it takes its place.
     const before = index - 1;
-    index = entry.parentId === null ? -1 : Math.min(indexes.get(entry.parentId) ?? before, before);
+    if (entry.parentId !== null) wanted.add(Math.min(indexes.get(entry.parentId) ?? before, before));
+    for (const id of textList(entry.joinedIds)) wanted.add(indexes.get(id));
   }
-  return path.reverse();
+  return entries.filter((_, index) => wanted.has(index));
 }

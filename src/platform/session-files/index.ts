@@ -1,3 +1,4 @@
+export { hasLastLineOf } from './compare-files';
 export type {
   Compaction,
   CompactionEntry,
@@ -13,4 +14,5 @@ export { lineRanges, parseLine, roleAtGlance } from './lines';
 export { listSessions, readSessionInfo, sessionPaths } from './list-sessions';
 export { readNewestEntries } from './newest-entries';
 export { createSession, deleteSession, finishMovedSessions, isInMemory, openSession } from './open-sessions';
+export { readSessionContent, type SessionContent } from './session-content';
 export type { SessionFile } from './session-file';

@@ -11,8 +11,10 @@ export async function readNewestEntries(path: string, length: number): Promise<S
   const bytes = await readEnd(path, length);
   const entries: SessionEntry[] = [];
   const lines = bytes.subarray(bytes.indexOf('\n') + 1);
-  for (const [start, end] of lineRanges(lines)) {
-    const line = parseLine(lines.toString('utf8', start, end));
+  const texts = [...lineRanges(lines)].map((range) => lines.toString('utf8', ...range));
+  for (const text of new Set(texts)) {
+    // a merge can write the same line twice
+    const line = parseLine(text);
     if (!line) continue;
     if (typeof line.id !== 'string') return undefined;
     const { id } = line;

@@ -1,6 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
+import { isDeepStrictEqual } from 'node:util';
 
+import { textList } from '../../shared/values';
 import { createPacer } from '../threads';
 import { toEntry, type SessionEntry, type SessionHeaderEntry } from './entries';
 import { newEntryId } from './ids';
@@ -9,10 +11,15 @@ import { lineRanges, parseLine } from './lines';
 /** The content of a session file in memory. */
 export class SessionContent {
   /** Every line, including those of unknown types, so that a lost file can be written again completely. */
-  readonly lines: object[] = [];
+  readonly lines: Record<string, unknown>[] = [];
   readonly entries: SessionEntry[] = [];
   header: SessionHeaderEntry | undefined;
   size = 0;
+  /**
+   * The newest entry of each branch. There are several after a sync service or git has brought together what two
+   * computers have written, until the next entry joins them.
+   */
+  readonly tips = new Set<string>();
   private readonly places = new Map<string, { entry: SessionEntry; end: number }>();
 
   getEntry(id: string): SessionEntry | undefined {
@@ -29,7 +36,7 @@ export class SessionContent {
   }
 
   /** Returns the text of the new line. It is parsed again, so that the entry in memory equals the one on disk. */
-  append(line: SessionHeaderEntry | SessionEntry): string {
+  append(line: object): string {
     const text = JSON.stringify(line);
     this.addLine(text, this.size + Buffer.byteLength(text) + 1);
     return `${text}\n`;
@@ -43,11 +50,40 @@ export class SessionContent {
     this.lines.push(line);
     if (!this.header && isHeader(line)) this.header = line;
     const entry = toEntry(line, () => this.newEntryId());
-    if (!entry) return;
+    if (!entry || this.isRepeated(entry)) return;
+    const followed = this.tipsBefore(entry);
+    // A compaction replaces everything before it. One that was made in a branch does not know the others.
+    if (entry.type === 'compaction' && followed.length < this.tips.size) return;
+    for (const id of followed) this.tips.delete(id);
+    this.tips.add(entry.id);
     this.entries.push(entry);
     this.places.set(entry.id, { entry, end });
   }
+
+  /** The lines of a copy that are not here. */
+  findMissing(copy: SessionContent): object[] {
+    const known = new Set(this.lines.map(keyOf));
+    return copy.lines.filter((line) => !isHeader(line) && !known.has(keyOf(line)));
+  }
+
+  /** A merge can write the same line twice, for example when two computers do it at the same moment. */
+  private isRepeated(entry: SessionEntry): boolean {
+    const known = this.getEntry(entry.id);
+    return known !== undefined && isDeepStrictEqual(known, entry);
+  }
+
+  /** The tips of the branches that this entry continues. */
+  private tipsBefore({ parentId, joinedIds }: SessionEntry): string[] {
+    // A parent that is missing was on a damaged line, after the entry before this one.
+    const isKnown = parentId === null || this.places.has(parentId);
+    const parent = isKnown ? parentId : this.entries.at(-1)?.id;
+    return [parent ?? '', ...textList(joinedIds)].filter((id) => this.tips.has(id));
+  }
 }
+
+/** Recognises a line in another file. Ids alone are short, and unique only in their own file. */
+const keyOf = (line: Record<string, unknown>): string =>
+  typeof line.id === 'string' ? `${line.id} ${String(line.timestamp)}` : JSON.stringify(line);
 
 function isHeader(line: Record<string, unknown>): line is Record<string, unknown> & SessionHeaderEntry {
   return line.type === 'session' && typeof line.id === 'string';

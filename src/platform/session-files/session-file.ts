@@ -1,8 +1,9 @@
+import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 
 import { fileTime } from '../../shared/file-time';
-import { isFolderEmpty, writeFileAtomicSync } from '../files';
+import { fileIdentity, isFolderEmpty, writeFileAtomicSync } from '../files';
 import { appendDurably } from './append-durably';
 import { buildContext } from './context';
 import type {
@@ -17,9 +18,11 @@ import { readSessionContent, readSessionContentSync, SessionContent } from './se
 
 const FORMAT_VERSION = 3;
 
+type Envelope = Pick<SessionEntry, 'id' | 'parentId' | 'timestamp'>;
+
 type NewEntry = SessionEntry extends infer Entry
   ? Entry extends SessionEntry
-    ? Omit<Entry, 'id' | 'parentId' | 'timestamp'>
+    ? Omit<Entry, keyof Envelope | 'joinedIds'>
     : never
   : never;
 
@@ -33,6 +36,8 @@ export class SessionFile {
   private unsaved = '';
   /** Set from `moveLeaf` until the next entry; the leaf is the newest entry otherwise. */
   private movedLeaf: string | null | undefined;
+  /** Sync services replace the whole file. */
+  private identity: string | undefined;
 
   private constructor(
     readonly path: string,
@@ -83,7 +88,8 @@ export class SessionFile {
   }
 
   buildContext(): StoredMessage[] {
-    return buildContext(this.loaded.entries, this.getLeafId());
+    const leaf = this.movedLeaf;
+    return buildContext(this.loaded.entries, leaf === undefined ? this.loaded.tips : leaf ? [leaf] : []);
   }
 
   newEntryId(): string {
@@ -94,16 +100,42 @@ export class SessionFile {
     return this.append({ type: 'message', message });
   }
 
-  appendName(name: string): string {
-    return this.append({ type: 'session_info', name });
+  appendName(name: string, envelope?: Envelope): string {
+    return this.append({ type: 'session_info', name }, envelope);
   }
 
   appendCompaction(compaction: Compaction): string {
     return this.append({ type: 'compaction', ...compaction });
   }
 
-  appendCustom(customType: string, data: unknown): string {
-    return this.append({ type: 'custom', customType, data });
+  appendCustom(customType: string, data: unknown, envelope?: Envelope): string {
+    return this.append({ type: 'custom', customType, data }, envelope);
+  }
+
+  /** Adds the lines of a copy that are missing here, as they are. Returns whether there were any. */
+  takeIn(copy: SessionContent): boolean {
+    const missing = this.loaded.findMissing(copy);
+    this.unsaved += missing.map((line) => this.loaded.append(line)).join('');
+    return missing.length > 0;
+  }
+
+  /** Whether several computers have added entries, and no later one joins them. */
+  get hasBranches(): boolean {
+    return this.loaded.tips.size > 1;
+  }
+
+  /**
+   * The envelope of an entry that joins the branches. It follows from them: two computers that join the same branches
+   * write the same line, and a sync service finds no new conflict.
+   */
+  jointEnvelope(purpose: string): Envelope {
+    const tips = [...this.loaded.tips].toSorted();
+    const id = createHash('sha256')
+      .update([purpose, ...tips].join(' '))
+      .digest('hex')
+      .slice(0, 8);
+    const times = tips.map((tip) => this.getEntry(tip)?.timestamp ?? '');
+    return { id, parentId: this.getLeafId(), timestamp: times.toSorted().at(-1) ?? '' };
   }
 
   /** Sets the parent of the next entry, which starts a new branch there; null makes it a root. */
@@ -152,7 +184,10 @@ export class SessionFile {
     const known = this.content;
     const size = known?.size;
     if (!known || this.unsaved || this.isRemoved) return;
-    if (size === (statSync(this.path, { throwIfNoEntry: false })?.size ?? size)) return;
+    const [before, identity] = [this.identity, fileIdentity(this.path)];
+    this.identity = identity;
+    const isSameFile = before === undefined || before === identity;
+    if (isSameFile && size === (statSync(this.path, { throwIfNoEntry: false })?.size ?? size)) return;
     const content = await readSessionContent(this.path);
     const isUnchanged = this.content === known && known.size === size; // nothing was appended during the read
     if (isUnchanged && content.header?.id === this.id) this.content = content;
@@ -178,14 +213,20 @@ export class SessionFile {
     return this.loaded.entries.findLast((entry) => entry.type === 'session_info');
   }
 
-  private append(entry: NewEntry): string {
-    const id = this.newEntryId();
+  private append(entry: NewEntry, envelope = this.newEnvelope()): string {
     const { type, ...fields } = entry;
+    const { tips } = this.loaded;
+    if (this.movedLeaf !== undefined) tips.clear(); // the other branch was left on purpose
+    const joinedIds = [...tips].filter((id) => id !== envelope.parentId);
     // The order of the fields matters: `roleAtGlance` recognises a message by the start of its line.
-    const envelope = { type, id, parentId: this.getLeafId(), timestamp: new Date().toISOString() };
-    this.unsaved += this.loaded.append({ ...envelope, ...fields } as SessionEntry);
+    const start = { type, ...envelope, ...(joinedIds.length > 0 && { joinedIds }) };
+    this.unsaved += this.loaded.append({ ...start, ...fields } as SessionEntry);
     this.movedLeaf = undefined;
-    return id;
+    return envelope.id;
+  }
+
+  private newEnvelope(): Envelope {
+    return { id: this.newEntryId(), parentId: this.getLeafId(), timestamp: new Date().toISOString() };
   }
 
   /** For a session that has no file yet, or whose file has been lost. */

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { later, playBridge } from '../../../../../tests/support/window/played-bridge';
 import type { ConversationSummary } from '../../../../shared/types/conversations';
+import { getMessages, openConversation, showConversation } from './open-conversations';
 import * as list from './useConversationList';
 
 const row = (id: string, more: Partial<ConversationSummary> = {}): ConversationSummary => ({
@@ -49,9 +50,13 @@ test('the order of the pinned conversations is the window’s own', async () => 
 });
 
 test('who returns after a while finds what another computer has written, and the pinned ones in their order', async () => {
-  const stored = [row('new'), row('a', { isPinned: true }), row('b', { isPinned: true })];
-  bridge.play({ conversationList: async () => stored });
+  const stored = [row('new'), row('a', { isPinned: true, messageCount: 3 }), row('b', { isPinned: true })];
+  const message = { id: 'm', role: 'user' as const, parts: [], createdAt: 1 };
+  const conversation = { id: 'a', title: 'a', messages: [message], createdAt: 1, updatedAt: 1 };
+  bridge.play({ conversationList: async () => stored, conversationGet: async () => conversation });
   list.useConversationList.setState({ conversations: [row('a'), row('b')] });
+  openConversation('a');
+  showConversation('a');
   await list.pinConversation('b');
   await list.pinConversation('a');
   const stop = list.reloadOnReturn();
@@ -69,6 +74,7 @@ test('who returns after a while finds what another computer has written, and the
       ['b', 1],
     ]);
   expect(bridge.callsOf('conversationList')).toHaveLength(1);
+  await expect.poll(getMessages).toEqual([message]);
   clock.mockRestore();
   stop();
 });

@@ -1,8 +1,8 @@
 import { create } from 'zustand';
 
 import type { ConversationFolder, ConversationSummary } from '../../../../shared/types/conversations';
-import { changeConversation, closeConversation, getShownId } from './open-conversations';
-import { forgetFolder, newConversation } from './switch-conversation';
+import { changeConversation, closeConversation, getConversation, getShownId } from './open-conversations';
+import { forgetFolder, newConversation, reloadConversation } from './switch-conversation';
 
 interface ConversationList {
   /** True once the service has answered, or refused. */
@@ -79,7 +79,11 @@ export function reloadOnReturn(): () => void {
 async function reloadInOrder(): Promise<void> {
   const { conversations: before } = useConversationList.getState();
   const orders = new Map(before.map(({ id, pinnedOrder }) => [id, pinnedOrder]));
+  const shownId = getShownId() ?? '';
+  const known = getRow(shownId)?.messageCount;
   await loadConversations();
+  const isAnswered = getConversation(shownId)?.pendingRuns.length === 0;
+  if (isAnswered && getRow(shownId)?.messageCount !== known) void reloadConversation(shownId);
   useConversationList.setState(({ conversations }) => ({
     conversations: conversations.map((row) =>
       row.isPinned ? { ...row, pinnedOrder: row.pinnedOrder ?? orders.get(row.id) } : row,

@@ -1,0 +1,206 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { expect, test, vi } from 'vitest';
+
+import { makeVault } from '../../../tests/support/make-vault';
+import { syncFolders } from '../../../tests/support/sync-folders';
+import { SessionFile } from '../../platform/session-files/session-file';
+import { setVaultPath } from '../vault/current-vault';
+import { runInSession } from './active-chat-runs';
+import { listSessionsFromJsonl } from './conversation-list';
+import { sessionsDirOf } from './data-folders';
+import { deleteConversation } from './delete-conversation';
+import { forgetConversations, openConversation } from './open-sessions';
+import { MarigroveSessionManager } from './session-manager';
+
+/** Several computers with the same vault, and one conversation on all of them. */
+async function openComputers(count: number) {
+  const vaults = Array.from({ length: count }, () => makeVault());
+  const sync = syncFolders(vaults.map(sessionsDirOf));
+  const [first = ''] = vaults;
+  const session = await MarigroveSessionManager.create(first);
+  const id = session.getSessionId();
+  session.setSessionName('Bees');
+  session.appendUserMessage('Where do bees sleep?');
+  sync();
+
+  /** Does something on one computer, whose program was started since. */
+  const on = async <Result>(computer: number, work: (session: MarigroveSessionManager) => Result) => {
+    forgetConversations();
+    setVaultPath(vaults[computer] ?? '');
+    return work(await openConversation(id, vaults[computer] ?? ''));
+  };
+  const list = (computer: number) => on(computer, () => listSessionsFromJsonl());
+  const contentOf = (computer: number) => {
+    const folder = sessionsDirOf(vaults[computer] ?? '');
+    return readdirSync(folder).map((name) => [name, readFileSync(join(folder, name), 'utf8')]);
+  };
+  return { id, sync, on, list, contentOf };
+}
+
+const questions = (session: MarigroveSessionManager) =>
+  session.buildSessionContext().messages.map(({ content }) => content);
+
+test('a conversation that went on on two computers has the questions and the changes of both', async () => {
+  const { sync, on, list, contentOf } = await openComputers(2);
+  await on(0, (session) => {
+    session.appendUserMessage('From the first');
+    session.appendSessionMeta({ pinned: true, tags: ['first'] });
+  });
+  await on(1, (session) => {
+    session.appendSessionMeta({ tags: ['second'] });
+    session.setSessionName('Bees at night');
+    session.appendUserMessage('From the second');
+  });
+  expect(sync()).toBe(1);
+
+  const rows = [await list(0), await list(1)];
+  expect(rows[0]).toEqual(rows[1]);
+  expect(rows[0]).toMatchObject([{ title: 'Bees at night', isPinned: true, tags: ['first', 'second'] }]);
+  expect(contentOf(0)).toEqual(contentOf(1)); // so that there is no new conflict
+  expect(sync()).toBe(0);
+  for (const computer of [0, 1]) {
+    expect(await on(computer, questions)).toEqual([
+      'Where do bees sleep?',
+      'From the second',
+      'From the first',
+    ]);
+  }
+});
+
+test('a title that was changed last stays, though the clock of the other computer is ahead', async () => {
+  const { sync, on, list } = await openComputers(2);
+  const goOn = (computer: number, title?: string) =>
+    on(computer, (session) => {
+      session.appendUserMessage(`On ${computer}`);
+      if (title) session.setSessionName(title);
+    });
+  await goOn(0);
+  vi.useFakeTimers({ now: Date.now() + 86_400_000, toFake: ['Date'] });
+  await goOn(1, 'Tomorrow');
+  vi.useRealTimers();
+  sync();
+  expect(await list(0)).toMatchObject([{ title: 'Tomorrow' }]);
+  await goOn(0, 'Today');
+  await goOn(1);
+  sync();
+  expect([await list(0), await list(1)]).toMatchObject([[{ title: 'Today' }], [{ title: 'Today' }]]);
+});
+
+test('three computers agree, also when one goes on while the others merge, and nothing is written for ever', async () => {
+  const { sync, on, list, contentOf } = await openComputers(3);
+  const said: string[] = [];
+  for (let round = 0; round < 4; round++) {
+    for (const computer of [0, 1, 2]) {
+      if (round > 0 && computer === round - 1) continue;
+      const text = `${round} on ${computer}`;
+      said.push(text);
+      await on(computer, (session) => session.appendUserMessage(text));
+      if (computer !== round) await list(computer); // merges at different moments
+    }
+    sync();
+  }
+  let rounds = 0;
+  do {
+    for (const computer of [0, 1, 2]) await list(computer);
+    rounds++;
+  } while (sync() > 0);
+  expect(rounds).toBeLessThan(4);
+  const settled = contentOf(0);
+  for (const computer of [0, 1, 2]) {
+    await list(computer);
+    expect(contentOf(computer)).toEqual(settled);
+    const asked = await on(computer, questions);
+    expect([asked.length, new Set(asked)]).toEqual([
+      said.length + 1,
+      new Set(['Where do bees sleep?', ...said]),
+    ]);
+  }
+});
+
+test('a copy that is half written, or comes during an answer, is taken in later and costs nothing', async () => {
+  const { id, sync, on, list } = await openComputers(2);
+  await on(0, (session) => session.appendUserMessage('From the first'));
+  await on(1, (session) => session.appendUserMessage('From the second'));
+  await on(1, (session) => session.appendUserMessage('Once more'));
+  sync();
+  const folder = await on(0, (session) => session.getSessionDir());
+  const copy = join(folder, readdirSync(folder).find((name) => name.includes('conflict')) ?? '');
+  const whole = readFileSync(copy);
+  writeFileSync(copy, whole.subarray(0, whole.length - 20));
+  await list(0);
+  expect(await on(0, questions)).not.toContain('From the first');
+
+  writeFileSync(copy, whole);
+  await runInSession(id, async () => {
+    await list(0);
+    expect(await on(0, questions)).not.toContain('From the first');
+  });
+  await list(0);
+  expect(await on(0, questions)).toEqual([
+    'Where do bees sleep?',
+    'From the second',
+    'Once more',
+    'From the first',
+  ]);
+});
+
+test('a conversation is deleted with its copies, but not with messages that were never shown', async () => {
+  const { id, sync, on, list } = await openComputers(2);
+  const goOnAndSync = async (round: string) => {
+    for (const computer of [0, 1])
+      await on(computer, (session) => session.appendUserMessage(round + computer));
+    expect(sync()).toBe(1);
+  };
+  await goOnAndSync('unseen ');
+  await on(0, () => deleteConversation(id));
+  expect(await list(0)).toHaveLength(1);
+  expect(await on(0, questions)).toContain('unseen 0');
+  await on(0, () => deleteConversation(id));
+  sync();
+  expect([await on(0, () => listSessionsFromJsonl()).catch(() => []), await list(1).catch(() => [])]).toEqual(
+    [[], []],
+  );
+});
+
+test('after a merge in git the model gets what was said on both computers, until it is all summarised', async () => {
+  const { id, on } = await openComputers(2);
+  const path = await on(0, (session) => session.getSessionFile());
+  const start = readFileSync(path, 'utf8');
+  const writtenBy = (session: MarigroveSessionManager) =>
+    readFileSync(session.getSessionFile(), 'utf8').slice(start.length);
+  const ours = await on(0, (session) => {
+    session.appendUserMessage('From the first');
+    session.appendSessionMeta({ pinned: true });
+    return writtenBy(session);
+  });
+  const theirs = await on(1, (session) => {
+    const kept = session.appendUserMessage('From the second');
+    session.appendCompaction('Bees sleep', kept, 10);
+    session.persist();
+    session.appendSessionMeta({ tags: ['second'] });
+    session.appendRealUsage({ inputTokens: 10, totalTokens: 10, modelId: 'm' });
+    return writtenBy(session);
+  });
+  const merged = `${start}<<<<<<< HEAD\n${ours}=======\n${theirs}>>>>>>> other\n`;
+  writeFileSync(path, merged);
+
+  const all = ['Where do bees sleep?', 'From the first', 'From the second'];
+  expect(await on(0, questions)).toEqual(all);
+  const session = await on(0, (opened) => opened);
+  expect(session.getLastSessionMeta()).toMatchObject({ pinned: true, tags: ['second'] });
+  expect(session.getLastRealUsage()).toBeNull();
+  const written = readFileSync(path, 'utf8');
+  expect(written.startsWith(merged)).toBe(true);
+  await openConversation(id, session.getVaultPath());
+  expect(readFileSync(path, 'utf8')).toBe(written);
+
+  session.appendCompaction('Bees sleep, twice', session.appendUserMessage('And now?'), 20);
+  session.persist();
+  const reopened = await SessionFile.open(path, '');
+  expect(reopened.buildContext().map(({ summary, content }) => summary ?? content)).toEqual([
+    'Bees sleep, twice',
+    'And now?',
+  ]);
+});
