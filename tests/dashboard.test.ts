@@ -10,9 +10,9 @@ import { modelSettings } from './support/model-settings';
 /** Linked as people do it: by bare name, in another case, by the end of a path, by the whole path. */
 const NOTES = {
   'Hub.md':
-    '[[garden]] [[Tools/Spade]] [[MOC]] [[Deep/Seeds/List.md]]\n| [[b_c\\|alias]] |\n![[photo.png]] [[plan.canvas]]\n[[Nowhere]]',
-  'Deep/Garden.md': '[[Hub#Plants]]',
-  'Deep/Tools/Spade.md': 'a spade',
+    '[[GÄRTEN]] [[Tools/SPÄD]] [[MOC]] [[Deep/Seeds/List.md]]\n| [[b_c\\|alias]] |\n![[photo.png]] [[plan.canvas]]\n[[Nowhere]]',
+  'Deep/Gärten.md': '[[Hub#Plants]]',
+  'Deep/Tools/Späd.md': 'a spade',
   'Deep/MOC.md': 'no link opens it, because the other path is shorter',
   'A/MOC.md': 'the shorter one',
   'Deep/Seeds/List.md': 'seeds',

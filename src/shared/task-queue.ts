@@ -78,3 +78,22 @@ export function createSlots(count: number) {
     }
   };
 }
+
+/**
+ * Batching: calls for the same key share a run. One that comes during a run waits for the next, so that no answer is older
+ * than its question, and a hundred calls at once cost two runs.
+ */
+export function shareRuns<Result>(work: (key: string) => Promise<Result>): (key: string) => Promise<Result> {
+  const enqueue = createKeyedQueue();
+  const waiting = new Map<string, Promise<Result>>();
+  return (key) => {
+    const next =
+      waiting.get(key) ??
+      enqueue(key, () => {
+        waiting.delete(key);
+        return work(key);
+      });
+    waiting.set(key, next);
+    return next;
+  };
+}

@@ -1,9 +1,13 @@
+import { foldCase } from '../../../shared/fold-case';
 import { endsWithin } from '../../../shared/wait-at-most';
 import { truePath } from './true-path';
 
 const GIVE_UP_AFTER_MS = 2_000;
 
-/** The last queued change of each file, by its key. */
+/**
+ * The last queued change of each file, by its path without case: many file systems take "Ä.md" and "ä.md" for one file.
+ * Where they are two, these merely wait for each other.
+ */
 const lastChanges = new Map<string, Promise<unknown>>();
 
 /**
@@ -21,9 +25,9 @@ export function changeFile<Result>(
   const files = [paths].flat();
   // First by the paths as they are given, which keeps the order of the calls while symbolic links are resolved.
   const changeInTurn = async () =>
-    inTurn((await Promise.all(files.map(truePath))).map(keyOf), change, signal);
+    inTurn((await Promise.all(files.map(truePath))).map(foldCase), change, signal);
   return inTurn(
-    files.map((file) => `as given: ${keyOf(file)}`),
+    files.map((file) => `as given: ${foldCase(file)}`),
     changeInTurn,
     signal,
   );
@@ -49,6 +53,3 @@ async function inTurn<Result>(
   for (const key of keys) lastChanges.set(key, ended);
   return result;
 }
-
-/** Many file systems take "Ä.md" and "ä.md" for one file; where they are two, these merely wait for each other. */
-const keyOf = (path: string): string => path.normalize().toLowerCase();

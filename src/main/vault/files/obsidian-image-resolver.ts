@@ -1,9 +1,11 @@
 import { access, readdir } from 'node:fs/promises';
-import { basename, dirname, join, normalize } from 'node:path';
+import { basename, dirname, join, normalize, sep } from 'node:path';
 
 import { readPlainText } from '../../../platform/files';
+import { foldCase } from '../../../shared/fold-case';
+import { shareRuns } from '../../../shared/task-queue';
 import { isRecord, textOr } from '../../../shared/values';
-import { safeJoinVault } from './vault-path';
+import { safeJoinVault, withSlashes } from './vault-path';
 
 /** Common attachment folders, for vaults whose settings name none. */
 const COMMON_ATTACHMENT_DIRS = ['attachments', 'assets', 'images', '_assets', '.marigrove/images'];
@@ -29,33 +31,59 @@ export async function resolveObsidianImagePath(
     link,
     fullName !== asWritten && asWritten, // downloaded files may be called "my%20photo.png"
   ];
+  let files: ReturnType<typeof listFilesByName> | undefined;
   for (const name of names) {
-    const found = name && (await findFile(vaultPath, notePath, name));
+    if (!name) continue;
+    const attachmentFolder = await readObsidianAttachmentFolderPath(vaultPath);
+    for (const path of buildObsidianImageCandidates(vaultPath, notePath, name, attachmentFolder)) {
+      if (await pathExists(path)) return path;
+    }
+    files ??= listFilesByName(vaultPath);
+    const found = findFileByObsidianLink(await files, join(vaultPath, notePath), name);
     if (found) return found;
   }
   return undefined;
 }
 
-async function findFile(vaultPath: string, notePath: string, link: string): Promise<string | undefined> {
-  const attachmentFolder = await readObsidianAttachmentFolderPath(vaultPath);
-  for (const path of buildObsidianImageCandidates(vaultPath, notePath, link, attachmentFolder)) {
-    if (await pathExists(path)) return path;
-  }
-  for (const ending of new Set([link, basename(link)])) {
-    for (const folder of foldersAround(vaultPath, notePath)) {
-      const found = await findFileRecursivelyByObsidianLink(folder, ending);
-      if (found) return found;
-    }
-  }
-  return undefined;
+/**
+ * Finds the file that a link with folders names by the end of its path, or else one with its file name. Of several the one
+ * nearest to the note counts.
+ */
+function findFileByObsidianLink(files: FilesByName, note: string, link: string): string | undefined {
+  const sameName = files.get(foldCase(basename(link))) ?? [];
+  const ending = foldCase(`/${link.replace(/^\/+/, '')}`);
+  const samePath = sameName.filter((path) => foldCase(withSlashes(path)).endsWith(ending));
+  const found = samePath.length > 0 ? samePath : sameName;
+  const folders = dirname(note).split(sep);
+  const countShared = (path: string) => {
+    const others = dirname(path).split(sep);
+    const end = folders.findIndex((folder, level) => folder !== others[level]);
+    return end === -1 ? folders.length : end;
+  };
+  return found.toSorted((one, other) => countShared(other) - countShared(one))[0];
 }
 
-/** The folder of a note and all above it, up to the vault. */
-function foldersAround(vaultPath: string, notePath: string): string[] {
-  const names = notePath ? dirname(notePath).split(/[/\\]/) : [];
-  const inside = names.map((_name, index) => safeJoinVault(vaultPath, names.slice(0, index + 1).join('/')));
-  return uniquePaths([vaultPath, ...inside.filter((folder) => folder !== undefined)]).reverse();
-}
+/** Paths by file name, for comparisons without case. */
+type FilesByName = Map<string, string[]>;
+
+/** A note with many missing pictures asks for all of them at once, and each search reads the whole vault. */
+const listFilesByName = shareRuns(async (vaultPath: string): Promise<FilesByName> => {
+  const files: FilesByName = new Map();
+  const visit = async (folder: string) => {
+    const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+    for (const { name } of entries.filter((entry) => entry.isFile())) {
+      const sameName = files.get(foldCase(name));
+      if (sameName) sameName.push(join(folder, name));
+      else files.set(foldCase(name), [join(folder, name)]);
+    }
+    for (const entry of entries) {
+      if (!entry.isDirectory() || entry.name === 'node_modules') continue;
+      if (!entry.name.startsWith('.') || entry.name === '.marigrove') await visit(join(folder, entry.name));
+    }
+  };
+  await visit(vaultPath);
+  return files;
+});
 
 /** Removes the display size or alias, and the heading or block reference, from a link. */
 export const normalizeObsidianImageLink = (rawLink: string): string =>
@@ -118,27 +146,3 @@ export const pathExists = (path: string): Promise<boolean> =>
     () => true,
     () => false,
   );
-
-/**
- * Searches a folder recursively. A link with folders has to match the end of the path, any other link the file name.
- */
-export async function findFileRecursivelyByObsidianLink(
-  folder: string,
-  link: string,
-): Promise<string | undefined> {
-  // Normalised, because macOS writes "ü" in a name as two characters.
-  const keyOf = (path: string) => path.normalize().toLowerCase().replaceAll('\\', '/');
-  const ending = `/${keyOf(link).replace(/^\/+/, '')}`;
-  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
-  for (const entry of entries) {
-    const path = join(folder, entry.name);
-    if (entry.isFile() && keyOf(path).endsWith(ending)) return path;
-  }
-  for (const entry of entries) {
-    if (!entry.isDirectory() || entry.name === 'node_modules') continue;
-    if (entry.name.startsWith('.') && entry.name !== '.marigrove') continue;
-    const found = await findFileRecursivelyByObsidianLink(join(folder, entry.name), link);
-    if (found) return found;
-  }
-  return undefined;
-}

@@ -3,6 +3,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import type Database from 'better-sqlite3';
 
+import { foldCase } from '../../../shared/fold-case';
 import type { NoteSlice } from '../../../shared/types/notes';
 import { normalizeRelativePath, withoutAlias } from '../notes/note-figures';
 import type { NoteTreeRow } from './note-index-types';
@@ -24,24 +25,24 @@ export function openNoteLookups(dbPath: string) {
     SELECT path, name, folder_full, mtime_ms, title, cover_ref, preview,
       (SELECT group_concat(tag, char(10)) FROM note_tags t WHERE t.path = n.path) AS tag_lines
     FROM notes n WHERE path > ? ORDER BY path LIMIT ?`);
-  // Order of preference: the exact path, then the shortest path that ends with the link.
-  const linked = db
-    .prepare<{ file: string; ending: string }, string>(
-      `SELECT path FROM notes WHERE path = @file COLLATE NOCASE OR path LIKE @ending ESCAPE '\\'
-       ORDER BY path = @file DESC, path = @file COLLATE NOCASE DESC, length(path)
-       LIMIT 1`,
+  const alike = db
+    .prepare<[string, string], string>(
+      "SELECT path FROM notes WHERE path LIKE ? ESCAPE '\\' OR path LIKE ? ESCAPE '\\'",
     )
     .pluck();
 
+  /** Order of preference: the exact path, the path in another case, then the shortest path that ends with the link. */
   const findNote = (name: string): string | undefined => {
     if (!name) return undefined;
-    // macOS writes "ü" in a file name as two characters.
-    for (const spelling of new Set([name, name.normalize('NFC'), name.normalize('NFD')])) {
-      const file = /\.md$/i.test(spelling) ? spelling : `${spelling}.md`;
-      const found = linked.get({ file, ending: `%/${file.replace(/[\\%_]/g, '\\$&')}` });
-      if (found !== undefined) return found;
-    }
-    return undefined;
+    const file = /\.md$/i.test(name) ? name : `${name}.md`;
+    const pattern = patternFor(file);
+    const wanted = foldCase(`/${file}`);
+    const rankOf = (path: string) =>
+      path === file ? 0 : path.length + (foldCase(`/${path}`) === wanted ? 0 : MAX_PATH);
+    return alike
+      .all(pattern, `%/${pattern}`)
+      .filter((path) => foldCase(`/${path}`).endsWith(wanted))
+      .toSorted((one, other) => rankOf(one) - rankOf(other))[0];
   };
 
   return {
@@ -83,5 +84,20 @@ export function openNoteLookups(dbPath: string) {
     },
   };
 }
+
+const MAX_PATH = 1_000_000;
+
+/**
+ * A LIKE pattern for all spellings of a name, and a few others: SQLite ignores the case of A to Z only, and macOS writes
+ * "ü" in a file name as two characters.
+ */
+const patternFor = (name: string): string =>
+  name
+    .normalize()
+    .replace(/[\\%_]/g, '\\$&')
+    .replace(/[^\0-\x7f]/gu, (letter) => {
+      if (letter.normalize('NFD') !== letter) return '%';
+      return letter.toLowerCase() === letter.toUpperCase() ? letter : '_';
+    });
 
 export type NoteLookups = ReturnType<typeof openNoteLookups>;

@@ -1,6 +1,7 @@
 import Database from 'better-sqlite3';
 
 import { FAILURES, errorOf } from '../../../shared/failures';
+import { foldCase } from '../../../shared/fold-case';
 import { limitedSelect } from './limited-select';
 import { passage, rewriteUnspacedSearch } from './unspaced-search';
 
@@ -24,7 +25,7 @@ export function openForUntrustedSql(dbPath: string) {
   const db = new Database(dbPath, { readonly: true, fileMustExist: true });
   db.pragma('temp_store = MEMORY'); // memory is limited by the watchdog, disk space is not
   db.function('passage', { deterministic: true }, passage);
-  db.function('nfc', { deterministic: true }, (text) => (typeof text === 'string' ? text.normalize() : text));
+  db.function('fold', { deterministic: true }, (text) => (typeof text === 'string' ? foldCase(text) : text));
   const statements = new Map<string, Database.Statement<unknown[], Row>>();
   const prepare = (sql: string) => {
     const statement = statements.get(sql) ?? db.prepare<unknown[], Row>(sql);

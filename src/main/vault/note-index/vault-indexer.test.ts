@@ -118,6 +118,7 @@ test('a wiki link finds its note', async () => {
       'aXb.md': '',
       'C/C# notes.md': '',
       [`Mac/Übersicht.md`.normalize('NFD')]: '',
+      'C/Café Москва.md': '',
     }),
   );
   const links = {
@@ -130,6 +131,9 @@ test('a wiki link finds its note', async () => {
     'G%': null,
     'Gamma\\|in a table': 'C/Gamma.md',
     Übersicht: 'Mac/Übersicht.md'.normalize('NFD'),
+    'mac/ÜBERSICHT': 'Mac/Übersicht.md'.normalize('NFD'),
+    'CAFÉ МОСКВА': 'C/Café Москва.md',
+    'Cafe Москва': null,
     eta: null,
     '#Part': null,
     'C# notes': 'C/C# notes.md',

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect } from 'react';
 import { create } from 'zustand';
 
+import { foldCase } from '../../../../shared/fold-case';
 import { scrollToHeading } from './markdown/scroll-to-heading';
 
 /** Long notes are rendered in steps, and the heading of a link may come last. Whoever reads on meanwhile stays there. */
@@ -40,7 +41,7 @@ async function open(target: string, heading: string | undefined, place: LinkPlac
   else onMissing();
 }
 
-const keyOf = (path: string): string => path.normalize().toLowerCase().replaceAll('\\', '/');
+const keyOf = (path: string): string => foldCase(path).replaceAll('\\', '/');
 
 /** Scrolls the text of a note to the heading that a link has asked for. */
 export function useWantedPlace(text: RefObject<Element | null>, notePath: string | undefined): void {

@@ -1,4 +1,5 @@
-import { folderKey, isHiddenFolder, spellAsExisting } from '../../lib/folder-spelling';
+import { foldCase } from '../../../../shared/fold-case';
+import { isHiddenFolder, spellAsExisting } from '../../lib/folder-spelling';
 
 const MOST_ROWS = 15;
 
@@ -10,8 +11,8 @@ export interface FolderRow {
 
 /** The rows for a search text, in the order of the vault. */
 export function findFolders(folders: string[], search: string, offersNew: boolean): FolderRow[] {
-  const key = folderKey(search.trim());
-  const found = folders.filter((folder) => folderKey(folder).includes(key)).slice(0, MOST_ROWS);
+  const key = foldCase(search.trim());
+  const found = folders.filter((folder) => foldCase(folder).includes(key)).slice(0, MOST_ROWS);
   const rows = found.map((folder) => ({ folder, isNew: false }));
   const typed = spellAsExisting(search, folders);
   const isNew = offersNew && typed !== '' && !folders.includes(typed) && !isHiddenFolder(typed);

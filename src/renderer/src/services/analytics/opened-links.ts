@@ -7,25 +7,29 @@ const FILE_NAME = `CASE instr(target, '/') WHEN 0 THEN target
   ELSE substr(target, length(rtrim(target, replace(target, '/', ''))) + 1) END`;
 
 /**
- * macOS writes "ü" in a path as two characters. Plain Latin text is left out, because `nfc`, a function of the program,
- * takes longer than the rest of the statement.
+ * For comparisons with NOCASE, which knows only the letters A to Z, while "CAFÉ" opens "Café". Plain Latin text is left
+ * out, because `fold`, a function of the program, takes longer than the rest of the statement.
  */
-const composed = (text: string) => `iif(octet_length(${text}) = length(${text}), ${text}, nfc(${text}))`;
+const folded = (text: string) => `iif(octet_length(${text}) = length(${text}), ${text}, fold(${text}))`;
 
 /** Link targets that are not the exact path of a note. */
 const INEXACT_TARGETS = `SELECT target, links, ${FILE_NAME} AS file FROM (
-  SELECT ${composed('target')} AS target, COUNT(*) AS links FROM note_links
+  SELECT ${folded('target')} AS target, COUNT(*) AS links FROM note_links
   WHERE NOT EXISTS (SELECT 1 FROM notes WHERE path = target) GROUP BY note_links.target)`;
+
+/** Materialized, because only then SQLite makes an index of the names. */
+const WITH_NAMES = `WITH found AS MATERIALIZED (
+  SELECT path, ${folded('path')} AS folded_path, ${folded('name')} AS name FROM notes)`;
 
 /** `found` is a note that the inexact target `target` may mean. Case does not matter. */
 const IS_MEANT = `found.name = substr(file, 1, length(file) - 3) COLLATE NOCASE
-  AND substr('/' || ${composed('found.path')}, -length(target) - 1) = '/' || target COLLATE NOCASE`;
+  AND substr('/' || found.folded_path, -length(target) - 1) = '/' || target COLLATE NOCASE`;
 
 /** Of several notes with the same name, a link opens the one with the shortest path, unless it names the whole path. */
-const OPENED_BY_NAME = `SELECT path FROM (
-  SELECT found.path AS path, MIN(length(found.path) + (found.path <> target COLLATE NOCASE) * 1000000)
-  FROM (${INEXACT_TARGETS}) JOIN notes found ON ${IS_MEANT}
-  WHERE file COLLATE NOCASE IN (SELECT name || '.md' FROM notes WHERE outlink_count = 0)
+const OPENED_BY_NAME = `${WITH_NAMES} SELECT path FROM (
+  SELECT found.path AS path, MIN(length(found.path) + (found.folded_path <> target COLLATE NOCASE) * 1000000)
+  FROM (${INEXACT_TARGETS}) JOIN found ON ${IS_MEANT}
+  WHERE file COLLATE NOCASE IN (SELECT ${folded('name')} || '.md' FROM notes WHERE outlink_count = 0)
   GROUP BY target)`;
 
 /** A condition on `notes`: no link leaves the note, and none leads to it. */
@@ -53,6 +57,6 @@ const IS_ATTACHMENT = [...new Set(FILE_TYPES.map((type) => type.length))]
  */
 export const COUNT_BROKEN_LINKS = `SELECT
   (SELECT TOTAL(links) FROM (${INEXACT_TARGETS}) WHERE instr(target, '/') = 0 AND NOT (${IS_ATTACHMENT})
-    AND substr(target, 1, length(target) - 3) COLLATE NOCASE NOT IN (SELECT name FROM notes)) +
-  (SELECT TOTAL(links) FROM (${INEXACT_TARGETS}) LEFT JOIN notes found ON ${IS_MEANT}
+    AND substr(target, 1, length(target) - 3) COLLATE NOCASE NOT IN (SELECT ${folded('name')} FROM notes)) +
+  (${WITH_NAMES} SELECT TOTAL(links) FROM (${INEXACT_TARGETS}) LEFT JOIN found ON ${IS_MEANT}
     WHERE instr(target, '/') AND found.path IS NULL AND NOT (${IS_ATTACHMENT})) AS broken`;
