@@ -14,6 +14,7 @@ const NOTES: Record<string, string> = {
   'japanese.md': 'きょうはラーメンをたべました',
   'thai.md': 'วันนี้ฉันปลูกมะเขือเทศในสวน',
   'korean.md': '토마토를 심었다',
+  '观鸟.md': 'Cranes at the lake',
   [`${'ガラス'.normalize('NFD')}.md`]: '',
 };
 for (let n = 0; n < 300; n++) NOTES[`many/${n}.md`] = 'filler';
@@ -106,10 +107,13 @@ test('the best notes come first, however many are asked for', async () => {
   expect(await best(50)).toEqual((await best(1000)).slice(0, 50)); // the two limits use different ways of sorting
 });
 
-test('a snippet shows the Chinese word in its sentence', async () => {
+test('a snippet shows the Chinese word in its sentence, or how a note begins that has it in its name', async () => {
   const snippet = "snippet(notes_fts, 2, '[', ']', '…', 5)"; // also the name of the column
   expect(await indexer.query(`SELECT ${snippet} FROM notes_fts WHERE content MATCH '管理'`)).toEqual([
     { [snippet]: '…天整理知识[管理]的笔记，还有花园…' },
+  ]);
+  expect(await indexer.query(`SELECT ${snippet} FROM notes_fts WHERE notes_fts MATCH '观鸟'`)).toEqual([
+    { [snippet]: 'Cranes at …' },
   ]);
 });
 

@@ -1,3 +1,5 @@
+import { escapeForRegExp } from '../../../shared/escape-for-reg-exp';
+
 /**
  * Full-text search in Chinese, Japanese, Thai and other languages that are written without blanks. The tokenizer of
  * SQLite's text index (FTS5) treats a whole sentence as one word, so that MATCH never finds a word inside it. A MATCH for
@@ -73,14 +75,11 @@ export function passage(
   gap: string,
   words: number,
 ) {
-  const wanted = terms.split('\n');
-  const first = Math.max(0, Math.min(...wanted.map((term) => text.indexOf(term)).filter((at) => at >= 0)));
+  const wanted = new RegExp(terms.split('\n').map(escapeForRegExp).join('|'), 'gi');
+  const first = Math.max(0, text.search(wanted)); // the beginning of a note that was found by its path
   const start = Math.max(0, first - words);
   const end = Math.min(text.length, first + words * 2);
-  const marked = wanted.reduce(
-    (part, term) => part.replaceAll(term, () => open + term + close),
-    text.slice(start, end),
-  );
+  const marked = text.slice(start, end).replace(wanted, (term) => open + term + close);
   return (start > 0 ? gap : '') + marked + (end < text.length ? gap : '');
 }
 

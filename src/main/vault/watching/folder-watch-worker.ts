@@ -40,7 +40,9 @@ function isGone(path: string, stats?: Stats): boolean {
   if (stats) seen.add(path);
   const isBelow = path.length > root.length; // the watched folder itself may be made later
   const isFolderItself = basename(path) === basename(dirname(path)); // its removal is reported as "folder/folder"
-  return isBelow && !isFolderItself && !seen.has(path) && !lstatSync(path, { throwIfNoEntry: false });
+  if (!isBelow || isFolderItself || seen.has(path) || lstatSync(path, { throwIfNoEntry: false }))
+    return false;
+  return existsSync(dirname(path)); // otherwise a "/" may stand for a backslash in the name, which chokidar replaces
 }
 
 // Symbolic links in the vault are not followed, because they may lead anywhere. The vault folder itself may be one.

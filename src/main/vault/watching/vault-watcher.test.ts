@@ -15,8 +15,7 @@ import { registerFileHandlers } from '../file-handlers';
 import { registerDbHandlers } from '../note-index/db-handlers';
 import { followVault, getIndexer, getIndexError, refreshIndex } from '../open-index';
 import { createVaultServices } from '../vault-services';
-import { startWatching } from './inbox-watcher';
-import { stopWatching } from './vault-watcher';
+import { startWatching, stopInboxWatching } from './inbox-watcher';
 import { watchFolder } from './watch-folder';
 
 const sent: string[] = [];
@@ -144,7 +143,7 @@ test('the window hears of the inbox and of nothing else, even when the inbox is 
   setVaultPath(vault);
   expect(() => startWatching(window, '../elsewhere')).toThrow('Path outside vault');
   startWatching(window, 'New/Inbox');
-  onTestFinished(stopWatching);
+  onTestFinished(stopInboxWatching);
   const makeInbox = () => {
     rmSync(join(vault, 'New'), { recursive: true, force: true });
     putFiles(vault, { 'Notes/b.md': '', 'New/Inbox/first.md': '' });
@@ -164,7 +163,7 @@ test('the window hears of a note that comes while the watcher of the inbox is st
   const vault = makeVault({ 'Inbox/a.md': '' });
   setVaultPath(vault);
   startWatching(window, 'Inbox');
-  onTestFinished(stopWatching);
+  onTestFinished(stopInboxWatching);
   putFiles(vault, { 'Inbox/b.md': '' });
   await expect.poll(() => sent).toContain('fs:inbox-changed');
 });
@@ -179,6 +178,26 @@ test('the vault is still followed after the inbox has been left', async () => {
   putFiles(vault, { 'Inbox/new.md': '' });
   await expect.poll(() => sent).toContain('create Inbox/new.md');
   expect(sent).not.toContain('fs:inbox-changed');
+});
+
+test('the inbox is still followed when its vault was opened again', async () => {
+  const vault = makeVault({ 'Inbox/a.md': '' });
+  await openVault(vault);
+  startWatching(window, 'Inbox');
+  onTestFinished(stopInboxWatching);
+  await openVault(vault);
+  await expect.poll(() => reportsChange(vault, 'seen.md'), { interval: 1000 }).toBe(true);
+  sent.length = 0;
+  putFiles(vault, { 'Inbox/new.md': '' });
+  await expect.poll(() => sent).toContain('fs:inbox-changed');
+});
+
+test.runIf(process.platform !== 'win32')('a note with a backslash in its name is indexed', async () => {
+  const vault = makeVault();
+  await openVault(vault);
+  await expect.poll(() => reportsChange(vault, 'seen.md'), { interval: 1000 }).toBe(true);
+  putFiles(vault, { 'Tea\\Coffee.md': '' });
+  await expect.poll(indexed).toEqual(['Tea\\Coffee.md', 'seen.md']);
 });
 
 test('a vault whose disk was away is followed again', async () => {

@@ -7,7 +7,7 @@ import { log } from '../../logging/logger';
 import { safeJoinVault, withSlashes } from '../files/vault-path';
 import type { VaultIndexer } from '../note-index/vault-indexer';
 import type { FileChange } from './folder-watch-worker';
-import { stopInboxWatching, watchInboxAgain } from './inbox-watcher';
+import { pauseInboxWatching, watchInboxAgain } from './inbox-watcher';
 import { createVaultEvents } from './vault-events';
 import { watchFolder } from './watch-folder';
 
@@ -46,7 +46,7 @@ export function startVaultWatching(indexer: VaultIndexer): void {
 
 /** Stops both watchers at once; events that are still debounced are dropped. */
 export function stopWatching(): void {
-  stopInboxWatching();
+  pauseInboxWatching();
   stopVaultWatch();
 }
 
