@@ -1,5 +1,5 @@
 /**
- * A real MCP server for tests, in a process of its own: `node mcp-server.mjs TRANSPORT [MANNER]`. Over HTTP it prints its
+ * A real MCP server for tests, in a process of its own: `node mcp-server.mjs TRANSPORT [MANNER [PORT]]`. Over HTTP it prints its
  * address first. A "stubborn" one keeps running when its stdin closes and ignores SIGTERM; a "talkative" one has a tool
  * that answers 50 MB. With a status as its manner it keeps sessions, and refuses a request for one that it has forgotten
  * with that status. A "strict" one refuses calls in a session without a handshake, and can close its event streams.
@@ -13,7 +13,7 @@ import { StdioServerTransport } from '@modelcontextprotocol/sdk/server/stdio.js'
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
 import { CallToolRequestSchema, ListToolsRequestSchema } from '@modelcontextprotocol/sdk/types.js';
 
-const [, , transport, manner] = process.argv;
+const [, , transport, manner, port = 0] = process.argv;
 
 const text = (value) => ({ type: 'text', text: value });
 const TOOLS = {
@@ -133,5 +133,5 @@ if (transport === 'stdio') {
   process.stderr.write('x'.repeat(1_000_000)); // more than the buffer of a pipe holds
   await serve(new StdioServerTransport());
 } else {
-  http.listen(0, '127.0.0.1', () => console.log(`http://127.0.0.1:${http.address().port}/mcp`));
+  http.listen(port, '127.0.0.1', () => console.log(`http://127.0.0.1:${http.address().port}/mcp`));
 }

@@ -1,4 +1,5 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { Retries } from '../../shared/retries';
 import type { ChannelConfig, ChannelPlatform, ChannelStatus } from '../../shared/types/im-channels';
 import { endsWithin } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
@@ -7,7 +8,6 @@ import { createChannelAgentResponder } from './channel-agent';
 import { getChannelConfigs } from './channel-config-store';
 import { type ChannelFactory, ChannelManager } from './channel-manager';
 import { createChannel } from './create-channel';
-import { PlatformRetries } from './platform-retries';
 
 const logger = log.scope('channels');
 
@@ -22,8 +22,8 @@ let closing = new AbortController();
  * Undefined until the first vault is open.
  */
 let wanted: Set<ChannelPlatform> | undefined;
-const retries = new PlatformRetries((platform) => void startAndLog(platform));
-const resends = new PlatformRetries((platform) => void sendOwed(platform));
+const retries = new Retries<ChannelPlatform>((platform) => void startAndLog(platform));
+const resends = new Retries<ChannelPlatform>((platform) => void sendOwed(platform));
 
 /** The single manager of the process. */
 export function getManager(): ChannelManager {

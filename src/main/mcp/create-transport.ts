@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { setTimeout as delay } from 'node:timers/promises';
 
 import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js';
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
@@ -6,6 +7,7 @@ import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 
 import { fetchWithoutTimeout } from '../../platform/http';
+import { FINISH_TIMEOUT_MS, Installation, packageOf, POLL_INTERVAL_MS } from './installation';
 import { ProcessTransport, type ServerProcess } from './process-transport';
 import type { McpServerConfig } from './types';
 
@@ -15,7 +17,9 @@ const DEFAULT_URL = 'http://localhost:8080';
 export function createTransport(config: McpServerConfig): Transport {
   const { transport, command = '', args, cwd, url = DEFAULT_URL, headers } = config;
   if (transport === 'stdio') {
-    const server = { command, args, cwd, env: { ...process.env, ...config.env } };
+    const packageName = packageOf(config);
+    const installation = packageName ? new Installation(packageName) : undefined;
+    const server = { command, args, cwd, env: { ...process.env, ...config.env }, installation };
     return process.platform === 'win32' ? new WindowsProcessTransport(server) : new ProcessTransport(server);
   }
   const options = { requestInit: { headers }, fetch: fetchWithoutTimeout };
@@ -31,11 +35,34 @@ const KILL_AFTER_MS = 1_500;
  * because it can start script files.
  */
 class WindowsProcessTransport extends StdioClientTransport {
-  constructor(server: ServerProcess) {
+  readonly #installation?: Installation;
+  #isClosed = false;
+
+  constructor({ installation, ...server }: ServerProcess) {
     super({ ...server, env: server.env as Record<string, string>, stderr: 'ignore' });
+    this.#installation = installation;
+  }
+
+  override async start(): Promise<void> {
+    while (!this.#isClosed && this.#installation?.isBlocked()) await delay(POLL_INTERVAL_MS);
+    if (this.#isClosed) throw new Error('Not connected');
+    const receive = this.onmessage;
+    this.onmessage = (message) => {
+      this.#installation?.end();
+      receive?.(message);
+    };
+    const started = super.start();
+    if (this.pid) this.#installation?.begin(this.pid);
+    await started;
   }
 
   override async close(): Promise<void> {
+    this.#isClosed = true;
+    if (this.#installation?.isRunning) setTimeout(() => void this.#end(), FINISH_TIMEOUT_MS).unref();
+    else await this.#end();
+  }
+
+  async #end(): Promise<void> {
     const killTree = ['/T', '/F', '/PID', String(this.pid)];
     const timer = setTimeout(
       () => spawn('taskkill', killTree, { stdio: 'ignore' }).on('error', () => {}),

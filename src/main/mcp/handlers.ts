@@ -18,9 +18,8 @@ export function registerMcpHandlers(): void {
 
   handle(IPC_CHANNELS.MCP_SAVE_SERVERS, async (servers) => {
     logger.info(`[MCP] Saving ${servers.length} server configs`);
-    const config = { ...readConfig(), servers };
-    setConfig('mcp', config);
-    await mcpManager.start(config);
+    setConfig('mcp', { ...readConfig(), servers });
+    await mcpManager.start(readConfig());
     return mcpManager.getServerInfos();
   });
 

@@ -4,6 +4,7 @@ import { waitAtMost } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
 import { explainFailure } from './explain-failure';
 import { flattenAnswer } from './flatten-answer';
+import { INSTALL_TIMEOUT_MS, packageOf } from './installation';
 import { DEFAULT_STARTUP_TIMEOUT_MS, DEFAULT_TOOL_TIMEOUT_MS } from './mcp-config';
 import type { McpConnection } from './mcp-connection';
 import { buildMcpToolName } from './mcp-naming';
@@ -18,6 +19,8 @@ export class McpClient {
   #status: McpServerInfo['status'] = 'disconnected';
   #reason?: string;
   #tools: McpToolInfo[] = [];
+  /** Since when a package runner has been at work without an answer of the server (`performance.now`). */
+  installingSince?: number;
   #connection?: McpConnection;
   #renewing?: Promise<void>;
   /** Aborted by `disconnect`, also while the connection is still being opened. */
@@ -61,9 +64,13 @@ export class McpClient {
     const { name, startupTimeout } = this.#config;
     const { signal } = (this.#stopping = new AbortController());
     const limit = { limitMs: startupTimeout || DEFAULT_STARTUP_TIMEOUT_MS, signal };
+    const mayInstall = packageOf(this.#config) !== undefined;
+    if (mayInstall) this.installingSince = performance.now();
     try {
       const connection = await this.#prepareConnection(signal);
-      await waitAtMost(limit, connection.open(), `MCP server "${name}" startup`);
+      const startupLimit = { signal, limitMs: Math.max(limit.limitMs, mayInstall ? INSTALL_TIMEOUT_MS : 0) };
+      await waitAtMost(startupLimit, connection.open(), `MCP server "${name}" startup`);
+      this.installingSince = undefined;
       const tools = await waitAtMost(
         limit,
         this.#discover(connection),
@@ -73,6 +80,7 @@ export class McpClient {
       this.#status = 'connected';
       logger.info(`[MCP] Server "${name}" connected with ${tools.length} tools`);
     } catch (error) {
+      this.installingSince = undefined;
       if (signal.aborted) return;
       const reason = this.#connection?.endedBecause ?? this.#explain(error);
       await this.#close();
@@ -81,6 +89,12 @@ export class McpClient {
       this.#reason = reason;
       logger.error(`[MCP] Failed to connect server "${name}": ${reason}`);
     }
+  }
+
+  /** Tries a server again that could not be reached. Calls wait for it. */
+  async reconnect(): Promise<void> {
+    if (this.#status === 'error') this.#renewing ??= this.#renew();
+    await this.#renewing;
   }
 
   /** Resolves when the connection is closed and its process has exited. */
@@ -125,7 +139,7 @@ export class McpClient {
   /** Begins a new session with a server that was restarted and has forgotten the old one. */
   async #renew(): Promise<void> {
     const { signal } = this.#stopping;
-    logger.info(`[MCP] Server "${this.#config.name}" has lost the session, connecting again`);
+    logger.info(`[MCP] Connecting to server "${this.#config.name}" again`);
     this.#status = 'disconnected';
     await this.#close();
     if (!signal.aborted) await this.connect();

@@ -76,8 +76,8 @@ test('a tool is switched off and on, and calls find their server', async () => {
 const remote: ChildProcess[] = [];
 afterEach(() => remote.splice(0).forEach((child) => child.kill()));
 
-async function remoteServer(transport: 'http' | 'sse', manner: string) {
-  const child = spawn(process.execPath, [SERVER, transport, manner]);
+async function remoteServer(transport: 'http' | 'sse', manner: string, port = '0') {
+  const child = spawn(process.execPath, [SERVER, transport, manner, port]);
   remote.push(child);
   const [address] = await once(child.stdout, 'data');
   return normalizeServerConfig({ name: 'far', enabled: true, transport, url: String(address).trim() });
@@ -96,6 +96,18 @@ test('a remote server that is still starting is asked again at the next call', a
     Array(2).fill({ content: 'Hello,\nAda' }),
   );
   expect(states()).toEqual(['far connected 8']);
+});
+
+test('a remote server that could not be reached at the start is tried again', async () => {
+  const server = await remoteServer('http', '');
+  remote.pop()?.kill();
+  await soon();
+  const heard: string[][] = [];
+  const unsubscribe = manager.onStatusChange(() => heard.push(states()));
+  await manager.start({ servers: [server], disabledTools: [] });
+  await remoteServer('http', '', new URL(server.url!).port);
+  await vi.waitFor(() => expect(heard).toEqual([['far error 0'], ['far connected 6']]), 20_000);
+  unsubscribe();
 });
 
 test('a server that has closed its event stream gets a new session, with a handshake', async () => {

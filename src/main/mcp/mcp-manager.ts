@@ -1,10 +1,21 @@
+import { isDeepStrictEqual } from 'node:util';
+
 import { FAILURES, errorOf } from '../../shared/failures';
+import { Retries } from '../../shared/retries';
 import { createTaskQueue } from '../../shared/task-queue';
+import { endsWithin } from '../../shared/wait-at-most';
 import { McpClient } from './mcp-client';
+import { DEFAULT_STARTUP_TIMEOUT_MS } from './mcp-config';
 import { MCP_TOOL_PREFIX } from './mcp-naming';
 import type { McpConfig, McpServerConfig, McpServerInfo, McpToolAnswer, McpToolInfo } from './types';
 
 type StatusListener = (servers: McpServerInfo[]) => void;
+
+/** A package runner starts a server that is installed within this time. */
+const INSTALLED_START_MS = 5_000;
+
+const isStillInstalling = ({ installingSince }: McpClient): boolean =>
+  installingSince !== undefined && performance.now() - installingSince > INSTALLED_START_MS;
 
 /**
  * All configured servers. Changes run in a queue, one after another, so that a server never runs twice. The queue does
@@ -16,16 +27,24 @@ export class McpManager {
   #disabledTools = new Set<string>();
   #started = false;
   readonly #enqueue = createTaskQueue();
+  readonly #retries = new Retries<string>((name) => void this.#retry(name));
 
-  /** Starts or restarts all servers. Resolves when each has connected or failed. */
+  /**
+   * Starts or restarts all servers, except those that are still being installed and have not changed. Resolves when each
+   * has connected or failed, or needs longer to be installed.
+   */
   start({ servers, disabledTools }: McpConfig): Promise<void> {
     this.#disabledTools = new Set(disabledTools); // not queued, or it would undo toggles made while servers stop
     return this.#change(async () => {
-      if (this.#started) await this.#stopAll();
+      const enabled = servers.filter((server) => server.enabled);
+      const kept = [...this.#clients.values()].filter(
+        (client) =>
+          client.installingSince !== undefined &&
+          enabled.some((server) => isDeepStrictEqual(server, client.getConfig())),
+      );
+      if (this.#started) await this.#stopAll(kept);
       this.#started = true;
-      const connecting = servers
-        .filter(({ enabled }) => enabled)
-        .map((server) => this.#getOrCreateClient(server).connect());
+      const connecting = enabled.map((server) => this.#connect(this.#getOrCreateClient(server, kept)));
       for (const server of servers) this.#getOrCreateClient(server);
       return connecting;
     });
@@ -96,6 +115,7 @@ export class McpManager {
         name,
         displayName: displayName || name,
         status: client.status,
+        ...(isStillInstalling(client) && { isInstalling: true as const }),
         ...(client.status === 'error' && { error: 'Connection failed', reason: client.reason }),
         toolCount: tools.length,
         tools,
@@ -116,8 +136,10 @@ export class McpManager {
     this.#notify();
   }
 
-  async #stopAll(): Promise<void> {
-    await Promise.all([...this.#clients.values()].map((client) => client.disconnect()));
+  async #stopAll(kept: readonly McpClient[] = []): Promise<void> {
+    this.#retries.cancelAll();
+    const clients = [...this.#clients.values()].filter((client) => !kept.includes(client));
+    await Promise.all(clients.map((client) => client.disconnect()));
     this.#clients.clear();
     this.#started = false;
   }
@@ -125,6 +147,7 @@ export class McpManager {
   async #remove(name: string): Promise<McpServerConfig> {
     const client = this.#clients.get(name);
     if (!client) throw errorOf(FAILURES.noServer, { name });
+    this.#retries.cancel(name);
     await client.disconnect();
     this.#clients.delete(name);
     return client.getConfig();
@@ -132,12 +155,40 @@ export class McpManager {
 
   async #launch(config: McpServerConfig): Promise<void> {
     const client = this.#getOrCreateClient(config);
-    if (config.enabled) await client.connect();
+    if (config.enabled) await this.#connect(client);
+  }
+
+  /** Resolves when the client has connected or failed, or when its installation takes longer than a usual start. */
+  async #connect(client: McpClient): Promise<void> {
+    const settled = client.connect().then(() => this.#retryIfUnreachable(client));
+    if (client.installingSince === undefined) return settled;
+    const { startupTimeout } = client.getConfig();
+    const isInTime = await endsWithin(startupTimeout || DEFAULT_STARTUP_TIMEOUT_MS, settled);
+    if (!isInTime) void settled.then(() => this.#notify());
+  }
+
+  /** A remote server or the network may be back soon. A process that has failed would fail again. */
+  #retryIfUnreachable(client: McpClient): void {
+    const { name, transport } = client.getConfig();
+    if (this.#clients.get(name) !== client) return;
+    if (client.status === 'error' && transport !== 'stdio') this.#retries.schedule(name);
+    else this.#retries.cancel(name);
+  }
+
+  async #retry(name: string): Promise<void> {
+    const client = this.#clients.get(name);
+    await client?.reconnect();
+    if (!client || this.#clients.get(name) !== client) return;
+    this.#retryIfUnreachable(client);
+    this.#notify();
   }
 
   /** Returns the client of that name, and creates it if necessary. */
-  #getOrCreateClient(config: McpServerConfig): McpClient {
-    const client = this.#clients.get(config.name) ?? new McpClient(config);
+  #getOrCreateClient(config: McpServerConfig, kept: readonly McpClient[] = []): McpClient {
+    const client =
+      this.#clients.get(config.name) ??
+      kept.find((one) => one.getConfig().name === config.name) ??
+      new McpClient(config);
     this.#clients.set(config.name, client);
     return client;
   }

@@ -5,7 +5,7 @@ import { mcpManager } from './mcp-manager';
 
 const logger = log.scope('mcp');
 
-/** Starts or restarts the configured servers. Resolves when each has connected or failed. */
+/** Starts or restarts the configured servers. Resolves when each has connected or failed, or is still being installed. */
 export async function initMcpSystem(): Promise<void> {
   const config = normalizeMcpConfig(getConfig('mcp'));
   if (config.servers.length === 0) return;
@@ -15,7 +15,7 @@ export async function initMcpSystem(): Promise<void> {
 
 let started: Promise<void> = Promise.resolve();
 
-/** Resolves when each server has connected or failed after the opening of the vault. */
+/** Resolves when the start of the servers after the opening of the vault is over; installations may go on. */
 export const whenMcpServersStarted = (): Promise<void> => started;
 
 /** Vault service: the MCP servers, whose processes work in the vault. */

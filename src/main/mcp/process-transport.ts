@@ -1,5 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import type { Writable } from 'node:stream';
+import { setTimeout as delay } from 'node:timers/promises';
 
 import { deserializeMessage, serializeMessage } from '@modelcontextprotocol/sdk/shared/stdio.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
@@ -7,25 +9,33 @@ import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js';
 
 import { endsWithin } from '../../shared/wait-at-most';
 import { inWindowLanguage, type Sentence } from '../settings/window-language';
+import { FINISH_TIMEOUT_MS, type Installation, POLL_INTERVAL_MS } from './installation';
+
+/** How long a server may take to exit by itself. */
+const EXIT_TIMEOUT_MS = 2_000;
+
+/** Any line shortens the time of a server that is being installed to the usual one. */
+const NO_MORE_TIME = '\n';
 
 /**
  * Starts the server with a watchdog in the same process group, because many servers are started by a launcher that does
- * not kill them when it exits. The watchdog reads from a pipe that nobody writes to. When the pipe closes, with the
- * connection or because this program has died (even by SIGKILL), the server has two seconds to exit by itself, since
- * its input has closed too. Then the process group gets SIGTERM, and finally SIGKILL.
+ * not kill them when it exits. The watchdog reads from a pipe. When the pipe closes, with the connection or because this
+ * program has died (even by SIGKILL), the server has some time to exit by itself, since its input has closed too. Then
+ * the process group gets SIGTERM, and finally SIGKILL.
  */
-const WITH_WATCHDOG = [
-  '{',
-  '  trap "" TERM',
-  '  read -r _',
-  '  tries=20',
-  '  while [ $tries -gt 0 ] && kill -0 $$; do sleep 0.1; tries=$((tries - 1)); done',
-  '  kill -s TERM -- -$$',
-  '  sleep 1',
-  '  kill -s KILL -- -$$',
-  '} <&3 >/dev/null 2>&1 &',
-  'exec "$0" "$@" 3<&-',
-].join('\n');
+const withWatchdog = (timeoutMs: number) =>
+  [
+    '{',
+    '  trap "" TERM',
+    `  tries=${timeoutMs / 100}`,
+    `  while read -r _; do tries=${EXIT_TIMEOUT_MS / 100}; done`,
+    '  while [ $tries -gt 0 ] && kill -0 $$; do sleep 0.1; tries=$((tries - 1)); done',
+    '  kill -s TERM -- -$$',
+    '  sleep 1',
+    '  kill -s KILL -- -$$',
+    '} <&3 >/dev/null 2>&1 &',
+    'exec "$0" "$@" 3<&-',
+  ].join('\n');
 
 /**
  * Timeout for the output pipe to close after the server has exited. It is longer than the watchdog takes: a process
@@ -58,6 +68,8 @@ export interface ServerProcess {
   args: string[];
   env: NodeJS.ProcessEnv;
   cwd?: string;
+  /** With a package runner. */
+  installation?: Installation;
 }
 
 /** Transport over stdin and stdout of a child process (stdio), with one JSON message per line. */
@@ -69,6 +81,7 @@ export class ProcessTransport implements Transport {
   endedBecause?: string;
   readonly #server: ServerProcess;
   #child?: ChildProcess;
+  #watchdogPipe?: Writable;
   #ended?: Promise<void>;
   #isClosed = false;
   #buffer = '';
@@ -79,14 +92,19 @@ export class ProcessTransport implements Transport {
   }
 
   async start(): Promise<void> {
-    const { command, args, env, cwd } = this.#server;
-    const child = spawn('/bin/sh', ['-c', WITH_WATCHDOG, command, ...args], {
+    const { command, args, env, cwd, installation } = this.#server;
+    while (!this.#isClosed && installation?.isBlocked()) await delay(POLL_INTERVAL_MS);
+    if (this.#isClosed) throw new Error('Not connected');
+    const script = withWatchdog(installation ? FINISH_TIMEOUT_MS : EXIT_TIMEOUT_MS);
+    const child = spawn('/bin/sh', ['-c', script, command, ...args], {
       cwd,
       env,
       stdio: ['pipe', 'pipe', 'ignore', 'pipe'], // stderr is ignored: a full pipe would block the server
       detached: true,
     });
     this.#child = child;
+    this.#watchdogPipe = (child.stdio[3] as Writable).on('error', () => {});
+    if (child.pid) installation?.begin(child.pid);
     this.#ended = this.#waitForExit(child);
     child.stdin?.on('error', (error) => this.onerror?.(error));
     child.stdout?.setEncoding('utf8').on('data', (text: string) => this.#readChunk(text));
@@ -100,12 +118,16 @@ export class ProcessTransport implements Transport {
     await new Promise<void>((resolve) => input.write(serializeMessage(message), () => resolve()));
   }
 
-  /** Resolves when the server has ended. */
+  /** Resolves when the server has ended, except one that is still being installed: that can take minutes. */
   async close(): Promise<void> {
     this.#finish();
     this.#child?.stdin?.end();
-    this.#triggerWatchdog();
-    await this.#ended;
+    if (this.#server.installation?.isRunning) {
+      setTimeout(() => this.#triggerWatchdog(), FINISH_TIMEOUT_MS).unref();
+    } else {
+      this.#triggerWatchdog();
+      await this.#ended;
+    }
   }
 
   async #waitForExit(child: ChildProcess): Promise<void> {
@@ -113,6 +135,7 @@ export class ProcessTransport implements Transport {
     const exit = await new Promise<number | string | null>((resolve) =>
       child.on('exit', (code, signal) => resolve(code ?? signal)).on('error', () => resolve(null)),
     );
+    this.#server.installation?.end();
     this.#triggerWatchdog(); // the watchdog kills processes that the server has left running
     await endsWithin(OUTPUT_CLOSE_TIMEOUT_MS, outputClosed);
     if (this.#isClosed) return;
@@ -122,9 +145,15 @@ export class ProcessTransport implements Transport {
     this.#finish();
   }
 
+  /** The server has answered, so that it may be ended like any other from now on. */
+  #endInstallation(): void {
+    this.#server.installation?.end();
+    if (this.#isClosed) this.#triggerWatchdog();
+    else this.#watchdogPipe?.write(NO_MORE_TIME);
+  }
+
   #triggerWatchdog(): void {
-    const pipe = this.#child?.stdio[3];
-    if (pipe && 'end' in pipe) pipe.on('error', () => {}).end();
+    this.#watchdogPipe?.end(NO_MORE_TIME);
   }
 
   #finish(): void {
@@ -158,6 +187,7 @@ export class ProcessTransport implements Transport {
   }
 
   #receive(line: string): void {
+    if (this.#server.installation?.isRunning) this.#endInstallation();
     if (this.#isClosed) return;
     try {
       this.onmessage?.(deserializeMessage(line));

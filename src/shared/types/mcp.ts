@@ -46,6 +46,8 @@ export interface McpServerInfo {
   error?: string;
   /** Why the connection failed or ended, without secrets. */
   reason?: string;
+  /** Only with the status "connecting": a package runner is still downloading the server. */
+  isInstalling?: true;
   toolCount: number;
   tools: McpToolInfo[];
   transport: McpTransport;

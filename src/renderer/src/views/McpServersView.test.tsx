@@ -52,6 +52,11 @@ const fill = (name: string, value: string) => fireEvent.change(field(name), { ta
 test.each<[Partial<McpServerInfo>, string, string]>([
   [{ transport: 'http' }, 'a已连接HTTP', '此服务器没有可用工具'],
   [{ status: 'connecting', displayName: 'A' }, 'A连接中...本地进程', '连接后显示工具列表'],
+  [
+    { status: 'connecting', isInstalling: true },
+    'a连接中...本地进程 · Still being installed, which can take some minutes',
+    '连接后显示工具列表',
+  ],
   [{ status: 'error', transport: 'sse' }, 'a连接失败SSE', '连接后显示工具列表'],
   [{ status: 'error', reason: 'Not found' }, 'a连接失败本地进程 · Not found', 'Not found'],
   [{ status: 'disconnected', toolCount: 3 }, 'a未连接本地进程 · 3 个工具', '连接后显示工具列表'],

@@ -16,6 +16,11 @@ interface ServerCardProps {
   onToggleTool: (fullName: string, enabled: boolean) => void;
 }
 
+const INSTALLING = {
+  en: 'Still being installed, which can take some minutes',
+  zh: '仍在安装，可能需要几分钟',
+};
+
 /** One server; a click on its head shows its tools. */
 export function ServerCard({ server, onRestart, onEdit, onRemove, onToggleTool }: ServerCardProps) {
   const { name, displayName, status, transport, toolCount, tools } = server;
@@ -38,6 +43,7 @@ export function ServerCard({ server, onRestart, onEdit, onRemove, onToggleTool }
             <span className="block truncate text-xs text-muted-foreground">
               {way}
               {toolCount > 0 && ` · ${toolCount} 个工具`}
+              {server.isInstalling && ` · ${INSTALLING[language]}`}
               {reason && <span className="text-destructive">{` · ${reason}`}</span>}
             </span>
           </span>
