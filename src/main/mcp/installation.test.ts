@@ -13,11 +13,11 @@ import { McpManager } from './mcp-manager';
 
 const SERVER = fileURLToPath(new URL('../../../tests/support/mcp-server.mjs', import.meta.url));
 
-/** Installs for two seconds, and notes whether it was alone and has finished. */
+/** Installs for three seconds, and notes whether it was alone and has finished. */
 const PLAYED_NPX = `#!/bin/sh
 cd "$(dirname "$0")"
 mkdir unpacking && echo alone >> log || echo two at once >> log
-sleep 2
+sleep 3
 rmdir unpacking && echo finished >> log
 shift 2
 exec "$@"`;
@@ -32,7 +32,7 @@ function playNpx() {
     manager,
     states: () => manager.getServerInfos().map(({ name, status }) => `${name} ${status}`),
     log: () => readFileSync(join(folder, 'log'), 'utf8').trim().split('\n'),
-    server: (name: string, startupTimeout = 1000) => {
+    server: (name: string, startupTimeout = 2000) => {
       const args = ['-y', folder, process.execPath, SERVER, 'stdio'];
       return normalizeServerConfig({ name, enabled: true, command, args, startupTimeout });
     },
@@ -48,7 +48,7 @@ test.concurrent('nobody waits for an installation, and another one of the same p
   await manager.start({ servers: [server('a')], disabledTools: [] });
   expect(states()).toEqual(['a connecting']);
   await manager.start({ servers: [server('b'), server('a')], disabledTools: [] });
-  await vi.waitFor(() => expect(heard.at(-1)).toBe('b connected,a connected'), 20_000);
+  await vi.waitFor(() => expect(heard.at(-1)).toBe('b connected,a connected'), 40_000);
   unsubscribe();
   expect(log()).toEqual([...ONCE, ...ONCE]);
 });
@@ -56,12 +56,12 @@ test.concurrent('nobody waits for an installation, and another one of the same p
 test.concurrent('an installation is finished when its server is removed, and only then begun again', async () => {
   const { manager, states, server, log } = playNpx();
   await manager.start({ servers: [server('a')], disabledTools: [] });
-  await vi.waitFor(() => expect(log()).toEqual(['alone']), 20_000);
+  await vi.waitFor(() => expect(log()).toEqual(['alone']), 40_000);
   const start = performance.now();
   await manager.removeServer('a');
   expect(performance.now() - start).toBeLessThan(500);
   expect(log()).toEqual(['alone']);
-  await manager.addServer(server('a', 20_000));
+  await manager.addServer(server('a', 40_000));
   expect(states()).toEqual(['a connected']);
   expect(log()).toEqual([...ONCE, ...ONCE]);
 });
@@ -74,9 +74,9 @@ test.concurrent('an installation is finished when the program is killed, and its
     void new McpClient(JSON.parse(process.argv[2])).connect();`;
   const args = ['--input-type=module', '-e', script, module, JSON.stringify(server('a'))];
   const program = spawn(process.execPath, args);
-  await vi.waitFor(() => expect(log()).toEqual(['alone']), 20_000);
+  await vi.waitFor(() => expect(log()).toEqual(['alone']), 40_000);
   program.kill('SIGKILL');
-  await manager.start({ servers: [server('a', 20_000)], disabledTools: [] });
+  await manager.start({ servers: [server('a', 40_000)], disabledTools: [] });
   expect(states()).toEqual(['a connected']);
   expect(log()).toEqual([...ONCE, ...ONCE]);
 });

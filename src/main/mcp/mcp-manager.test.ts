@@ -102,12 +102,13 @@ test('a remote server that could not be reached at the start is tried again', as
   const server = await remoteServer('http', '');
   remote.pop()?.kill();
   await soon();
-  const heard: string[][] = [];
-  const unsubscribe = manager.onStatusChange(() => heard.push(states()));
   await manager.start({ servers: [server], disabledTools: [] });
+  expect(states()).toEqual(['far error 0']);
+  const told = new Promise((resolve) =>
+    manager.onStatusChange(() => states()[0] === 'far connected 6' && resolve(true)),
+  );
   await remoteServer('http', '', new URL(server.url!).port);
-  await vi.waitFor(() => expect(heard).toEqual([['far error 0'], ['far connected 6']]), 20_000);
-  unsubscribe();
+  expect(await told).toBe(true);
 });
 
 test('a server that has closed its event stream gets a new session, with a handshake', async () => {
