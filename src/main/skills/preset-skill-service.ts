@@ -4,7 +4,7 @@ import { cp, mkdir, readdir, readFile, realpath, rename, rm, stat } from 'node:f
 import { basename, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-import { readUtf8, writeFileAtomic } from '../../platform/files';
+import { flushTree, readUtf8, writeFileAtomic } from '../../platform/files';
 import { createTaskQueue } from '../../shared/task-queue';
 import type { PresetSyncResult } from '../../shared/types/skills';
 import { messageOf } from '../../shared/values';
@@ -115,8 +115,9 @@ async function install(name: string, preset: string, replace: boolean): Promise<
     if (isThere) {
       await copyOver(await realpath(target), incoming, replace);
       await keepChangedText(join(target, SKILL_FILE), incoming);
+      await flushTree(incoming); // or a power cut could empty the person's own files, once the old folder is deleted
+      await rename(target, outgoing);
     }
-    if (isThere) await rename(target, outgoing);
     await rename(incoming, target).catch(async (error) => {
       if (isThere) await rename(outgoing, target);
       throw error;

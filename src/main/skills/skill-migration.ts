@@ -2,7 +2,7 @@ import { existsSync, readdirSync } from 'node:fs';
 import { cp, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 
-import { readUtf8Sync } from '../../platform/files';
+import { flushTree, readUtf8Sync } from '../../platform/files';
 import { fileTimeToSecond } from '../../shared/file-time';
 import type { SkillMigrationAnswer } from '../../shared/types/skills';
 import { messageOf } from '../../shared/values';
@@ -74,6 +74,7 @@ async function backupSkills(vaultPath: string): Promise<void> {
   const backup = `${folder}.backup-${fileTimeToSecond()}`;
   try {
     await cp(folder, backup, { recursive: true, force: false });
+    await flushTree(backup);
   } catch (error) {
     throw new Error(`Backup failed: ${messageOf(error)}`, { cause: error });
   }

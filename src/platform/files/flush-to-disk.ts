@@ -1,5 +1,6 @@
 import { closeSync, fsyncSync, openSync } from 'node:fs';
-import { open } from 'node:fs/promises';
+import { open, readdir } from 'node:fs/promises';
+import { join } from 'node:path';
 
 import { tryTo } from '../../shared/values';
 
@@ -19,6 +20,16 @@ export async function flushFile(path: string): Promise<void> {
  * content was flushed. Windows and some network drives have nothing like it, so a failure is none.
  */
 export const flushFolder = (path: string): Promise<void> => flushFile(path).catch(() => {});
+
+/** For a copied folder, before the original is deleted. */
+export async function flushTree(folder: string): Promise<void> {
+  for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
+    const path = join(entry.parentPath, entry.name);
+    if (entry.isFile()) await flushFile(path);
+    if (entry.isDirectory()) await flushFolder(path);
+  }
+  await flushFolder(folder);
+}
 
 export function flushFolderSync(path: string): void {
   const folder = tryTo(() => openSync(path, 'r'));

@@ -4,13 +4,12 @@ import { join } from 'node:path';
 
 import { expect, test, vi } from 'vitest';
 
-import { flushFile } from '../../../platform/files/flush-to-disk';
+import { flushFile, flushTree } from '../../../platform/files/flush-to-disk';
 import { backUp } from './back-up';
 
 vi.mock('../../../platform/files/flush-to-disk', { spy: true });
 
 const makeVault = () => mkdtempSync(join(tmpdir(), 'vault-'));
-const flushed = () => vi.mocked(flushFile).mock.calls.map(([path]) => path);
 
 test('a backup is on the disk before anything replaces the text', async () => {
   const vault = makeVault();
@@ -18,7 +17,7 @@ test('a backup is on the disk before anything replaces the text', async () => {
   writeFileSync(note, 'old');
   const copies = [await backUp(note, vault), await backUp(note, vault)];
   expect(copies.map((copy) => readFileSync(copy, 'utf8'))).toEqual(['old', 'old']);
-  expect(flushed()).toEqual(copies);
+  expect(vi.mocked(flushFile).mock.calls).toEqual(copies.map((copy) => [copy]));
 });
 
 test('a folder is backed up with everything in it, and links stay links', async () => {
@@ -33,5 +32,5 @@ test('a folder is backed up with everything in it, and links stay links', async 
   expect(
     ['SKILL.md', 'link', '.versions/1.md'].map((name) => readFileSync(join(copy, name), 'utf8')),
   ).toEqual(['new', 'new', 'old']);
-  expect(flushed()).toEqual(expect.arrayContaining([join(copy, 'SKILL.md'), join(copy, '.versions/1.md')]));
+  expect(vi.mocked(flushTree).mock.calls).toEqual([[copy]]);
 });

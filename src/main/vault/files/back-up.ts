@@ -1,8 +1,8 @@
 import { constants } from 'node:fs';
-import { copyFile, cp, mkdir, readdir, rm, stat } from 'node:fs/promises';
+import { copyFile, cp, mkdir, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 
-import { createNumbered, flushFile, flushFolder } from '../../../platform/files';
+import { createNumbered, flushFile, flushFolder, flushTree } from '../../../platform/files';
 import { endOf } from '../../../shared/cut-text';
 import { FAILURES, errorOf } from '../../../shared/failures';
 import { fileTimeToSecond } from '../../../shared/file-time';
@@ -48,10 +48,7 @@ export async function backUp(path: string, vault = getVaultPath()): Promise<stri
 async function fillFolder(copy: string, source: string): Promise<void> {
   try {
     await cp(source, copy, { recursive: true, verbatimSymlinks: true });
-    for (const entry of await readdir(copy, { recursive: true, withFileTypes: true })) {
-      if (entry.isFile()) await flushFile(join(entry.parentPath, entry.name));
-      await flushFolder(entry.parentPath);
-    }
+    await flushTree(copy);
   } catch (error) {
     await rm(copy, { recursive: true, force: true });
     throw error;
