@@ -13,7 +13,7 @@ import { FormRow } from '../../ui/Section';
 import { Toggle } from '../../ui/Toggle';
 import { CountInput } from './CountInput';
 import { MODEL_EDIT_TEXT } from './model-dialog-texts';
-import { type ModelFields, toEdits, toFields } from './model-fields';
+import { meantContextWindow, type ModelFields, toEdits, toFields } from './model-fields';
 
 interface ModelEditDialogProps {
   open: boolean;
@@ -37,6 +37,10 @@ function OpenDialog({ open, model, onSave, onClose }: ModelEditDialogProps & { m
   const fields = useLastWhile(open, draft.value);
   const { isSaving, save } = useSaving(open);
   const edit = (changed: Partial<ModelFields>) => draft.change((latest) => ({ ...latest, ...changed }));
+  const store = (changed: Partial<ModelFields> = {}) =>
+    void save(() => draft.save((typed) => onSave(toEdits(model, { ...typed, ...changed }))));
+  const meant = meantContextWindow(fields);
+  const [doubted, setDoubted] = useState('');
   const cancel = () => {
     draft.drop();
     onClose();
@@ -59,6 +63,19 @@ function OpenDialog({ open, model, onSave, onClose }: ModelEditDialogProps & { m
           placeholder={text.contextWindowPlaceholder}
           onChange={(contextWindow) => edit({ contextWindow })}
         />
+        {meant && doubted === fields.contextWindow && (
+          <div role="alert" className="flex flex-col gap-2 text-sm">
+            {text.tooSmall(fields.contextWindow, meant.toLocaleString('en'))}
+            <div className="flex gap-2">
+              <Button autoFocus size="sm" onClick={() => store({ contextWindow: String(meant) })}>
+                {text.useMeant(meant.toLocaleString('en'))}
+              </Button>
+              <Button variant="outline" size="sm" onClick={() => store()}>
+                {text.keepTyped(fields.contextWindow)}
+              </Button>
+            </div>
+          </div>
+        )}
       </FormRow>
       <div className="flex items-start gap-4">
         <label htmlFor={visionId} className="min-w-0 flex-1">
@@ -102,7 +119,7 @@ function OpenDialog({ open, model, onSave, onClose }: ModelEditDialogProps & { m
           </Button>
           <Button
             disabled={isSaving || !fields.name.trim()}
-            onClick={() => void save(() => draft.save((typed) => onSave(toEdits(model, typed))))}
+            onClick={() => (meant ? setDoubted(fields.contextWindow) : store())}
           >
             {text.save}
           </Button>

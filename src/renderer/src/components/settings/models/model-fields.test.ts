@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import { playedModel } from '../../../../../../tests/support/window/played-settings';
 import type { ModelConfig } from '../../../../../shared/types/settings';
-import { type ModelFields, toEdits, toFields } from './model-fields';
+import { meantContextWindow, type ModelFields, toEdits, toFields } from './model-fields';
 
 const chat: ModelConfig = { ...playedModel('m', 'p'), contextWindow: 8000 };
 const embedding: ModelConfig = { ...playedModel('e', 'p'), kind: 'embedding', embeddingDims: 256 };
@@ -32,4 +32,15 @@ test.each<[string, ModelConfig, Partial<ModelFields>, object]>([
     kind: 'chat',
     ...edits,
   });
+});
+
+test.each([
+  ['128', 128_000],
+  ['1000', 1_000_000],
+  ['4096', undefined],
+  ['0', undefined],
+  ['', undefined],
+])('the context window %j may mean %j', (contextWindow, meant) => {
+  expect(meantContextWindow({ ...toFields(chat), contextWindow })).toBe(meant);
+  expect(meantContextWindow({ ...toFields(embedding), contextWindow })).toBeUndefined();
 });

@@ -22,6 +22,18 @@ export const toFields = (model: ModelConfig): ModelFields => ({
   embeddingDims: String(model.embeddingDims || ''),
 });
 
+/** No agent works with less. */
+const SMALLEST_CONTEXT = 2000;
+
+/**
+ * What a context window in thousands probably means: lists of models say "128K", and some people type "128". Each message
+ * would then be too long for the model, and the whole conversation be summarised again and again.
+ */
+export function meantContextWindow({ kind, contextWindow }: ModelFields): number | undefined {
+  const count = readCount(contextWindow);
+  return kind === 'chat' && count && count < SMALLEST_CONTEXT ? count * 1000 : undefined;
+}
+
 export const toEdits = (model: ModelConfig, fields: ModelFields): ModelEdits => ({
   name: fields.name.trim(),
   role: fields.role,
