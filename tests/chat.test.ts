@@ -125,7 +125,10 @@ test('a conversation that has grown too long goes on with a summary of its begin
 
   const refusal = { status: 400, body: 'This model has a maximum context length of 100 tokens' };
   model.reply(refusal, refusal, 'The end.'); // the retry without a limit for the answer is rejected, too
-  expect((await talk.say('Write the last chapter.'))?.category).toBe('context_overflow');
+  expect(await talk.say('Write the last chapter.')).toMatchObject({
+    category: 'context_overflow',
+    raw: expect.stringMatching(/just been compacted\. You can send the message again\. \(400/),
+  });
   expect(contextOf('Write the last chapter.')).toHaveLength(4);
   expect(contextOf('Write the last chapter.')[1]).toMatch(/^\[Previous conversation summary/);
 

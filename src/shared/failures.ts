@@ -52,6 +52,10 @@ export const FAILURES = {
       zh: '对话过长，压缩后仍超出此模型的上下文窗口。请开始新对话，或选择上下文窗口更大的模型。',
     },
   ),
+  wasTooLong: row(
+    'The conversation was too long for this model, and has just been compacted. You can send the message again.',
+    { zh: '对话超出了此模型的上下文窗口，刚刚已自动压缩。可以重新发送消息。' },
+  ),
   noModelAtAddress: row(
     "There is a web page at this address, and no model. Check the provider's API endpoint; it often ends in /v1.",
     {

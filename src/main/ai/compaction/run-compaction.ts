@@ -105,14 +105,16 @@ export class RunCompaction {
   }
 
   /**
-   * The error of the run after a context overflow, with what would help. `overhead` is the estimate for system prompt and
-   * tools, which a new conversation has as well.
+   * Compacts after a context overflow error that ends the run, and returns the error with what would help. `overhead` is
+   * the estimate for system prompt and tools, which a new conversation has as well.
    */
-  explain(error: unknown, overhead: number): unknown {
-    if (overhead >= this.service.getContextWindow(this.run.model.modelId)) {
-      return new Error(`${FAILURES.toolsTooLong.text} (${messageOf(error)})`, { cause: error });
-    }
-    if (!this.hasCompacted) return error;
-    return new Error(`${FAILURES.tooLongForModel.text} (${messageOf(error)})`, { cause: error });
+  async recoverFrom(cause: unknown, overhead: number): Promise<unknown> {
+    const isRepeated = this.hasCompacted;
+    const hasRoom = await this.recover();
+    const isFullOfTools = overhead >= this.service.getContextWindow(this.run.model.modelId);
+    if (!isFullOfTools && !isRepeated && !hasRoom) return cause;
+    const { toolsTooLong, tooLongForModel, wasTooLong } = FAILURES;
+    const { text } = isFullOfTools ? toolsTooLong : isRepeated ? tooLongForModel : wasTooLong;
+    return new Error(`${text} (${messageOf(cause)})`, { cause });
   }
 }

@@ -145,9 +145,9 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     // The answer is complete: a compaction that fails now is a notice in the window, not an error of the answer.
     await compaction.compactIfDue().catch(() => {});
   } catch (cause) {
-    const isTooLong = isContextOverflowError(cause);
-    const error = isTooLong ? compaction.explain(cause, estimateSystemOverhead(agent.state)) : cause;
-    if (isTooLong) await compaction.recover();
+    const error = isContextOverflowError(cause)
+      ? await compaction.recoverFrom(cause, estimateSystemOverhead(agent.state))
+      : cause;
     live.end('error');
     trace.fail(error);
     throw error;

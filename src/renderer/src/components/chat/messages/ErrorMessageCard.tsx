@@ -1,6 +1,7 @@
 import { TriangleAlert } from 'lucide-react';
 
 import { describeFailure } from '../../../../../shared/describe-failure';
+import { FAILURES, isFailure } from '../../../../../shared/failures';
 import type { ErrorPart } from '../../../../../shared/types/messages';
 import { useLanguage } from '../../../lib/language';
 
@@ -8,6 +9,8 @@ import { useLanguage } from '../../../lib/language';
 export function ErrorMessageCard({ part: { raw, text, hint } }: { part: ErrorPart }) {
   const message = raw || text;
   const reason = describeFailure(message, useLanguage());
+  // The hint would advise to compact the conversation once more.
+  const hasCompacted = isFailure(message, FAILURES.wasTooLong, FAILURES.tooLongForModel);
   return (
     <div className="reading-inset my-3">
       <section className="message-error" role="alert">
@@ -16,7 +19,7 @@ export function ErrorMessageCard({ part: { raw, text, hint } }: { part: ErrorPar
           Error
         </p>
         <pre title={message}>{reason}</pre>
-        {hint && !reason.includes(hint) && <div className="mt-2">{hint}</div>}
+        {hint && !hasCompacted && !reason.includes(hint) && <div className="mt-2">{hint}</div>}
       </section>
     </div>
   );
