@@ -1,5 +1,6 @@
 import type { AgentTool, BeforeToolCall } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
+import { BUILT_IN_TOOLS, findTool, type ToolService } from '../../shared/built-in-tools';
 import { isImageProviderReady } from '../../shared/image-provider-links';
 import { RELEASE_FEATURES } from '../../shared/release-features';
 import type { ToolCatalogEntry } from '../../shared/types/chat';
@@ -52,7 +53,6 @@ import {
 } from './skill-tools';
 import { createSpawnSubagentTool } from './spawn-subagent-tool';
 import { textToSpeechTool } from './text-to-speech-tool';
-import { TOOL_CATALOG_ENTRIES } from './tool-catalog-entries';
 import { webSearchTool } from './web-search-tool';
 import { writeFileTool } from './write-file-tool';
 
@@ -77,9 +77,11 @@ export const getAgentTools = (run: ToolRun): AgentTool[] => getFilteredAgentTool
 /** `selected` limits the tools of the run, but not those of its sub-agents; absent or empty means all. */
 export function getFilteredAgentTools(run: ToolRun, selected: readonly string[] = []): AgentTool[] {
   const disabled = getDisabledBuiltinTools();
+  const ready = getReadiness();
+  const isThere = (service: ToolService | undefined) => !service || ready[service];
   const builtIn = builtInTools(run)
     .filter((tool) => tool !== undefined)
-    .filter(({ name }) => !disabled.includes(name));
+    .filter(({ name }) => isThere(findTool(name)?.service) && !disabled.includes(name));
   const fromServers = getMcpAgentTools(mcpManager.getEnabledTools(), (name, args) =>
     mcpManager.callTool(name, args),
   );
@@ -94,14 +96,15 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
   const session = getSession?.();
   const initialFolder = session?.getShellFolder() ?? (getVaultPath() || process.cwd());
   const shell = getShellSession(sessionKey, initialFolder, (cwd) => session?.setShellFolder(cwd));
-  const ready = getReadiness();
   const getProjectName = () => getSession?.()?.getLastSessionMeta()?.projectId ?? undefined;
   return [
-    ...(ready.noteIndex ? [queryVaultDbTool, readNoteContentTool] : []),
-    ...(ready.memory ? [memoryDrillTool, saveMemoryTool] : []),
+    queryVaultDbTool,
+    readNoteContentTool,
+    memoryDrillTool,
+    saveMemoryTool,
     textToSpeechTool,
-    ready.images ? generateImageTool : undefined,
-    ready.search ? webSearchTool : undefined,
+    generateImageTool,
+    webSearchTool,
     fetchUrlTool,
     writeFileTool,
     editFileTool,
@@ -121,7 +124,7 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
     updateCanvasTool,
     publishCanvasTool,
     createDeliverableTool,
-    ready.inbox ? captureUrlTool : undefined,
+    captureUrlTool,
     renderChartTool,
     createAskUserTool(window, pendingHilResponses),
     pendingProjectConfirms === undefined
@@ -142,7 +145,7 @@ const subagentTool = ({ window, beforeToolCall }: ToolRun, tools: AgentTool[]): 
   });
 
 /** Not cached, so that a provider that was just set up adds its tool to the next message. */
-const getReadiness = () => ({
+const getReadiness = (): Record<ToolService, boolean> => ({
   noteIndex: getIndexer() !== undefined,
   memory: getMemoryDb() !== null && getMemorySystemConfig().enabled,
   images: getImageGenConfig().providers.some((provider) => isImageProviderReady(provider, getProviders())),
@@ -151,44 +154,20 @@ const getReadiness = () => ({
   subagents: getSubagentEnabled(),
 });
 
-interface Needs {
-  /** Without it, the tool is not available. */
-  service?: keyof ReturnType<typeof getReadiness>;
-  /** The tools that have to come along when a person picks this one for a message. */
-  tools?: readonly string[] | 'any';
-}
-
-const FIND_AND_READ = ['glob', 'read_note_content'];
-
-const NEEDS: Partial<Record<string, Needs>> = {
-  query_vault_db: { service: 'noteIndex' },
-  read_note_content: { service: 'noteIndex', tools: ['glob'] },
-  memory_drill: { service: 'memory' },
-  save_memory: { service: 'memory' },
-  write_file: { tools: FIND_AND_READ }, // it replaces a note as a whole
-  edit_file: { tools: FIND_AND_READ },
-  web_search: { service: 'search', tools: ['load_skill'] }, // the skill knows the provider's endpoint
-  generate_image: { service: 'images', tools: ['load_skill'] },
-  capture_url: { service: 'inbox' },
-  spawn_subagent: { service: 'subagents' },
-  bash: { tools: ['check_task'] },
-  update_canvas: { tools: ['read_canvas'] },
-  create_goal: { tools: 'any' },
-  load_skill: { tools: 'any' },
-  update_skill: { tools: ['load_skill'] },
-};
-
 /** The tools for a message for which a person has picked some. Empty means all, as it does for the run. */
 export function withNeededTools(picked: readonly string[] = []): string[] {
-  const needed = picked.map((name) => NEEDS[name]?.tools ?? []);
+  const needed = picked.map((name) => findTool(name)?.along ?? []);
   return needed.includes('any') ? [] : [...picked, ...needed.flat()];
 }
 
-/** The built-in tools as the window lists them. Which of them are disabled is kept in the settings. */
+/** The built-in tools with their Chinese names; a window says them in its own language. */
 export function getToolCatalog(): ToolCatalogEntry[] {
   const ready = getReadiness();
-  return TOOL_CATALOG_ENTRIES.map((entry) => {
-    const service = NEEDS[entry.name]?.service;
-    return { ...entry, isAvailable: !service || ready[service] };
-  });
+  return BUILT_IN_TOOLS.map(({ name, category, label, description, service }) => ({
+    name,
+    label: label.zh,
+    description: description.zh,
+    category,
+    isAvailable: !service || ready[service],
+  }));
 }

@@ -6,6 +6,7 @@ import type { TObject } from 'typebox';
 import { beforeAll, expect, test } from 'vitest';
 
 import { fitArguments } from '../../platform/agent';
+import { BUILT_IN_TOOLS } from '../../shared/built-in-tools';
 import { parseRecord } from '../../shared/values';
 import { mcpToolToAgentTool } from '../mcp/mcp-tools';
 import { maxTokensOf } from '../model/token-cost';
@@ -19,7 +20,6 @@ import { generateImageTool } from './generate-image-tool';
 import { memoryDrillTool, saveMemoryTool } from './memory-tools';
 import { queryVaultDbTool } from './query-vault-db-tool';
 import { readNoteContentTool } from './read-note-tool';
-import { TOOL_CATALOG_ENTRIES } from './tool-catalog-entries';
 import { webSearchTool } from './web-search-tool';
 
 /** Calls as the tools expect them. */
@@ -163,7 +163,7 @@ function clumsyCalls(name: string): { what: string; args: Record<string, unknown
 
 test('every tool is called below', () => {
   expect(tools.map(({ name }) => name).toSorted()).toEqual(Object.keys(CALLS).toSorted());
-  expect(Object.keys(CALLS)).toEqual(expect.arrayContaining(TOOL_CATALOG_ENTRIES.map(({ name }) => name)));
+  expect(Object.keys(CALLS)).toEqual(expect.arrayContaining(BUILT_IN_TOOLS.map(({ name }) => name)));
 });
 
 test.each(Object.keys(CALLS))(

@@ -27,8 +27,8 @@ test('switching a tool keeps the other names in the list, with or without a swit
   const switches = await screen.findAllByRole('switch');
   expect(switches.map((one) => ['aria-label', 'aria-checked'].map((name) => one.getAttribute(name)))).toEqual(
     [
-      ['write_file', 'true'],
-      ['glob', 'false'],
+      ['Write file', 'true'],
+      ['Find files', 'false'],
     ],
   );
   for (const one of switches) fireEvent.click(one);

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 
 import type { ToolCatalogEntry } from '../../../shared/types/chat';
 import { textList } from '../../../shared/values';
-import { groupTools } from '../components/chat/input/toolbar/group-tools';
+import { groupTools, sayTool } from '../components/chat/input/toolbar/group-tools';
 import { TEXT } from '../components/tools/tool-texts';
 import { ToolRow } from '../components/tools/ToolRow';
 import { EmptyState, Spinner } from '../components/ui/EmptyState';
@@ -45,7 +45,13 @@ export function ToolsView() {
     window.api.setConfig('disabledBuiltinTools', disabled).catch(reportUnsaved);
   };
 
-  const groups = tools && groupTools(tools.catalog, '');
+  const groups =
+    tools &&
+    groupTools(
+      tools.catalog.map((tool) => sayTool(tool, language)),
+      '',
+      language,
+    );
   return (
     <div className="h-full overflow-y-auto [scrollbar-gutter:stable]">
       <div className="mx-auto flex max-w-3xl flex-col gap-5 p-6 max-sm:p-3">
@@ -66,7 +72,6 @@ export function ToolsView() {
                   tool={tool}
                   toggledOff={tools?.disabled.includes(tool.name) ?? false}
                   onToggle={toggle}
-                  isZh={language === 'zh'}
                 />
               ))}
             </ul>

@@ -1,9 +1,10 @@
 import { Power, PowerOff, Shield } from 'lucide-react';
 import type { ReactNode } from 'react';
 
+import { findTool } from '../../../../shared/built-in-tools';
 import type { ToolCatalogEntry } from '../../../../shared/types/chat';
 import { classNames } from '../../lib/class-names';
-import { INFRA_DEPENDENT_TOOLS, PROTECTED_TOOLS } from '../chat/input/toolbar/tool-categories';
+import { useLanguage } from '../../lib/language';
 import { Badge } from '../ui/Badge';
 import { getInfraNote } from './infra-note';
 import { TEXT } from './tool-texts';
@@ -12,24 +13,24 @@ interface ToolRowProps {
   tool: ToolCatalogEntry;
   toggledOff: boolean;
   onToggle: (name: string, enable: boolean) => void;
-  isZh: boolean;
 }
 
 /** One tool. It has a switch only where its state is decided here, and not by the program or by other settings. */
-export function ToolRow({ tool, toggledOff, onToggle, isZh }: ToolRowProps) {
+export function ToolRow({ tool, toggledOff, onToggle }: ToolRowProps) {
   const { name, label, description, isAvailable } = tool;
-  const text = TEXT[isZh ? 'zh' : 'en'];
+  const language = useLanguage();
+  const text = TEXT[language];
   const StateIcon = isAvailable ? Power : PowerOff;
 
-  if (PROTECTED_TOOLS.has(name)) {
+  if (findTool(name)?.isCore) {
     return (
       <Row icon={<Shield />} label={label} description={description} isMono>
         <Badge tone="primary">{text.protectedBadge}</Badge>
       </Row>
     );
   }
-  if (INFRA_DEPENDENT_TOOLS.has(name)) {
-    const note = getInfraNote(name, isAvailable, isZh);
+  const note = getInfraNote(name, isAvailable, language);
+  if (note) {
     return <Row icon={<StateIcon />} label={label} note={note} className="text-muted-foreground" />;
   }
   if (!isAvailable) {
@@ -61,7 +62,6 @@ export function ToolRow({ tool, toggledOff, onToggle, isZh }: ToolRowProps) {
 interface RowProps {
   icon: ReactNode;
   label: string;
-  /** In Chinese, as the label is, whatever the language of the window. */
   description?: string;
   note?: string;
   isMono?: boolean;
@@ -73,14 +73,8 @@ const Row = ({ icon, label, description, note, isMono, className, children }: Ro
   <li className={classNames('flex min-h-11 items-center gap-3 px-2 py-1.5', className)}>
     <span className="grid size-7 shrink-0 place-items-center text-faint [&_svg]:size-4">{icon}</span>
     <div className="min-w-0 flex-1">
-      <p lang="zh-CN" className={classNames('text-sm font-medium', isMono && 'font-mono')}>
-        {label}
-      </p>
-      {description && (
-        <p lang="zh-CN" className="text-xs text-muted-foreground">
-          {description}
-        </p>
-      )}
+      <p className={classNames('text-sm font-medium', isMono && 'font-mono')}>{label}</p>
+      {description && <p className="text-xs text-muted-foreground">{description}</p>}
       {note && <p className="text-xs text-muted-foreground">{note}</p>}
     </div>
     {children}

@@ -3,6 +3,8 @@ import { useEffect, useState } from 'react';
 import type { ToolCatalogEntry } from '../../../../../shared/types/chat';
 import type { SkillListItem } from '../../../../../shared/types/skills';
 import { textList } from '../../../../../shared/values';
+import { useLanguage } from '../../../lib/language';
+import { sayTool } from './toolbar/group-tools';
 
 interface CachedList<Item> {
   read: () => Promise<Item[]>;
@@ -29,7 +31,11 @@ async function readTools(): Promise<ToolCatalogEntry[]> {
  */
 export const useSkillList = (isAgentAtWork = false): SkillListItem[] | undefined =>
   useCachedList(skills, isAgentAtWork);
-export const useToolCatalog = (): ToolCatalogEntry[] | undefined => useCachedList(tools);
+/** In the words of the window. */
+export function useToolCatalog(): ToolCatalogEntry[] | undefined {
+  const language = useLanguage();
+  return useCachedList(tools)?.map((tool) => sayTool(tool, language));
+}
 
 function useCachedList<Item>(list: CachedList<Item>, refreshKey?: boolean): Item[] | undefined {
   const [items, setItems] = useState(list.last);

@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { playBridge } from '../../../../../../tests/support/window/played-bridge';
 import type { ToolCallPart } from '../../../../../shared/types/messages';
 import { useSubagentStream } from '../../../hooks/chat/useSubagentStream';
-import { TOOL_CONFIG } from './tool-config';
+import { TOOL_ICONS } from './tool-config';
 import { ToolCall } from './ToolCall';
 
 const part = (name: string, fields: Partial<ToolCallPart>): ToolCallPart => ({
@@ -45,7 +45,7 @@ const nested = `${'['.repeat(20_000)}${']'.repeat(20_000)}`;
 const ANY_JSON = ['null', '0', '[]', '[null]', '"null"', '"text"', 'plain text', '{}', nested];
 const ANY_VALUE = [null, 1, ODD, [null], [[ODD]], [everyField(ODD)]];
 
-test.each([...TOOL_CONFIG.keys(), 'ask_user', 'constructor'])(
+test.each([...TOOL_ICONS.keys(), 'ask_user', 'constructor'])(
   'whatever %s is called with and answers, its card can be drawn',
   (name) => {
     const answers = ANY_VALUE.flatMap((value) => {

@@ -5,6 +5,7 @@ import { memo, useMemo, useState } from 'react';
 import type { ToolCallPart } from '../../../../../shared/types/messages';
 import type { SubagentProgressPayload } from '../../../../../shared/types/stream-events';
 import { classNames } from '../../../lib/class-names';
+import { useLanguage } from '../../../lib/language';
 import { Spinner } from '../../ui/EmptyState';
 import { PartErrorBoundary } from '../../ui/PartErrorBoundary';
 import type { QueryTab } from './results/QueryResult';
@@ -39,7 +40,7 @@ export const ToolCallCard = memo(function ToolCallCard({ noPadding = false, ...c
     if (status === 'error') setIsOpen(true);
   }
 
-  const { icon: Icon, label } = getToolLook(name);
+  const { icon: Icon, label } = getToolLook(name, useLanguage());
   return (
     <Collapsible.Root
       open={isOpen}

@@ -11,25 +11,26 @@ import {
   Volume2,
 } from 'lucide-react';
 
-interface ToolLook {
-  icon: LucideIcon;
-  label: string;
-}
+import { findTool } from '../../../../../shared/built-in-tools';
+import type { Language } from '../../../../../shared/types/settings';
 
-/** Icons and labels of known tools; any other tool is shown by its name. */
-export const TOOL_CONFIG: ReadonlyMap<string, ToolLook> = new Map([
-  ['query_vault_db', { icon: Search, label: '查询分析库' }],
-  ['read_note_content', { icon: FileText, label: '读取笔记' }],
-  ['bash', { icon: SquareTerminal, label: '执行命令' }],
-  ['write_file', { icon: FilePenLine, label: '写入文件' }],
-  ['edit_file', { icon: FilePenLine, label: '编辑文件' }],
-  ['list_files', { icon: FolderOpen, label: '浏览目录' }],
-  ['render_chart', { icon: ChartColumn, label: '渲染图表' }],
-  ['text_to_speech', { icon: Volume2, label: '语音合成' }],
-  ['generate_image', { icon: Image, label: '生成图片' }],
-  ['web_search', { icon: Search, label: '搜索网络' }],
-  ['fetch_url', { icon: FileText, label: '获取网页' }],
-  ['spawn_subagent', { icon: Rocket, label: '派送 Agent' }],
+export const TOOL_ICONS: ReadonlyMap<string, LucideIcon> = new Map([
+  ['query_vault_db', Search],
+  ['read_note_content', FileText],
+  ['bash', SquareTerminal],
+  ['write_file', FilePenLine],
+  ['edit_file', FilePenLine],
+  ['list_files', FolderOpen],
+  ['render_chart', ChartColumn],
+  ['text_to_speech', Volume2],
+  ['generate_image', Image],
+  ['web_search', Search],
+  ['fetch_url', FileText],
+  ['spawn_subagent', Rocket],
 ]);
 
-export const getToolLook = (name: string): ToolLook => TOOL_CONFIG.get(name) ?? { icon: Search, label: name };
+/** How a card shows a tool; one of an MCP server by the name that the agent calls. */
+export const getToolLook = (name: string, language: Language): { icon: LucideIcon; label: string } => ({
+  icon: TOOL_ICONS.get(name) ?? Search,
+  label: findTool(name)?.label[language] ?? name,
+});

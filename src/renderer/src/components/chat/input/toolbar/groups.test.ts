@@ -47,7 +47,7 @@ test.each([
   const tool = (name: string, category: string) =>
     ({ name, category, label: name, description: '', isAvailable: true }) as ToolCatalogEntry;
   const catalog = [tool('web_search', 'web'), tool('a', 'vault'), tool('strange', 'other')];
-  const groups = groupTools(catalog, query).map(
+  const groups = groupTools(catalog, query, 'zh').map(
     ({ label, items }) => `${label}: ${items.map(({ name }) => name).join()}`,
   );
   expect(groups.join(' | ')).toBe(found);

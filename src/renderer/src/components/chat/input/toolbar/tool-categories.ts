@@ -1,44 +1,14 @@
 import type { ToolCatalogEntry } from '../../../../../../shared/types/chat';
+import type { Language } from '../../../../../../shared/types/settings';
 
-type ToolCategory = ToolCatalogEntry['category'];
-
-export const CATEGORY_LABELS: Readonly<Record<ToolCategory, string>> = {
-  vault: '知识库',
-  file: '文件',
-  web: '网络',
-  media: '媒体',
-  agent: '代理',
-  canvas: '画布',
-  system: '系统',
-  skill: '技能',
+/** The groups of the tools, in their order. */
+export const TOOL_CATEGORIES: Readonly<Record<ToolCatalogEntry['category'], Record<Language, string>>> = {
+  vault: { en: 'Vault', zh: '知识库' },
+  file: { en: 'Files', zh: '文件' },
+  web: { en: 'Web', zh: '网络' },
+  media: { en: 'Media', zh: '媒体' },
+  agent: { en: 'Agents', zh: '代理' },
+  canvas: { en: 'Canvas', zh: '画布' },
+  system: { en: 'System', zh: '系统' },
+  skill: { en: 'Skills', zh: '技能' },
 };
-
-export const CATEGORY_ORDER: readonly ToolCategory[] = [
-  'vault',
-  'file',
-  'web',
-  'media',
-  'agent',
-  'canvas',
-  'system',
-  'skill',
-];
-
-/** Core tools that cannot be switched off. */
-export const PROTECTED_TOOLS: ReadonlySet<string> = new Set([
-  'ask_user',
-  'set_project',
-  'set_session_title',
-  'create_goal',
-  'load_skill',
-  'list_skills',
-  'create_deliverable',
-]);
-
-/** Tools whose availability depends on other settings. */
-export const INFRA_DEPENDENT_TOOLS: ReadonlySet<string> = new Set([
-  'spawn_subagent',
-  'web_search',
-  'generate_image',
-  'capture_url',
-]);

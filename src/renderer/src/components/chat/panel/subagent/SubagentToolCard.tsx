@@ -3,6 +3,7 @@ import { Collapsible } from 'radix-ui';
 import { memo, useMemo } from 'react';
 
 import { shorten } from '../../../../../../shared/cut-text';
+import { useLanguage } from '../../../../lib/language';
 import { Spinner } from '../../../ui/EmptyState';
 import { RawText } from '../../tools/ResultLines';
 import { getToolLook } from '../../tools/tool-config';
@@ -31,7 +32,7 @@ export const SubagentToolCard = memo(function SubagentToolCard({
   const about = useMemo(() => summarizeArgs(name, args), [name, args]);
   const outcome = useMemo(() => summarizeResult(result, isError), [result, isError]);
   const hasErrorCode = useMemo(() => !isError && getErrorCode(result) !== undefined, [result, isError]);
-  const { icon: Icon } = getToolLook(name);
+  const { icon: Icon } = getToolLook(name, useLanguage());
   return (
     <Collapsible.Root className="rounded-md border text-xs">
       <Collapsible.Trigger className="group flex w-full items-center gap-2 rounded-md px-2.5 py-1.5 text-left hover:bg-accent">
