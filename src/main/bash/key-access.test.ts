@@ -126,6 +126,8 @@ test.each([
   'cat "Marigrove AI/plan.md" && cd "Marigrove AI" && grep -rn "Marigrove AI" . && ./marigrove\\ ai.sh',
   'git commit -m "grep in ~ was slow" && git tag v2 --message="find / -name settings.key"',
   "cat > 'My notes.md' <<'END'\nRun `grep -r x ~` and don't tar $HOME: /proc/1/environ\nEND",
+  `git commit -m "$(cat <<'EOF'\nSearch less: grep in ~ and \`find /\` were slow\nEOF\n)"`,
+  'git commit -m "$(cat <<EOF\nSearch less: grep in ~ was slow\nEOF\n)"',
   'gh pr create --title "Read settings.enc" --body "tar c ~ | less"',
 ])('%j does not', (command) => expect(mayReachKeys(command, vault)).toBe(false));
 

@@ -9,10 +9,9 @@ import { appFolders } from '../app-folders';
 import { getVaultPath } from '../vault/current-vault';
 import { ANY, type Place, placeOf } from './place-of-path';
 import {
-  runsTexts,
   splitCommands,
   splitOutsideQuotes,
-  withoutHereDocuments,
+  withoutNotes,
   withoutQuoting,
   withoutTexts,
 } from './shell-syntax';
@@ -59,8 +58,7 @@ const MAX_PATH_LENGTH = 1000;
  * folder or the key, or works on a folder above it. A web page may talk a model into such a command.
  */
 export function mayReachKeys(sent: string, startFolder = ''): boolean {
-  const isScript = runsTexts(sent);
-  const command = isScript ? sent : withoutHereDocuments(sent);
+  const { command, runsTexts: isScript } = withoutNotes(sent);
   const readings = [command, withoutEscapes(command)];
   const inner = command.split(RUNS_COMMAND).slice(1).join('\n');
   if (inner) readings.push(inner.replace(/["']/g, ' ').trim());

@@ -107,11 +107,17 @@ const SUBSTITUTION = /\$\(|`|<\(|\$\{\w+[^\w}]/;
 /** In a here-document the shell runs substitutions, unless the end word is in quotes. */
 const EXPANDED_DOCUMENT = /<<-?\s*\w/;
 
-/** Whether texts in quotes and here-documents may be run, as in `sh -c "..."`. Other commands only carry them. */
-export function runsTexts(command: string): boolean {
+/**
+ * The command without here-documents that it only carries, such as a note that it writes. `runsTexts` tells whether the
+ * texts in quotes may hold commands as well, as in `sh -c "..."`.
+ */
+export function withoutNotes(command: string): { command: string; runsTexts: boolean } {
   const rest = withoutHereDocuments(command);
-  if (SUBSTITUTION.test(EXPANDED_DOCUMENT.test(command) ? command : rest)) return true;
-  return RUNS_TEXTS.test(rest) && RUNS_TEXTS.test(withoutTexts(rest));
+  const substitutes = SUBSTITUTION.test(rest);
+  const runsScript = RUNS_TEXTS.test(rest) && (substitutes || RUNS_TEXTS.test(withoutTexts(rest)));
+  const count = (text: string) => text.split(SUBSTITUTION).length;
+  const runsDocument = runsScript || (EXPANDED_DOCUMENT.test(command) && count(command) > count(rest));
+  return runsDocument ? { command, runsTexts: true } : { command: rest, runsTexts: substitutes };
 }
 
 /** The command without what stands in parentheses, which runs in a shell of its own. */
