@@ -45,8 +45,18 @@ export function startTooltips(): void {
     if (next) timer = setTimeout(show, performance.now() - hiddenAt < NO_DELAY_FOR_MS ? 0 : waitMs);
   };
 
+  // The browser reports a resting pointer again when the page moves below it, as when a list closes while somebody types.
+  let pointer = '';
+  const hasMoved = ({ screenX, screenY }: PointerEvent): boolean => {
+    const last = pointer;
+    pointer = `${screenX},${screenY}`;
+    return pointer !== last;
+  };
+  document.addEventListener('pointermove', hasMoved, { capture: true, passive: true });
   document.addEventListener('pointerover', (event) => {
-    if (event.pointerType !== 'touch') watch(event.target, SHOW_AFTER_MS);
+    if (!hasMoved(event)) {
+      if (!owner?.contains(event.target as Node)) hide();
+    } else if (event.pointerType !== 'touch') watch(event.target, SHOW_AFTER_MS);
   });
   document.addEventListener('keyup', (event) => {
     if (event.key === 'Tab') watch(document.activeElement, 0);
@@ -69,9 +79,12 @@ function place(tip: HTMLElement, owner: Element): void {
     right: { x: at.right + GAP, y: middle.y },
   };
   let { x, y } = places[side] ?? middle;
-  if (y + height > innerHeight - MARGIN) y = at.top - height - GAP;
-  if (y < MARGIN) y = at.bottom + GAP;
   x = Math.max(MARGIN, Math.min(x, innerWidth - width - MARGIN));
+  const field = document.activeElement?.closest('input, textarea, [contenteditable]')?.getBoundingClientRect();
+  const coversField =
+    field && field.left < x + width && field.right > x && field.top < y + height && field.bottom > y;
+  if (coversField || y + height > innerHeight - MARGIN) y = at.top - height - GAP;
+  if (y < MARGIN) y = at.bottom + GAP;
   const [left, top] = [x, y].map((length) => Math.round(toStylePixels(length)));
   tip.style.translate = `${left}px ${top}px`;
 }
