@@ -209,6 +209,18 @@ test('a click that was on its way when a sub-agent opened its sheet reaches its 
   await chat.sees('Your personal AI companion');
 });
 
+test('an answer can be stopped while the sheet of a sub-agent covers the composer', async () => {
+  const task = { agent_type: 'general-purpose', description: 'Wait', prompt: 'Wait for the bus' };
+  chat.model.replyTo(/^Wait for the bus$/, endless);
+  chat.model.reply({ toolCalls: [{ name: 'spawn_subagent', args: task }] });
+  await chat.send('Let somebody wait');
+  await chat.page.locator('[role=dialog] [aria-label="Stop generation"]').click();
+  await chat.page.waitForSelector('[role=log]:not([aria-busy=true])');
+  const isWaiting = () => chat.model.requests.some(({ question, open }) => /the bus/.test(question) && open);
+  await expect.poll(isWaiting).toBe(false);
+  await chat.press('Escape');
+});
+
 const attached = () =>
   chat.page.$$eval('[role=group][data-tip]', (files) => files.map((file) => file.getAttribute('data-tip')));
 const mention = async (name: string) => {

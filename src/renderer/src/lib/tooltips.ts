@@ -80,7 +80,9 @@ function place(tip: HTMLElement, owner: Element): void {
   };
   let { x, y } = places[side] ?? middle;
   x = Math.max(MARGIN, Math.min(x, innerWidth - width - MARGIN));
-  const field = document.activeElement?.closest('input, textarea, [contenteditable]')?.getBoundingClientRect();
+  const field = document.activeElement
+    ?.closest('input, textarea, [contenteditable]')
+    ?.getBoundingClientRect();
   const coversField =
     field && field.left < x + width && field.right > x && field.top < y + height && field.bottom > y;
   if (coversField || y + height > innerHeight - MARGIN) y = at.top - height - GAP;

@@ -1,16 +1,16 @@
 import './editor/chips.css';
-import { ArrowUp, Square } from 'lucide-react';
+import { ArrowUp } from 'lucide-react';
 import type { ComponentProps, MouseEvent, RefObject } from 'react';
 
 import { useText } from '../../../lib/language';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
+import { StopButton } from './StopButton';
 
 const TEXT = {
   en: {
     message: 'Message',
     placeholder: 'Type a message... / skill  @ reference file/tool  Shift+Enter for newline',
-    stopTitle: 'Stop generation',
     sendTitle: 'Send message',
     queueTitle: 'Queue message',
     queuedTitle: 'Queued messages',
@@ -18,7 +18,6 @@ const TEXT = {
   zh: {
     message: '消息',
     placeholder: '输入消息... / 技能  @ 引用文件/工具  Shift+Enter 换行',
-    stopTitle: '停止生成',
     sendTitle: '发送消息',
     queueTitle: '加入队列',
     queuedTitle: '待发送消息',
@@ -81,9 +80,7 @@ export function ChatInputEditorRow({
           </Badge>
         )}
         {(isGenerating || isCompacting) && isEmpty ? (
-          <IconButton label={text.stopTitle} variant="default" className="rounded-full" onClick={onStop}>
-            <Square className="size-3 fill-current" />
-          </IconButton>
+          <StopButton onStop={onStop} />
         ) : (
           <IconButton
             label={isGenerating ? text.queueTitle : text.sendTitle}

@@ -30,12 +30,17 @@ export function ChatPanelOverlays({
   onCloseContextMenu,
   onFocusComposer,
 }: ChatPanelOverlaysProps) {
+  const isAnswering = session.status === 'submitted' || session.status === 'streaming';
   return (
     <>
       {contextMenu && (
         <ConversationContextMenu {...contextMenu} folders={session.folders} onClose={onCloseContextMenu} />
       )}
-      <SubagentSidebar confirmations={confirmations} onFocusComposer={onFocusComposer} />
+      <SubagentSidebar
+        confirmations={confirmations}
+        onFocusComposer={onFocusComposer}
+        onStop={isAnswering ? session.stopGeneration : undefined}
+      />
     </>
   );
 }

@@ -16,6 +16,7 @@ import { Spinner } from '../../../ui/EmptyState';
 import { PartErrorBoundary } from '../../../ui/PartErrorBoundary';
 import { Sheet } from '../../../ui/Sheet';
 import { getAgentTypeLabel, getAgentVariant } from '../../cards/subagent/agent-variant';
+import { StopButton } from '../../input/StopButton';
 import { getToolCardStatus } from '../../tools/tool-status';
 import { useElapsedTime } from './elapsed-time';
 import { SubagentReasoningBlock } from './SubagentReasoningBlock';
@@ -34,10 +35,12 @@ interface SubagentSidebarProps {
   confirmations: ReactNode;
   /** Focuses the composer: the sheet may have opened by itself when somebody was about to write. */
   onFocusComposer: () => void;
+  /** Stops the answer of the conversation on screen, whose own button lies under the sheet; absent when there is none. */
+  onStop?: () => void;
 }
 
 /** Live transcript of one sub-agent. Subscribes to the stream itself, so that nothing else re-renders. */
-export function SubagentSidebar({ confirmations, onFocusComposer }: SubagentSidebarProps) {
+export function SubagentSidebar({ confirmations, onFocusComposer, onStop }: SubagentSidebarProps) {
   const subagent = useSubagentStream(({ subagents, activeSubagentId }) =>
     subagents.get(activeSubagentId ?? ''),
   );
@@ -66,6 +69,7 @@ export function SubagentSidebar({ confirmations, onFocusComposer }: SubagentSide
           <h2 className="min-w-0 flex-1 truncate text-sm font-semibold">{title}</h2>
           {status === 'running' && <Spinner />}
           <Icon className="size-4 text-(--tone)" />
+          {onStop && <StopButton onStop={onStop} />}
           <IconButton label="关闭" onClick={closeSubagent}>
             <X />
           </IconButton>
