@@ -221,6 +221,22 @@ test('an answer can be stopped while the sheet of a sub-agent covers the compose
   await chat.press('Escape');
 });
 
+test('in a low window the composer leaves its room to the answer until one writes or presses something there', async () => {
+  const extras = () =>
+    chat.page.$$eval('.composer-extra', (rows) => rows.map(({ clientHeight }) => clientHeight > 0));
+  await chat.page.setViewport({ width: 900, height: 400 });
+  await chat.send('Tell me of tea');
+  await chat.sees('Tell me of tea');
+  await expect.poll(extras).toEqual([false, false]);
+  await chat.click('Message');
+  expect(await extras()).toEqual([true, true]);
+  await chat.page.locator('.composer-extra ::-p-text(Skills)').click();
+  await chat.page.waitForSelector('input:focus');
+  expect(await extras()).toEqual([true, true]); // the list stands at its button
+  await chat.press('Escape');
+  await chat.page.setViewport(null);
+});
+
 const attached = () =>
   chat.page.$$eval('[role=group][data-tip]', (files) => files.map((file) => file.getAttribute('data-tip')));
 const mention = async (name: string) => {

@@ -246,7 +246,11 @@ export function ChatInput({
       {popover?.kind === 'skill' && (
         <SkillPopover {...popover} onSelect={chooseSkill} onClose={closePopover} />
       )}
-      <ChatInputFrame onDropFiles={thenFocus(onDropFiles)} onFocusText={focus}>
+      <ChatInputFrame
+        onDropFiles={thenFocus(onDropFiles)}
+        onFocusText={focus}
+        isEmpty={isEmpty && attachments.length === 0}
+      >
         <ChatAttachmentBar
           attachments={attachments}
           onAddContext={triggerMention}
