@@ -1,6 +1,7 @@
 import { execFile, execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { dirname } from 'node:path';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -77,5 +78,30 @@ test('an ordinary user without a debugger sees charts in an answer, and no bar a
     await model.close();
     await removeFolder(home);
     await removeFolder(dirname(vault));
+  }
+});
+
+test('a program that lives on from a Wayland session shows its window where it is started again', async (context) => {
+  if (!screen) return context.skip('Xvfb is needed');
+  const { display, picture } = screen;
+  const { home, env } = prepareHome({ settings: { theme: 'light' } });
+  const start = (variables: NodeJS.ProcessEnv) =>
+    spawn(process.execPath, [PROGRAM], {
+      env: { ...env, WAYLAND_DISPLAY: '', ...variables },
+      stdio: 'ignore',
+    });
+  const program = start({ DISPLAY: '', XDG_SESSION_TYPE: 'wayland' });
+  try {
+    await expect.poll(() => existsSync(join(home, '.local/share/Marigrove AI/instance/socket'))).toBe(true);
+    expect(picture().colorAt(400, 400)).toBe(0);
+    await once(start({ DISPLAY: display, XDG_SESSION_TYPE: 'tty' }), 'exit');
+    await expect.poll(() => picture().colorAt(400, 400)).not.toBe(0);
+    const [entry = ''] = readdirSync(join(home, '.local/share/applications'));
+    expect(readFileSync(join(home, '.local/share/applications', entry), 'utf8')).toContain('Marigrove AI');
+  } finally {
+    const ended = once(program, 'exit');
+    program.kill();
+    await ended;
+    await removeFolder(home);
   }
 });

@@ -66,6 +66,10 @@ if (!browser) {
 // The browser needs half a second to start, and everything else loads in that time.
 const desktop = startDesktop({
   name: APP_NAME,
+  entry: {
+    icon: inDist('../resources/icon.png'),
+    command: [process.execPath, inDist('../scripts/start.mjs')],
+  },
   browser,
   browserArguments: MARIGROVE_DEBUGGING ? ['--remote-debugging-port=0'] : [],
   isInvisible: MARIGROVE_INVISIBLE === '1',

@@ -202,6 +202,7 @@ function migrateAndCleanUp(): void {
 export function activate(args: string[]): void {
   const window = getMainWindow();
   if (!window) return;
+  void createTray(window); // the person may have logged in again since
   if (args.includes(QUICK_CAPTURE)) openQuickCapture(window);
   else showMainWindow(window);
 }

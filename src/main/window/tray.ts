@@ -11,14 +11,20 @@ const ICON = new URL('../../resources/icon.png', import.meta.url); // relative t
 
 let tray: Promise<Tray | undefined> | undefined;
 
-/** The tray icon, which shows a hidden window. Later calls reuse it for a new one. Undefined without a system tray. */
+/**
+ * The tray icon, which shows a hidden window. Later calls reuse it for a new one, or bring it into a new session.
+ * Undefined without a system tray.
+ */
 export function createTray(window: DesktopWindow): Promise<Tray | undefined> {
   const menu = trayMenu(window);
   const onClick = () => showMainWindow(window);
   const last = tray;
   tray = (async () => {
     const existing = await last;
-    if (!existing) return createSystemTray({ icon: await readFile(ICON), tooltip: APP_NAME, menu, onClick });
+    if (!existing?.isInSession()) {
+      existing?.destroy();
+      return createSystemTray({ icon: await readFile(ICON), tooltip: APP_NAME, menu, onClick });
+    }
     existing.setMenu(menu);
     existing.setOnClick(onClick);
     return existing;

@@ -32,7 +32,7 @@ export interface FreshPage {
 }
 
 export interface Browser {
-  /** Windows of a title and a background keep their size from the last time. */
+  /** Windows of a title keep their size from the last time. */
   openPage(background: string, title?: string): Promise<FreshPage>;
   /** The browser exits after its last window has closed; while it does, it cannot open a new one. */
   isEnding(): boolean;
@@ -95,16 +95,21 @@ export async function startBrowser(options: BrowserOptions, background: string):
 
 let pagesMade = 0;
 
-/** The title bar shows the URL until the page has its title: blanks at both ends push it out of sight. */
+/** The title bar shows the URL's path until the page has its title: blanks at both ends push it out of sight. */
 const OUT_OF_SIGHT = ' '.repeat(500);
 
 /**
  * Each new page gets a unique URL, by which it is recognised when the browser reports it. --app opens a window without
  * tabs only for a "data:" URL; "about:blank" opens a normal browser window.
  */
-const blankPage = (title: string, background: string) =>
-  `data:${OUT_OF_SIGHT}text/html,<title>${title}</title>` +
-  `<body style="font-size:0;background:${encodeURIComponent(background)}">${OUT_OF_SIGHT}.#${++pagesMade}`;
+function blankPage(title: string, background: string): string {
+  const blanks = process.env.WAYLAND_DISPLAY ? '' : OUT_OF_SIGHT; // they would all stand in the app id
+  const html = `<title>${title}</title><body style="font-size:0;background:${background}">`;
+  return `data:${blanks}text/html,${title}${blanks}?${encodeURIComponent(html)}#${++pagesMade}`;
+}
+
+/** The app id of a window under Wayland, which the browser makes out of the path of its first URL. */
+export const appIdOf = (title: string): string => `chrome-_text_html,${title.replaceAll(' ', '_')}-Default`;
 
 /** Resolves when the browser has answered; rejects when it ends before. */
 async function followBrowser(

@@ -1,3 +1,4 @@
+import { execFile } from 'node:child_process';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { delimiter, join } from 'node:path';
 
@@ -18,6 +19,8 @@ export interface FloatingPageOptions {
   program: string;
   /** Folder of the app and of the profile of its own browser process; the main one would start later with apps. */
   folder: string;
+  /** Of the program, to which the desktop counts the window. */
+  windowClass: string;
   title: string;
   width: number;
   height: number;
@@ -59,8 +62,9 @@ export async function openFloatingPage(options: FloatingPageOptions): Promise<Fr
   );
   void closed.then(() => pipe.tell('Browser.close'));
   const gone = Promise.race([closed, ended]);
-  const { appId, ...target } = page;
-  const window = openFloatingWindow(`crx_${appId}`);
+  const { appId, show, position, ...target } = page;
+  const window = openFloatingWindow(`crx_${appId}`, show).catch(() => undefined); // it was closed again
+  void window.then(() => placeInSway(`crx_${appId}`, position));
   void gone.then(async () => (await window)?.close());
   const setPointerAreas = (areas: PointerArea[]) =>
     void window.then((floating) => floating?.setPointerAreas(areas));
@@ -83,8 +87,12 @@ async function writeApp({ folder, title }: FloatingPageOptions): Promise<string>
   return app;
 }
 
-async function startBrowser({ program, folder }: FloatingPageOptions, app: string): Promise<BrowserProcess> {
+async function startBrowser(
+  { program, folder, windowClass }: FloatingPageOptions,
+  app: string,
+): Promise<BrowserProcess> {
   const args = [
+    `--class=${windowClass}`,
     '--silent-launch',
     '--ozone-platform=x11',
     `--disable-extensions-except=${app}`,
@@ -130,7 +138,8 @@ async function openWindow(pipe: DevtoolsPipe, options: FloatingPageOptions) {
     `new Promise((resolve) => chrome.system.display.getInfo((displays) =>
       resolve((displays.find(({ isPrimary }) => isPrimary) ?? displays[0]).workArea)))`,
   );
-  const { x, y } = options.place({ x: left, y: top, ...size });
+  const { width, height } = options;
+  const position = options.place({ x: left, y: top, ...size });
   const look = {
     id: 'window', // the browser opens it again where the person left it
     frame: 'none',
@@ -138,12 +147,22 @@ async function openWindow(pipe: DevtoolsPipe, options: FloatingPageOptions) {
     alwaysOnTop: true,
     visibleOnAllWorkspaces: true,
     resizable: false,
-    focused: false,
-    outerBounds: { left: x, top: y, width: options.width, height: options.height },
+    hidden: true,
+    outerBounds: { left: position.x, top: position.y, width, height },
+    // Tiling window managers leave a window alone whose size is fixed.
+    innerBounds: { minWidth: width, maxWidth: width, minHeight: height, maxHeight: height },
   };
   const opened = attach(pipe, ({ url }) => url.endsWith(`/${BLANK_PAGE}`));
   await run(`void chrome.app.window.create('${BLANK_PAGE}', ${JSON.stringify(look)})`);
-  return { ...(await opened), appId: await run<string>('chrome.runtime.id') };
+  const show = () => run("void chrome.app.window.get('window').show(true)");
+  return { ...(await opened), appId: await run<string>('chrome.runtime.id'), show, position };
+}
+
+/** Sway moves every floating window into the middle of the screen. */
+function placeInSway(windowClass: string, { x, y }: { x: number; y: number }): void {
+  if (!process.env.SWAYSOCK) return;
+  const orders = `move absolute position ${x} ${y}, sticky enable, urgent disable`;
+  execFile('swaymsg', [`[instance="${windowClass}"] ${orders}`], () => {});
 }
 
 /** Waits for a target and attaches to it. Rejects when it does not appear in time. */

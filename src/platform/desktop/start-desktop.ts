@@ -3,10 +3,12 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
+import { tryTo } from '../../shared/values';
 import { endsWithin } from '../../shared/wait-at-most';
 import { PAGE_ORIGIN, type PageState } from '../../shared/wire';
-import { type Browser, startBrowser } from './browser';
+import { appIdOf, type Browser, startBrowser } from './browser';
 import { openFloatingPage } from './floating-page';
+import { type DesktopEntry, writeDesktopEntry } from './system/desktop-entry';
 import { folderForBrowser } from './system/find-browser';
 import type { DesktopWindow, WindowOptions } from './types';
 import { type Shell, createDesktopWindow } from './window';
@@ -14,6 +16,8 @@ import { type Shell, createDesktopWindow } from './window';
 export interface DesktopOptions {
   /** Window title until the page sets its own. */
   name: string;
+  /** What desktops show for the program, and how they start it. */
+  entry?: Pick<DesktopEntry, 'icon' | 'command'>;
   /** The browser's program file. */
   browser: string;
   browserArguments?: string[];
@@ -59,8 +63,12 @@ export function startDesktop(options: DesktopOptions) {
       options.openLink(url, isEmbedded);
   };
 
-  const launch = (color: string) =>
-    startBrowser(
+  function launch(color: string): Promise<Browser> {
+    if (options.entry && process.platform === 'linux' && isVisible()) {
+      const entry = { id: appIdOf(options.name), name: options.name, ...options.entry };
+      tryTo(() => writeDesktopEntry(entry)); // without it, only name and icon are missing
+    }
+    return startBrowser(
       {
         program: options.browser,
         profile: join(browserFolder, 'profile'),
@@ -71,6 +79,7 @@ export function startDesktop(options: DesktopOptions) {
       },
       color,
     );
+  }
   let browser = launch(readLastColor(colorFile));
   const started = browser.then(() => {});
   rmSync(transferFolder, { recursive: true, force: true }); // temporary files that a killed process left behind
@@ -93,9 +102,8 @@ export function startDesktop(options: DesktopOptions) {
   async function tryFloating({ isFloating, width, height, place, title = options.name }: WindowOptions) {
     if (!isFloating || !isVisible() || !place) return undefined;
     const folder = join(browserFolder, 'floating');
-    return openFloatingPage({ program: options.browser, folder, title, width, height, place }).catch(
-      (error) => report('A floating window cannot be opened:', error),
-    );
+    const page = { program: options.browser, folder, windowClass: options.name, title, width, height, place };
+    return openFloatingPage(page).catch((error) => report('A floating window cannot be opened:', error));
   }
 
   const shell: Shell = {
@@ -206,7 +214,14 @@ async function exit(): Promise<never> {
 
 /** Environment variables by which programs find the screen and what belongs to it. */
 const DISPLAYS = ['DISPLAY', 'WAYLAND_DISPLAY'] as const;
-const SCREEN_VARIABLES = [...DISPLAYS, 'XAUTHORITY', 'XDG_RUNTIME_DIR', 'DBUS_SESSION_BUS_ADDRESS'] as const;
+const SCREEN_VARIABLES = [
+  ...DISPLAYS,
+  'XDG_SESSION_TYPE', // by which the browser decides between the two
+  'XAUTHORITY',
+  'XDG_RUNTIME_DIR',
+  'DBUS_SESSION_BUS_ADDRESS',
+  'SWAYSOCK',
+] as const;
 
 export type ScreenVariables = Partial<Record<(typeof SCREEN_VARIABLES)[number], string>>;
 

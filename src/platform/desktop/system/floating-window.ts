@@ -15,6 +15,7 @@ const GET_PROPERTY = 20;
 const GET_SELECTION_OWNER = 23;
 const INTERN_ATOM = 16;
 const QUERY_EXTENSION = 98;
+const QUERY_TREE = 15;
 const SEND_EVENT = 25;
 
 const WM_HINTS = 35;
@@ -26,18 +27,23 @@ const LOOK_EVERY_MS = 100;
 
 /**
  * Makes an X11 window of another process a guest on the desktop: the keyboard stays with the window that has it, task
- * bars leave it out, and clicks beside its `setPointerAreas` go to the window below. Undefined where the window is not
- * found, or where no window manager keeps a list of windows.
+ * bars leave it out, and clicks beside its `setPointerAreas` go to the window below. Calls `show` when the window refuses
+ * the keyboard: the desktop would else give it the keyboard, or announce that it is waiting for it. Undefined where the
+ * window is not found, or where no window manager keeps a list of windows.
  */
-export async function openFloatingWindow(windowClass: string) {
+export async function openFloatingWindow(windowClass: string, show: () => Promise<unknown>) {
   const display = await connectXDisplay();
-  if (!display) return undefined;
-  const window = await findWindow(display, windowClass);
+  // Until it is shown, a window lies directly in the root window.
+  const hidden = display && (await findWindow(display, windowClass, () => childrenOf(display, display.root)));
+  if (hidden) refuseKeyboard(display, hidden);
+  await show();
+  const list = display && (await internAtom(display, '_NET_CLIENT_LIST'));
+  const window =
+    list && (await findWindow(display, windowClass, () => getProperty(display, display.root, list)));
   if (!window) {
-    display.close();
+    display?.close();
     return undefined;
   }
-  refuseKeyboard(display, window);
   await leaveTaskBar(display, window);
   return {
     setPointerAreas: await shapeSetter(display, window),
@@ -45,10 +51,13 @@ export async function openFloatingWindow(windowClass: string) {
   };
 }
 
-async function findWindow(display: XDisplay, windowClass: string): Promise<number | undefined> {
-  const list = await internAtom(display, '_NET_CLIENT_LIST');
+async function findWindow(
+  display: XDisplay,
+  windowClass: string,
+  listWindows: () => Promise<Buffer>,
+): Promise<number | undefined> {
   for (const end = Date.now() + APPEARS_WITHIN_MS; Date.now() < end; await sleep(LOOK_EVERY_MS)) {
-    const windows = await getProperty(display, display.root, list);
+    const windows = await listWindows();
     for (let at = windows.length - 4; at >= 0; at -= 4) {
       const window = windows.readUInt32LE(at);
       const names = String(await getProperty(display, window, WM_CLASS)).split('\0');
@@ -56,6 +65,11 @@ async function findWindow(display: XDisplay, windowClass: string): Promise<numbe
     }
   }
   return undefined;
+}
+
+async function childrenOf(display: XDisplay, window: number): Promise<Buffer> {
+  const reply = await display.ask(QUERY_TREE, 0, uint32(window));
+  return reply?.subarray(32) ?? Buffer.alloc(0);
 }
 
 /** The window manager gives the keyboard only to windows that accept it ("input" in the window's hints). */

@@ -6,12 +6,17 @@ import { endsWithin } from '../../../shared/wait-at-most';
 
 const CONNECT_TIMEOUT_MS = 3_000;
 
+/** Undefined where there is no session. */
+export function sessionBusAddress(): string | undefined {
+  const { DBUS_SESSION_BUS_ADDRESS, XDG_RUNTIME_DIR } = process.env;
+  if (process.platform !== 'linux') return undefined;
+  return DBUS_SESSION_BUS_ADDRESS || (XDG_RUNTIME_DIR && `unix:path=${join(XDG_RUNTIME_DIR, 'bus')}`);
+}
+
 /** Opens a new connection to the D-Bus session bus of a Linux desktop; undefined when there is none. */
 export async function connectSessionBus(): Promise<MessageBus | undefined> {
-  const { DBUS_SESSION_BUS_ADDRESS, XDG_RUNTIME_DIR } = process.env;
-  const busAddress =
-    DBUS_SESSION_BUS_ADDRESS || (XDG_RUNTIME_DIR && `unix:path=${join(XDG_RUNTIME_DIR, 'bus')}`);
-  if (process.platform !== 'linux' || !busAddress) return undefined;
+  const busAddress = sessionBusAddress();
+  if (!busAddress) return undefined;
 
   const dbus = await import('dbus-native');
   try {

@@ -147,9 +147,9 @@ describe.runIf(process.platform === 'linux')('the tray icon', () => {
     vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', session.address);
     await playPanel(session);
     const tray = await createTray(options);
-    expect(tray).toBeDefined();
+    expect(tray?.isInSession()).toBe(true);
     session.stop();
-    await new Promise((resolve) => setTimeout(resolve, 100));
+    await expect.poll(() => tray?.isInSession()).toBe(false);
     tray?.setMenu([]);
     tray?.destroy();
   });

@@ -2,7 +2,7 @@ import { Socket } from 'node:net';
 
 import type { DefinedInterface, Message, MessageBus } from 'dbus-native';
 
-import { connectSessionBus } from './session-bus';
+import { connectSessionBus, sessionBusAddress } from './session-bus';
 import type { TrayMenu } from './tray-menu';
 
 export interface TrayOptions {
@@ -16,6 +16,8 @@ export interface TrayOptions {
 export interface Tray {
   setMenu(menu: TrayMenu): void;
   setOnClick(onClick: () => void): void;
+  /** False when the session of its panel has ended, or when the program was moved to another one. */
+  isInSession(): boolean;
   destroy(): void;
 }
 
@@ -32,6 +34,7 @@ let traysMade = 0;
  * we. Undefined on other systems and without a session.
  */
 export async function createTray({ icon, tooltip, ...options }: TrayOptions): Promise<Tray | undefined> {
+  const address = sessionBusAddress();
   const bus = await connectSessionBus();
   if (!bus) return undefined;
   let { menu, onClick } = options;
@@ -74,6 +77,7 @@ export async function createTray({ icon, tooltip, ...options }: TrayOptions): Pr
     setOnClick(next) {
       onClick = next;
     },
+    isInSession: () => !bus.connection.stream.destroyed && address === sessionBusAddress(),
     destroy: () => void bus.close(),
   };
 }
