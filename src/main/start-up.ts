@@ -1,5 +1,6 @@
 import type { Desktop, DesktopWindow } from '../platform/desktop';
 import { openExternal, openPath, showItemInFolder } from '../platform/desktop/system';
+import { LANGUAGE_CHANGED } from '../shared/internal-channels';
 import { KEEP_DRAFTS, PAGE_IS_LISTENING, READ_DRAFTS } from '../shared/internal-channels';
 import { registerAIHandlers } from './ai/ai-handlers';
 import { registerSendQueueHandlers, startSendQueues, tellSendQueues } from './ai/queue/queued-sends';
@@ -55,6 +56,7 @@ import { registerWebSearchHandlers } from './web-search/handlers';
 import { chooseFolder, registerFolderDialogHandlers } from './window/choose-folder';
 import { beginQuitting, wireCloseToTray } from './window/close-to-tray';
 import { createWindow } from './window/create-window';
+import { sendToAllWindows } from './window/desktop';
 import { registerDesktopHandlers } from './window/handlers';
 import { updateTitleBarOverlay } from './window/title-bar';
 import { createTray, openQuickCapture, showMainWindow } from './window/tray';
@@ -107,10 +109,11 @@ function registerShutdown({ onBeforeQuit, onWillQuit }: Desktop): void {
 }
 
 function registerHandlers(desktop: Desktop): void {
-  registerCoreHandlers((path) => {
+  const openChosenVault = (path: string) => {
     mayBeEmpty(path);
     return openVault(path);
-  });
+  };
+  registerCoreHandlers(openChosenVault, (language) => sendToAllWindows(LANGUAGE_CHANGED, language));
   registerDesktopHandlers({
     selectFolder: chooseFolder,
     showItemInFolder,

@@ -2,6 +2,7 @@ import { event, request } from './channel';
 import type { StreamChatConfig } from './types/chat';
 import type { SessionMeta } from './types/conversations';
 import type { ImageRef } from './types/messages';
+import type { Language } from './types/settings';
 import type { PointerArea } from './wire';
 
 /** A queued message: sent when the agent has finished its current reply. */
@@ -70,6 +71,9 @@ export interface DraftChange {
 /** The drafts that belong to no vault and those of the open one. */
 export const READ_DRAFTS = request<[], { vaultPath: string; general: Drafts; ofVault: Drafts }>('draft:read');
 export const KEEP_DRAFTS = request<[changes: DraftChange[]], void>('draft:keep');
+
+/** A person has chosen another language: every window speaks it at once. */
+export const LANGUAGE_CHANGED = event<Language>('config:language-changed');
 
 /** Something has changed that the window did not ask for: a scheduled job has run, or its next time was missed. */
 export const SCHEDULED_JOBS_CHANGED = event('schedule:jobs-changed');

@@ -1,6 +1,7 @@
 import {
   ENQUEUE_SEND,
   KEEP_DRAFTS,
+  LANGUAGE_CHANGED,
   MEMORIES_CHANGED,
   PAGE_IS_LISTENING,
   PET_POINTER_AREAS,
@@ -22,6 +23,7 @@ export const createInternalApi = ({ on, request }: Transport) => ({
   enqueue: request(ENQUEUE_SEND),
   sendNow: request(SEND_QUEUED_NOW),
   remove: request(REMOVE_QUEUED_SEND),
+  onLanguageChanged: on(LANGUAGE_CHANGED),
   onScheduledJobsChanged: on(SCHEDULED_JOBS_CHANGED),
   onMemoriesChanged: on(MEMORIES_CHANGED),
   readDrafts: request(READ_DRAFTS),

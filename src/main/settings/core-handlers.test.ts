@@ -7,7 +7,11 @@ import { answerRequest } from '../ipc/handle';
 import { registerCoreHandlers } from './core-handlers';
 
 const opened: string[] = [];
-registerCoreHandlers(async (path) => void opened.push(path));
+const shown: string[] = [];
+registerCoreHandlers(
+  async (path) => void opened.push(path),
+  (language) => void shown.push(language),
+);
 
 const ask = <Args extends unknown[], Answer>(channel: RequestChannel<Args, Answer>, ...args: unknown[]) =>
   answerRequest({} as DesktopWindow, channel, args);
@@ -15,7 +19,7 @@ const ask = <Args extends unknown[], Answer>(channel: RequestChannel<Args, Answe
 test('a stored vault path opens that vault, and no other value does', async () => {
   await ask(IPC_CHANNELS.SET_CONFIG, 'vaultPath', 5);
   await ask(IPC_CHANNELS.SET_CONFIG, 'language', 'zh');
-  expect(opened).toEqual([]);
+  expect([opened, shown]).toEqual([[], ['zh']]);
   await ask(IPC_CHANNELS.SET_CONFIG, 'vaultPath', '/notes');
   await ask(IPC_CHANNELS.SET_CONFIG, 'vaultPath', '');
   expect(opened).toEqual(['/notes', '']);

@@ -1,4 +1,5 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import type { Language } from '../../shared/types/settings';
 import { tryTo } from '../../shared/values';
 import { handle } from '../ipc/handle';
 import { getVaultPath } from '../vault/current-vault';
@@ -20,8 +21,11 @@ const providerService = () => import('./provider-service'); // loaded lazily for
 const asStored = (key: string, value: unknown): unknown =>
   key === 'inboxPath' && typeof value === 'string' ? inboxFolderOf(value, getVaultPath()) : value;
 
-/** `openVault` opens a newly chosen vault; the empty text means none. */
-export function registerCoreHandlers(openVault: (path: string) => Promise<void>): void {
+/** `openVault` opens a newly chosen vault; the empty text means none. `showLanguage` tells the windows their language. */
+export function registerCoreHandlers(
+  openVault: (path: string) => Promise<void>,
+  showLanguage: (language: Language) => void,
+): void {
   handle(IPC_CHANNELS.GET_CONFIG, (key) => {
     const value = getConfig(key);
     // Earlier versions stored it as it was entered.
@@ -29,6 +33,7 @@ export function registerCoreHandlers(openVault: (path: string) => Promise<void>)
   });
   handle(IPC_CHANNELS.SET_CONFIG, async (key, value) => {
     setConfig(key, asStored(key, value));
+    if (key === 'language') showLanguage(value === 'zh' ? 'zh' : 'en');
     if (key === 'vaultPath' && typeof value === 'string') await openVault(value);
   });
   handle(IPC_CHANNELS.CLOUD_FETCH, (request) => relayToCloud(request));

@@ -5,6 +5,7 @@ import { App, screenFetched } from './App';
 import { copyWithoutStyles } from './components/reading/copy-without-styles';
 import { ignoreSecondClicks } from './lib/first-click';
 import { startGlow } from './lib/glow';
+import { initLanguage } from './lib/language';
 import { keepEscapeInLists } from './lib/list-escape';
 import { startResting } from './lib/resting';
 import { initTheme } from './lib/theme';
@@ -16,7 +17,7 @@ const root = document.getElementById('root');
 if (!root) throw new Error('The page has no root element');
 
 // Not `await`: at the top of a module it keeps the bundler from merging small files.
-void Promise.all([initTheme(), loadDrafts().catch(() => {}), screenFetched]).then(() => {
+void Promise.all([initTheme(), initLanguage(), loadDrafts().catch(() => {}), screenFetched]).then(() => {
   keepEscapeInLists();
   ignoreSecondClicks();
   copyWithoutStyles();

@@ -53,17 +53,14 @@ export function useWindowSettings() {
     if (isText(inboxPath)) show({ inboxPath });
     show({ themeSetting: (await getTheme()).theme });
 
-    const [colorTheme, messageDensity, previewLines, language] = await Promise.all([
+    const [colorTheme, messageDensity, previewLines] = await Promise.all([
       getColorTheme().catch(() => undefined),
       getConfig('messageDensity').catch(() => undefined),
       getConfig('conversationPreviewLines').catch(() => undefined),
-      getConfig('language').catch(() => undefined),
     ]);
     if (colorTheme) show({ colorTheme });
     if (isText(messageDensity)) show({ messageDensity: messageDensity as MessageDensity });
     if (typeof previewLines === 'number') show({ conversationPreviewLines: previewLines });
-    // English is also the default: before a vault is chosen nobody has had the choice, and the system's language holds.
-    if (language === 'zh' || (language === 'en' && isText(vaultPath))) setPageLanguage(language);
     return isText(vaultPath) ? vaultPath : '';
   }, [show, loadFolders]);
 

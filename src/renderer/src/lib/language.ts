@@ -9,7 +9,20 @@ export function detectSystemLanguage(): Language {
 let current: Language = detectSystemLanguage();
 const listeners = new Set<() => void>();
 
-/** Called by the shell; also tells the browser which glyphs, quotes and line breaks to use. */
+/** Reads the language of the settings and follows its changes. Render only after it resolves. */
+export async function initLanguage(): Promise<void> {
+  const bridge: Partial<Window['api']> | undefined = window.api; // a page opened in a plain browser has none
+  if (!bridge?.getConfig) return;
+  window.internal?.onLanguageChanged(setPageLanguage);
+  const [language, vaultPath] = await Promise.all([
+    bridge.getConfig('language').catch(() => undefined),
+    bridge.getConfig('vaultPath').catch(() => undefined),
+  ]);
+  // English is also the default: before a vault is chosen nobody has had the choice, and the system's language holds.
+  setPageLanguage(language === 'zh' || (language === 'en' && vaultPath) ? language : current);
+}
+
+/** Also tells the browser which glyphs, quotes and line breaks to use. */
 export function setPageLanguage(language: Language): void {
   document.documentElement.lang = language === 'zh' ? 'zh-CN' : 'en';
   if (language === current) return;
