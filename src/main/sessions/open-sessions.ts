@@ -1,8 +1,8 @@
 import { FAILURES, errorOf } from '../../shared/failures';
 import { sessionsDirOf } from './data-folders';
 import { MarigroveSessionManager } from './session-manager';
-import { pathsWithId } from './session-paths';
-import { joinBranches } from './take-in-copies';
+import { pathsOfSession, pathsWithId } from './session-paths';
+import { joinBranches, takeInCopies } from './take-in-copies';
 
 /** The open conversations by id. */
 const open = new Map<string, MarigroveSessionManager>();
@@ -20,6 +20,12 @@ export const forgetConversations = (): void => open.clear();
 export const pathOfConversation = (id: string, vaultPath: string): string | undefined =>
   open.get(id)?.getSessionFile() ?? pathsWithId(id, sessionsDirOf(vaultPath))[0];
 
+/** Takes in what another computer has written to this conversation. Needs the complete id. */
+export async function takeInOtherComputers(id: string, vaultPath: string): Promise<void> {
+  const [path, ...copies] = pathsOfSession(id, sessionsDirOf(vaultPath));
+  if (path !== undefined) await takeInCopies(path, copies);
+}
+
 /**
  * Finds a conversation by its id or a part of it, and fails with "Session not found: …". The path, where the caller knows
  * it, saves listing the folder.
@@ -29,6 +35,7 @@ export async function openConversation(
   vaultPath: string,
   knownPath?: string,
 ): Promise<MarigroveSessionManager> {
+  if (knownPath === undefined) await takeInOtherComputers(id, vaultPath);
   const ownPath = open.get(id)?.getSessionFile() ?? knownPath;
   for (const path of ownPath ? [ownPath] : pathsWithId(id, sessionsDirOf(vaultPath))) {
     const session = await MarigroveSessionManager.open(path, vaultPath).catch(() => undefined);

@@ -5,7 +5,7 @@ import type { ChatMessage } from '../../shared/types/messages';
 import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/current-vault';
 import { activeChatRuns } from './active-chat-runs';
-import { openConversation, pathOfConversation } from './open-sessions';
+import { openConversation, pathOfConversation, takeInOtherComputers } from './open-sessions';
 import { readConversationEnd } from './read-conversation-end';
 import type { SessionMetaEntry } from './session-records';
 
@@ -51,7 +51,9 @@ async function readWhole(id: string, vaultPath: string) {
 }
 
 async function readEndFromDisk(id: string, vaultPath: string, newest: number) {
-  const path = Number.isFinite(newest) ? pathOfConversation(id, vaultPath) : undefined;
+  if (!Number.isFinite(newest)) return undefined;
+  await takeInOtherComputers(id, vaultPath);
+  const path = pathOfConversation(id, vaultPath);
   return path && !isInMemory(path) ? readConversationEnd(path, newest) : undefined;
 }
 

@@ -25,18 +25,21 @@ async function openComputers(count: number) {
   session.appendUserMessage('Where do bees sleep?');
   sync();
 
-  /** Does something on one computer, whose program was started since. */
-  const on = async <Result>(computer: number, work: (session: MarigroveSessionManager) => Result) => {
+  /** The program on one computer, just started. */
+  const start = (computer: number) => {
     forgetConversations();
-    setVaultPath(vaults[computer] ?? '');
-    return work(await openConversation(id, vaults[computer] ?? ''));
+    const vault = vaults[computer] ?? '';
+    setVaultPath(vault);
+    return vault;
   };
-  const list = (computer: number) => on(computer, () => listSessionsFromJsonl());
+  const on = async <Result>(computer: number, work: (session: MarigroveSessionManager) => Result) =>
+    work(await openConversation(id, start(computer)));
+  const list = (computer: number) => listSessionsFromJsonl(sessionsDirOf(start(computer)));
   const contentOf = (computer: number) => {
     const folder = sessionsDirOf(vaults[computer] ?? '');
     return readdirSync(folder).map((name) => [name, readFileSync(join(folder, name), 'utf8')]);
   };
-  return { id, sync, on, list, contentOf };
+  return { id, sync, start, on, list, contentOf };
 }
 
 const questions = (session: MarigroveSessionManager) =>
@@ -120,48 +123,35 @@ test('three computers agree, also when one goes on while the others merge, and n
 });
 
 test('a copy that is half written, or comes during an answer, is taken in later and costs nothing', async () => {
-  const { id, sync, on, list } = await openComputers(2);
+  const { id, sync, start, on } = await openComputers(2);
   await on(0, (session) => session.appendUserMessage('From the first'));
-  await on(1, (session) => session.appendUserMessage('From the second'));
-  await on(1, (session) => session.appendUserMessage('Once more'));
+  for (const text of ['From the second', 'Once more']) {
+    await on(1, (session) => session.appendUserMessage(text));
+  }
   sync();
-  const folder = await on(0, (session) => session.getSessionDir());
+  const folder = sessionsDirOf(start(0));
   const copy = join(folder, readdirSync(folder).find((name) => name.includes('conflict')) ?? '');
   const whole = readFileSync(copy);
   writeFileSync(copy, whole.subarray(0, whole.length - 20));
-  await list(0);
-  expect(await on(0, questions)).not.toContain('From the first');
+  const before = ['Where do bees sleep?', 'From the second', 'Once more'];
+  expect(await on(0, questions)).toEqual(before);
 
   writeFileSync(copy, whole);
-  await runInSession(id, async () => {
-    await list(0);
-    expect(await on(0, questions)).not.toContain('From the first');
-  });
-  await list(0);
-  expect(await on(0, questions)).toEqual([
-    'Where do bees sleep?',
-    'From the second',
-    'Once more',
-    'From the first',
-  ]);
+  await runInSession(id, async () => expect(await on(0, questions)).toEqual(before));
+  expect(await on(0, questions)).toEqual([...before, 'From the first']);
 });
 
 test('a conversation is deleted with its copies, but not with messages that were never shown', async () => {
-  const { id, sync, on, list } = await openComputers(2);
-  const goOnAndSync = async (round: string) => {
-    for (const computer of [0, 1])
-      await on(computer, (session) => session.appendUserMessage(round + computer));
-    expect(sync()).toBe(1);
-  };
-  await goOnAndSync('unseen ');
-  await on(0, () => deleteConversation(id));
-  expect(await list(0)).toHaveLength(1);
-  expect(await on(0, questions)).toContain('unseen 0');
-  await on(0, () => deleteConversation(id));
+  const { id, sync, start, on, list } = await openComputers(2);
+  for (const computer of [0, 1]) await on(computer, (session) => session.appendUserMessage(`On ${computer}`));
   sync();
-  expect([await on(0, () => listSessionsFromJsonl()).catch(() => []), await list(1).catch(() => [])]).toEqual(
-    [[], []],
-  );
+  start(0);
+  await deleteConversation(id);
+  expect(await list(0)).toHaveLength(1);
+  expect(await on(0, questions)).toContain('On 0');
+  await deleteConversation(id);
+  sync();
+  expect([await list(0), await list(1)]).toEqual([[], []]);
 });
 
 test('after a merge in git the model gets what was said on both computers, until it is all summarised', async () => {

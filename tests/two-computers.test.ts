@@ -1,0 +1,64 @@
+import { join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { openChatScreen } from './support/chat-screen';
+import { syncFolders } from './support/sync-folders';
+
+type Chat = Awaited<ReturnType<typeof openChatScreen>>;
+
+const QUESTION = 'Where do bees sleep?';
+
+/** The questions that the model got with its last request. */
+const askedBefore = ({ model }: Chat) => {
+  const messages = model.requests.findLast(({ path }) => path === '/chat/completions')?.body.messages;
+  return JSON.stringify(messages);
+};
+
+async function makeFolder(chat: Chat, name: string) {
+  await chat.click('New Folder');
+  await chat.page.keyboard.type(name);
+  await chat.press('Enter');
+  await chat.sees(name);
+}
+
+test('a conversation that two computers continue at the same time holds what was said on both', async () => {
+  const [one, other] = [await openChatScreen(), await openChatScreen()];
+  const vaults = [one.vault, other.vault];
+  const services = ['.marigrove', '.marigrove/sessions'].map((folder) =>
+    syncFolders(vaults.map((vault) => join(vault, folder))),
+  );
+  const sync = () => services.map((run) => run());
+  one.model.replyTo(/^你是对话标题生成器/, 'Sleeping bees');
+  one.model.reply('In flowers.');
+  await one.send(QUESTION);
+  await one.shows(QUESTION, 'In flowers');
+  await one.sees('Sleeping bees');
+  sync();
+  await other.page.reload();
+  await other.click('Sleeping bees');
+  await other.shows(QUESTION, 'In flowers');
+
+  one.model.reply('Yes, wasps too.');
+  other.model.reply('No, ants never.');
+  await one.send('And wasps?');
+  await other.send('And ants?');
+  await one.shows(QUESTION, 'In flowers', 'And wasps', 'wasps too');
+  await other.shows(QUESTION, 'In flowers', 'And ants', 'ants never');
+  await makeFolder(one, 'Insects');
+  await makeFolder(other, 'Garden');
+  expect(sync()).toEqual([1, 1]);
+
+  const all = [QUESTION, 'In flowers', 'And ants', 'ants never', 'And wasps', 'wasps too'];
+  for (const chat of [one, other]) {
+    await chat.page.reload();
+    await chat.shows(...all);
+    await chat.sees('Insects');
+    await chat.sees('Garden');
+  }
+  expect(sync()).toEqual([0, 0]);
+  other.model.reply('All of them.');
+  await other.send('Who sleeps longest?');
+  await other.shows(...all, 'Who sleeps longest', 'All of them');
+  for (const text of ['And ants?', 'And wasps?']) expect(askedBefore(other)).toContain(text);
+});
