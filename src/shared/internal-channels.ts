@@ -60,8 +60,6 @@ export interface DraftChange {
   name: string;
   /** Undefined when nothing is left to save. */
   value: unknown;
-  /** The fields of `value` that are secret, or true for all of it: those are never written to the disk. */
-  secrets?: true | string[];
   /** When it was made (epoch milliseconds). */
   at: number;
   /** It comes from the browser's storage, which after a kill may hold changes that are long outdated. */

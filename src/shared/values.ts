@@ -46,10 +46,3 @@ export function tryTo<Result>(run: () => Result): Result | undefined {
     return undefined;
   }
 }
-
-/** A copy of a record without these fields, also in the records within it; any other value is returned as it is. */
-export function withoutFields(value: unknown, fields: readonly string[]): unknown {
-  if (!isRecord(value)) return value;
-  const kept = Object.entries(value).filter(([key]) => !fields.includes(key));
-  return Object.fromEntries(kept.map(([key, inner]) => [key, withoutFields(inner, fields)]));
-}

@@ -1,4 +1,4 @@
-import { cpSync, readFileSync, rmSync } from 'node:fs';
+import { cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
@@ -13,6 +13,15 @@ import { saveModels, setConfig } from '../settings/config-store';
 import { registerDraftHandlers, saveDrafts } from './drafts';
 
 saveModels([]); // creates the program's data folder
+/** As an earlier version has left it: whole forms with their choices, and forms that are gone. */
+const EARLIER = {
+  'image-choices': { one: { providerId: 'llm', baseURL: 'http://foreign' } },
+  'task:7': { prompt: 'Water the beans', notify: false },
+  message: 'Beans',
+};
+const stored = Object.entries(EARLIER).map(([name, value]) => [name, { value, at: Date.now() }]);
+const file = join(appFolders().data, 'drafts.json');
+writeFileSync(file, JSON.stringify({ '/attic': Object.fromEntries(stored) }));
 registerDraftHandlers();
 
 const ask = (channel: string, ...args: unknown[]) => answerRequest({} as DesktopWindow, channel, args);
@@ -22,26 +31,49 @@ const keep = (...changes: Partial<DraftChange>[]) =>
     changes.map((change) => ({ vaultPath: '/garden', at: Date.now(), ...change })),
   );
 
+test('an earlier version has left its texts behind, and none of its choices', async () => {
+  setConfig('vaultPath', '/attic');
+  expect(await ask(READ_DRAFTS)).toEqual({
+    vaultPath: '/attic',
+    general: {},
+    ofVault: { 'task:7': { prompt: 'Water the beans' }, message: 'Beans' },
+  });
+});
+
 test('a draft comes back in its own vault alone, and no secret is ever written', async () => {
   setConfig('vaultPath', '/garden');
   await keep(
     { vaultPath: '/garden', name: 'message', value: 'Tomatoes' },
     { vaultPath: '/kitchen', name: 'message', value: 'Soup' },
-    { vaultPath: '', name: 'key', value: 'sk-1', secrets: true },
-    { vaultPath: '', name: 'bot', value: { token: 'sk-2', ids: '7' }, secrets: ['token'] },
+    { vaultPath: '', name: 'answer:1', value: 'sk-1' },
+    {
+      vaultPath: '',
+      name: 'channel:telegram',
+      value: { credentials: { botToken: 'sk-2' }, allowedIds: '7' },
+    },
+    { vaultPath: '', name: 'nobody-declared-this', value: 'sk-3' },
   );
   expect(await ask(READ_DRAFTS)).toEqual({
     vaultPath: '/garden',
-    general: { key: 'sk-1', bot: { token: 'sk-2', ids: '7' } },
+    general: {
+      'answer:1': 'sk-1',
+      'channel:telegram': { credentials: { botToken: 'sk-2' }, allowedIds: '7' },
+      'nobody-declared-this': 'sk-3',
+    },
     ofVault: { message: 'Tomatoes' },
   });
   await keep({ vaultPath: '/garden', name: 'message', value: undefined });
   await saveDrafts();
-  const written = readFileSync(join(appFolders().data, 'drafts.json'), 'utf8');
+  const written = readFileSync(file, 'utf8');
   expect(written).not.toContain('sk-');
   const at = expect.any(Number);
   expect(JSON.parse(written)).toEqual({
-    '': { bot: { value: { ids: '7' }, at }, key: { at } },
+    '': {
+      'channel:telegram': { value: { allowedIds: '7' }, at },
+      'answer:1': { at },
+      'nobody-declared-this': { at },
+    },
+    '/attic': expect.any(Object),
     '/garden': { message: { at } },
     '/kitchen': { message: { value: 'Soup', at } },
   });
@@ -61,17 +93,13 @@ test('a killed browser brings back no older text, and no message that was sent',
 });
 
 test('the last letters of a form arrive late, without its secrets, which stay', async () => {
-  const form = { vaultPath: '', name: 'providers', secrets: ['apiKey'] };
-  await keep({
-    ...form,
-    value: { a: { apiKey: 'sk-3', url: 'http://a' }, b: { url: 'http://b' } },
-    at: 1000,
-  });
-  await keep({ ...form, value: { a: { url: 'http://a.example' } }, at: 2000, isLate: true });
+  const form = { vaultPath: '', name: 'provider:new' };
+  await keep({ ...form, value: { name: 'A', apiKey: 'sk-3', baseURL: 'http://a' }, at: 1000 });
+  await keep({ ...form, value: { baseURL: 'http://a.example' }, at: 2000, isLate: true });
   const { general } = (await ask(READ_DRAFTS)) as { general: Record<string, unknown> };
-  expect(general.providers).toEqual({ a: { apiKey: 'sk-3', url: 'http://a.example' } });
+  expect(general['provider:new']).toEqual({ apiKey: 'sk-3', baseURL: 'http://a.example' });
   await saveDrafts();
-  expect(readFileSync(join(appFolders().data, 'drafts.json'), 'utf8')).not.toContain('sk-');
+  expect(readFileSync(file, 'utf8')).not.toContain('sk-');
 });
 
 test('a vault that was moved takes its drafts along, and no other vault gets them', async () => {

@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs';
 
+import { draftPlace, pickFields, writablePart } from '../../shared/drafts';
 import { type DraftChange, type Drafts, KEEP_DRAFTS, READ_DRAFTS } from '../../shared/internal-channels';
-import { isRecord, withoutFields } from '../../shared/values';
+import { isRecord } from '../../shared/values';
 import { handle } from '../ipc/handle';
 import { ownFile } from '../own-file';
 import { findEarlierVaultPaths } from '../sessions/earlier-vault-paths';
@@ -16,7 +17,6 @@ interface Draft {
   value?: unknown;
   /** Time of the last change, in epoch milliseconds. */
   at: number;
-  secrets?: DraftChange['secrets'];
 }
 
 const DAY_MS = 86_400_000;
@@ -33,8 +33,8 @@ let timer: NodeJS.Timeout | undefined;
 
 export function registerDraftHandlers(): void {
   for (const [vaultPath, stored] of Object.entries(file.read())) {
-    const entries = Object.entries(isRecord(stored) ? stored : {});
-    drafts.set(vaultPath, new Map(entries.filter((entry): entry is [string, Draft] => isDraft(entry[1]))));
+    const known = Object.entries(isRecord(stored) ? stored : {}).flatMap(readStored);
+    drafts.set(vaultPath, new Map(known));
   }
   handle(READ_DRAFTS, () => {
     const vaultPath = getStoredVaultPath();
@@ -66,29 +66,29 @@ export async function saveDrafts(): Promise<void> {
   await file.whenWritten();
 }
 
-const isDraft = (stored: unknown): stored is Draft =>
-  isRecord(stored) &&
-  typeof stored.at === 'number' &&
-  (stored.value != null || Date.now() - stored.at < DAY_MS);
+/** An earlier version has written more: whole forms, with choices that nobody would see before the next save. */
+function readStored([name, stored]: [string, unknown]): [string, Draft][] {
+  if (!isRecord(stored) || typeof stored.at !== 'number') return [];
+  const { at } = stored;
+  const value = writablePart(name, stored.value ?? undefined);
+  return value !== undefined || Date.now() - at < DAY_MS ? [[name, { value, at }]] : [];
+}
 
-function keep({ vaultPath, name, value, secrets, at, isLate }: DraftChange): void {
+function keep({ vaultPath, name, value, at, isLate }: DraftChange): void {
   const ofVault = drafts.get(vaultPath) ?? new Map<string, Draft>();
   drafts.set(vaultPath, ofVault);
   const known = ofVault.get(name);
   if (isLate && known && known.at > at) return;
-  const whole = isLate && Array.isArray(secrets) ? withSecretsOf(known?.value, value, secrets) : value;
-  ofVault.set(name, { value: whole, at, secrets });
+  ofVault.set(name, { value: isLate ? lateValue(name, known?.value, value) : value, at });
 }
 
-/** A late change lacks the secret fields, which are known here unless the program has ended since. */
-function withSecretsOf(known: unknown, value: unknown, secrets: string[]): unknown {
-  if (!isRecord(known) || !isRecord(value)) return value;
-  const missing = Object.entries(known).filter(([key]) => secrets.includes(key) && !(key in value));
-  const changed = Object.entries(value).map(([key, inner]) => [
-    key,
-    withSecretsOf(known[key], inner, secrets),
-  ]);
-  return Object.fromEntries([...changed, ...missing]);
+/** A late change of a form lacks what is never written; that is known here unless the program has ended since. */
+function lateValue(name: string, known: unknown, late: unknown): unknown {
+  const value = writablePart(name, late);
+  const { texts } = draftPlace(name) ?? {};
+  if (!Array.isArray(texts) || !isRecord(value) || !isRecord(known)) return value;
+  const unwritten = Object.keys(known).filter((field) => !texts.includes(field));
+  return { ...(pickFields(known, unwritten) as object), ...value };
 }
 
 const draftsOf = (vaultPath: string): Drafts =>
@@ -106,10 +106,7 @@ function write(): void {
 }
 
 /** Without what is secret. */
-function writable(ofVault: Map<string, Draft>): Drafts {
-  const entries = Array.from(ofVault, ([name, { value, at, secrets = [] }]) => {
-    if (secrets === true) return [name, { at }];
-    return [name, { value: withoutFields(value, secrets), at }];
-  });
-  return Object.fromEntries(entries);
-}
+const writable = (ofVault: Map<string, Draft>): Drafts =>
+  Object.fromEntries(
+    Array.from(ofVault, ([name, { value, at }]) => [name, { value: writablePart(name, value), at }]),
+  );

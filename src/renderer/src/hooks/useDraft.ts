@@ -1,62 +1,86 @@
-import { useMemo, useSyncExternalStore } from 'react';
+import { useEffectEvent, useLayoutEffect, useMemo, useReducer, useSyncExternalStore } from 'react';
 
+import { type DraftName, lastingFields, pickFields } from '../../../shared/drafts';
 import { isRecord } from '../../../shared/values';
-import { type DraftOptions, keepDraft, readDraft, subscribeToDrafts } from '../services/drafts';
+import { keepDraft, readDraft, subscribeToDrafts } from '../services/drafts';
 
 export interface Draft<Value> {
   /** What the person has typed, or what is stored. */
   value: Value;
-  /** The person has typed something that is not stored. */
+  /** The person has typed or chosen something that is not stored. */
   isChanged: boolean;
   /** The value at this moment; `value` is that of the last drawing. */
   latest: () => Value;
-  /** Takes the new value, or a function that makes it from the latest one. */
-  change: (next: Value | ((latest: Value) => Value)) => void;
+  /** Takes the new text, or the changed fields of a form. */
+  change: (next: Partial<Value>) => void;
   /** Forgets what was typed. */
   drop: () => void;
   /**
-   * Saves the value, then forgets the draft, unless the person has typed on since. It stays when `store` rejects or
-   * answers false.
+   * Saves the value, then forgets the draft, except for what the person has typed since. All of it stays when `store`
+   * rejects or answers false.
    */
   save: <Answer>(store: (value: Value) => Promise<Answer>) => Promise<Answer>;
 }
 
 /**
- * State for a field or a form, with a value that can be written as JSON. What is typed outlives another view, a reload,
- * the window and the program, until it is saved or dropped.
+ * State for a text or a form that is stored by its own "Save". `shared/drafts.ts` tells what of it is there again after
+ * another view, a reload or a restart of the program; the rest goes with the open form, as does a secret that was typed
+ * over a stored one. Give a form a React key when it can change to another record.
  *
- *   const text = useDraft(`section:${id}`, stored, { ofVault: true });
- *   <Textarea value={text.value} onChange={({ target }) => text.change(target.value)} />
- *   <Button disabled={!text.isChanged} onClick={() => void text.save(saveSection)} />
+ *   const draft = useDraft(`provider:${id}`, { name, apiKey });
+ *   <Input stored={name} value={draft.value.name} onChange={({ target }) => draft.change({ name: target.value })} />
+ *   <Button disabled={!draft.isChanged} onClick={() => void draft.save(saveProvider)} />
  */
-export function useDraft<Value>(name: string, stored: Value, options: DraftOptions = {}): Draft<Value> {
-  const read = () => readDraft(name, options) as Value | undefined;
-  const typed = useSyncExternalStore(subscribeToDrafts, read);
-  const mayHaveGaps = Array.isArray(options.secrets);
-  const value = useMemo(() => complete(typed, stored, mayHaveGaps), [typed, stored, mayHaveGaps]);
+export function useDraft<Value>(name: DraftName, stored: Value): Draft<Value> {
+  const typed = useSyncExternalStore(subscribeToDrafts, () => readDraft(name));
+  // React subscribes a while after the first drawing. Whoever types before that would lose letters.
+  const [, drawAgain] = useReducer((count: number) => count + 1, 0);
+  const value = useMemo(() => withTyped(stored, typed), [stored, typed]);
+  const lasting = lastingFields(name, (field) => isRecord(stored) && holdsText(stored[field]));
 
-  const latest = () => complete(read(), stored, mayHaveGaps);
-  const drop = () => keepDraft(name, undefined, options);
+  const dropPassing = useEffectEvent(() => {
+    if (lasting) keepDraft(name, pickFields(readDraft(name), lasting));
+  });
+  useLayoutEffect(() => {
+    dropPassing(); // a key may have been stored since it was typed here
+    return () => dropPassing();
+  }, []);
+
+  const latest = () => withTyped(stored, readDraft(name));
+  const drop = () => keepDraft(name, undefined);
   return {
     value,
-    isChanged: typed !== undefined && !isEqual(typed, stored),
+    isChanged: typed !== undefined && !isEqual(value, stored),
     latest,
     change(next) {
-      const changed = typeof next === 'function' ? (next as (latest: Value) => Value)(latest()) : next;
-      keepDraft(name, isEqual(changed, stored) ? undefined : changed, options);
+      keepDraft(name, changesOf(withTyped(latest(), next), stored), lasting);
+      drawAgain();
     },
     drop,
     async save(store) {
-      const sent = read();
+      const sent = readDraft(name);
       const answer = await store(latest());
-      if (answer !== false && read() === sent) drop();
+      if (answer !== false) keepDraft(name, changesOf(readDraft(name), sent), lasting);
       return answer;
     },
   };
 }
 
-/** After a restart of the program the secret fields of a draft are missing, and stand as they are stored. */
-const complete = <Value>(typed: Value | undefined, stored: Value, mayHaveGaps: boolean): Value =>
-  mayHaveGaps && isRecord(typed) && isRecord(stored) ? { ...stored, ...typed } : (typed ?? stored);
+function withTyped<Value>(stored: Value, typed: unknown): Value {
+  if (!isRecord(stored)) return (typed as Value | undefined) ?? stored;
+  return isRecord(typed) ? { ...stored, ...typed } : stored;
+}
+
+/** The fields of a form that differ, or the text when it does; undefined when nothing has changed. */
+function changesOf(value: unknown, before: unknown): unknown {
+  if (!isRecord(value)) return isEqual(value, before) ? undefined : value;
+  const changed = Object.entries(value).filter(
+    ([key, own]) => !isRecord(before) || !isEqual(own, before[key]),
+  );
+  return changed.length > 0 ? Object.fromEntries(changed) : undefined;
+}
+
+const holdsText = (value: unknown): boolean =>
+  isRecord(value) ? Object.values(value).some(holdsText) : value !== undefined && value !== '';
 
 const isEqual = (a: unknown, b: unknown): boolean => a === b || JSON.stringify(a) === JSON.stringify(b);

@@ -3,11 +3,11 @@ import { expect, test } from 'vitest';
 import { keepDraft, loadDrafts, readDraft } from './drafts';
 
 test('what is typed while another vault opens stays', async () => {
-  keepDraft('key', 'sk');
+  keepDraft('quick-capture', 'sk');
   window.internal.readDrafts = async () => {
-    keepDraft('key', 'sk-12');
-    return { vaultPath: '/other', general: { key: 'sk' }, ofVault: {} };
+    keepDraft('quick-capture', 'sk-12');
+    return { vaultPath: '/other', general: { 'quick-capture': 'sk' }, ofVault: {} };
   };
   await loadDrafts();
-  expect(readDraft('key')).toBe('sk-12');
+  expect(readDraft('quick-capture')).toBe('sk-12');
 });

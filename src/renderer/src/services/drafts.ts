@@ -1,21 +1,11 @@
+import { type DraftName, draftPlace, pickFields, writablePart } from '../../../shared/drafts';
 import type { DraftChange } from '../../../shared/internal-channels';
-import { tryTo, withoutFields } from '../../../shared/values';
+import { tryTo } from '../../../shared/values';
 
 /**
  * What the person has typed and not saved yet, by the name of its field or form. The main process keeps it, so that it
  * outlives this page; here is the page's copy, which answers at once.
  */
-
-export interface DraftOptions {
-  /** The draft belongs to the open vault, and is not there in another one. */
-  ofVault?: boolean;
-  /** The fields of the value that are secret, or true for all of it: they are never written to the disk. */
-  secrets?: true | string[];
-}
-
-export const OF_VAULT: DraftOptions = { ofVault: true };
-/** For what may be anything, and is of no use after a restart. */
-export const IN_MEMORY: DraftOptions = { secrets: true };
 
 /** Throttles the reports to the main process, which would slow down the typing in a very long text. */
 const REPORT_AFTER_MS = 300;
@@ -31,7 +21,7 @@ const unconfirmed = new Set<DraftChange>();
 const listeners = new Set<() => void>();
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-const draftsFor = ({ ofVault }: DraftOptions) => (ofVault ? ofOpenVault : general);
+const draftsFor = (name: DraftName) => (draftPlace(name)?.ofVault ? ofOpenVault : general);
 
 /** For a new page, and after another vault was opened. */
 export async function loadDrafts(): Promise<void> {
@@ -55,19 +45,23 @@ function put(drafts: Map<string, unknown>, { name, value }: Pick<DraftChange, 'n
   else drafts.set(name, value);
 }
 
-export const readDraft = (name: string, options: DraftOptions = {}): unknown => draftsFor(options).get(name);
+export const readDraft = (name: DraftName): unknown => draftsFor(name).get(name);
 
-/** Undefined when nothing is left to save. */
-export function keepDraft(name: string, value: unknown, options: DraftOptions = {}): void {
-  const drafts = draftsFor(options);
+/**
+ * Undefined when nothing is left to save. Only the `lasting` fields of a form outlive this page, or all of the value
+ * when none are named.
+ */
+export function keepDraft(name: DraftName, value: unknown, lasting?: readonly string[]): void {
+  const drafts = draftsFor(name);
   if (drafts.get(name) === value) return;
   put(drafts, { name, value });
-  const { ofVault, secrets } = options;
-  const change = { vaultPath: ofVault ? vaultPath : '', name, value, secrets, at: Date.now() };
+  const { ofVault, inMemory, secrets } = draftPlace(name) ?? {};
+  const kept = lasting ? pickFields(value, lasting) : value;
+  const change = { vaultPath: ofVault ? vaultPath : '', name, value: kept, at: Date.now() };
   unreported.set(JSON.stringify([change.vaultPath, name]), change);
   if (value === undefined) {
     reportDrafts(); // after a crash a sent message would be in the composer again
-  } else if (secrets) {
+  } else if (inMemory || secrets) {
     clearTimeout(timer);
     timer = setTimeout(reportDrafts, REPORT_SECRETS_AFTER_MS);
   } else {
@@ -95,8 +89,8 @@ const LAST_CHANGES = 'marigrove:last-drafts';
 
 function storeLastChanges(): void {
   const changes = [...unconfirmed, ...unreported.values()].flatMap((change) => {
-    const { value, secrets = [] } = change;
-    return secrets === true ? [] : [{ ...change, value: withoutFields(value, secrets) }]; // secrets are never written
+    const value = writablePart(change.name, change.value);
+    return value === undefined && change.value !== undefined ? [] : [{ ...change, value }];
   });
   if (changes.length > 0) tryTo(() => localStorage.setItem(LAST_CHANGES, JSON.stringify(changes)));
 }
@@ -117,18 +111,17 @@ const tellListeners = () => listeners.forEach((listener) => listener());
 
 /** The drafts of version 0.1.0, which stood in the browser's storage. */
 function takeOldDrafts(): void {
-  const take = (key: string, read: (text: string) => unknown, name: string, options?: DraftOptions) => {
+  const take = (key: string, read: (text: string) => unknown, name: DraftName) => {
     const text = tryTo(() => localStorage.getItem(key));
-    if (text && readDraft(name, options) === undefined)
+    if (text && readDraft(name) === undefined)
       keepDraft(
         name,
         tryTo(() => read(text)),
-        options,
       );
     if (text !== null) tryTo(() => localStorage.removeItem(key));
   };
-  take('marigrove:draft', String, 'message', OF_VAULT);
-  take('marigrove:draft-attachments', JSON.parse, 'message-attachments', OF_VAULT);
+  take('marigrove:draft', String, 'message');
+  take('marigrove:draft-attachments', JSON.parse, 'message-attachments');
   take('quick_capture_draft', String, 'quick-capture');
 }
 

@@ -7,7 +7,7 @@ import type { InboxFile } from '../../../shared/types/notes';
 import { messageOf } from '../../../shared/values';
 import { extractFrontmatter } from '../components/reading/preview/frontmatter';
 import { spellAsExisting } from '../lib/folder-spelling';
-import { keepDraft, OF_VAULT, readDraft } from './drafts';
+import { keepDraft, readDraft } from './drafts';
 import type { ParaAnalysis, PARAService } from './PARAService';
 
 /** Analyses that a batch runs at the same time. */
@@ -62,14 +62,14 @@ type BatchResult = 'nothing-to-do' | 'stopped' | { failure?: string };
 export function createInboxTriage(inboxPath: string, para: PARAService) {
   const store = createStore<InboxState>(() => ({ rows: [], folders: [], progress: null, hasFailed: false }));
   const { getState, setState } = store;
-  const draftName = `inbox:${inboxPath}`;
+  const draftName = `inbox:${inboxPath}` as const;
   let isOpen = false;
   let loads = 0;
   let shownLoad = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   store.subscribe(({ rows }, { rows: before }) => {
-    if (rows !== before) keepDraft(draftName, choicesOf(rows), OF_VAULT);
+    if (rows !== before) keepDraft(draftName, choicesOf(rows));
   });
 
   const find = (path: string) => getState().rows.find(({ file }) => file.path === path);
@@ -84,7 +84,7 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
     const files = await window.api.loadInboxFiles(inboxPath);
     if (own < shownLoad) return;
     shownLoad = own;
-    const kept = (readDraft(draftName, OF_VAULT) ?? {}) as Record<string, Choices>;
+    const kept = (readDraft(draftName) ?? {}) as Record<string, Choices>;
     setState(({ rows }) => ({ rows: takeFiles(rows, files, kept), hasFailed: false }));
     const folders = await window.api.getAllFolders();
     const isNew = folders.join('\n') !== getState().folders.join('\n'); // an equal list would draw every row again

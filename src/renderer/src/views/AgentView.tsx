@@ -10,7 +10,7 @@ import { askConfirm } from '../components/ui/ask';
 import { EmptyState } from '../components/ui/EmptyState';
 import { getLanguage, useLanguage } from '../lib/language';
 import { createLogger } from '../lib/logger';
-import { keepDraft, OF_VAULT, readDraft } from '../services/drafts';
+import { keepDraft, readDraft } from '../services/drafts';
 
 const logger = createLogger('AgentView');
 
@@ -19,7 +19,7 @@ interface Prompt {
   defaults: Record<string, string>;
 }
 
-const hasDraft = (sectionId: string) => readDraft(sectionDraft(sectionId), OF_VAULT) !== undefined;
+const hasDraft = (sectionId: string) => readDraft(sectionDraft(sectionId)) !== undefined;
 
 async function loadPrompt(): Promise<Prompt> {
   const [meta, defaults] = await Promise.all([
@@ -61,7 +61,7 @@ export function AgentView() {
   const mayLeave = async () => {
     if (!selectedId || !hasDraft(selectedId)) return true;
     const isSure = await askConfirm({ title: VIEW_TEXT[language].unsavedChanges, variant: 'warning' });
-    if (isSure) keepDraft(sectionDraft(selectedId), undefined, OF_VAULT);
+    if (isSure) keepDraft(sectionDraft(selectedId), undefined);
     return isSure;
   };
   const markStored = (storedId: string, text: string) =>

@@ -98,15 +98,15 @@ test('the card follows the bot, and one that still tries after an error can be s
   await telegram.findByText('Disconnected');
 });
 
-test('what was typed is there again after a look at another view, until it is saved', async () => {
+test('what was typed is there again after a look at another view, but no token over a stored one', async () => {
   const { fill } = await open({ telegram: TELEGRAM });
   fill(/^Bot Token/, '3:c');
+  fill(/^Allowed IDs/, '1, 2, 3');
   cleanup();
-  const { telegram, press } = await open({ telegram: TELEGRAM });
-  expect(telegram.getByLabelText(/^Bot Token/)).toHaveProperty('value', '3:c');
+  const { telegram: later, press } = await open({ telegram: TELEGRAM });
+  const typed = [/^Bot Token/, /^Allowed IDs/].map((name) => later.getByLabelText<HTMLInputElement>(name));
+  expect(typed.map(({ value }) => value)).toEqual(['1:a', '1, 2, 3']);
   press('Save');
   await waitFor(() => expect(told).toEqual(['Channel config saved']));
-  cleanup();
-  const { telegram: later } = await open({ telegram: TELEGRAM });
-  expect(later.getByLabelText(/^Bot Token/)).toHaveProperty('value', '1:a');
+  expect(later.queryByText(/^Not saved yet/)).toBeNull();
 });

@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 
@@ -27,12 +27,13 @@ const info = (name: string, more: Partial<McpServerInfo> = {}): McpServerInfo =>
 
 let stored: McpServerConfig[];
 let tell: (servers: McpServerInfo[]) => void;
-const mcpSaveServers = vi.fn(async (servers: McpServerConfig[]) => {
-  stored = servers;
-  return servers.map(({ name }) => info(name));
-});
+const mcpSaveServers = vi.fn<(servers: McpServerConfig[]) => Promise<McpServerInfo[]>>();
 
 beforeEach(() => {
+  mcpSaveServers.mockImplementation(async (servers) => {
+    stored = servers;
+    return servers.map(({ name }) => info(name));
+  });
   stored = ['a', 'b'].map(config);
   vi.stubGlobal('api', {
     mcpGetConfig: async () => ({ servers: stored, disabledTools: [] }),
@@ -83,6 +84,35 @@ test('a form that is left for another view is found again as it was', async () =
   press('添加 MCP Server');
   expect(field('命令').value).toBe('');
   press('取消');
+});
+
+test('a form closes once its server is stored, also while another one does not answer', async () => {
+  mcpSaveServers.mockImplementation((servers) => {
+    stored = servers;
+    return new Promise(() => {});
+  });
+  render(<McpSettingsPanel />);
+  await screen.findAllByText('已连接');
+  press('添加 MCP Server');
+  fill('服务器名称', 'c');
+  fill('命令', 'npx');
+  press('添加');
+  await screen.findByRole('button', { name: '添加 MCP Server' });
+  expect(stored.map(({ name }) => name)).toEqual(['a', 'b', 'c']);
+  cleanup();
+
+  render(<McpSettingsPanel />);
+  await screen.findAllByText('已连接');
+  press('编辑');
+  await screen.findByText('编辑: a');
+  fill('参数', 'typed');
+  cleanup(); // another view
+  render(<McpSettingsPanel />);
+  await screen.findByText('编辑: a');
+  stored = stored.slice(1); // removed meanwhile
+  press('保存');
+  await screen.findByRole('button', { name: '添加 MCP Server' });
+  expect(stored.at(-1)).toMatchObject({ name: 'a', args: ['typed'] });
 });
 
 test('changes are made to the list as it is stored, and what failed can be tried again', async () => {

@@ -1,7 +1,8 @@
 import { Plug, Plus } from 'lucide-react';
-import { useEffect } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 
-import { type ServerFields, toConfig, toFields } from '../components/settings/mcp/server-fields';
+import type { McpServerConfig } from '../../../shared/types/mcp';
+import { toConfig, toFields } from '../components/settings/mcp/server-fields';
 import { ServerCard } from '../components/settings/mcp/ServerCard';
 import { ServerForm } from '../components/settings/mcp/ServerForm';
 import { useMcpServers } from '../components/settings/mcp/useMcpServers';
@@ -10,44 +11,32 @@ import { EmptyState, Spinner } from '../components/ui/EmptyState';
 import { ListRow } from '../components/ui/ListRow';
 import { ViewHeading } from '../components/ui/ViewHeading';
 import { useDraft } from '../hooks/useDraft';
+import { readDraft } from '../services/drafts';
 
-/** The open form. The name of the edited server is missing for a new one. */
-interface OpenForm extends ServerFields {
-  editedName?: string;
+/** Without a server it is the form for a new one. */
+interface OpenForm {
+  edited?: McpServerConfig;
 }
-
-/** Keys stand in any of these. They are missing after a restart of the program. */
-const SECRETS = ['args', 'env', 'url', 'headers'];
 
 /** The servers whose tools the agent may call. In Chinese, whatever the language of the window. */
 export function McpSettingsPanel() {
   const { servers, findServer, addServer, changeServer, removeServer, restartServer, toggleTool } =
     useMcpServers();
-  const draft = useDraft<OpenForm | null>('mcp-server', null, { secrets: SECRETS });
-  const form = draft.value;
-  const isComplete = form?.args !== undefined;
+  /** A form with unsaved text opens by itself when the person returns to the view. */
+  const [form, setForm] = useState<OpenForm | undefined>(() =>
+    readDraft('new-mcp-server') ? {} : undefined,
+  );
 
+  const findUnsaved = useEffectEvent(() =>
+    findServer(({ name }) => readDraft(`mcp-server:${name}`) !== undefined),
+  );
   useEffect(() => {
-    if (!form || isComplete) return;
-    const complete = async () => {
-      const server = form.editedName === undefined ? undefined : await findServer(form.editedName);
-      draft.change({ ...toFields(server), ...form });
-    };
-    void complete();
-  });
+    void findUnsaved().then((edited) => edited && setForm((opened) => opened ?? { edited }));
+  }, []);
 
   const edit = async (name: string) => {
-    const server = await findServer(name);
-    if (server) draft.change({ ...toFields(server), editedName: name });
-  };
-  const save = async () => {
-    if (!form) return;
-    const { editedName } = form;
-    await draft.save(() =>
-      editedName === undefined
-        ? addServer(toConfig(form))
-        : changeServer(editedName, (stored) => toConfig(form, stored)),
-    );
+    const edited = await findServer((server) => server.name === name);
+    if (edited) setForm({ edited });
   };
 
   return (
@@ -58,26 +47,18 @@ export function McpSettingsPanel() {
           icon={<Plug aria-hidden />}
           description="配置 MCP (Model Context Protocol) 服务器，为 AI Agent 扩展外部工具能力"
         />
-        {form && isComplete ? (
-          <div className="ui-card animate-rise-in p-4">
-            <h3 className="mb-4 text-sm font-semibold">
-              {form.editedName === undefined ? '添加新服务器' : `编辑: ${form.editedName}`}
-            </h3>
-            <ServerForm
-              key={form.editedName ?? ''}
-              isNew={form.editedName === undefined}
-              fields={form}
-              onType={(fields) => draft.change({ ...form, ...fields })}
-              onSave={save}
-              onCancel={draft.drop}
-            />
-          </div>
+        {form ? (
+          <ServerEditor
+            key={form.edited?.name ?? ''}
+            edited={form.edited}
+            onStore={(toStored) => {
+              const { edited } = form;
+              return edited ? changeServer(edited, toStored) : addServer(toStored());
+            }}
+            onClose={() => setForm(undefined)}
+          />
         ) : (
-          <Button
-            variant="outline"
-            className="w-full border-dashed"
-            onClick={() => draft.change((latest) => ({ ...toFields(undefined), ...latest }))}
-          >
+          <Button variant="outline" className="w-full border-dashed" onClick={() => setForm({})}>
             <Plus />
             添加 MCP Server
           </Button>
@@ -107,6 +88,38 @@ export function McpSettingsPanel() {
           <EmptyState icon={<Plug />} title="暂无 MCP 服务器配置。点击上方按钮添加。" />
         )}
       </div>
+    </div>
+  );
+}
+
+interface ServerEditorProps {
+  /** As it is stored; missing for a new server. */
+  edited?: McpServerConfig;
+  /** Resolves with whether it was stored. */
+  onStore: (toStored: (stored?: McpServerConfig) => McpServerConfig) => Promise<boolean>;
+  onClose: () => void;
+}
+
+function ServerEditor({ edited, onStore, onClose }: ServerEditorProps) {
+  const [stored] = useState(() => toFields(edited));
+  const draft = useDraft(edited ? `mcp-server:${edited.name}` : 'new-mcp-server', stored);
+  const save = async () => {
+    if (await draft.save((fields) => onStore((latest) => toConfig(fields, latest)))) onClose();
+  };
+  const cancel = () => {
+    draft.drop();
+    onClose();
+  };
+  return (
+    <div className="ui-card animate-rise-in p-4">
+      <h3 className="mb-4 text-sm font-semibold">{edited ? `编辑: ${edited.name}` : '添加新服务器'}</h3>
+      <ServerForm
+        fields={draft.value}
+        stored={edited && stored}
+        onType={draft.change}
+        onSave={save}
+        onCancel={cancel}
+      />
     </div>
   );
 }

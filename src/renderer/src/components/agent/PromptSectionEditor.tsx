@@ -3,10 +3,8 @@ import { type KeyboardEvent, useEffect, useState } from 'react';
 import { toast } from 'sonner';
 
 import { useDraft } from '../../hooks/useDraft';
-import { classNames } from '../../lib/class-names';
 import { getLanguage, useText } from '../../lib/language';
 import { createLogger } from '../../lib/logger';
-import { OF_VAULT } from '../../services/drafts';
 import { askConfirm } from '../ui/ask';
 import { Button } from '../ui/Button';
 import { EmptyState } from '../ui/EmptyState';
@@ -28,7 +26,7 @@ export function PromptSectionEditor({ sectionId, sectionTitle, onStored }: Promp
   const text = useText(EDITOR_TEXT);
   /** The stored text; undefined while it is not known. */
   const [originalContent, setOriginalContent] = useState<string>();
-  const draft = useDraft(sectionDraft(sectionId), originalContent ?? '', OF_VAULT);
+  const draft = useDraft(sectionDraft(sectionId), originalContent ?? '');
   const [hasFailed, setHasFailed] = useState(false);
   const [busy, setBusy] = useState<'saving' | 'resetting'>();
   const isDirty = originalContent !== undefined && draft.isChanged;
@@ -121,11 +119,12 @@ export function PromptSectionEditor({ sectionId, sectionTitle, onStored }: Promp
           aria-label={sectionTitle}
           spellCheck={false}
           readOnly={busy === 'resetting'}
+          stored={originalContent}
           value={draft.value}
           placeholder={text.enterCustomContent}
           onChange={(event) => draft.change(event.target.value)}
           onFinish={() => void save()}
-          className={classNames('min-h-60 flex-1 font-mono', isDirty && 'border-warning')}
+          className="min-h-60 flex-1 font-mono"
         />
       )}
     </div>

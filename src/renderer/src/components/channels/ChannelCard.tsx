@@ -13,7 +13,7 @@ import { useLanguage } from '../../lib/language';
 import { Badge } from '../ui/Badge';
 import { Input } from '../ui/Input';
 import { Toggle } from '../ui/Toggle';
-import { getStatusStyle, parseAllowedIds } from './channel-config';
+import { editsOf, getStatusStyle, parseAllowedIds } from './channel-config';
 import { CHANNEL_TEXT, type ChannelText } from './channel-texts';
 import { ChannelButtons } from './ChannelButtons';
 import { describeProblem } from './describe-problem';
@@ -35,6 +35,7 @@ export function ChannelCard({ platform, config, status, onConfigs, onStatus }: C
   const text = CHANNEL_TEXT[language];
   const channel = useChannelActions({ platform, config, onConfigs, onStatus });
   const { edits, testResult } = channel;
+  const stored = editsOf(config);
   const { fields, allowedIds, inboundSupported, icon: Icon } = platform;
   const titleId = useId();
   const isEnabled = config?.enabled ?? false;
@@ -81,6 +82,7 @@ export function ChannelCard({ platform, config, status, onConfigs, onStatus }: C
                 <SecretInput
                   id={id}
                   required={isRequired}
+                  stored={stored.credentials[key] ?? ''}
                   value={edits.credentials[key] ?? ''}
                   placeholder={placeholder}
                   showLabel={text.showPassword}
@@ -106,6 +108,7 @@ export function ChannelCard({ platform, config, status, onConfigs, onStatus }: C
                 autoComplete="off"
                 spellCheck={false}
                 className="font-mono"
+                stored={stored.allowedIds}
                 value={edits.allowedIds}
                 placeholder={allowedIds.placeholder}
                 onChange={({ target }) => channel.editAllowedIds(target.value)}

@@ -13,7 +13,7 @@ import { messageOf } from '../../../../shared/values';
 import { useDraft } from '../../hooks/useDraft';
 import { useLanguage } from '../../lib/language';
 import { createLogger } from '../../lib/logger';
-import { type ChannelEdits, editsOf, toConfig } from './channel-config';
+import { editsOf, toConfig } from './channel-config';
 import { CHANNEL_TEXT } from './channel-texts';
 import type { Platform } from './platforms';
 
@@ -34,7 +34,7 @@ export function useChannelActions({ platform, config, onConfigs, onStatus }: Cha
   const language = useLanguage();
   const text = CHANNEL_TEXT[language];
   const id = platform.platform;
-  const draft = useDraft<ChannelEdits>(`channel:${id}`, editsOf(config), { secrets: ['credentials'] });
+  const draft = useDraft(`channel:${id}`, editsOf(config));
   const { value: edits, change: edit } = draft;
   const [busy, setBusy] = useState<BusyAction>();
   const [testResult, setTestResult] = useState<ChannelTestResult>();
@@ -67,6 +67,7 @@ export function useChannelActions({ platform, config, onConfigs, onStatus }: Cha
     setBusy(undefined);
   };
 
+  /** Saves the whole card, like the button. */
   const toggleEnabled = async () => {
     try {
       await store(!config?.enabled);
@@ -118,8 +119,8 @@ export function useChannelActions({ platform, config, onConfigs, onStatus }: Cha
     edits,
     isUnsaved: draft.isChanged,
     editCredential: (key: string, value: string) =>
-      edit((latest) => ({ ...latest, credentials: { ...latest.credentials, [key]: value } })),
-    editAllowedIds: (allowedIds: string) => edit((latest) => ({ ...latest, allowedIds })),
+      edit({ credentials: { ...draft.latest().credentials, [key]: value } }),
+    editAllowedIds: (allowedIds: string) => edit({ allowedIds }),
     busy,
     testResult,
     save,

@@ -6,7 +6,6 @@ import { useDraft } from '../../hooks/useDraft';
 import { classNames } from '../../lib/class-names';
 import { isComposing } from '../../lib/composing';
 import { useText } from '../../lib/language';
-import { OF_VAULT } from '../../services/drafts';
 import { Badge } from '../ui/Badge';
 import { Textarea } from '../ui/Input';
 import { actInRow, CardButton } from './CardButton';
@@ -94,7 +93,7 @@ export const MemoryCard = memo(function MemoryCard(props: MemoryCardProps) {
 /** A text that is neither saved nor cancelled is there again when the editor is opened again. */
 function Editor({ memory, actions }: MemoryCardProps) {
   const text = useText(MEMORY_TEXT);
-  const draft = useDraft(`memory:${memory.id}`, memory.content, OF_VAULT);
+  const draft = useDraft(`memory:${memory.id}`, memory.content);
   const cancel = () => {
     draft.drop();
     actions.cancel(memory);

@@ -2,12 +2,11 @@ import { useState } from 'react';
 
 import { useDraft } from '../../hooks/useDraft';
 import { useStoredSetting } from '../../hooks/useStoredSetting';
-import { OF_VAULT } from '../../services/drafts';
 import { useSingleRun } from './useSingleRun';
 
 /** The form for a new memory. Its category stays as it was chosen last. */
 export function useMemoryDraft(create: (content: string, category: string, source: string) => Promise<void>) {
-  const draft = useDraft('new-memory', '', OF_VAULT);
+  const draft = useDraft('new-memory', '');
   /** Does not outlast the screen, as a text does that was typed. */
   const [isOpened, setIsOpened] = useState(false);
   const [category, setCategory] = useStoredSetting('memory-category', (stored) => stored ?? 'general');

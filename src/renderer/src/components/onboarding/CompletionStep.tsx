@@ -6,6 +6,7 @@ import { StepHeading } from './StepHeading';
 
 const en = {
   title: "You're All Set!",
+  almostTitle: 'Almost There',
   model: {
     ready: 'Your AI model is configured and ready to go.',
     testing: 'Testing...',
@@ -30,6 +31,7 @@ const en = {
 
 const zh: typeof en = {
   title: '配置完成！',
+  almostTitle: '还差一步',
   model: {
     ready: 'AI 模型已配置就绪。',
     testing: '测试中...',
@@ -65,6 +67,7 @@ interface CompletionStepProps {
 export function CompletionStep({ model, keptDefault, onStart, onConfigure }: CompletionStepProps) {
   const language = useLanguage();
   const text = TEXT[language];
+  const canAsk = model === 'ready' || (keptDefault !== undefined && model === 'missing');
   const result = keptDefault ? [text.again[model], text.keptDefault(keptDefault)] : [text.model[model]];
   return (
     <div className="mx-auto flex max-w-sm flex-col items-center">
@@ -73,7 +76,10 @@ export function CompletionStep({ model, keptDefault, onStart, onConfigure }: Com
       </span>
       {/* High enough for two lines: the buttons stay where they are when the result of the test comes. */}
       <div className="min-h-22" role="status">
-        <StepHeading title={text.title} subtitle={result.join(language === 'zh' ? '' : ' ')} />
+        <StepHeading
+          title={canAsk ? text.title : text.almostTitle}
+          subtitle={result.join(language === 'zh' ? '' : ' ')}
+        />
       </div>
       <p className="mt-6 flex gap-2.5 rounded-lg bg-muted px-4 py-3 text-sm text-muted-foreground">
         <Sparkles className="mt-0.5 text-primary" />

@@ -3,7 +3,7 @@ import type { ModelConfig, ProviderConfig } from '../../../../shared/types/setti
 import { useDraft } from '../../hooks/useDraft';
 import { classNames } from '../../lib/class-names';
 import { useLanguage } from '../../lib/language';
-import { type DraftOptions, keepDraft } from '../../services/drafts';
+import { keepDraft } from '../../services/drafts';
 import { ProviderIcon } from '../ui/ProviderIcon';
 import { type Endpoint, EndpointForm } from './EndpointForm';
 import { LLM_CONFIG_TEXT } from './llm-config-texts';
@@ -17,18 +17,16 @@ interface LLMConfigStepProps {
 const DOMESTIC = ALL_PROVIDER_PRESETS.filter(({ region }) => region === 'cn');
 const INTERNATIONAL = ALL_PROVIDER_PRESETS.filter(({ region }) => region !== 'cn');
 
-const DRAFT = 'first-model';
 const NOTHING_TYPED: Endpoint = { presetId: '', baseURL: '', apiKey: '', modelId: '' };
-const SECRETS: DraftOptions = { secrets: ['apiKey'] };
 
 /** Once the result of the wizard is saved. */
-export const forgetFirstModel = (): void => keepDraft(DRAFT, undefined, SECRETS);
+export const forgetFirstModel = (): void => keepDraft('first-model', undefined);
 
 /** Asks for the first LLM endpoint: the provider, its API key and a model. */
 export function LLMConfigStep({ onConfigured, onSkip }: LLMConfigStepProps) {
   const language = useLanguage();
   const text = LLM_CONFIG_TEXT[language];
-  const { value: endpoint, change: setEndpoint } = useDraft(DRAFT, NOTHING_TYPED, SECRETS);
+  const { value: endpoint, change: setEndpoint } = useDraft('first-model', NOTHING_TYPED);
   const preset = ALL_PROVIDER_PRESETS.find(({ id }) => id === endpoint.presetId);
 
   const choose = ({ id, baseURL, defaultModelId = '' }: ProviderPreset) =>

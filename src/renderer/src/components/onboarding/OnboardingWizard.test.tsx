@@ -73,6 +73,7 @@ test.each(['before', 'after'])(
     }
     click(/^Continue$/);
     await screen.findByText(/test of your model has failed/);
+    expect(screen.queryByText("You're All Set!")).toBeNull();
   },
 );
 
@@ -83,6 +84,7 @@ test('who runs it again and skips the model is not told that none is set up', ()
   click(/^Skip for now/);
   screen.getByText(/stay as they are\. Your default model is still Old Faithful\./);
   expect(screen.queryByText(/No model is set up/)).toBeNull();
+  screen.getByText("You're All Set!");
 });
 
 test('without a vault the person picks one first, and may go on without a model', async () => {

@@ -12,7 +12,7 @@ import { Checkbox } from '../ui/Checkbox';
 import { Input, Select, Textarea } from '../ui/Input';
 import { FormRow } from '../ui/Section';
 import { SegmentedControl } from '../ui/SegmentedControl';
-import { draftName, type FieldError, readFields, type ScheduleFields, toFields } from './schedule-fields';
+import { draftName, type FieldError, readFields, toFields } from './schedule-fields';
 import { SCHEDULE_FORM_TEXT } from './schedule-form-texts';
 import { SkillChips } from './SkillChips';
 
@@ -31,13 +31,12 @@ export function ScheduleForm({ models, job, onClose, onSubmit }: ScheduleFormPro
   const text = SCHEDULE_FORM_TEXT[language];
   const [stored] = useState(() => toFields(job));
   const draft = useDraft(draftName(job), stored);
-  const fields = draft.value;
+  const { value: fields, change: edit } = draft;
   const [error, setError] = useState<FieldError>();
   const [skills, setSkills] = useState<SkillListItem[]>();
   const form = useRef<HTMLFormElement>(null);
   const startAt = useRef<HTMLInputElement>(null);
   const isSubmitting = useRef(false);
-  const edit = (changed: Partial<ScheduleFields>) => draft.change((latest) => ({ ...latest, ...changed }));
   const cancel = () => {
     draft.drop();
     onClose();

@@ -1,3 +1,4 @@
+import type { DraftName } from '../../../../shared/drafts';
 import type { CreateJobPayload, JobSchedule, ScheduleJob } from '../../../../shared/types/schedule';
 import { readCount } from '../../lib/read-count';
 
@@ -21,7 +22,7 @@ export interface ScheduleFields {
 }
 
 /** Of the unsaved form for this job, or for a new one. */
-export const draftName = (job?: ScheduleJob): string => `task:${job?.id ?? 'new'}`;
+export const draftName = (job?: ScheduleJob): DraftName => `task:${job?.id ?? 'new'}`;
 
 export type FieldError =
   | 'nameRequired'

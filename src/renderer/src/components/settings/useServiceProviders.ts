@@ -2,8 +2,6 @@ import { useState } from 'react';
 
 import { createTaskQueue } from '../../../../shared/task-queue';
 import type { EditOutcome, TestOutcome } from '../../../../shared/types/outcome';
-import { withoutAbsent } from '../../../../shared/values';
-import { useDraft } from '../../hooks/useDraft';
 import { useLoaded } from '../../hooks/useLoaded';
 import { useNotice } from '../../hooks/useNotice';
 import { getLanguage } from '../../lib/language';
@@ -12,16 +10,12 @@ import { reportUnsaved } from '../../lib/report-unsaved';
 import { useConnectionTests } from './useConnectionTests';
 
 const SAVED_MS = 2000;
-const NOTHING_TYPED = {};
 const DELETED = { en: 'Provider deleted', zh: '已删除供应商' };
 
 interface ServiceList<Provider> {
   providers: Provider[];
   defaultProviderId: string;
 }
-
-/** What was typed into the cards or chosen there, by provider id. */
-type Edits<Provider> = Record<string, Partial<Provider> | undefined>;
 
 /** The requests about the providers of one service. */
 interface ServiceRequests<Provider, List extends ServiceList<Provider>> {
@@ -33,37 +27,23 @@ interface ServiceRequests<Provider, List extends ServiceList<Provider>> {
 }
 
 /**
- * The providers of a service (search, images), of which one is the default, and the operations on them. Typed text is
- * kept apart from the stored records: neither a save under way nor another card's change takes it away.
+ * The providers of a service (search, images) as they are stored, of which one is the default, and the operations on
+ * them. What is typed into a card belongs to the card, which saves itself alone.
  */
 export function useServiceProviders<
   Provider extends { id: string; name: string; apiKey: string },
   List extends ServiceList<Provider>,
 >(
-  /** Names the drafts. */
-  service: string,
   requests: ServiceRequests<Provider, List>,
   /** A provider as it is stored: a pasted key or address often ends with a blank. */
   toRecord: (typed: Provider) => Provider,
 ) {
   const { value: list, setValue: setList, hasFailed, reload } = useLoaded(requests.list);
-  const { value: edits, change: changeEdits } = useDraft<Edits<Provider>>(
-    `${service}-providers`,
-    NOTHING_TYPED,
-    { secrets: ['apiKey'] },
-  );
-  const { value: choices, change: changeChoices } = useDraft<Edits<Provider>>(
-    `${service}-choices`,
-    NOTHING_TYPED,
-    { secrets: ['apiKey'] },
-  );
   const [enqueue] = useState(createTaskQueue); // a write must not overtake an earlier one
   const [isSaved, showSaved] = useNotice(SAVED_MS);
   const { tests, run, forget, forgetAll } = useConnectionTests();
 
-  const records = (list?.providers ?? []).map((stored): Provider => ({ ...stored, ...choices[stored.id] }));
   const defaultProviderId = list?.defaultProviderId ?? '';
-  const typed = (record: Provider): Provider => ({ ...record, ...edits[record.id] });
   const showRecords = (change: (shown: Provider[]) => Provider[]) =>
     setList((now) => now && { ...now, providers: change(now.providers) });
   const showDefault = (id: string) => setList((now) => now && { ...now, defaultProviderId: id });
@@ -74,54 +54,27 @@ export function useServiceProviders<
     hasFailed,
     reload,
     isSaved,
-    cards: records.map((record) => ({
-      /** As it is stored, or will be with the next save. */
-      record,
-      /** As it stands in the fields. */
-      provider: typed(record),
-      isDefault: record.id === defaultProviderId,
-      test: tests[record.id],
+    cards: (list?.providers ?? []).map((provider) => ({
+      provider,
+      isDefault: provider.id === defaultProviderId,
+      test: tests[provider.id],
     })),
 
-    edit: (id: string, edit: Partial<Provider>) => {
-      changeEdits((now): Edits<Provider> => ({ ...now, [id]: { ...now[id], ...edit } as Partial<Provider> }));
-      forget(id);
-    },
-    /** Forgets what was typed into a card. */
-    dropEdits: (id: string) => {
-      changeEdits((now) => withoutAbsent({ ...now, [id]: undefined }));
-      forget(id);
-    },
-    /** Changes the shown record, which the next save stores, and forgets what was typed into these fields. */
-    changeRecord: (id: string, change: Partial<Provider>) => {
-      changeChoices((now): Edits<Provider> => ({
-        ...now,
-        [id]: { ...now[id], ...change } as Partial<Provider>,
-      }));
-      const isKept = ([key]: [string, unknown]) => !(key in change);
-      changeEdits((now) => {
-        const kept = Object.entries(now[id] ?? {}).filter(isKept);
-        return { ...now, [id]: Object.fromEntries(kept) as Partial<Provider> };
-      });
-      forget(id);
-    },
-    /** Saves the cards of these providers, and the default if it is among them. */
-    save: (ids: string[]) =>
-      enqueue(async () => {
-        const sent = records.filter(({ id }) => ids.includes(id));
-        const saved = sent.map((record) => toRecord(typed(record)));
-        for (const record of saved) await stored(requests.save(record));
-        if (ids.includes(defaultProviderId)) await stored(requests.setDefault(defaultProviderId));
-        // What was changed or typed since the save began stays.
-        showRecords((shown) => shown.map((record) => saved.find(({ id }) => id === record.id) ?? record));
-        const withoutSaved = (before: Edits<Provider>) => (now: Edits<Provider>) =>
-          Object.fromEntries(
-            Object.entries(now).filter(([id, edit]) => !ids.includes(id) || edit !== before[id]),
-          );
-        changeEdits(withoutSaved(edits));
-        changeChoices(withoutSaved(choices));
+    /** Adds the provider or replaces it. Resolves with whether it was stored. */
+    save: (typed: Provider): Promise<boolean> => {
+      const saved = toRecord(typed);
+      const isNew = !list?.providers.some(({ id }) => id === saved.id);
+      return enqueue(async () => {
+        await stored(requests.save(saved));
+        if (saved.id === defaultProviderId) await stored(requests.setDefault(saved.id));
+        // A card that was deleted since stays away.
+        showRecords((shown) =>
+          isNew ? [...shown, saved] : shown.map((record) => (record.id === saved.id ? saved : record)),
+        );
         showSaved(true);
-      }).catch(reportUnsaved),
+        return true;
+      }).catch(reportFailure);
+    },
     setDefault: (id: string) => {
       showDefault(id);
       enqueue(() => stored(requests.setDefault(id))).catch((error) => {
@@ -140,9 +93,6 @@ export function useServiceProviders<
           await reload();
         });
       showRecords((shown) => shown.filter((record) => record.id !== id));
-      for (const change of [changeEdits, changeChoices]) {
-        change((now) => withoutAbsent({ ...now, [id]: undefined }));
-      }
       if (id === defaultProviderId) showDefault('');
       enqueue(() => stored(requests.remove(id))).then(
         () => offerUndo(DELETED[getLanguage()], removed?.name ?? '', restore),
@@ -152,19 +102,15 @@ export function useServiceProviders<
         },
       );
     },
-    /** Resolves with whether the new provider was stored. */
-    add: (provider: Provider): Promise<boolean> =>
-      enqueue(async () => {
-        const record = toRecord(provider);
-        await stored(requests.save(record));
-        showRecords((shown) => [...shown, record]);
-        return true;
-      }).catch((error) => {
-        reportUnsaved(error);
-        return false;
-      }),
+    /** An outcome is outdated once the key or the address has changed. */
+    forgetTest: forget,
     forgetTests: forgetAll,
   };
+}
+
+function reportFailure(error: unknown): false {
+  reportUnsaved(error);
+  return false;
 }
 
 /** Waits for a write whose failure may also come as an answer; that one rejects, too. */

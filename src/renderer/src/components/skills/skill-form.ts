@@ -1,6 +1,6 @@
 import type { SkillCreateParams, SkillDocument, SkillUpdateParams } from '../../../../shared/types/skills';
 import { withoutAbsent } from '../../../../shared/values';
-import { keepDraft, OF_VAULT, readDraft } from '../../services/drafts';
+import { keepDraft, readDraft } from '../../services/drafts';
 
 /** The fields of a skill as they are edited. */
 export interface SkillForm {
@@ -22,10 +22,9 @@ export interface UnsavedSkill {
   loaded: SkillForm;
 }
 
-export const readUnsavedSkill = () => readDraft('skill', OF_VAULT) as UnsavedSkill | undefined;
+export const readUnsavedSkill = () => readDraft('skill') as UnsavedSkill | undefined;
 
-export const keepUnsavedSkill = (unsaved: UnsavedSkill | undefined): void =>
-  keepDraft('skill', unsaved, OF_VAULT);
+export const keepUnsavedSkill = (unsaved: UnsavedSkill | undefined): void => keepDraft('skill', unsaved);
 
 const EMPTY_FORM: SkillForm = {
   name: '',

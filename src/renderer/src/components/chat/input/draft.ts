@@ -1,5 +1,5 @@
 import { textOr } from '../../../../../shared/values';
-import { keepBeforeLeaving, keepDraft, OF_VAULT, readDraft } from '../../../services/drafts';
+import { keepBeforeLeaving, keepDraft, readDraft } from '../../../services/drafts';
 import type { ChatAttachment } from './attachments/create-attachment';
 import { isEditorEmpty } from './editor/extract-editor-content';
 import { BEHIND_CHIP } from './editor/invisible-marks';
@@ -11,7 +11,7 @@ const ATTACHMENTS = 'message-attachments';
 /** Throttles the reading of the editor, which would slow down the typing in a very long text. */
 const READ_AFTER_MS = 300;
 
-const readText = (): string => textOr(readDraft(TEXT, OF_VAULT), '');
+const readText = (): string => textOr(readDraft(TEXT), '');
 
 export const hasDraft = (): boolean => readText() !== '';
 
@@ -27,7 +27,7 @@ export function followEditor(editor: HTMLElement) {
     clearTimeout(timer);
     timer = undefined;
     const texts = [...beingSent.map(({ content }) => content), contentOf()].filter(Boolean);
-    keepDraft(TEXT, texts.join('<br>') || undefined, OF_VAULT);
+    keepDraft(TEXT, texts.join('<br>') || undefined);
   };
   const keepSoon = () => {
     timer ??= setTimeout(keep, READ_AFTER_MS);
@@ -53,7 +53,7 @@ export function followEditor(editor: HTMLElement) {
 }
 
 export const keepAttachments = (attachments: ChatAttachment[]): void =>
-  keepDraft(ATTACHMENTS, attachments.length > 0 ? attachments : undefined, OF_VAULT);
+  keepDraft(ATTACHMENTS, attachments.length > 0 ? attachments : undefined);
 
 export const readDraftAttachments = (): ChatAttachment[] =>
-  (readDraft(ATTACHMENTS, OF_VAULT) as ChatAttachment[] | undefined) ?? [];
+  (readDraft(ATTACHMENTS) as ChatAttachment[] | undefined) ?? [];

@@ -2,13 +2,13 @@ import { useRef, useState } from 'react';
 
 import { isRecord } from '../../../../../shared/values';
 import { isComposing } from '../../../lib/composing';
-import { keepDraft, OF_VAULT, readDraft } from '../../../services/drafts';
+import { keepDraft, readDraft } from '../../../services/drafts';
 
 /** The draft of the one name that is being edited, with the key of its row. */
 const DRAFT = 'sidebar-name';
 
 function readNameDraft(): { rowKey: string; name: string } | undefined {
-  const draft = readDraft(DRAFT, OF_VAULT);
+  const draft = readDraft(DRAFT);
   return isRecord(draft) ? { rowKey: String(draft.rowKey), name: String(draft.name) } : undefined;
 }
 
@@ -35,7 +35,7 @@ export function NameField({ rowKey, value, label, placeholder, isNew = false, on
   const end = (name: string | null) => {
     if (hasEnded.current) return; // some browsers fire blur when a focused field is removed
     hasEnded.current = true;
-    keepDraft(DRAFT, undefined, OF_VAULT);
+    keepDraft(DRAFT, undefined);
     onEnd(name);
   };
   return (
@@ -47,7 +47,7 @@ export function NameField({ rowKey, value, label, placeholder, isNew = false, on
       placeholder={placeholder}
       spellCheck={false}
       className="h-6 w-full min-w-0 rounded-xs border border-ring bg-background px-1 text-sm text-foreground outline-none"
-      onChange={({ target }) => keepDraft(DRAFT, { rowKey, name: target.value }, OF_VAULT)}
+      onChange={({ target }) => keepDraft(DRAFT, { rowKey, name: target.value })}
       onKeyDown={(event) => {
         if (isComposing(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return;
         event.preventDefault(); // the row gets the focus back at once, and the same key press would click it

@@ -22,9 +22,13 @@ test('waking the pet stores at once all that is shown, the other controls wait f
 
   await act(async () => useModelLists.setState({ models: [playedModel('a', 'p'), playedModel('b', 'p')] }));
   fireEvent.click(smart);
-  fireEvent.change(screen.getByRole('combobox', { name: 'Companion Model' }), { target: { value: 'b' } });
+  expect(screen.getByText('Not saved yet')).toBeTruthy();
   cleanup(); // another tab
   await open();
+  const switches = screen.getAllByRole('switch', { checked: false });
+  expect([switches.length, screen.queryByText('Not saved yet')]).toEqual([2, null]);
+  fireEvent.click(switches[1]!);
+  fireEvent.change(screen.getByRole('combobox', { name: 'Companion Model' }), { target: { value: 'b' } });
   expect(bridge.callsOf('petSetConfig')).toEqual([]);
   fireEvent.click(screen.getByRole('button', { name: 'Wake Pet' }));
   const shown = { ...DEFAULT_PET_CONFIG, enabled: true, companionEnabled: true, companionModelId: 'b' };

@@ -1,7 +1,7 @@
 import { Heart, Moon, Sparkles } from 'lucide-react';
+import { useState } from 'react';
 
 import type { PetConfig } from '../../../../../shared/types/settings';
-import { useDraft } from '../../../hooks/useDraft';
 import { useLoaded } from '../../../hooks/useLoaded';
 import { useNotice } from '../../../hooks/useNotice';
 import { useText } from '../../../lib/language';
@@ -14,10 +14,10 @@ import { Section } from '../../ui/Section';
 import { Toggle, ToggleRow } from '../../ui/Toggle';
 import { SettingRow } from '../SettingRow';
 import { SETTINGS_TEXT } from '../settings-text';
+import { Unsaved } from '../Unsaved';
 import { normalizeCompanionConfig } from './normalize-companion-config';
 
 const SAVED_MS = 2000;
-const NOTHING_CHANGED = {};
 
 /** Wakes the pet and puts it away at once; the other settings are stored by the Save button. */
 export function CompanionSettingsPanel() {
@@ -28,7 +28,8 @@ export function CompanionSettingsPanel() {
     hasFailed,
     reload,
   } = useLoaded(async () => normalizeCompanionConfig(await window.api.petGetConfig()));
-  const draft = useDraft<Partial<PetConfig>>('companion', NOTHING_CHANGED);
+  /** Waits for "Save", and is gone with the panel: a switch that was on there would look as if it held. */
+  const [changes, setChanges] = useState<Partial<PetConfig>>({});
   const models = useModelLists((lists) => lists.models);
   const [isSaved, showSaved] = useNotice(SAVED_MS);
 
@@ -40,18 +41,14 @@ export function CompanionSettingsPanel() {
     );
   }
 
-  const config = { ...stored, ...draft.value };
-  const change = (changes: Partial<PetConfig>) =>
-    draft.change((earlier) => {
-      const all = Object.entries({ ...earlier, ...changes });
-      return Object.fromEntries(all.filter(([key, value]) => value !== stored[key as keyof PetConfig]));
-    });
-  const write = (enabled: boolean) => {
-    change({ enabled });
-    return draft.save(async (changes) => {
-      await window.api.petSetConfig({ ...stored, ...changes });
-      setStored({ ...stored, ...changes });
-    });
+  const config = { ...stored, ...changes };
+  const isChanged = Object.entries(config).some(([key, value]) => value !== stored[key as keyof PetConfig]);
+  const change = (part: Partial<PetConfig>) => setChanges((earlier) => ({ ...earlier, ...part }));
+  const write = async (enabled: boolean) => {
+    const written = { ...config, enabled };
+    setChanges(written);
+    await window.api.petSetConfig(written);
+    setStored(written);
   };
   const hasTooFewModels = models.length < 2;
   const noModels = [text.noModelsForCompanion, models.length === 1 && text.needsSecondModel];
@@ -99,12 +96,12 @@ export function CompanionSettingsPanel() {
           </Select>
         </SettingRow>
       )}
-      <Button
-        className="self-start"
-        onClick={() => void write(config.enabled).then(() => showSaved(true), reportUnsaved)}
-      >
-        {isSaved ? text.companionSaved : text.save}
-      </Button>
+      <div className="flex items-center gap-3">
+        <Button onClick={() => void write(config.enabled).then(() => showSaved(true), reportUnsaved)}>
+          {isSaved ? text.companionSaved : text.save}
+        </Button>
+        {isChanged && <Unsaved />}
+      </div>
     </Section>
   );
 }

@@ -1,6 +1,6 @@
 import { Folder } from 'lucide-react';
+import { useState } from 'react';
 
-import { useDraft } from '../../../hooks/useDraft';
 import { useLoaded } from '../../../hooks/useLoaded';
 import { useNotice } from '../../../hooks/useNotice';
 import { useText } from '../../../lib/language';
@@ -22,11 +22,13 @@ export function AutoArchiveSettings() {
     const days = await window.api.getConfig('autoArchiveDays');
     return typeof days === 'number' ? days : 0;
   });
-  const draft = useDraft('auto-archive-days', stored.value);
+  const [typed, setTyped] = useState<number>();
+  const days = typed ?? stored.value;
   const [isSaved, showSaved] = useNotice(SAVED_MS);
-  const save = async (days: number | undefined) => {
+  const save = async () => {
     await window.api.setConfig('autoArchiveDays', days);
     stored.setValue(days);
+    setTyped((latest) => (latest === days ? undefined : latest));
     showSaved(true);
   };
 
@@ -40,7 +42,7 @@ export function AutoArchiveSettings() {
               className="flex items-center gap-2"
               onSubmit={(event) => {
                 event.preventDefault();
-                draft.save(save).catch(reportUnsaved);
+                save().catch(reportUnsaved);
               }}
             >
               <Input
@@ -48,11 +50,12 @@ export function AutoArchiveSettings() {
                 min={0}
                 max={MAX_DAYS}
                 className="w-20"
-                value={String(draft.value)} // a text, so that React also corrects "05"
-                onChange={({ target }) => draft.change(readDays(target.value))}
+                stored={String(stored.value)}
+                value={String(days)} // a text, so that React also corrects "05"
+                onChange={({ target }) => setTyped(readDays(target.value))}
               />
               <Button type="submit">{isSaved ? text.autoArchiveSaved : text.save}</Button>
-              {draft.value === 0 && <Badge>{text.autoArchiveDisabled}</Badge>}
+              {days === 0 && <Badge>{text.autoArchiveDisabled}</Badge>}
             </form>
           </FormRow>
         </div>

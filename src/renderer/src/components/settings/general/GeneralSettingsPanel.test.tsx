@@ -68,7 +68,9 @@ test.each([
   fireEvent.change(field, { target: { value: typed } });
   expect(field.value).toBe(shown);
   expect(screen.queryByText('Disabled (0)') !== null).toBe(shown === '0');
+  expect(field.getAttribute('aria-description')).toBe('Not saved yet');
   await press('Save');
+  expect(field.getAttribute('aria-description')).toBeNull();
   expect(bridge.callsOf('setConfig')).toEqual([['autoArchiveDays', Number(shown)]]);
   expect(screen.getByRole('button').textContent).toBe('Auto archive setting saved.');
 });

@@ -27,12 +27,14 @@ interface AddImageProviderProps {
 /** A button that opens the form for a provider of the person's own. */
 export function AddImageProvider({ onAdd }: AddImageProviderProps) {
   const text = useText(SETTINGS_TEXT);
-  const draft = useDraft<NewImageProvider | null>('new-image-provider', null, { secrets: ['apiKey'] });
-  const { value: fields, change: setFields } = draft;
-  const { isSaving, save } = useSaving(fields !== null);
+  const draft = useDraft('new-image-provider', EMPTY);
+  const { value: fields, change } = draft;
+  const [isOpened, setIsOpened] = useState(false);
+  const isOpen = isOpened || draft.isChanged;
+  const { isSaving, save } = useSaving(isOpen);
   // The button and the form take each other's place, and the focus goes with them; not with a form that was open before.
   const [isFocusHere, setIsFocusHere] = useState(false);
-  if (!fields) {
+  if (!isOpen) {
     return (
       <Button
         variant="outline"
@@ -40,7 +42,7 @@ export function AddImageProvider({ onAdd }: AddImageProviderProps) {
         autoFocus={isFocusHere}
         onClick={() => {
           setIsFocusHere(true);
-          setFields(EMPTY);
+          setIsOpened(true);
         }}
       >
         <Plus />
@@ -49,7 +51,7 @@ export function AddImageProvider({ onAdd }: AddImageProviderProps) {
     );
   }
 
-  const canAdd = [fields.name, fields.baseURL, fields.apiKey].every((value) => value?.trim());
+  const canAdd = [fields.name, fields.baseURL, fields.apiKey].every((value) => value.trim());
   const field = (key: keyof NewImageProvider, label: string, placeholder: string) => (
     <FormRow label={label}>
       <Input
@@ -58,13 +60,17 @@ export function AddImageProvider({ onAdd }: AddImageProviderProps) {
         autoComplete="off"
         spellCheck={false}
         placeholder={placeholder}
-        value={fields[key] ?? ''}
-        onChange={({ target }) => setFields({ ...fields, [key]: target.value })}
+        value={fields[key]}
+        onChange={({ target }) => change({ [key]: target.value })}
       />
     </FormRow>
   );
   const add = async () => {
-    if (canAdd) await draft.save(() => onAdd(fields));
+    if (canAdd && (await draft.save(onAdd))) setIsOpened(false);
+  };
+  const cancel = () => {
+    draft.drop();
+    setIsOpened(false);
   };
   return (
     <form
@@ -81,7 +87,7 @@ export function AddImageProvider({ onAdd }: AddImageProviderProps) {
           aria-label={text.imageType}
           className="w-48"
           value={fields.providerType}
-          onChange={({ target }) => setFields({ ...fields, providerType: target.value as ImageProviderType })}
+          onChange={({ target }) => change({ providerType: target.value as ImageProviderType })}
         >
           <option value="openai-compatible">{text.imageOpenAICompatible}</option>
           <option value="openai-image2">{text.imageOpenAIImage2}</option>
@@ -96,7 +102,7 @@ export function AddImageProvider({ onAdd }: AddImageProviderProps) {
       {field('baseURL', 'API Endpoint (Base URL)', 'https://api.openai.com/v1')}
       {field('apiKey', 'API Key', 'sk-...')}
       <div className="flex justify-end gap-2">
-        <Button variant="outline" onClick={draft.drop}>
+        <Button variant="outline" onClick={cancel}>
           {text.imageCancel}
         </Button>
         <Button type="submit" disabled={!canAdd || isSaving}>

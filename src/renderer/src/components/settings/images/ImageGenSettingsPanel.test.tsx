@@ -50,33 +50,44 @@ const keyField = (name: string) =>
   card(name).getByLabelText<HTMLInputElement>(/API Key$/, { selector: 'input' });
 const type = (field: HTMLElement, value: string) => fireEvent.change(field, { target: { value } });
 
-test('a save writes every card without borrowed keys, then the default, and keeps what is typed meanwhile', async () => {
+const reopen = async () => {
+  cleanup(); // another tab
+  await act(async () => void render(<ImageGenSettingsPanel />));
+};
+
+test('a card saves itself alone, and keeps what is typed meanwhile', async () => {
   const answer = later<EditOutcome>();
   const bridge = await open({ imageSaveProvider: () => answer.promise });
-  type(keyField('new'), ' typed ');
-  expect(card('new').queryByText('Ready')).toBeNull();
   await press('ready', 'Edit');
+  type(keyField('ready'), 'half a k');
+  type(keyField('new'), ' typed ');
+  await reopen();
+  expect(keyField('new').value).toBe(' typed ');
+  expect(card('new').queryByText('Ready')).toBeNull();
   await press('new', 'Save');
-  type(keyField('ready'), 'newer');
+  type(keyField('new'), 'newer');
   await act(async () => answer.resolve({ success: true }));
+  await press('linked', 'Save');
 
   expect(bridge.callsOf('imageSaveProvider')).toEqual([
     [own('new', { apiKey: 'typed', active: true })],
-    [own('ready', { apiKey: 'k', active: true })],
     [{ ...linked, apiKey: '' }],
   ]);
   expect(bridge.callsOf('imageSetDefault')).toEqual([['linked']]);
+  expect(keyField('new').value).toBe('newer');
+  await press('new', 'Cancel');
   expect(card('new').getByText('Ready')).toBeTruthy();
-  expect(keyField('ready').value).toBe('newer');
 });
 
-test('what was typed before "Cancel" is not stored by a later save', async () => {
+test('unsaved text stays in sight, and "Cancel" drops it', async () => {
   const bridge = await open();
   await press('ready', 'Edit');
-  type(keyField('ready'), 'half a k');
+  type(card('ready').getByRole('textbox', { name: 'Model' }), 'half a m');
+  await reopen();
+  expect(card('ready').getByRole('textbox', { name: 'Model' })).toHaveProperty('value', 'half a m');
   await press('ready', 'Cancel');
-  await press('new', 'Save');
-  expect(bridge.callsOf('imageSaveProvider')[1]).toEqual([own('ready', { apiKey: 'k', active: true })]);
+  await press('ready', 'Save');
+  expect(bridge.callsOf('imageSaveProvider')).toEqual([[own('ready', { apiKey: 'k', active: true })]]);
 });
 
 test('a key of blanks makes no card ready', async () => {
@@ -98,19 +109,33 @@ test('the default is stored at once, and goes back when that fails', async () =>
   expect([isDefault('ready') !== null, isDefault('new')]).toEqual([true, null]);
 });
 
-test('a link takes the address of its provider and empties the own key for good', async () => {
+test('a source that was picked is none until it is saved, and leaves the own key alone', async () => {
   const bridge = await open();
-  const source = () => card('ready').getByRole('combobox', { name: 'Credential source' });
-  type(source(), 'llm');
-  cleanup(); // another tab
-  await act(async () => void render(<ImageGenSettingsPanel />));
+  const source = (name: string) => card(name).getByRole<HTMLSelectElement>('combobox');
+  type(source('new'), 'llm');
+  expect([card('new').queryByText('Ready'), card('new').getByText('Not saved yet') !== null]).toEqual([
+    null,
+    true,
+  ]);
+  type(source('ready'), 'llm');
   await press('ready', 'Edit');
   await press('ready', 'Test');
   expect(bridge.callsOf('imageTestProvider')).toMatchObject([
     [{ id: 'ready', providerId: 'llm', baseURL: 'https://llm.test/v1', apiKey: 'sk' }],
   ]);
-  type(source(), '');
-  expect(keyField('ready').value).toBe('');
+  type(source('ready'), '');
+  await press('ready', 'Save');
+  expect(bridge.callsOf('imageSaveProvider')).toEqual([[own('ready', { apiKey: 'k', active: true })]]);
+
+  type(source('ready'), 'llm');
+  await reopen();
+  expect([source('new').value, source('ready').value]).toEqual(['', '']);
+  type(source('new'), 'llm');
+  await press('new', 'Save');
+  expect(bridge.callsOf('imageSaveProvider')[1]).toEqual([
+    own('new', { providerId: 'llm', baseURL: 'https://llm.test/v1', active: true }),
+  ]);
+  expect(card('new').getByText('Ready')).toBeTruthy();
 });
 
 test('two clicks on Add add one provider, and no typed key is lost by that', async () => {

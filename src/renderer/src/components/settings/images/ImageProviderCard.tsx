@@ -2,6 +2,7 @@ import { Trash2 } from 'lucide-react';
 
 import type { TestOutcome } from '../../../../../shared/types/outcome';
 import type { ImageProviderConfig, ProviderConfig } from '../../../../../shared/types/settings';
+import { useDraft } from '../../../hooks/useDraft';
 import { useText } from '../../../lib/language';
 import { Badge } from '../../ui/Badge';
 import { Button, IconButton } from '../../ui/Button';
@@ -10,9 +11,11 @@ import { FormRow } from '../../ui/Section';
 import { TestNote } from '../../ui/TestNote';
 import { ServiceCard, ServiceForm } from '../ServiceCard';
 import { SETTINGS_TEXT } from '../settings-text';
+import { Unsaved } from '../Unsaved';
 import type { useImageProviders } from './useImageProviders';
 
 interface ImageProviderCardProps {
+  /** As it is stored. */
   provider: ImageProviderConfig;
   isReady: boolean;
   isDefault: boolean;
@@ -23,7 +26,7 @@ interface ImageProviderCardProps {
   globalProviders: ProviderConfig[];
   actions: Pick<
     ReturnType<typeof useImageProviders>,
-    'edit' | 'dropEdits' | 'changeSource' | 'saveAll' | 'setDefault' | 'test' | 'remove'
+    'save' | 'setDefault' | 'test' | 'forgetTest' | 'remove'
   >;
 }
 
@@ -39,19 +42,47 @@ export function ImageProviderCard({
   actions,
 }: ImageProviderCardProps) {
   const text = useText(SETTINGS_TEXT);
-  const { id, name, providerId, apiKey, baseURL, defaultModel } = provider;
+  const { id, name, apiKey, baseURL, defaultModel } = provider;
+  const draft = useDraft(`image-provider:${id}`, {
+    providerId: provider.providerId,
+    apiKey,
+    baseURL,
+    defaultModel,
+  });
+  const typed = draft.value;
+  const { providerId } = typed;
   const source = globalProviders.find((one) => one.id === providerId);
-  const save = () => void actions.saveAll();
+  const storedSource = globalProviders.find((one) => one.id === provider.providerId);
+  // Unsaved text stays in sight: the card's other "Save" would store it, too.
+  const hasTypedText =
+    typed.apiKey !== apiKey || typed.baseURL !== baseURL || typed.defaultModel !== defaultModel;
+  const isFormOpen = isReady && (isEditing || hasTypedText);
+
+  /** A linked provider uses the key and the address of its source, whatever was typed here before. */
+  const withSource = (fields: typeof typed): ImageProviderConfig => ({
+    ...provider,
+    ...fields,
+    ...(fields.providerId && { apiKey: '', baseURL: source?.baseURL || baseURL }),
+  });
+  const change = (fields: Partial<typeof typed>) => {
+    draft.change(fields);
+    actions.forgetTest(id);
+  };
+  const save = () => void draft.save((fields) => actions.save(withSource(fields)));
   const toggleForm = () => {
-    if (isEditing) actions.dropEdits(id); // the next save of any card would store them
-    onEditingChange(!isEditing);
+    if (isFormOpen) {
+      draft.drop();
+      actions.forgetTest(id);
+    }
+    onEditingChange(!isFormOpen);
   };
   const keyField = (names: { placeholder: string; 'aria-label'?: string }) => (
     <Input
       type="password"
       autoComplete="off"
-      value={apiKey}
-      onChange={({ target }) => actions.edit(id, { apiKey: target.value })}
+      stored={apiKey}
+      value={typed.apiKey}
+      onChange={({ target }) => change({ apiKey: target.value })}
       {...names}
     />
   );
@@ -68,12 +99,15 @@ export function ImageProviderCard({
         isReady && (
           <>
             <Button variant="ghost" size="sm" onClick={toggleForm}>
-              {isEditing ? text.imageCancelEditing : text.imageEditing}
+              {isFormOpen ? text.imageCancelEditing : text.imageEditing}
             </Button>
             <IconButton
               label={text.imageDelete}
               className="text-destructive"
-              onClick={() => actions.remove(id)}
+              onClick={() => {
+                draft.drop();
+                actions.remove(id);
+              }}
             >
               <Trash2 />
             </IconButton>
@@ -83,7 +117,11 @@ export function ImageProviderCard({
     >
       <FormRow label={text.imageCredential}>
         <div className="flex gap-2">
-          <Select value={providerId} onChange={({ target }) => actions.changeSource(id, target.value)}>
+          <Select
+            stored={provider.providerId}
+            value={providerId}
+            onChange={({ target }) => change({ providerId: target.value })}
+          >
             <option value="">{text.imageStandaloneKey}</option>
             {providerId !== '' && !source && (
               <option value={providerId}>{text.imageDeletedSource + text.imageNotReady}</option>
@@ -99,8 +137,9 @@ export function ImageProviderCard({
             {text.save}
           </Button>
         </div>
+        {providerId !== provider.providerId && <Unsaved />}
       </FormRow>
-      {!isReady && providerId !== '' && (
+      {providerId !== '' && !(source?.enabled && source.apiKey) && (
         <p className="text-sm text-warning">{source ? text.imageLinkWarning : text.imageSourceGone}</p>
       )}
       {!isReady && providerId === '' && (
@@ -111,10 +150,10 @@ export function ImageProviderCard({
           </div>
         </ServiceForm>
       )}
-      {isReady && !isEditing && (
+      {isReady && !isFormOpen && (
         <p className="flex flex-wrap items-center gap-x-2 gap-y-1 text-xs text-muted-foreground">
           <span>
-            {text.imageSource}: {source?.name ?? text.imageStandalone}
+            {text.imageSource}: {storedSource?.name ?? text.imageStandalone}
           </span>
           <span aria-hidden>•</span>
           <Badge tone="success">
@@ -123,7 +162,7 @@ export function ImageProviderCard({
           </Badge>
         </p>
       )}
-      {isReady && isEditing && (
+      {isFormOpen && (
         <ServiceForm onSave={save}>
           <div className="grid animate-rise-in gap-3 sm:grid-cols-2">
             {providerId === '' && (
@@ -136,21 +175,27 @@ export function ImageProviderCard({
                 placeholder="Base URL"
                 spellCheck={false}
                 disabled={providerId !== ''}
-                value={baseURL}
-                onChange={({ target }) => actions.edit(id, { baseURL: target.value })}
+                stored={providerId ? undefined : baseURL}
+                value={withSource(typed).baseURL}
+                onChange={({ target }) => change({ baseURL: target.value })}
               />
             </FormRow>
             <FormRow label={text.imageModel}>
               <Input
                 placeholder="Model"
                 spellCheck={false}
-                value={defaultModel}
-                onChange={({ target }) => actions.edit(id, { defaultModel: target.value })}
+                stored={defaultModel}
+                value={typed.defaultModel}
+                onChange={({ target }) => change({ defaultModel: target.value })}
               />
             </FormRow>
           </div>
           <div className="mt-3 flex justify-end gap-2">
-            <Button variant="outline" disabled={test && !test.outcome} onClick={() => actions.test(provider)}>
+            <Button
+              variant="outline"
+              disabled={test && !test.outcome}
+              onClick={() => actions.test(withSource(typed))}
+            >
               {test && !test.outcome && <span className="size-1.5 animate-pulse rounded-full bg-current" />}
               {test && !test.outcome ? text.imageTesting : text.imageTest}
             </Button>

@@ -17,36 +17,25 @@ export type NewImageProvider = Pick<
 
 /** The image providers and the operations on them. */
 export function useImageProviders() {
-  const { list, cards, changeRecord, save, test, add, ...service } = useServiceProviders(
-    'image',
-    REQUESTS,
-    toRecord,
-  );
+  const { list, cards, test, ...service } = useServiceProviders(REQUESTS, toRecord);
   const globalProviders = list?.globalProviders ?? [];
   return {
     ...service,
     isLoaded: list !== undefined,
     globalProviders,
-    cards: cards.map(({ record, ...card }) => ({
+    cards: cards.map(({ provider, ...card }) => ({
       ...card,
-      isReady: isImageProviderReady(record, globalProviders), // follows the record, and not what is typed
-      description: list?.descriptions[record.id],
+      provider,
+      isReady: isImageProviderReady(provider, globalProviders),
+      description: list?.descriptions[provider.id],
     })),
-    /** Links a card to an LLM provider, or makes it standalone with an empty id. Stored by the next save. */
-    changeSource: (id: string, providerId: string) => {
-      const source = globalProviders.find((one) => one.id === providerId);
-      const record = cards.find((card) => card.record.id === id)?.record;
-      const apiKey = providerId ? '' : record?.apiKey;
-      changeRecord(id, { providerId, apiKey, baseURL: source?.baseURL || record?.baseURL });
-    },
-    saveAll: () => save(cards.map(({ record }) => record.id)),
     test: (provider: ImageProviderConfig) => {
       const resolved = resolveLinkedProvider(toRecord(provider), globalProviders);
       if (resolved.apiKey) test(resolved);
     },
     /** Resolves with whether the new provider was stored. */
     add: ({ defaultModel, ...fields }: NewImageProvider) =>
-      add({
+      service.save({
         ...fields,
         id: `custom-${Date.now()}`,
         providerId: '',

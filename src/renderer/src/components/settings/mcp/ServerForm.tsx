@@ -22,19 +22,18 @@ const NAME_RULE = {
 };
 
 interface ServerFormProps {
-  isNew: boolean;
   fields: ServerFields;
-  onType: (fields: ServerFields) => void;
-  /** Starts the servers, which can take a while. */
+  /** Undefined for a new server. */
+  stored: ServerFields | undefined;
+  onType: (changed: Partial<ServerFields>) => void;
   onSave: () => Promise<void>;
   onCancel: () => void;
 }
 
-export function ServerForm({ isNew, fields, onType, onSave, onCancel }: ServerFormProps) {
+export function ServerForm({ fields, stored, onType, onSave, onCancel }: ServerFormProps) {
   const language = useLanguage();
   const form = useRef<HTMLFormElement>(null);
   const [isSaving, setIsSaving] = useState(false);
-  const edit = (changed: Partial<ServerFields>) => onType({ ...fields, ...changed });
 
   useEffect(() => {
     const first = form.current?.querySelector<HTMLInputElement>('input:enabled');
@@ -61,14 +60,14 @@ export function ServerForm({ isNew, fields, onType, onSave, onCancel }: ServerFo
         <Input
           required
           pattern="[a-zA-Z0-9_\-]+"
-          disabled={!isNew}
+          disabled={stored !== undefined}
           value={fields.name}
           placeholder="例如: github"
           // In place of the browser's "Please match the requested format", until the next key.
           onInvalid={({ currentTarget }) => currentTarget.setCustomValidity(NAME_RULE[language])}
           onChange={({ target }) => {
             target.setCustomValidity('');
-            edit({ name: target.value });
+            onType({ name: target.value });
           }}
         />
       </FormRow>
@@ -76,7 +75,7 @@ export function ServerForm({ isNew, fields, onType, onSave, onCancel }: ServerFo
         <SegmentedControl
           value={fields.transport}
           options={TRANSPORTS}
-          onChange={(transport) => edit({ transport })}
+          onChange={(transport) => onType({ transport })}
         />
       </FormRow>
       {fields.transport === 'stdio' ? (
@@ -86,26 +85,29 @@ export function ServerForm({ isNew, fields, onType, onSave, onCancel }: ServerFo
               required
               pattern=".*\S.*"
               className="font-mono"
+              stored={stored?.command}
               value={fields.command}
               placeholder="例如: npx"
-              onChange={({ target }) => edit({ command: target.value })}
+              onChange={({ target }) => onType({ command: target.value })}
             />
           </FormRow>
           <FormRow label="参数" description="空格分隔的命令行参数，含空格的参数请加引号">
             <Input
               className="font-mono"
+              stored={stored?.args}
               value={fields.args}
               placeholder="例如: -y @modelcontextprotocol/server-github"
-              onChange={({ target }) => edit({ args: target.value })}
+              onChange={({ target }) => onType({ args: target.value })}
             />
           </FormRow>
           <FormRow label="环境变量" description="每行一个 KEY=VALUE">
             <Textarea
               rows={3}
               className="resize-y font-mono"
+              stored={stored?.env}
               value={fields.env}
               placeholder={'API_KEY=your-key\nLOG_LEVEL=info'}
-              onChange={({ target }) => edit({ env: target.value })}
+              onChange={({ target }) => onType({ env: target.value })}
             />
           </FormRow>
         </>
@@ -116,23 +118,25 @@ export function ServerForm({ isNew, fields, onType, onSave, onCancel }: ServerFo
               required
               type="url"
               className="font-mono"
+              stored={stored?.url}
               value={fields.url}
               placeholder="https://example.com/mcp"
-              onChange={({ target }) => edit({ url: target.value })}
+              onChange={({ target }) => onType({ url: target.value })}
             />
           </FormRow>
           <FormRow label="请求头" description="每行一个 Key: Value">
             <Textarea
               rows={2}
               className="resize-y font-mono"
+              stored={stored?.headers}
               value={fields.headers}
               placeholder="Authorization: Bearer your-token"
-              onChange={({ target }) => edit({ headers: target.value })}
+              onChange={({ target }) => onType({ headers: target.value })}
             />
           </FormRow>
         </>
       )}
-      <Checkbox checked={fields.enabled} onCheckedChange={(enabled) => edit({ enabled })}>
+      <Checkbox checked={fields.enabled} onCheckedChange={(enabled) => onType({ enabled })}>
         启用此服务器
       </Checkbox>
       <div className="flex justify-end gap-2">
@@ -140,7 +144,7 @@ export function ServerForm({ isNew, fields, onType, onSave, onCancel }: ServerFo
           取消
         </Button>
         <Button type="submit" busy={isSaving} disabled={fields.name.trim() === ''}>
-          {isNew ? '添加' : '保存'}
+          {stored ? '保存' : '添加'}
         </Button>
       </div>
     </form>

@@ -4,6 +4,7 @@ import type { McpServerConfig, McpServerInfo } from '../../../../../shared/types
 import { getLanguage } from '../../../lib/language';
 import { offerUndo } from '../../../lib/offer-undo';
 import { reportUnsaved } from '../../../lib/report-unsaved';
+import { toFields } from './server-fields';
 
 const POLL_EVERY_MS = 400;
 const REMOVED = { en: 'Server removed', zh: '已移除服务器' };
@@ -41,24 +42,43 @@ export function useMcpServers() {
     }
   }
 
-  /** Changes the list as it is stored now, not as it is shown, so that no earlier change is lost. */
-  const edit = (rewrite: (stored: McpServerConfig[]) => McpServerConfig[]) =>
-    change(async () => {
-      const stored = await window.api.mcpGetConfig();
-      return window.api.mcpSaveServers(rewrite(stored.servers));
-    });
+  const readServers = async () => (await window.api.mcpGetConfig()).servers;
+  /**
+   * Changes the list as it is stored now, not as it is shown, so that no earlier change is lost. Returns whether it is
+   * stored, without waiting for the servers to start: a dead one takes half a minute.
+   */
+  async function edit(rewrite: (stored: McpServerConfig[]) => McpServerConfig[]): Promise<boolean> {
+    let servers: McpServerConfig[];
+    try {
+      servers = rewrite(await readServers());
+    } catch (error) {
+      reportUnsaved(error);
+      return false;
+    }
+    const hasStarted = change(() => window.api.mcpSaveServers(servers));
+    const textOf = (list: McpServerConfig[]) => JSON.stringify(list.map(toFields));
+    const isStored = await readServers().then(
+      (stored) => textOf(stored) === textOf(servers),
+      () => false,
+    );
+    return isStored || hasStarted;
+  }
 
   return {
     servers,
-    /** The stored configuration with its keys; undefined when it cannot be read. */
-    findServer: async (name: string): Promise<McpServerConfig | undefined> => {
-      const stored = await window.api.mcpGetConfig().catch(() => undefined);
-      return stored?.servers.find((server) => server.name === name);
-    },
+    /** The first such configuration with its keys; undefined when there is none, or when they cannot be read. */
+    findServer: (isWanted: (server: McpServerConfig) => boolean): Promise<McpServerConfig | undefined> =>
+      readServers().then(
+        (stored) => stored.find(isWanted),
+        () => undefined,
+      ),
     addServer: (server: McpServerConfig) =>
       edit((stored) => [...stored.filter(({ name }) => name !== server.name), server]),
-    changeServer: (name: string, change: (server: McpServerConfig) => McpServerConfig) =>
-      edit((stored) => stored.map((server) => (server.name === name ? change(server) : server))),
+    /** One that was removed meanwhile comes back. */
+    changeServer: (edited: McpServerConfig, change: (stored: McpServerConfig) => McpServerConfig) =>
+      edit((stored) =>
+        replaceByName(stored, change(stored.find(({ name }) => name === edited.name) ?? edited)),
+      ),
     removeServer: async (name: string) => {
       let removed: McpServerConfig | undefined;
       const isRemoved = await edit((stored) => {
@@ -75,4 +95,9 @@ export function useMcpServers() {
     toggleTool: (fullName: string, enabled: boolean) =>
       change(() => window.api.mcpToggleTool(fullName, enabled)),
   };
+}
+
+function replaceByName(servers: McpServerConfig[], server: McpServerConfig): McpServerConfig[] {
+  const place = servers.findIndex(({ name }) => name === server.name);
+  return place === -1 ? [...servers, server] : servers.with(place, server);
 }

@@ -5,7 +5,7 @@ import { Input } from '../../ui/Input';
 /** Stands for invalid text, which a number field reports as an empty value. */
 const UNREADABLE = '?';
 
-interface CountInputProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
+interface CountInputProps extends Omit<ComponentProps<typeof Input>, 'value' | 'onChange'> {
   value: string;
   onChange: (value: string) => void;
 }

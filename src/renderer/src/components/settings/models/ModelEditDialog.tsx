@@ -34,9 +34,9 @@ function OpenDialog({ open, model, onSave, onClose }: ModelEditDialogProps & { m
   const visionId = useId();
   const [stored] = useState(() => toFields(model));
   const draft = useDraft(`model:${model.id}`, stored);
+  const { change: edit } = draft;
   const fields = useLastWhile(open, draft.value);
   const { isSaving, save } = useSaving(open);
-  const edit = (changed: Partial<ModelFields>) => draft.change((latest) => ({ ...latest, ...changed }));
   const store = (changed: Partial<ModelFields> = {}) =>
     void save(() => draft.save((typed) => onSave(toEdits(model, { ...typed, ...changed }))));
   const meant = meantContextWindow(fields);
@@ -59,6 +59,7 @@ function OpenDialog({ open, model, onSave, onClose }: ModelEditDialogProps & { m
       </FormRow>
       <FormRow label={text.contextWindow}>
         <CountInput
+          stored={stored.contextWindow}
           value={fields.contextWindow}
           placeholder={text.contextWindowPlaceholder}
           onChange={(contextWindow) => edit({ contextWindow })}
@@ -98,6 +99,7 @@ function OpenDialog({ open, model, onSave, onClose }: ModelEditDialogProps & { m
   const embeddingRows = (
     <FormRow label={text.embeddingDims}>
       <CountInput
+        stored={stored.embeddingDims}
         value={fields.embeddingDims}
         placeholder={text.embeddingDimsPlaceholder}
         onChange={(embeddingDims) => edit({ embeddingDims })}
@@ -129,6 +131,7 @@ function OpenDialog({ open, model, onSave, onClose }: ModelEditDialogProps & { m
       <div className="flex flex-col gap-4">
         <FormRow label={text.displayName}>
           <Input
+            stored={stored.name}
             value={fields.name}
             placeholder={text.displayPlaceholder}
             onChange={({ target }) => edit({ name: target.value })}

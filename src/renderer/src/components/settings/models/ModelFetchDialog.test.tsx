@@ -1,9 +1,8 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
 import { playedProvider } from '../../../../../../tests/support/window/played-settings';
 import type { FetchedModelInfo, ProviderEndpoint } from '../../../../../shared/types/settings';
-import { keepDraft, readDraft } from '../../../services/drafts';
 import { ModelFetchDialog } from './ModelFetchDialog';
 
 test('the list is that of the chosen provider, whichever answers last', async () => {
@@ -54,27 +53,4 @@ test('the models of the only provider can be fetched, again after a failure', as
   fetchModels();
   await screen.findByLabelText('a');
   expect(screen.queryByRole('button', { name: 'Fetch models' })).toBeNull();
-});
-
-test('models that were entered by hand are there again after a reload, but not after "Cancel"', async () => {
-  vi.stubGlobal('api', { fetchProviderModels: async () => [] });
-  const open = async () => {
-    const host = { onAdd: async () => {}, onClose: () => {} };
-    const page = render(<ModelFetchDialog open providers={[playedProvider('only')]} {...host} />);
-    fireEvent.click(screen.getByRole('button', { name: 'Fetch models' }));
-    const field = await screen.findByRole<HTMLInputElement>('textbox', { name: 'Add Model Manually' });
-    return { page, field };
-  };
-  const { page, field } = await open();
-  fireEvent.change(field, { target: { value: 'mine' } });
-  fireEvent.keyDown(field, { key: 'Enter' });
-  fireEvent.change(field, { target: { value: 'half' } });
-  const typed = ['typed', 'added'].map((part) => [part, readDraft(`models-of:only:${part}`)] as const);
-  page.unmount();
-  expect((await open()).field.value).toBe('');
-  cleanup();
-
-  for (const [part, value] of typed) keepDraft(`models-of:only:${part}`, value); // a reload does not close the dialog
-  expect((await open()).field.value).toBe('half');
-  await screen.findByRole('button', { name: 'Add Selected (1)' });
 });

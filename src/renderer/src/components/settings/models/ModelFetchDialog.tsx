@@ -7,13 +7,14 @@ import { useSaving } from '../../../hooks/useSaving';
 import { useSteadyHeight } from '../../../hooks/useSteadyHeight';
 import { useText } from '../../../lib/language';
 import type { SelectedModelInfo } from '../../../services/model-list-changes';
+import { useModelLists } from '../../../services/model-lists';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
 import { Spinner } from '../../ui/EmptyState';
 import { Select } from '../../ui/Input';
 import { FormRow } from '../../ui/Section';
-import { ManualModels, withTypedModel } from '../picker/ManualModels';
-import { NO_CHOICE, toSelectedModels } from '../picker/model-choice';
+import { ManualModels } from '../picker/ManualModels';
+import { NO_CHOICE, startChoice, toSelectedModels, withTypedModel } from '../picker/model-choice';
 import { ModelPicker } from '../picker/ModelPicker';
 import { MODEL_FETCH_TEXT } from './model-dialog-texts';
 
@@ -43,13 +44,12 @@ function OpenDialog({ open, providers, onAdd, onClose }: ModelFetchDialogProps) 
   const choices = useRef(0);
   const { isSaving, save } = useSaving(open);
   const content = useSteadyHeight(fetching === 'under way');
-  const manualModels = `models-of:${selectedProviderId}`;
-  const add = () => onAdd(selectedProviderId, toSelectedModels(withTypedModel(choice, manualModels)));
+  const add = () => onAdd(selectedProviderId, toSelectedModels(withTypedModel(choice)));
 
   const handleProviderChange = async (providerId: string) => {
     const own = ++choices.current;
     setSelectedProviderId(providerId);
-    setChoice(NO_CHOICE);
+    setChoice(startChoice(useModelLists.getState().models, providerId));
     setFetching('not yet');
     const provider = providers.find(({ id }) => id === providerId);
     if (!provider) return;
@@ -59,7 +59,7 @@ function OpenDialog({ open, providers, onAdd, onClose }: ModelFetchDialogProps) 
       error: error instanceof Error ? error.message : 'Failed to fetch models',
     }));
     if (own !== choices.current) return; // another provider has been chosen meanwhile
-    if (Array.isArray(answer)) setChoice({ ...NO_CHOICE, remoteModels: answer });
+    if (Array.isArray(answer)) setChoice((started) => ({ ...started, remoteModels: answer }));
     setFetching(Array.isArray(answer) ? 'done' : answer);
   };
 
@@ -140,9 +140,7 @@ function OpenDialog({ open, providers, onAdd, onClose }: ModelFetchDialogProps) 
             {text.noList}
           </p>
         )}
-        {fetching === 'done' && (
-          <ManualModels draftName={manualModels} choice={choice} onChange={setChoice} />
-        )}
+        {fetching === 'done' && <ManualModels choice={choice} onChange={setChoice} />}
       </div>
     </Dialog>
   );

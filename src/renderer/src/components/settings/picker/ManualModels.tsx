@@ -1,58 +1,29 @@
 import { X } from 'lucide-react';
-import { type Dispatch, type SetStateAction, useEffect, useRef } from 'react';
+import { type Dispatch, type SetStateAction, useRef } from 'react';
 
-import { useDraft } from '../../../hooks/useDraft';
 import { isComposing } from '../../../lib/composing';
 import { useText } from '../../../lib/language';
-import { keepDraft, readDraft } from '../../../services/drafts';
 import { Button } from '../../ui/Button';
 import { Input, Select } from '../../ui/Input';
-import { addManualModel, type ModelChoice, type ModelKind, removeManualModel } from './model-choice';
+import { type ModelChoice, type ModelKind, removeManualModel, withTypedModel } from './model-choice';
 import { PICKER_TEXT } from './picker-text';
 
 interface ManualModelsProps {
-  /** Of the typed and added models, which outlive a reload but not the dialog. */
-  draftName: string;
   choice: ModelChoice;
   onChange: Dispatch<SetStateAction<ModelChoice>>;
 }
 
-const NONE: ModelChoice['manualModels'] = [];
-const PARTS = ['typed', 'kind', 'added'];
-
-/** Includes the ID that was typed and not added yet: who saves the dialog wants that model, too. */
-export function withTypedModel(choice: ModelChoice, draftName: string): ModelChoice {
-  const [typed = '', kind = 'chat'] = PARTS.map((part) => readDraft(`${draftName}:${part}`));
-  return addManualModel(choice, typed as string, kind as ModelKind);
-}
-
 /** For models that the endpoint does not list. */
-export function ManualModels({ draftName, choice, onChange }: ManualModelsProps) {
+export function ManualModels({ choice, onChange }: ManualModelsProps) {
   const text = useText(PICKER_TEXT);
   const field = useRef<HTMLInputElement>(null);
-  const typed = useDraft(`${draftName}:typed`, '');
-  const added = useDraft(`${draftName}:added`, NONE);
-  const kind = useDraft<ModelKind>(`${draftName}:kind`, 'chat');
-
-  useEffect(() => {
-    const kept = (readDraft(`${draftName}:added`) ?? NONE) as ModelChoice['manualModels'];
-    for (const { id, kind } of kept) onChange((before) => addManualModel(before, id, kind));
-    return () => {
-      for (const part of PARTS) keepDraft(`${draftName}:${part}`, undefined);
-    };
-  }, [draftName, onChange]);
-
+  const edit = (part: Partial<ModelChoice>) => onChange((before) => ({ ...before, ...part }));
   const add = () => {
-    const next = withTypedModel(choice, draftName);
-    if (next === choice) return;
-    onChange(next);
-    added.change(next.manualModels);
-    typed.drop();
+    onChange(withTypedModel);
     field.current?.focus();
   };
   const remove = (id: string) => {
     onChange((before) => removeManualModel(before, id));
-    added.change((before) => before.filter((model) => model.id !== id));
     field.current?.focus();
   };
 
@@ -68,8 +39,8 @@ export function ManualModels({ draftName, choice, onChange }: ManualModelsProps)
           data-tip={text.manualKindHint}
           data-tip-side="top"
           className="w-28"
-          value={kind.value}
-          onChange={({ target }) => kind.change(target.value as ModelKind)}
+          value={choice.typedModelKind}
+          onChange={({ target }) => edit({ typedModelKind: target.value as ModelKind })}
         >
           <option value="chat">{text.kindChat}</option>
           <option value="embedding">{text.kindEmbedding}</option>
@@ -80,13 +51,13 @@ export function ManualModels({ draftName, choice, onChange }: ManualModelsProps)
           placeholder={text.manualModelPlaceholder}
           spellCheck={false}
           className="flex-[1_1_10rem] font-mono"
-          value={typed.value}
-          onChange={({ target }) => typed.change(target.value)}
+          value={choice.typedModelId}
+          onChange={({ target }) => edit({ typedModelId: target.value })}
           onKeyDown={(event) => {
             if (event.key === 'Enter' && !isComposing(event)) add();
           }}
         />
-        <Button variant="outline" disabled={!typed.value.trim()} onClick={add}>
+        <Button variant="outline" disabled={!choice.typedModelId.trim()} onClick={add}>
           {text.addModel}
         </Button>
       </div>

@@ -53,6 +53,7 @@ export function ModelPicker({ choice, onChange, count, action, showsDetails }: M
             key={place} // no id: some endpoints list a model twice
             id={id}
             isTicked={choice.selectedModelIds.has(id)}
+            added={choice.addedModelIds.has(id) ? text.added : undefined}
             onToggle={toggle}
             contextLength={showsDetails ? contextLength : undefined}
             supportsVision={showsDetails && supportsVision}
@@ -72,20 +73,24 @@ export function ModelPicker({ choice, onChange, count, action, showsDetails }: M
 interface ModelRowProps {
   id: string;
   isTicked: boolean;
+  /** Says that the provider has this model already. */
+  added?: string;
   onToggle: (id: string) => void;
   contextLength?: number;
   supportsVision?: boolean;
 }
 
 /** Memoized, because some providers offer hundreds of models. */
-const ModelRow = memo(({ id, isTicked, onToggle, contextLength, supportsVision }: ModelRowProps) => (
+const ModelRow = memo(({ id, isTicked, added, onToggle, contextLength, supportsVision }: ModelRowProps) => (
   <Checkbox
-    checked={isTicked}
+    checked={isTicked || added !== undefined}
+    disabled={added !== undefined}
     onCheckedChange={() => onToggle(id)}
     className="rounded-sm px-2 py-1 hover:bg-accent [&>span:last-child]:flex-1"
   >
     <span className="flex items-center gap-2">
       <span className="min-w-0 flex-1 truncate font-mono text-xs leading-5">{id}</span>
+      {added && <span className="text-2xs text-faint">{added}</span>}
       {contextLength && (
         <span className="text-2xs text-faint tabular-nums">{Math.round(contextLength / 1000)}K</span>
       )}

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { playedModel } from '../../../../../../tests/support/window/played-settings';
 import {
   addManualModel,
   isAllSelected,
@@ -7,9 +8,11 @@ import {
   NO_CHOICE,
   removeManualModel,
   replaceRemoteModels,
+  startChoice,
   toggleAll,
   toggleModel,
   toSelectedModels,
+  withTypedModel,
 } from './model-choice';
 
 const offered: ModelChoice = {
@@ -49,6 +52,15 @@ test.each([
 ])('"Select all" with %s', (_, choice, after) => {
   expect(isAllSelected(choice)).toBe(after === '');
   expect(ticked(toggleAll(choice))).toBe(after);
+});
+
+test('models that the provider has already are not added again', () => {
+  const models = [playedModel('a', 'own'), playedModel('e', 'own'), playedModel('b', 'other')];
+  const choice = { ...startChoice(models, 'own'), remoteModels: offered.remoteModels };
+  expect(ticked(toggleAll(choice))).toBe('b c');
+  expect(isAllSelected(toggleAll(choice))).toBe(true);
+  expect(withTypedModel({ ...choice, typedModelId: 'e' }).manualModels).toEqual([]);
+  expect(startChoice(models, undefined).addedModelIds.size).toBe(0);
 });
 
 test('typed models are known once, and outlive a new list without their tick', () => {

@@ -16,15 +16,29 @@ export interface ModelChoice {
   manualModels: ManualModel[];
   /** In the order of ticking, which becomes the order of the new models. */
   selectedModelIds: ReadonlySet<string>;
+  /** The provider has these already: they are shown as ticked, and not added again. */
+  addedModelIds: ReadonlySet<string>;
   modelSearch: string;
+  /** What stands in the field for a model that the endpoint does not list, and its kind. */
+  typedModelId: string;
+  typedModelKind: ModelKind;
 }
 
 export const NO_CHOICE: ModelChoice = {
   remoteModels: [],
   manualModels: [],
   selectedModelIds: new Set(),
+  addedModelIds: new Set(),
   modelSearch: '',
+  typedModelId: '',
+  typedModelKind: 'chat',
 };
+
+/** For the models of this provider; undefined for a new one. */
+export const startChoice = (models: ModelConfig[], providerId: string | undefined): ModelChoice => ({
+  ...NO_CHOICE,
+  addedModelIds: new Set(models.flatMap((model) => (model.providerId === providerId ? model.modelId : []))),
+});
 
 type ListedModel = FetchedModelInfo & { kind?: ModelKind };
 
@@ -41,8 +55,12 @@ export function filteredModels(choice: ModelChoice): ListedModel[] {
   );
 }
 
+/** The rows that can be ticked. */
+export const selectableModels = (choice: ModelChoice): ListedModel[] =>
+  filteredModels(choice).filter(({ id }) => !choice.addedModelIds.has(id));
+
 export const isAllSelected = (choice: ModelChoice): boolean =>
-  choice.selectedModelIds.size === filteredModels(choice).length;
+  choice.selectedModelIds.size === selectableModels(choice).length;
 
 export function toggleModel(choice: ModelChoice, id: string): ModelChoice {
   const selectedModelIds = new Set(choice.selectedModelIds);
@@ -53,7 +71,7 @@ export function toggleModel(choice: ModelChoice, id: string): ModelChoice {
 /** Selects exactly the models that match the search, or clears the selection when all are selected. */
 export const toggleAll = (choice: ModelChoice): ModelChoice => ({
   ...choice,
-  selectedModelIds: new Set(isAllSelected(choice) ? [] : filteredModels(choice).map(({ id }) => id)),
+  selectedModelIds: new Set(isAllSelected(choice) ? [] : selectableModels(choice).map(({ id }) => id)),
 });
 
 /** For a newly fetched list: models entered by hand stay, and the selection is cleared. */
@@ -63,16 +81,22 @@ export const replaceRemoteModels = (choice: ModelChoice, remoteModels: FetchedMo
   selectedModelIds: new Set(),
 });
 
-/** The new model is selected at once. Returns the same object when the id is empty or already listed. */
+/** The new model is selected at once. Returns the same object when the id is empty or already known. */
 export function addManualModel(choice: ModelChoice, typed: string, kind: ModelKind): ModelChoice {
   const id = typed.trim();
-  if (!id || allModels(choice).some((model) => model.id === id)) return choice;
+  const isKnown = choice.addedModelIds.has(id) || allModels(choice).some((model) => model.id === id);
+  if (!id || isKnown) return choice;
   return {
     ...choice,
     manualModels: [...choice.manualModels, { id, name: id, kind }],
     selectedModelIds: new Set([...choice.selectedModelIds, id]),
+    typedModelId: '',
   };
 }
+
+/** Includes the ID that was typed and not added yet: who saves the dialog wants that model, too. */
+export const withTypedModel = (choice: ModelChoice): ModelChoice =>
+  addManualModel(choice, choice.typedModelId, choice.typedModelKind);
 
 export const removeManualModel = (choice: ModelChoice, removed: string): ModelChoice => ({
   ...choice,

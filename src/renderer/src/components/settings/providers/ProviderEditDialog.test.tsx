@@ -1,8 +1,9 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 
-import { playedProvider } from '../../../../../../tests/support/window/played-settings';
+import { playedModel, playedProvider } from '../../../../../../tests/support/window/played-settings';
 import type { FetchedModelInfo, ProviderTestResult } from '../../../../../shared/types/settings';
+import { useModelLists } from '../../../services/model-lists';
 import { ProviderEditDialog } from './ProviderEditDialog';
 
 const testProvider = vi.fn(async (): Promise<ProviderTestResult> => ({
@@ -36,6 +37,24 @@ test('an answer that comes after the dialog was opened for another provider is d
   expect(screen.queryByText('Connected')).toBeNull();
   expect(screen.queryByText('late')).toBeNull();
   expect(button('Test Connection').disabled).toBe(false);
+});
+
+test('a model that is set up is ticked for good, and a key that was half typed is gone', async () => {
+  useModelLists.setState({ models: [playedModel('a', 'p')] });
+  const page = render(dialog(true));
+  fill('API Key', 'half');
+  fill('Name', 'Renamed');
+  page.unmount(); // as a reload does
+  render(dialog(true));
+  await press('Test Connection');
+  expect(testProvider).toHaveBeenCalledWith({ baseURL: 'https://p.test/v1', apiKey: 'sk' });
+  expect(screen.getByLabelText(/^a/)).toMatchObject({ checked: true, disabled: true });
+  await press('Select all');
+  screen.getByText('1 / 1 selected');
+  await press('Save');
+  expect(onSave).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ name: 'Renamed', apiKey: 'sk' }), [
+    { modelId: 'b', name: 'b' },
+  ]);
 });
 
 test('a new provider is one provider, however often it is saved', async () => {

@@ -6,20 +6,23 @@ import { useLastWhile, useOpening } from '../../../hooks/useOpening';
 import { useSaving } from '../../../hooks/useSaving';
 import { useSteadyHeight } from '../../../hooks/useSteadyHeight';
 import { useLanguage } from '../../../lib/language';
+import { useText } from '../../../lib/language';
 import type { SelectedModelInfo } from '../../../services/model-list-changes';
+import { useModelLists } from '../../../services/model-lists';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
 import { Spinner } from '../../ui/EmptyState';
 import { Input } from '../../ui/Input';
 import { FormRow } from '../../ui/Section';
 import { TestNote } from '../../ui/TestNote';
-import { ManualModels, withTypedModel } from '../picker/ManualModels';
+import { ManualModels } from '../picker/ManualModels';
 import {
-  filteredModels,
   isAllSelected,
-  NO_CHOICE,
+  selectableModels,
+  startChoice,
   toggleAll,
   toSelectedModels,
+  withTypedModel,
 } from '../picker/model-choice';
 import { ModelPicker } from '../picker/ModelPicker';
 import { PresetChips } from './PresetChips';
@@ -43,7 +46,7 @@ export function ProviderEditDialog({ open, provider, ...rest }: ProviderEditDial
 
 function OpenDialog({ open, provider, onSave, onClose }: ProviderEditDialogProps) {
   const language = useLanguage();
-  const text = PROVIDER_EDIT_TEXT[language];
+  const text = useText(PROVIDER_EDIT_TEXT);
   // Generated once, so that saving again after a failure does not add a second provider.
   const [id] = useState(() => provider?.id ?? crypto.randomUUID());
   const [stored] = useState({
@@ -51,14 +54,13 @@ function OpenDialog({ open, provider, onSave, onClose }: ProviderEditDialogProps
     baseURL: provider?.baseURL ?? text.endpointPlaceholder,
     apiKey: provider?.apiKey ?? '',
   });
-  const draft = useDraft(`provider:${provider?.id ?? 'new'}`, stored, { secrets: ['apiKey'] });
+  const draft = useDraft(`provider:${provider?.id ?? 'new'}`, stored);
+  const { change: edit } = draft;
   const fields = useLastWhile(open, draft.value);
-  const [choice, setChoice] = useState(NO_CHOICE);
+  const [choice, setChoice] = useState(() => startChoice(useModelLists.getState().models, provider?.id));
   const { testResult, isTesting, isFetching, fetchAttempted, handleTest } = useEndpointTest(setChoice);
   const { isSaving, save } = useSaving(open);
-  const manualModels = `provider-models:${provider?.id ?? 'new'}`;
   const content = useSteadyHeight(isTesting);
-  const edit = (changed: Partial<typeof fields>) => draft.change((latest) => ({ ...latest, ...changed }));
   const cancel = () => {
     draft.drop();
     onClose();
@@ -72,7 +74,7 @@ function OpenDialog({ open, provider, onSave, onClose }: ProviderEditDialogProps
   const canSave = Object.values(trimmed).every(Boolean);
   const handleSave = async () => {
     const saved = { createdAt: Date.now(), ...provider, id, ...trimmed, enabled: true };
-    await draft.save(() => onSave(saved, toSelectedModels(withTypedModel(choice, manualModels))));
+    await draft.save(() => onSave(saved, toSelectedModels(withTypedModel(choice))));
   };
 
   return (
@@ -112,6 +114,7 @@ function OpenDialog({ open, provider, onSave, onClose }: ProviderEditDialogProps
         )}
         <FormRow label={text.name}>
           <Input
+            stored={provider?.name}
             value={fields.name}
             placeholder={text.namePlaceholder}
             onChange={({ target }) => edit({ name: target.value })}
@@ -119,6 +122,7 @@ function OpenDialog({ open, provider, onSave, onClose }: ProviderEditDialogProps
         </FormRow>
         <FormRow label={text.apiEndpoint}>
           <Input
+            stored={provider?.baseURL}
             value={fields.baseURL}
             placeholder={text.endpointPlaceholder}
             spellCheck={false}
@@ -129,6 +133,7 @@ function OpenDialog({ open, provider, onSave, onClose }: ProviderEditDialogProps
           <Input
             type="password"
             autoComplete="off"
+            stored={provider?.apiKey}
             value={fields.apiKey}
             placeholder={text.keyPlaceholder}
             onChange={({ target }) => edit({ apiKey: target.value })}
@@ -138,7 +143,7 @@ function OpenDialog({ open, provider, onSave, onClose }: ProviderEditDialogProps
         <ModelPicker
           choice={choice}
           onChange={setChoice}
-          count={`${choice.selectedModelIds.size} / ${filteredModels(choice).length} selected`}
+          count={`${choice.selectedModelIds.size} / ${selectableModels(choice).length} selected`}
           action={
             <button
               type="button"
@@ -155,7 +160,7 @@ function OpenDialog({ open, provider, onSave, onClose }: ProviderEditDialogProps
             {text.fetchingModels}
           </p>
         )}
-        {fetchAttempted && <ManualModels draftName={manualModels} choice={choice} onChange={setChoice} />}
+        {fetchAttempted && <ManualModels choice={choice} onChange={setChoice} />}
       </div>
     </Dialog>
   );

@@ -2,6 +2,7 @@ import { Trash2 } from 'lucide-react';
 
 import type { TestOutcome } from '../../../../../shared/types/outcome';
 import type { SearchProviderConfig } from '../../../../../shared/types/settings';
+import { useDraft } from '../../../hooks/useDraft';
 import { useText } from '../../../lib/language';
 import { Button, IconButton } from '../../ui/Button';
 import { Input } from '../../ui/Input';
@@ -9,39 +10,48 @@ import { TestNote } from '../../ui/TestNote';
 import { ServiceCard, ServiceForm } from '../ServiceCard';
 import { SEARCH_TEXT } from '../texts/search';
 import { maskKey } from './mask-key';
+import { toRecord, type useSearchProviders } from './useSearchProviders';
 
 interface SearchProviderCardProps {
   /** As it is stored. */
   provider: SearchProviderConfig;
-  /** As it stands in the field. */
-  apiKey: string;
   isDefault: boolean;
   test?: { outcome?: TestOutcome };
   isEditing: boolean;
   onEditingChange: (isEditing: boolean) => void;
-  onKeyChange: (apiKey: string) => void;
-  onSave: () => void;
-  onSetDefault: () => void;
-  onTest: () => void;
-  onDelete: () => void;
+  actions: Pick<
+    ReturnType<typeof useSearchProviders>,
+    'save' | 'setDefault' | 'test' | 'forgetTest' | 'remove'
+  >;
 }
 
 export function SearchProviderCard({
   provider,
-  apiKey,
   isDefault,
   test,
   isEditing,
   onEditingChange,
-  onKeyChange,
-  onSave,
-  onSetDefault,
-  onTest,
-  onDelete,
+  actions,
 }: SearchProviderCardProps) {
   const text = useText(SEARCH_TEXT);
-  const isConfigured = provider.enabled && provider.apiKey !== '' && apiKey !== '';
+  const { id } = provider;
+  const draft = useDraft(`search-provider:${id}`, { apiKey: provider.apiKey });
+  const { apiKey } = draft.value;
+  const isConfigured = provider.enabled && provider.apiKey !== '';
+  const isFormOpen = isEditing || draft.isChanged;
   const isTesting = test !== undefined && !test.outcome;
+  const save = () => void draft.save((typed) => actions.save({ ...provider, ...typed }));
+  const runTest = () => {
+    if (apiKey.trim()) actions.test(toRecord({ ...provider, apiKey }));
+  };
+  const remove = () => {
+    draft.drop();
+    actions.remove(id);
+  };
+  const toggleForm = () => {
+    if (isFormOpen) draft.drop();
+    onEditingChange(!isFormOpen);
+  };
 
   return (
     <ServiceCard
@@ -50,19 +60,14 @@ export function SearchProviderCard({
       description={text.providerDesc[provider.providerType]}
       isDefault={isDefault}
       setDefaultLabel={text.setDefault}
-      onSetDefault={onSetDefault}
+      onSetDefault={() => actions.setDefault(id)}
       actions={
         isConfigured && (
           <>
-            <Button
-              variant="ghost"
-              size="sm"
-              aria-expanded={isEditing}
-              onClick={() => onEditingChange(!isEditing)}
-            >
+            <Button variant="ghost" size="sm" aria-expanded={isFormOpen} onClick={toggleForm}>
               {text.edit}
             </Button>
-            <IconButton label={text.delete} className="text-destructive" onClick={onDelete}>
+            <IconButton label={text.delete} className="text-destructive" onClick={remove}>
               <Trash2 />
             </IconButton>
           </>
@@ -75,20 +80,23 @@ export function SearchProviderCard({
           <span className="text-success">{text.configured}</span>
         </p>
       )}
-      {/* One field for both states: clearing it makes the card unconfigured, and the focus must stay. */}
-      {(!isConfigured || isEditing) && (
-        <ServiceForm className="flex flex-wrap gap-2" onSave={onSave}>
+      {(!isConfigured || isFormOpen) && (
+        <ServiceForm className="flex flex-wrap gap-2" onSave={save}>
           <Input
             type="password"
             autoComplete="off"
             className="w-auto flex-[1_1_12rem]"
             aria-label={`${provider.name} API Key`}
             placeholder={isConfigured ? 'New API Key' : 'API Key'}
+            stored={provider.apiKey}
             value={apiKey}
-            onChange={({ target }) => onKeyChange(target.value)}
+            onChange={({ target }) => {
+              draft.change({ apiKey: target.value });
+              actions.forgetTest(id);
+            }}
           />
           {isConfigured && (
-            <Button variant="outline" disabled={isTesting} onClick={onTest}>
+            <Button variant="outline" disabled={isTesting} onClick={runTest}>
               {isTesting ? text.testing : text.test}
             </Button>
           )}

@@ -53,13 +53,11 @@ test('a save stores one card, trimmed, and keeps the keys typed into the others'
   expect(bridge.callsOf('searchSetDefault')).toHaveLength(1);
 });
 
-test('a key can be cleared and typed anew in the same field, and is never shown', async () => {
+test('a key that is cleared works until that is saved, and none is ever shown', async () => {
   const bridge = await open();
   await press('exa', 'Edit');
-  const field = keyField('exa');
   type('exa', '');
-  expect(card('exa').queryByText('Configured')).toBeNull();
-  expect(keyField('exa')).toBe(field);
+  expect(card('exa').getByText('Configured')).toBeTruthy();
   type('exa', ' fresh-and-secret ');
   expect(card('exa').getByText('API Key: abcd...5678')).toBeTruthy();
   await press('exa', 'Test');
@@ -67,6 +65,10 @@ test('a key can be cleared and typed anew in the same field, and is never shown'
   expect(card('exa').getByText(/^The provider refuses this key/)).toBeTruthy();
   type('exa', 'another');
   expect(card('exa').queryByText(/refuses/)).toBeNull();
+  type('exa', '');
+  await press('exa', 'Save');
+  expect(bridge.callsOf('searchSaveProvider')).toEqual([[provider('exa')]]);
+  expect(card('exa').queryByText('Configured')).toBeNull();
 });
 
 test.each([

@@ -11,7 +11,7 @@ import { EmptyBox } from '../EmptyBox';
 import { SavedNotice } from '../SavedNotice';
 import { SEARCH_TEXT } from '../texts/search';
 import { SearchProviderCard } from './SearchProviderCard';
-import { toRecord, useSearchProviders } from './useSearchProviders';
+import { useSearchProviders } from './useSearchProviders';
 
 export function SearchSettingsPanel() {
   const text = useText(SEARCH_TEXT);
@@ -43,19 +43,13 @@ export function SearchSettingsPanel() {
       </div>
       {hasFailed && <LoadFailure onRetry={() => void reload()} />}
       {list && !cards.some(({ provider }) => provider.apiKey) && <EmptyBox>{text.noProvider}</EmptyBox>}
-      {cards.map(({ record, provider, ...card }) => (
+      {cards.map((card) => (
         <SearchProviderCard
-          key={record.id}
+          key={card.provider.id}
           {...card}
-          provider={record}
-          apiKey={provider.apiKey}
-          isEditing={record.id === editedId}
-          onEditingChange={(isEditing) => setEditedId(isEditing ? record.id : '')}
-          onKeyChange={(apiKey) => actions.edit(record.id, { apiKey })}
-          onSave={() => void actions.save([record.id])}
-          onSetDefault={() => actions.setDefault(record.id)}
-          onTest={() => provider.apiKey.trim() && actions.test(toRecord(provider))}
-          onDelete={() => actions.remove(record.id)}
+          isEditing={card.provider.id === editedId}
+          onEditingChange={(isEditing) => setEditedId(isEditing ? card.provider.id : '')}
+          actions={actions}
         />
       ))}
       {isSaved && <SavedNotice>{text.saved}</SavedNotice>}

@@ -10,7 +10,7 @@ const REQUESTS = {
 };
 
 /** The search providers and the operations on them. */
-export const useSearchProviders = () => useServiceProviders('search', REQUESTS, toRecord);
+export const useSearchProviders = () => useServiceProviders(REQUESTS, toRecord);
 
 export function toRecord(provider: SearchProviderConfig): SearchProviderConfig {
   const apiKey = provider.apiKey.trim();

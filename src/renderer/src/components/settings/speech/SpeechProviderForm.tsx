@@ -7,15 +7,18 @@ import { FormRow } from '../../ui/Section';
 import type { SETTINGS_TEXT } from '../settings-text';
 import { SPEECH_LABELS } from '../texts/speech';
 import { currentVoice } from './speech-providers';
+import type { SpeechFields } from './useSpeechProvider';
 
 interface SpeechProviderFormProps {
   provider: TTSProviderRuntime;
-  onChange: (part: Partial<TTSProviderRuntime>) => void;
+  /** Undefined for a preset that was never saved. */
+  stored: TTSProviderRuntime | undefined;
+  onChange: (part: Partial<SpeechFields>) => void;
   text: typeof SETTINGS_TEXT.en;
 }
 
 /** The variables of a speech provider, its voice and where its audio is saved. */
-export function SpeechProviderForm({ provider, onChange, text }: SpeechProviderFormProps) {
+export function SpeechProviderForm({ provider, stored, onChange, text }: SpeechProviderFormProps) {
   const { auth_vars, auth_values, voices, outputPath = '' } = provider;
   const voice = currentVoice(provider);
   const isListed = voices.some(({ id }) => id === voice);
@@ -41,6 +44,7 @@ export function SpeechProviderForm({ provider, onChange, text }: SpeechProviderF
             autoComplete="off"
             spellCheck={false}
             placeholder={usual || label}
+            stored={stored && (stored.auth_values[name] ?? '')}
             value={auth_values[name] ?? ''}
             onChange={({ target }) => onChange({ auth_values: { ...auth_values, [name]: target.value } })}
           />
@@ -49,7 +53,9 @@ export function SpeechProviderForm({ provider, onChange, text }: SpeechProviderF
       <FormRow label={text.ttsDefaultVoice}>
         <Select
           value={isListed ? voice : ''}
-          onChange={({ target }) => target.value && onChange({ defaultVoice: target.value })}
+          onChange={({ target }) =>
+            target.value && onChange({ defaultVoice: target.value, typedVoice: undefined })
+          }
         >
           {voices.map(({ id, name }) => (
             <option key={id} value={id}>
@@ -62,8 +68,9 @@ export function SpeechProviderForm({ provider, onChange, text }: SpeechProviderF
           <Input
             placeholder={text.ttsVoicePlaceholder}
             spellCheck={false}
+            stored={stored && currentVoice(stored)}
             value={voice}
-            onChange={({ target }) => onChange({ defaultVoice: target.value })}
+            onChange={({ target }) => onChange({ typedVoice: target.value })}
           />
         )}
       </FormRow>
@@ -72,6 +79,7 @@ export function SpeechProviderForm({ provider, onChange, text }: SpeechProviderF
           <Input
             placeholder={text.ttsOutputPlaceholder}
             spellCheck={false}
+            stored={stored && (stored.outputPath ?? '')}
             value={outputPath}
             onChange={({ target }) => onChange({ outputPath: target.value })}
           />

@@ -1,76 +1,72 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 
-import type { TTSProviderRuntime, TTSProviderSettings } from '../../../../../shared/types/speech';
+import type { TTSProviderRuntime } from '../../../../../shared/types/speech';
 import { useDraft } from '../../../hooks/useDraft';
 import { SPEECH_LABELS } from '../texts/speech';
-import { firstChoice, providerToEdit, toSave } from './speech-providers';
+import { toSave } from './speech-providers';
 
-const NOTHING_TYPED = {};
+/** What a person can change of a provider. */
+export interface SpeechFields {
+  auth_values: Record<string, string>;
+  /** Undefined when none was chosen. */
+  defaultVoice: string | undefined;
+  /** Wins over the chosen voice. */
+  typedVoice: string | undefined;
+  outputPath: string | undefined;
+}
 
-const reasonOr = (error: unknown, fallback: string) => (error instanceof Error && error.message) || fallback;
+export const reasonOr = (error: unknown, fallback: string) =>
+  (error instanceof Error && error.message) || fallback;
 
-/** The speech providers, and the one that is edited. */
-export function useSpeechProvider() {
-  const [settings, setSettings] = useState<TTSProviderSettings>();
-  const [chosenId, choose] = useState<string>();
-  const [isLoading, setIsLoading] = useState(true);
+/** The form for one speech provider, which is saved and tested as a whole. */
+export function useSpeechProvider(
+  /** As it is stored, or a preset. */
+  base: TTSProviderRuntime,
+  isSaved: boolean,
+  onSaved: () => Promise<void>,
+) {
+  const stored: SpeechFields = {
+    auth_values: isSaved ? base.auth_values : {}, // or the usual address of a preset would count as stored
+    defaultVoice: base.defaultVoice || undefined, // an empty one means none, while an emptied field has to stay empty
+    typedVoice: undefined,
+    outputPath: base.outputPath,
+  };
+  const draft = useDraft(`speech-provider:${base.id}`, stored);
   const [action, setAction] = useState<'save' | 'test'>();
   const [notice, setNotice] = useState('');
   const [error, setError] = useState('');
 
-  const id = chosenId ?? (settings && firstChoice(settings));
-  const stored = settings && providerToEdit(settings, id);
-  const draft = useDraft<Partial<TTSProviderRuntime>>(`speech-provider:${id}`, NOTHING_TYPED, {
-    ofVault: true,
-    secrets: ['auth_values'],
+  const withFields = ({ typedVoice, auth_values, ...fields }: SpeechFields): TTSProviderRuntime => ({
+    ...base,
+    ...fields,
+    auth_values: { ...base.auth_values, ...auth_values },
+    defaultVoice: typedVoice ?? fields.defaultVoice,
   });
-  /** A stored default voice that is empty means none, while an emptied field has to stay empty. */
-  const withTyped = (typed: Partial<TTSProviderRuntime>): TTSProviderRuntime | undefined =>
-    stored && { ...stored, defaultVoice: stored.defaultVoice || undefined, ...typed };
-  const provider = withTyped(draft.value);
-
-  useEffect(() => {
-    window.api
-      .ttsGetProviderSettings()
-      .then(setSettings, (cause) => setError(reasonOr(cause, SPEECH_LABELS.loadFailed)))
-      .finally(() => setIsLoading(false));
-  }, []);
 
   /** Saves the provider and makes it the active one. What was typed since then stays. */
-  const store = (own: TTSProviderRuntime) =>
-    draft.save(async (typed) => {
-      await window.api.ttsSaveProvider(toSave(withTyped(typed) ?? own));
-      setSettings(await window.api.ttsGetProviderSettings());
-      choose(own.id);
+  const store = () =>
+    draft.save(async (fields) => {
+      await window.api.ttsSaveProvider(toSave(withFields(fields)));
+      await onSaved();
     });
-  const test = async (own: TTSProviderRuntime) => {
-    const { success, fileName, error: problem } = await window.api.ttsTestProvider(own.id);
+  const test = async () => {
+    const { success, fileName, error: problem } = await window.api.ttsTestProvider(base.id);
     if (!success) throw new Error(problem);
     return SPEECH_LABELS.tested + (fileName ?? SPEECH_LABELS.audioMade);
   };
   const run = async (next: 'save' | 'test') => {
-    if (!provider || action) return;
+    if (action) return;
     setAction(next);
     setNotice('');
     setError('');
     try {
-      await store(provider);
-      setNotice(next === 'test' ? await test(provider) : SPEECH_LABELS.saved);
+      await store();
+      setNotice(next === 'test' ? await test() : SPEECH_LABELS.saved);
     } catch (cause) {
       setError(reasonOr(cause, next === 'test' ? SPEECH_LABELS.testFailed : SPEECH_LABELS.saveFailed));
     }
     setAction(undefined);
   };
 
-  return {
-    settings,
-    provider,
-    isLoading,
-    action,
-    notice,
-    error,
-    choose,
-    change: (part: Partial<TTSProviderRuntime>) => draft.change((latest) => ({ ...latest, ...part })),
-    run,
-  };
+  return { provider: withFields(draft.value), change: draft.change, action, notice, error, run };
 }

@@ -1,10 +1,11 @@
 import { CircleHelp } from 'lucide-react';
 import { memo, useState } from 'react';
 
+import type { DraftName } from '../../../../../../shared/drafts';
 import type { HilAnswer } from '../../../../../../shared/types/messages';
 import { classNames } from '../../../../lib/class-names';
 import { useLanguage } from '../../../../lib/language';
-import { IN_MEMORY, keepDraft } from '../../../../services/drafts';
+import { keepDraft } from '../../../../services/drafts';
 import { Button } from '../../../ui/Button';
 import { MultiChoice } from './MultiChoice';
 import type { Question } from './read-question';
@@ -27,7 +28,7 @@ export interface QuestionProps extends Question {
   isSending: boolean;
   submit: (answer: HilAnswer) => void;
   /** The name of the draft for what is typed. */
-  draftName: string;
+  draftName: DraftName;
 }
 
 /** Human in the loop (HIL): a question of the agent, and later the person's answer. */
@@ -41,12 +42,12 @@ export const HilCard = memo(function HilCard({
 }: HilCardProps) {
   const [isSending, setIsSending] = useState(false);
   const isChinese = useLanguage() === 'zh';
-  const draftName = `answer:${callId}`;
+  const draftName = `answer:${callId}` as const;
   const submit = (given: HilAnswer) => {
     const finish = () => setIsSending(false);
     setIsSending(true);
     Promise.resolve(onSubmit?.(callId, given))
-      .then(() => keepDraft(draftName, undefined, IN_MEMORY))
+      .then(() => keepDraft(draftName, undefined))
       .then(finish, finish);
   };
   const isAnswered = status === 'answered';

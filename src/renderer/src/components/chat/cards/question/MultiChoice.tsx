@@ -1,7 +1,6 @@
 import { useState } from 'react';
 
 import { useDraft } from '../../../../hooks/useDraft';
-import { IN_MEMORY } from '../../../../services/drafts';
 import { Checkbox } from '../../../ui/Checkbox';
 import { Input } from '../../../ui/Input';
 import { ChoiceText } from './ChoiceText';
@@ -12,7 +11,7 @@ export function MultiChoice({ options = [], allowCustom, placeholder, answer, ..
   const { isAnswered, submit, draftName } = state;
   /** In the order in which they were ticked, which is that of the answer. */
   const [ticked, setTicked] = useState<string[]>([]);
-  const { value: customText, change: setCustomText } = useDraft(draftName, '', IN_MEMORY);
+  const { value: customText, change: setCustomText } = useDraft(draftName, '');
   const shown = isAnswered ? [answer || []].flat() : ticked;
   const own = customText.trim();
   const given = own ? [...ticked, own] : ticked;

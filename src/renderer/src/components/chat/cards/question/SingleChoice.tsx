@@ -3,7 +3,6 @@ import { useState } from 'react';
 
 import type { HilAnswer } from '../../../../../../shared/types/messages';
 import { useDraft } from '../../../../hooks/useDraft';
-import { IN_MEMORY } from '../../../../services/drafts';
 import { Input } from '../../../ui/Input';
 import { ChoiceText } from './ChoiceText';
 import type { QuestionProps } from './HilCard';
@@ -22,7 +21,7 @@ export function SingleChoice({
 }: QuestionProps) {
   const { isAnswered, submit, draftName } = state;
   const [chosen, setChosen] = useState<string | null>(null);
-  const { value: customText, change: setCustomText } = useDraft(draftName, '', IN_MEMORY);
+  const { value: customText, change: setCustomText } = useDraft(draftName, '');
   const customValue = options.some(({ value }) => value === OWN_CUSTOM_VALUE) ? OWN_CUSTOM_VALUE : 'custom';
 
   const answered = answer === undefined ? null : ([answer].flat()[0] ?? '');

@@ -1,12 +1,11 @@
 import { useDraft } from '../../../../hooks/useDraft';
-import { IN_MEMORY } from '../../../../services/drafts';
 import { Textarea } from '../../../ui/Input';
 import type { QuestionProps } from './HilCard';
 import { QuestionForm } from './QuestionForm';
 
 export function TextInput({ title, placeholder, answer, ...state }: QuestionProps) {
   const { isAnswered, submit, draftName } = state;
-  const { value: text, change: setText } = useDraft(draftName, '', IN_MEMORY);
+  const { value: text, change: setText } = useDraft(draftName, '');
   return (
     <QuestionForm {...state} isComplete={text.trim() !== ''} onSubmit={() => submit(text.trim())}>
       <Textarea

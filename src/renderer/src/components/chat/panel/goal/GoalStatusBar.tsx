@@ -6,7 +6,6 @@ import { useDraft } from '../../../../hooks/useDraft';
 import { isComposing } from '../../../../lib/composing';
 import { useLanguage } from '../../../../lib/language';
 import { reportUnsaved } from '../../../../lib/report-unsaved';
-import { OF_VAULT } from '../../../../services/drafts';
 import { Button } from '../../../ui/Button';
 import { Input } from '../../../ui/Input';
 import { quietly } from '../quietly';
@@ -117,12 +116,12 @@ function SetGoal({
   /** Null while the field is closed. */
   const {
     value: description,
+    latest,
     change,
     drop,
   } = useDraft<string | null>(
     `goal:${conversationId}`, // or Enter would give another conversation the goal that was typed for this one
     null,
-    OF_VAULT,
   );
   const language = useLanguage();
   const close = () => {
@@ -139,7 +138,7 @@ function SetGoal({
         toast.info(TEXT[language].off, { description: TEXT[language].whereToSwitch });
     } catch (error) {
       reportUnsaved(error);
-      change((typed) => typed || wanted);
+      change(latest() || wanted);
     }
   };
 
