@@ -16,7 +16,10 @@ const writing = { id: 'writing', name: 'writing', description: 'Warm prose', sou
 const ANSWERS: Record<string, unknown> = {
   [IPC_CHANNELS.SKILL_LIST]: [writing],
   [IPC_CHANNELS.AI_TOOLS_GET_CATALOG]: [],
-  [IPC_CHANNELS.SEARCH_QUERY]: [{ path: 'Notes/Plan.md', name: 'Plan', snippet: '' }],
+  [IPC_CHANNELS.SEARCH_QUERY]: [
+    { path: 'Notes/Plan.md', name: 'Plan', snippet: '' },
+    { path: 'Notes/Quick switcher.md', name: 'Quick switcher', snippet: '' },
+  ],
 };
 
 beforeAll(async () => {
@@ -194,6 +197,19 @@ test('a mentioned note becomes a chip and goes along', async () => {
   await typeIn('first');
   expect(await read()).toBe('read [@Plan] first');
   expect(await calls()).toEqual([['onAttachFile', { path: 'Notes/Plan.md', name: 'Plan', snippet: '' }]]);
+});
+
+test('the list of notes stays while one types a name with blanks, and closes when no note is called so', async () => {
+  const { page, press, calls, read } = composer;
+  await typeIn('read @quick sw');
+  await listIsOpen();
+  await press('Enter');
+  expect(await read()).toBe('read [@Quick switcher] ');
+  await typeIn('and @quick please');
+  await page.waitForSelector('[role=option]', { hidden: true });
+  await calls();
+  await press('Enter');
+  expect(await calls()).toEqual([['onSend', 'read @Quick switcher and @quick please', [], []]]);
 });
 
 test('the button for a context leaves no sign behind when nothing is chosen, and a typed one stays', async () => {

@@ -11,16 +11,25 @@ test.each([
   ['@', 'mention', ''],
   ['问问@计划', 'mention', '计划'],
   ['/@web', 'mention', 'web'],
+  ['read @quick sw', 'mention', 'quick sw'],
+  ['@2026-12-31 (draft)', 'mention', '2026-12-31 (draft)'],
+  ['@plan, or @C# notes', 'mention', 'C# notes'],
+  ['@plan and /wri', 'skill', 'wri'],
   ['https:/', 'skill', ''],
   ['see https://host/team /docs', 'skill', 'docs'],
 ])('%j triggers a %s with the query %j', (text, kind, query) => {
   expect(findTrigger(text)).toMatchObject({ kind, query });
 });
 
-test('a trigger that follows other characters stands inside a word', () => {
-  expect(findTrigger('帮我 /写作')?.isInsideWord).toBe(false);
-  expect(findTrigger('和/或')?.isInsideWord).toBe(true);
-});
+test.each([
+  ['帮我 /写作', false],
+  ['和/或', true],
+  ['ask @Anna', false],
+  ['张三@李四', true],
+  ['ask @Anna ', true],
+])('in %j the trigger may be text: %j', (text, mayBeText) =>
+  expect(findTrigger(text)).toMatchObject({ mayBeText }),
+);
 
 test.each([
   '',
@@ -35,7 +44,10 @@ test.each([
   'Ada@example',
   '/writing ',
   '/compact now',
-  '@web-search', // only skills have hyphens
+  'lunch @ noon',
+  'Ada@example.com writes',
+  'https://host/@someone writes',
+  `@${'far away '.repeat(20)}`,
   '/a\u00a0b',
   'https://host/team/docs',
   '（https://host/@someone',
@@ -63,7 +75,10 @@ test('the text before the caret goes on over line breaks and ends at a chip', ()
   expect(read('see /wri now', [0], 8)).toBe('see /wri');
   expect(read('/w<div>ri</div>', [1, 0], 2)).toBe('/wri');
   expect(read('/w<br><br>', [], 2)).toBe('/w');
-  expect(read('far away<b>a b</b>/c', [2], 2)).toBe('a b/c');
+  expect(read('see @quick<b> no</b>te', [2], 2)).toBe('see @quick note');
+  expect(read(`${'far away '.repeat(20)}<b>${'a b '.repeat(30)}</b>/c`, [2], 2)).toBe(
+    `${'a b '.repeat(30)}/c`,
+  );
   expect(read(`${chip}ing`, [1], 3)).toBe('ing');
   expect(read(chip, [], 1)).toBe('');
 });

@@ -4,8 +4,11 @@ export interface Trigger {
   kind: 'skill' | 'mention';
   /** What stands between the trigger character and the caret. */
   query: string;
-  /** True directly after other characters, as in "和/或": it is more likely part of the text than a command. */
-  isInsideWord: boolean;
+  /**
+   * True when it is more likely text than a command: directly after other characters, as in "和/或", and after a blank or
+   * a sign, as in "@Anna, hello". Then only what has the query in its name is offered.
+   */
+  mayBeText: boolean;
 }
 
 const TRIGGER_CHARACTERS = { skill: '/', mention: '@' } as const;
@@ -16,22 +19,33 @@ const TRIGGER_CHARACTERS = { skill: '/', mention: '@' } as const;
  */
 const UP_TO_LAST_BLANK = /^[^]*\s/;
 const SKILL = /(?<![\p{Script=Latin}\p{M}\d~.+#*])\/([\w\u4e00-\u9fff\u00c0-\u024f-]*)$/u;
-const MENTION = /(?<![\p{Script=Latin}\p{M}\d])@([\p{L}\p{M}\p{N}_]*)$/u;
+const AT_SIGN = /(?<![\p{Script=Latin}\p{M}\d])@$/u;
+const WORD = /^[\p{L}\p{M}\p{N}_]*$/u;
+/** Of the name of a note that one types. */
+const MAX_LENGTH = 100;
 
 /**
- * Finds the trigger ("/" or "@") in the word before the caret, and the query after it. There is none inside a URL, nor
- * directly after a Latin letter or a digit, as in "yes/no", "12/30" or an e-mail address, nor in "~/Desktop" or "C++/C".
+ * Finds the trigger ("/" or "@") before the caret, and the query after it. A skill is one word; the name of a note may
+ * have blanks. There is no trigger inside a URL, nor directly after a Latin letter or a digit, as in "yes/no", "12/30" or
+ * an e-mail address, nor in "~/Desktop" or "C++/C".
  */
 export function findTrigger(textBeforeCursor: string): Trigger | null {
-  const word = textBeforeCursor.replace(UP_TO_LAST_BLANK, '');
+  const word = lastWord(textBeforeCursor);
   if (word.includes('://')) return null;
   const skill = SKILL.exec(word);
-  const match = skill ?? MENTION.exec(word);
-  if (!match) return null;
-  return { kind: skill ? 'skill' : 'mention', query: match[1] ?? '', isInsideWord: match.index > 0 };
+  if (skill) return { kind: 'skill', query: skill[1] ?? '', mayBeText: skill.index > 0 };
+
+  const at = textBeforeCursor.lastIndexOf('@') + 1;
+  const query = textBeforeCursor.slice(at).replace(/\s/g, ' ');
+  const before = lastWord(textBeforeCursor.slice(0, at));
+  if (!AT_SIGN.test(before) || before.includes('://') || query.startsWith(' ') || query.length > MAX_LENGTH)
+    return null;
+  return { kind: 'mention', query, mayBeText: before !== '@' || !WORD.test(query) };
 }
 
-/** Text before the caret, back to at least the start of its last word. */
+const lastWord = (text: string): string => text.replace(UP_TO_LAST_BLANK, '');
+
+/** Text before the caret, back to at least the start of its last word or of the name of a note. */
 export const getTextBeforeCursor = (editor: Element): string =>
   textBeforeCursor(editor)
     .map(({ node, end }) => node.data.slice(0, end))
@@ -52,8 +66,8 @@ export function findTriggerRange(editor: Element, { kind }: Trigger): Range | nu
 }
 
 /**
- * Text nodes from the caret backwards, up to the first one that contains a blank. Elements such as <br> are skipped;
- * a chip ends the search, because its label was not typed.
+ * Text nodes from the caret backwards, up to one that contains a blank and lies far enough away. Elements such as <br>
+ * are skipped; a chip ends the search, because its label was not typed.
  */
 function textBeforeCursor(editor: Element): { node: Text; end: number }[] {
   const selection = getSelection();
@@ -64,13 +78,15 @@ function textBeforeCursor(editor: Element): { node: Text; end: number }[] {
   while (node !== startContainer && node.lastChild) node = node.lastChild;
 
   const texts: { node: Text; end: number }[] = [];
+  let length = 0;
   const walker = document.createTreeWalker(editor);
   walker.currentNode = node;
   for (; node && !node.parentElement?.matches(ANY_CHIP); node = walker.previousNode()) {
     if (!(node instanceof Text)) continue;
     const end = node === startContainer ? startOffset : node.length;
     texts.push({ node, end });
-    if (/\s/.test(node.data.slice(0, end))) break;
+    length += end;
+    if (length > MAX_LENGTH && /\s/.test(node.data.slice(0, end))) break;
   }
   return texts;
 }

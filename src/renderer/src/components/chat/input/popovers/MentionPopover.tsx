@@ -5,7 +5,7 @@ import type { ToolCatalogEntry } from '../../../../../../shared/types/chat';
 import type { NoteSearchResult } from '../../../../../../shared/types/notes';
 import { useLanguage } from '../../../../lib/language';
 import { CaretPopover, NothingFound } from './CaretPopover';
-import { filterTools, matchesFuzzily, matchesQuery } from './filter-entries';
+import { filterTools, matchesFuzzily, matchesName } from './filter-entries';
 import { ListGroup } from './ListGroup';
 import type { PopoverPosition } from './popover-position';
 import { useHighlight } from './useHighlight';
@@ -15,7 +15,7 @@ const MAX_NOTES = 8;
 interface MentionPopoverProps {
   /** What was typed after the "@". */
   query: string;
-  isInsideWord: boolean;
+  mayBeText: boolean;
   position: PopoverPosition;
   tools: ToolCatalogEntry[];
   onSelect: (note: NoteSearchResult) => void;
@@ -26,36 +26,36 @@ interface MentionPopoverProps {
 /** Suggestions for "@": tools, then notes. */
 export function MentionPopover({
   query,
-  isInsideWord,
+  mayBeText,
   position,
   tools: catalog,
   onSelect,
   onToolSelect,
   onClose,
 }: MentionPopoverProps) {
-  const tools = filterTools(catalog, query, isInsideWord);
-  const { notes: found, isLoading } = useNoteSearch(query);
-  const notes = isInsideWord ? found.filter(({ name }) => matchesQuery([name], query)) : found;
+  const tools = filterTools(catalog, query, mayBeText);
+  const { notes, isLoading } = useNoteSearch(query, mayBeText);
   const choose = (index: number) => {
     const [tool, note] = [tools[index], notes[index - tools.length]];
     if (tool) onToolSelect(tool);
     else if (note) onSelect(note);
   };
-  const { entryProps, activeId } = useHighlight(tools.length + notes.length, choose, {
-    onClose,
-    isLoading: isLoading && !isInsideWord,
-  });
+  const count = tools.length + notes.length;
+  const isHidden = mayBeText && count === 0;
+  const { entryProps, activeId } = useHighlight(count, choose, { onClose, isLoading, isHidden });
+  const isChinese = useLanguage() === 'zh';
 
+  if (isHidden) return null;
   return (
     <CaretPopover
       position={position}
-      label={useLanguage() === 'zh' ? '工具 / 文件' : 'Tools and files'}
+      label={isChinese ? '工具 / 文件' : 'Tools and files'}
       activeId={activeId}
       width="30rem"
       height="18rem"
       onClose={onClose}
     >
-      {tools.length + notes.length === 0 && <NothingFound>未找到匹配的文件或工具</NothingFound>}
+      {count === 0 && <NothingFound>未找到匹配的文件或工具</NothingFound>}
       <ListGroup icon={<Wrench className="size-3" />} label="工具">
         {tools.map((tool, index) => (
           <div key={tool.name} className="ui-menu-item data-highlighted:bg-purple/12" {...entryProps(index)}>
@@ -89,10 +89,18 @@ export function MentionPopover({
   );
 }
 
-/** Debounced note search. Until new results arrive, only the old ones that still match the query can be chosen. */
-function useNoteSearch(query: string): { notes: NoteSearchResult[]; isLoading: boolean } {
+/**
+ * Debounced note search. Until new results arrive, only the old ones that still match the query can be chosen. What may
+ * be text is searched without a delay, because Enter sends it when no note has such a name.
+ */
+function useNoteSearch(query: string, mayBeText: boolean): { notes: NoteSearchResult[]; isLoading: boolean } {
   const [answer, setAnswer] = useState<{ query?: string; notes: NoteSearchResult[] }>({ notes: [] });
+  // An answer with all matches of "quick" has those of "quick sw", too. So a text that is no name is not searched for.
+  const hasAllMatches = Boolean(answer.query) && answer.notes.length < MAX_NOTES;
+  const isAnswered =
+    answer.query === query || (mayBeText && hasAllMatches && query.startsWith(answer.query ?? ''));
   useEffect(() => {
+    if (isAnswered) return;
     let isCurrent = true; // a slow answer to an older query must not replace a newer one
     const show = (notes: NoteSearchResult[]) => isCurrent && setAnswer({ query, notes });
     const search = () => {
@@ -102,14 +110,15 @@ function useNoteSearch(query: string): { notes: NoteSearchResult[]; isLoading: b
         () => show([]),
       );
     };
-    const timer = setTimeout(search, query ? 150 : 50);
+    const delay = mayBeText ? 0 : query ? 150 : 50;
+    const timer = setTimeout(search, delay);
     return () => {
       isCurrent = false;
       clearTimeout(timer);
     };
-  }, [query]);
-  if (answer.query === query) return { notes: answer.notes, isLoading: false };
+  }, [query, mayBeText, isAnswered]);
   const fits = ({ name, path }: NoteSearchResult) =>
-    matchesFuzzily(name, query) || matchesFuzzily(path, query);
-  return { notes: answer.notes.filter(fits), isLoading: true };
+    mayBeText ? matchesName(name, query) : matchesFuzzily(name, query) || matchesFuzzily(path, query);
+  const isWhole = isAnswered && !mayBeText;
+  return { notes: isWhole ? answer.notes : answer.notes.filter(fits), isLoading: !isAnswered };
 }

@@ -11,7 +11,7 @@ import { useHighlight } from './useHighlight';
 interface SkillPopoverProps {
   /** What was typed after the "/". */
   query: string;
-  isInsideWord: boolean;
+  mayBeText: boolean;
   position: PopoverPosition;
   /** The skills that have a chip in the text. */
   selectedIds: string[];
@@ -22,21 +22,22 @@ interface SkillPopoverProps {
 /** Suggestions for "/". Without any skills it renders nothing, but still handles the keys. */
 export function SkillPopover({
   query,
-  isInsideWord,
+  mayBeText,
   position,
   selectedIds,
   onSelect,
   onClose,
 }: SkillPopoverProps) {
   const skills = useSkillList() ?? [];
-  const found = filterSkills(skills, query, isInsideWord);
+  const found = filterSkills(skills, query, mayBeText);
   const choose = (index: number) => {
     const skill = found[index];
     if (skill) onSelect(skill);
   };
-  const { entryProps, activeId } = useHighlight(found.length, choose, { onClose });
+  const isHidden = mayBeText && found.length === 0;
+  const { entryProps, activeId } = useHighlight(found.length, choose, { onClose, isHidden });
 
-  if (skills.length === 0) return null;
+  if (skills.length === 0 || isHidden) return null;
   if (found.length === 0) {
     return (
       <CaretPopover position={position} label="选择技能" onClose={onClose}>

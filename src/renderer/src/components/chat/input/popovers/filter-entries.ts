@@ -31,3 +31,14 @@ export function matchesFuzzily(text: string, query: string): boolean {
       return at >= 0;
     });
 }
+
+/** Whether somebody may be typing this name: it contains the query, or has words that begin like those of the query. */
+export function matchesName(name: string, query: string): boolean {
+  const words = name.toLowerCase().split(/[\s\p{P}]+/u);
+  let at = 0;
+  const hasWord = (typed: string): boolean => {
+    at = 1 + words.findIndex((word, index) => index >= at && word.startsWith(typed));
+    return at > 0;
+  };
+  return matchesQuery([name], query) || query.toLowerCase().split(' ').every(hasWord);
+}

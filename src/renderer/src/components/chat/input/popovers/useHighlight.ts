@@ -4,6 +4,8 @@ interface HighlightOptions {
   onClose?: () => void;
   /** More entries are on their way, so that Enter is taken even while the list is empty. */
   isLoading?: boolean;
+  /** Nothing is shown, and all keys belong to the text. */
+  isHidden?: boolean;
 }
 
 /**
@@ -15,7 +17,7 @@ interface HighlightOptions {
 export function useHighlight(
   count: number,
   onChoose: (index: number) => void,
-  { onClose, isLoading = false }: HighlightOptions = {},
+  { onClose, isLoading = false, isHidden = false }: HighlightOptions = {},
 ) {
   const listId = useId();
   const [highlighted, setHighlighted] = useState(0);
@@ -26,6 +28,7 @@ export function useHighlight(
   }
 
   useEffect(() => {
+    if (isHidden) return;
     const takeKey = (event: KeyboardEvent) => {
       if (event.isComposing || event.keyCode === 229) return;
       if (event.key === 'Escape') onClose?.();
@@ -37,7 +40,7 @@ export function useHighlight(
     };
     window.addEventListener('keydown', takeKey, true);
     return () => window.removeEventListener('keydown', takeKey, true);
-  }, [count, highlighted, onChoose, onClose, isLoading]);
+  }, [count, highlighted, onChoose, onClose, isLoading, isHidden]);
 
   /** Props of an entry: it scrolls into view when highlighted, and is highlighted on hover. */
   const entryProps = (index: number) => ({
