@@ -16,13 +16,18 @@ import type { ChartTheme } from './chart-theme';
 import { ChartCard } from './ChartCard';
 import { tooltipOf } from './tooltip';
 
-const DAY_MS = 24 * 3_600_000;
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 
 /** In English on every page; the library would follow the page's language. */
 function showDay(time: number): string {
   const date = new Date(time);
   return `${MONTHS[date.getMonth()]} ${date.getDate()}`;
+}
+
+/** By the calendar, because a day has 23 or 25 hours when the clocks change. */
+function midnight(daysFromNow: number): number {
+  const now = new Date();
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate() + daysFromNow).getTime();
 }
 
 export function CreationTimeline({ data }: { data: CreatedNote[] }) {
@@ -50,8 +55,7 @@ function buildOption(data: CreatedNote[], theme: ChartTheme): object {
     itemStyle: { opacity: 0.7 },
     emphasis: { itemStyle: { opacity: 1, borderColor: getCardColor(), borderWidth: 2 } },
   }));
-  const today = new Date().setHours(0, 0, 0, 0);
-  const weekStarts = Array.from({ length: 14 }, (_, week) => today - (13 - week) * 7 * DAY_MS);
+  const weekStarts = Array.from({ length: 14 }, (_, week) => midnight((week - 13) * 7));
   return {
     tooltip: {
       ...tooltipDefaults(theme),

@@ -66,6 +66,28 @@ test('Control and Enter run the query, a refused one shows why, and a preset wai
   expect(dbQuery).toHaveBeenCalledTimes(2);
 });
 
+test('of two queries at once the answer to the newer one is shown, and none after "Clear"', async () => {
+  const { dbQuery } = await open(READY);
+  const answers: ((count: number) => Promise<void>)[] = [];
+  dbQuery.mockImplementation(
+    () =>
+      new Promise((resolve) => {
+        answers.push((rowCount) => act(async () => resolve({ columns: [], rows: [], rowCount })));
+      }),
+  );
+  for (let runs = 0; runs < 3; runs++) await press('Run');
+  await answers[1]!(2);
+  expect(screen.queryByRole('status')).toBeNull();
+  await answers[2]!(3);
+  await answers[0]!(1);
+  expect(screen.getByRole('status').textContent).toMatch(/^✅ 3 rows/);
+
+  await press('Run');
+  await press('Clear');
+  await answers[3]!(4);
+  expect(screen.queryByRole('status')).toBeNull();
+});
+
 test('an index that cannot be opened says why, and offers nothing that needs it', async () => {
   await open({ ...READY, ready: false, noteCount: 0, lastFullSync: null, initError: 'disk is full' });
   expect(screen.getByRole('alert').textContent).toBe('Init error: disk is full');

@@ -1,5 +1,5 @@
 import { Database, HardDrive, Play, RefreshCw, Trash2 } from 'lucide-react';
-import { type ReactNode, useCallback, useEffect, useId, useState } from 'react';
+import { type ReactNode, useCallback, useEffect, useId, useRef, useState } from 'react';
 
 import type { DbQueryResult, IndexStatusAnswer } from '../../../../../shared/types/notes';
 import { messageOf } from '../../../../../shared/values';
@@ -28,6 +28,7 @@ export function DbDebugPanel() {
   const [isSyncing, setIsSyncing] = useState(false);
   const { value: sql, change: setSql } = useDraft('database-query', PRESET_QUERIES[0]!.sql);
   const [result, setResult] = useState<Result | null>(null);
+  const latestRun = useRef(0);
   const isReady = status?.ready === true;
 
   const readStatus = useCallback(
@@ -54,16 +55,22 @@ export function DbDebugPanel() {
     }
     setIsSyncing(false);
   };
+  const clear = () => {
+    latestRun.current += 1;
+    setResult(null);
+  };
   const run = async () => {
     const statement = sql.trim();
     if (!statement) return;
+    const own = ++latestRun.current;
+    const show = (answer: Result) => own === latestRun.current && setResult(answer); // a slow one must not replace a newer one
     const startedAt = performance.now();
     const elapsed = () => Math.round(performance.now() - startedAt);
     try {
       const answer = await window.api.dbQuery(statement);
-      setResult({ ...answer, elapsed: elapsed(), startedAt });
+      show({ ...answer, elapsed: elapsed(), startedAt });
     } catch (error) {
-      setResult({ error: messageOf(error), elapsed: elapsed(), startedAt });
+      show({ error: messageOf(error), elapsed: elapsed(), startedAt });
     }
   };
 
@@ -115,7 +122,7 @@ export function DbDebugPanel() {
               size="sm"
               onClick={() => {
                 setSql(preset.sql);
-                setResult(null);
+                clear();
               }}
             >
               {preset[language]}
@@ -143,7 +150,7 @@ export function DbDebugPanel() {
             <Play />
             {text.run}
           </Button>
-          <Button variant="ghost" size="sm" onClick={() => setResult(null)}>
+          <Button variant="ghost" size="sm" onClick={clear}>
             <Trash2 />
             {text.clear}
           </Button>
