@@ -63,6 +63,11 @@ async function spawn(params: Record<string, unknown>, subagents: Reply, hook?: B
   return JSON.parse(content[0]?.type === 'text' ? content[0].text : '');
 }
 
+test('the reasoning of a sub-agent is no part of its output', async () => {
+  const { output } = await spawn({}, { text: ['Easy.\n', '</think>\n\nTwo', ' notes.'] });
+  expect(output).toBe('Two notes.');
+});
+
 test('a research agent has only read-only tools, and reports its progress', async () => {
   const answer = await spawn({ agent_type: 'research', name: 'scout', prompt: 'Count' }, ({ toolResults }) =>
     toolResults.length > 0

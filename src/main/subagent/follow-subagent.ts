@@ -27,7 +27,6 @@ export function followSubagent(
 
   const forwardDelta = (update: AnswerDelta) => {
     if (update.type === 'text_delta') {
-      work.output += update.delta;
       sender.send(IPC_CHANNELS.AI_STREAM_CHUNK, { subagentId, chunk: update.delta });
     } else if (update.type === 'thinking_delta') {
       sender.send(IPC_CHANNELS.AI_STREAM_REASONING, { subagentId, chunk: update.delta });
@@ -43,6 +42,9 @@ export function followSubagent(
         return;
       case 'message_update':
         return forwardDelta(event.update);
+      case 'message_end':
+        work.output += textOfMessage(event.message); // only now is it known how much of the text was reasoning
+        return;
       case 'tool_execution_start': {
         const { toolName: name, args } = event;
         const callId = callIdOf(subagentId, event.toolCallId);
