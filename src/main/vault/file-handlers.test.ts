@@ -148,6 +148,13 @@ test('a text that YAML cannot read as it stands is quoted, and a tag is the same
   );
 });
 
+test('a tag that a list writes in another way is added once', async () => {
+  const tags = ['say "hi"', 'C:\\Notes'];
+  put('n.md', 'Body');
+  for (let times = 0; times < 2; times++) await ask(IPC_CHANNELS.UPDATE_FRONTMATTER, 'n.md', { tags });
+  expect(read('n.md')).toBe(`---\ntags: ["say 'hi'", "C:/Notes"]\n---\nBody`);
+});
+
 test.each([
   ['tags: [a, b]  # why\r\n', 'tags: ["a", "b", "new"]  # why\r\n'],
   ['tags:\r\n  - a # one\r\n  - b\r\n', 'tags: ["a", "b", "new"]  # one\r\n'],

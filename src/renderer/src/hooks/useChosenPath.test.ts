@@ -39,6 +39,9 @@ test('a chosen folder and its note are followed when it is renamed, and not when
   move('New/c.md', 'B/c.md');
   rerender({ tree: treeOf('New/b.md', 'B/a.md', 'B/c.md', 'B/x.md') });
   expect(result.current.chosen).toEqual(['New', 'New/b.md']);
+
+  rerender({ tree: treeOf('C/x.md') }); // both folders were deleted
+  expect(result.current.chosen).toEqual(['New', 'New/b.md']);
 });
 
 test('a chosen note that gets another name in its folder is followed, and a deleted one is not replaced', async () => {

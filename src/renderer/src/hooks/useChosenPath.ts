@@ -21,16 +21,18 @@ export function useChosenPath(tree: NoteTreeNode[] | null) {
   const choose = useCallback((path: string | null) => setChoice({ places: path === null ? [] : [path] }), []);
   const created = useRef<{ path: string; at: number }[]>([]);
 
-  // The events come before the new tree.
+  // The events come before the new tree. Once it has come, the new place counts, also when it is deleted after that.
   const path = places.at(-1) ?? null;
   const has = (one: string) => tree && findNode(tree, one);
-  const chosen = path && movedTo && !has(path) && has(movedTo) ? movedTo : path;
+  const isThere = path && movedTo && !has(path) && has(movedTo);
+  if (isThere) setChoice({ places: [...places, movedTo] });
+  const chosen = isThere ? movedTo : path;
 
   const follow = useEffectEvent((event: VaultFileEvent) => {
     if (!chosen) return;
     const moveTo = (target: string | undefined) => {
-      const next = { places: chosen === path ? places : [...places, chosen], movedTo: target };
-      if (target) setChoice((now) => (now.places === places ? next : now)); // unless another has been chosen meanwhile
+      // Unless another has been chosen meanwhile.
+      if (target) setChoice((now) => (now.places === places ? { places, movedTo: target } : now));
     };
     moveTo(targetOf(chosen, event));
     const now = performance.now();

@@ -13,9 +13,9 @@ test('suggested folders get the spelling of those that exist, and hidden ones ar
   const suggest = (...folders: string[]) =>
     JSON.stringify({ folderSuggestions: folders.map((folder) => ({ folder, isNew: false })) });
   const answer = suggest(
-    'projects\\ai\\',
+    'projects\\ai\\\n',
     '/Projects/AI/Agents',
-    'Reading/Books',
+    'Reading\nBooks',
     'Projects/.drafts',
     '../x',
     '',
@@ -24,7 +24,7 @@ test('suggested folders get the spelling of those that exist, and hidden ones ar
   expect(folderSuggestions.map(({ folder, isNew }) => [folder, isNew])).toEqual([
     ['Projects/AI', false],
     ['Projects/AI/Agents', false], // inside a folder that exists, the model's word stands
-    ['Reading/Books', true],
+    ['Reading Books', true],
     ['', true],
   ]);
 });

@@ -100,6 +100,20 @@ test('a proposal and the edits of a note that has left are not given to the next
   expect(row('a.md')?.suggestion).toBeUndefined();
 });
 
+test('a proposal waits for its note until the next visit, and not for another note of that name', async () => {
+  const first = await open();
+  for (const name of ['a', 'b']) {
+    void first.scan(`Inbox/${name}.md`);
+    await first.propose(name.toUpperCase(), analysis('Projects'));
+  }
+  first.stop();
+  inbox['b.md'] = 'Another';
+  const { row, stop } = await open();
+  expect(row('a.md')).toMatchObject({ tags: ['#garden'], suggestion: analysis('Projects') });
+  expect(row('b.md')).toMatchObject({ tags: [], suggestion: undefined });
+  stop();
+});
+
 test('a failed move leaves the row as it was, and no error text and no reason of the person is overwritten', async () => {
   inbox['b.md'] = '---\nreason: My own\n---\nB';
   const { change, scanAll, accept, row, propose } = await open();

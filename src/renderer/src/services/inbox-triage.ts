@@ -7,12 +7,14 @@ import type { InboxFile } from '../../../shared/types/notes';
 import { messageOf } from '../../../shared/values';
 import { extractFrontmatter } from '../components/reading/preview/frontmatter';
 import { spellAsExisting } from '../lib/folder-spelling';
-import { keepDraft, readDraft } from './drafts';
+import { keepBeforeLeaving, keepDraft, readDraft } from './drafts';
 import type { ParaAnalysis, PARAService } from './PARAService';
 
 /** Analyses that a batch runs at the same time. */
 const SCAN_CONCURRENCY = 4;
 const RELOAD_DELAY_MS = 100;
+/** Throttles the storing of the proposals: with a thousand notes they are a megabyte, and each one changes them. */
+const KEEP_DELAY_MS = 1000;
 
 /** A note of the inbox with everything that was proposed and chosen for it, which goes when the note goes. */
 export interface InboxRow {
@@ -46,6 +48,11 @@ type Change = Partial<Omit<InboxRow, 'file'>>;
 /** What was proposed and chosen for a note. The proposals have cost money, so they outlive the view. */
 type Choices = Omit<InboxRow, 'file' | 'isScanning' | 'isMoving'>;
 
+interface KeptChoices extends Choices {
+  /** Of the note's text: the next "Untitled.md" is another note. */
+  hash: string;
+}
+
 const NO_CHOICES: Choices = {
   suggestion: undefined,
   selectedFolderIndex: 0,
@@ -67,14 +74,22 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
   let loads = 0;
   let shownLoad = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let keepTimer: ReturnType<typeof setTimeout> | undefined;
 
+  const keepChoices = () => {
+    if (keepTimer === undefined) return;
+    clearTimeout(keepTimer);
+    keepTimer = undefined;
+    keepDraft(draftName, choicesOf(getState().rows));
+  };
   store.subscribe(({ rows }, { rows: before }) => {
-    if (rows !== before) keepDraft(draftName, choicesOf(rows));
+    if (isOpen && rows !== before) keepTimer ??= setTimeout(keepChoices, KEEP_DELAY_MS);
   });
 
   const find = (path: string) => getState().rows.find(({ file }) => file.path === path);
-  const change = (path: string, values: Change) =>
+  const change = (path: string, values: Change, state: Partial<InboxState> = {}) =>
     setState(({ rows }) => ({
+      ...state,
       rows: rows.map((row) => (row.file.path === path ? { ...row, ...values } : row)),
     }));
 
@@ -84,7 +99,7 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
     const files = await window.api.loadInboxFiles(inboxPath);
     if (own < shownLoad) return;
     shownLoad = own;
-    const kept = (readDraft(draftName) ?? {}) as Record<string, Choices>;
+    const kept = (readDraft(draftName) ?? {}) as Record<string, KeptChoices>;
     setState(({ rows }) => ({ rows: takeFiles(rows, files, kept), hasFailed: false }));
     const folders = await window.api.getAllFolders();
     const isNew = folders.join('\n') !== getState().folders.join('\n'); // an equal list would draw every row again
@@ -97,27 +112,24 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
     if (isOpen) timer = setTimeout(reload, RELOAD_DELAY_MS);
   };
 
-  /** Proposals for a note that has left the inbox, or for a view that was closed, are dropped. */
   async function analyse(path: string, context: ScanContext): Promise<ParaAnalysis | undefined> {
     const { tags, tree, folders } = context;
     const { content } = find(path)?.file ?? {};
     if (content === undefined) return undefined;
-    const suggestion = await para.analyzeDocument(content, tags, tree, folders);
-    if (isOpen && find(path)?.isScanning) {
-      change(path, { suggestion, selectedFolderIndex: 0, tags: suggestion.tags });
-    }
-    return suggestion;
+    return para.analyzeDocument(content, tags, tree, folders);
+  }
+
+  /** Ends the scan of a note. A proposal for one that has left the inbox, or for a view that was closed, is dropped. */
+  function finishScan(path: string, suggestion?: ParaAnalysis, state?: Partial<InboxState>): void {
+    const isWanted = suggestion && isOpen && find(path)?.isScanning;
+    const proposed = isWanted && { suggestion, selectedFolderIndex: 0, tags: suggestion.tags };
+    change(path, { ...proposed, isScanning: false }, state);
   }
 
   async function scan(path: string): Promise<void> {
     change(path, { isScanning: true });
-    try {
-      await analyse(path, await loadContext());
-    } catch {
-      // The note can be scanned again.
-    } finally {
-      change(path, { isScanning: false });
-    }
+    const scanned = loadContext().then((context) => analyse(path, context));
+    finishScan(path, await scanned.catch(() => undefined)); // after a failure the note can be scanned again
   }
 
   async function scanAll(): Promise<BatchResult> {
@@ -141,12 +153,11 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
       const work = async () => {
         for (const path of queue) {
           if (!isOpen) return;
-          const analysis = await analyse(path, context).catch((error) => ({ reason: messageOf(error) }));
-          if (analysis && 'newTags' in analysis) hasSucceeded = true;
+          const analysis = await analyse(path, context).catch((error) => void (failure ??= messageOf(error)));
+          if (analysis?.newTags) hasSucceeded = true;
           else failure ??= analysis?.reason;
           done++;
-          setState({ progress: { total, done } });
-          change(path, { isScanning: false });
+          finishScan(path, analysis, { progress: { total, done } }); // one change, as there may be thousands
         }
       };
       await Promise.all(Array.from({ length: SCAN_CONCURRENCY }, work));
@@ -214,8 +225,11 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
       reload();
       void window.api.watchInbox(inboxPath).catch(() => {});
       const stopListening = window.api.onInboxChanged(reloadSoon);
+      const stopKeeping = keepBeforeLeaving(keepChoices);
       return () => {
+        keepChoices();
         isOpen = false;
+        stopKeeping();
         clearTimeout(timer);
         stopListening();
         void window.api.unwatchInbox().catch(() => {});
@@ -249,31 +263,52 @@ function reasonFor(row: InboxRow): string | undefined {
 }
 
 /** Keeps the rows in their order and adds new notes at the end, so that nothing moves under the pointer. */
-function takeFiles(rows: InboxRow[], files: InboxFile[], choices: Record<string, Choices>): InboxRow[] {
+function takeFiles(rows: InboxRow[], files: InboxFile[], kept: Record<string, KeptChoices>): InboxRow[] {
   const waiting = new Map(files.map((file) => [file.path, file]));
-  const kept = rows.flatMap((row) => {
+  const staying = rows.flatMap((row) => {
     const file = waiting.get(row.file.path);
     waiting.delete(row.file.path);
     if (!file) return [];
     return file.content === row.file.content ? row : { ...row, file };
   });
-  const added = [...waiting.values()].map((file) => ({
-    ...NO_CHOICES,
-    ...choices[file.path],
-    file,
-    isScanning: false,
-    isMoving: false,
-  }));
-  return [...kept, ...added];
+  const added = [...waiting.values()].map((file) => {
+    const { hash, ...choices } = kept[file.path] ?? { hash: '' };
+    return {
+      ...NO_CHOICES,
+      ...(hash === hashOf(file) && choices),
+      file,
+      isScanning: false,
+      isMoving: false,
+    };
+  });
+  return [...staying, ...added];
 }
 
 /** By path, for the notes that have any; undefined when there are none. */
-function choicesOf(rows: InboxRow[]): Record<string, Choices> | undefined {
+function choicesOf(rows: InboxRow[]): Record<string, KeptChoices> | undefined {
   const chosen = rows.filter(({ suggestion, manualFolderPath }) => suggestion || manualFolderPath);
   if (chosen.length === 0) return undefined;
   return Object.fromEntries(
-    chosen.map(({ file, isScanning: _isScanning, isMoving: _isMoving, ...choices }) => [file.path, choices]),
+    chosen.map(({ file, isScanning: _isScanning, isMoving: _isMoving, ...choices }) => [
+      file.path,
+      { ...choices, hash: hashOf(file) },
+    ]),
   );
+}
+
+const hashes = new WeakMap<InboxFile, string>();
+
+/** A hash of the text (FNV-1a). */
+function hashOf(file: InboxFile): string {
+  const known = hashes.get(file);
+  if (known !== undefined) return known;
+  let hash = 0x811c9dc5;
+  for (let at = 0; at < file.content.length; at++) {
+    hash = Math.imul(hash ^ file.content.charCodeAt(at), 0x01000193);
+  }
+  const text = `${file.content.length} ${hash}`;
+  hashes.set(file, text);
+  return text;
 }
 
 interface ScanContext {
