@@ -45,7 +45,7 @@ test.concurrent('nobody waits for an installation, and another one of the same p
   const { manager, states, server, log } = playNpx();
   const heard: string[] = [];
   const unsubscribe = manager.onStatusChange(() => heard.push(states().join()));
-  await manager.start({ servers: [server('a')], disabledTools: [] });
+  await manager.start({ servers: [server('a')], disabledTools: [] }, 100);
   expect(states()).toEqual(['a connecting']);
   await manager.start({ servers: [server('b'), server('a')], disabledTools: [] });
   await vi.waitFor(() => expect(heard.at(-1)).toBe('b connected,a connected'), 40_000);

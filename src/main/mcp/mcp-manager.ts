@@ -5,7 +5,6 @@ import { Retries } from '../../shared/retries';
 import { createTaskQueue } from '../../shared/task-queue';
 import { endsWithin } from '../../shared/wait-at-most';
 import { McpClient } from './mcp-client';
-import { DEFAULT_STARTUP_TIMEOUT_MS } from './mcp-config';
 import { MCP_TOOL_PREFIX } from './mcp-naming';
 import type { McpConfig, McpServerConfig, McpServerInfo, McpToolAnswer, McpToolInfo } from './types';
 
@@ -31,9 +30,9 @@ export class McpManager {
 
   /**
    * Starts or restarts all servers, except those that are still being installed and have not changed. Resolves when each
-   * has connected or failed, or needs longer to be installed.
+   * has connected or failed, or needs longer than `installWaitMs` to be installed.
    */
-  start({ servers, disabledTools }: McpConfig): Promise<void> {
+  start({ servers, disabledTools }: McpConfig, installWaitMs = INSTALLED_START_MS): Promise<void> {
     this.#disabledTools = new Set(disabledTools); // not queued, or it would undo toggles made while servers stop
     return this.#change(async () => {
       const enabled = servers.filter((server) => server.enabled);
@@ -44,7 +43,9 @@ export class McpManager {
       );
       if (this.#started) await this.#stopAll(kept);
       this.#started = true;
-      const connecting = enabled.map((server) => this.#connect(this.#getOrCreateClient(server, kept)));
+      const connecting = enabled.map((server) =>
+        this.#connect(this.#getOrCreateClient(server, kept), installWaitMs),
+      );
       for (const server of servers) this.#getOrCreateClient(server);
       return connecting;
     });
@@ -158,12 +159,11 @@ export class McpManager {
     if (config.enabled) await this.#connect(client);
   }
 
-  /** Resolves when the client has connected or failed, or when its installation takes longer than a usual start. */
-  async #connect(client: McpClient): Promise<void> {
+  /** Resolves when the client has connected or failed, but does not wait longer than that for an installation. */
+  async #connect(client: McpClient, installWaitMs = INSTALLED_START_MS): Promise<void> {
     const settled = client.connect().then(() => this.#retryIfUnreachable(client));
     if (client.installingSince === undefined) return settled;
-    const { startupTimeout } = client.getConfig();
-    const isInTime = await endsWithin(startupTimeout || DEFAULT_STARTUP_TIMEOUT_MS, settled);
+    const isInTime = await endsWithin(installWaitMs, settled);
     if (!isInTime) void settled.then(() => this.#notify());
   }
 

@@ -1,6 +1,6 @@
 import { log } from '../logging/logger';
 import { getConfig } from '../settings/config-store';
-import { normalizeMcpConfig } from './mcp-config';
+import { DEFAULT_STARTUP_TIMEOUT_MS, normalizeMcpConfig } from './mcp-config';
 import { mcpManager } from './mcp-manager';
 
 const logger = log.scope('mcp');
@@ -10,7 +10,7 @@ export async function initMcpSystem(): Promise<void> {
   const config = normalizeMcpConfig(getConfig('mcp'));
   if (config.servers.length === 0) return;
   logger.info(`[MCP] Starting ${config.servers.length} configured servers`);
-  await mcpManager.start(config);
+  await mcpManager.start(config, DEFAULT_STARTUP_TIMEOUT_MS); // scheduled tasks wait for it, and need the tools
 }
 
 let started: Promise<void> = Promise.resolve();
