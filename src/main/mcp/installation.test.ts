@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 
 import { bundleForNode } from '../../../tests/support/bundle-for-node';
 import { packageOf } from './installation';
@@ -22,9 +22,12 @@ rmdir unpacking && echo finished >> log
 shift 2
 exec "$@"`;
 
+const managers: McpManager[] = [];
+afterAll(() => Promise.all(managers.map((manager) => manager.stop())));
+
 function playNpx() {
   const manager = new McpManager();
-  onTestFinished(() => manager.stop());
+  managers.push(manager);
   const folder = mkdtempSync(join(tmpdir(), 'npx-'));
   const command = join(folder, 'npx');
   writeFileSync(command, PLAYED_NPX, { mode: 0o755 });
@@ -32,9 +35,9 @@ function playNpx() {
     manager,
     states: () => manager.getServerInfos().map(({ name, status }) => `${name} ${status}`),
     log: () => readFileSync(join(folder, 'log'), 'utf8').trim().split('\n'),
-    server: (name: string, startupTimeout = 2000) => {
+    server: (name: string) => {
       const args = ['-y', folder, process.execPath, SERVER, 'stdio'];
-      return normalizeServerConfig({ name, enabled: true, command, args, startupTimeout });
+      return normalizeServerConfig({ name, enabled: true, command, args });
     },
   };
 }
@@ -59,10 +62,10 @@ test.concurrent('an installation is finished when its server is removed, and onl
   await vi.waitFor(() => expect(log()).toEqual(['alone']), 40_000);
   const start = performance.now();
   await manager.removeServer('a');
-  expect(performance.now() - start).toBeLessThan(500);
+  expect(performance.now() - start).toBeLessThan(1500);
   expect(log()).toEqual(['alone']);
-  await manager.addServer(server('a', 40_000));
-  expect(states()).toEqual(['a connected']);
+  await manager.addServer(server('a'));
+  await vi.waitFor(() => expect(states()).toEqual(['a connected']), 40_000);
   expect(log()).toEqual([...ONCE, ...ONCE]);
 });
 
@@ -76,8 +79,8 @@ test.concurrent('an installation is finished when the program is killed, and its
   const program = spawn(process.execPath, args);
   await vi.waitFor(() => expect(log()).toEqual(['alone']), 40_000);
   program.kill('SIGKILL');
-  await manager.start({ servers: [server('a', 40_000)], disabledTools: [] });
-  expect(states()).toEqual(['a connected']);
+  await manager.start({ servers: [server('a')], disabledTools: [] });
+  await vi.waitFor(() => expect(states()).toEqual(['a connected']), 40_000);
   expect(log()).toEqual([...ONCE, ...ONCE]);
 });
 

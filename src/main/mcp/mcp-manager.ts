@@ -164,7 +164,7 @@ export class McpManager {
     const settled = client.connect().then(() => this.#retryIfUnreachable(client));
     if (client.installingSince === undefined) return settled;
     const isInTime = await endsWithin(installWaitMs, settled);
-    if (!isInTime) void settled.then(() => this.#notify());
+    if (!isInTime) void settled.then(() => client.status !== 'disconnected' && this.#notify());
   }
 
   /** A remote server or the network may be back soon. A process that has failed would fail again. */
