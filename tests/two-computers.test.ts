@@ -49,7 +49,7 @@ test('a conversation that two computers continue at the same time holds what was
   await makeFolder(other, 'Garden');
   expect(sync()).toEqual([1, 1]);
 
-  const all = [QUESTION, 'In flowers', 'And ants', 'ants never', 'And wasps', 'wasps too'];
+  const all = [QUESTION, 'In flowers', 'And wasps', 'wasps too', 'And ants', 'ants never'];
   for (const chat of [one, other]) {
     await chat.page.reload();
     await chat.shows(...all);

@@ -66,8 +66,8 @@ test('a conversation that went on on two computers has the questions and the cha
   for (const computer of [0, 1]) {
     expect(await on(computer, questions)).toEqual([
       'Where do bees sleep?',
-      'From the second',
       'From the first',
+      'From the second',
     ]);
   }
 });
@@ -138,7 +138,7 @@ test('a copy that is half written, or comes during an answer, is taken in later 
 
   writeFileSync(copy, whole);
   await runInSession(id, async () => expect(await on(0, questions)).toEqual(before));
-  expect(await on(0, questions)).toEqual([...before, 'From the first']);
+  expect(await on(0, questions)).toEqual(before.toSpliced(1, 0, 'From the first'));
 });
 
 test('a conversation is deleted with its copies, but not with messages that were never shown', async () => {

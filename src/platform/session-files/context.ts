@@ -1,9 +1,8 @@
 import { textList } from '../../shared/values';
 import type { SessionEntry, StoredMessage } from './entries';
 
-/** The messages for the model's context: those on the path to the leaves, with a summary in place of compacted ones. */
-export function buildContext(entries: readonly SessionEntry[], leafIds: Iterable<string>): StoredMessage[] {
-  const path = pathTo(entries, leafIds);
+/** The messages for the model's context, with a summary in place of compacted ones. */
+export function buildContext(path: readonly SessionEntry[]): StoredMessage[] {
   const compactedAt = path.findLastIndex((entry) => entry.type === 'compaction');
   const compaction = path[compactedAt];
   if (compaction?.type !== 'compaction') return messagesOf(path);
@@ -20,8 +19,8 @@ export function buildContext(entries: readonly SessionEntry[], leafIds: Iterable
 const messagesOf = (entries: readonly SessionEntry[]): StoredMessage[] =>
   entries.flatMap((entry) => (entry.type === 'message' ? [entry.message] : []));
 
-/** The entries that lead to these: all of a session, unless its leaf was moved. */
-function pathTo(entries: readonly SessionEntry[], leafIds: Iterable<string>): SessionEntry[] {
+/** The entries that lead to these, for a session whose leaf was moved. */
+export function pathTo(entries: readonly SessionEntry[], leafIds: Iterable<string>): SessionEntry[] {
   const indexes = new Map(entries.map((entry, index) => [entry.id, index]));
   const wanted = new Set([...leafIds].map((id) => indexes.get(id)));
   for (let index = entries.length - 1; index >= 0; index--) {

@@ -7,12 +7,12 @@ import { createPacer } from '../threads';
 import { toEntry, type SessionEntry, type SessionHeaderEntry } from './entries';
 import { newEntryId } from './ids';
 import { lineRanges, parseLine } from './lines';
+import { orderTurns } from './order-turns';
 
 /** The content of a session file in memory. */
 export class SessionContent {
   /** Every line, including those of unknown types, so that a lost file can be written again completely. */
   readonly lines: Record<string, unknown>[] = [];
-  readonly entries: SessionEntry[] = [];
   header: SessionHeaderEntry | undefined;
   size = 0;
   /**
@@ -20,7 +20,15 @@ export class SessionContent {
    * computers have written, until the next entry joins them.
    */
   readonly tips = new Set<string>();
+  private readonly inFile: SessionEntry[] = [];
+  /** The same in another order, for a session with branches. Undefined when it has to be worked out again. */
+  private ordered: SessionEntry[] | undefined = this.inFile;
   private readonly places = new Map<string, { entry: SessionEntry; end: number }>();
+
+  /** In the order in which they were said. */
+  get entries(): readonly SessionEntry[] {
+    return (this.ordered ??= orderTurns(this.inFile));
+  }
 
   getEntry(id: string): SessionEntry | undefined {
     return this.places.get(id)?.entry;
@@ -56,7 +64,9 @@ export class SessionContent {
     if (entry.type === 'compaction' && followed.length < this.tips.size) return;
     for (const id of followed) this.tips.delete(id);
     this.tips.add(entry.id);
-    this.entries.push(entry);
+    this.inFile.push(entry);
+    if (this.tips.size > 1) this.ordered = undefined;
+    else if (this.ordered !== this.inFile) this.ordered?.push(entry);
     this.places.set(entry.id, { entry, end });
   }
 
@@ -76,7 +86,7 @@ export class SessionContent {
   private tipsBefore({ parentId, joinedIds }: SessionEntry): string[] {
     // A parent that is missing was on a damaged line, after the entry before this one.
     const isKnown = parentId === null || this.places.has(parentId);
-    const parent = isKnown ? parentId : this.entries.at(-1)?.id;
+    const parent = isKnown ? parentId : this.inFile.at(-1)?.id;
     return [parent ?? '', ...textList(joinedIds)].filter((id) => this.tips.has(id));
   }
 }

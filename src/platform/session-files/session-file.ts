@@ -5,7 +5,7 @@ import { basename, dirname, join } from 'node:path';
 import { fileTime } from '../../shared/file-time';
 import { fileIdentity, isFolderEmpty, writeFileAtomicSync } from '../files';
 import { appendDurably } from './append-durably';
-import { buildContext } from './context';
+import { buildContext, pathTo } from './context';
 import type {
   Compaction,
   SessionEntry,
@@ -36,6 +36,7 @@ export class SessionFile {
   private unsaved = '';
   /** Set from `moveLeaf` until the next entry; the leaf is the newest entry otherwise. */
   private movedLeaf: string | null | undefined;
+  private wasLeafMoved = false;
   /** Sync services replace the whole file. */
   private identity: string | undefined;
 
@@ -88,8 +89,10 @@ export class SessionFile {
   }
 
   buildContext(): StoredMessage[] {
-    const leaf = this.movedLeaf;
-    return buildContext(this.loaded.entries, leaf === undefined ? this.loaded.tips : leaf ? [leaf] : []);
+    const { entries, tips } = this.loaded;
+    if (!this.wasLeafMoved) return buildContext(entries);
+    const leafIds = this.movedLeaf === undefined ? tips : [this.movedLeaf ?? ''];
+    return buildContext(pathTo(entries, leafIds));
   }
 
   newEntryId(): string {
@@ -141,6 +144,7 @@ export class SessionFile {
   /** Sets the parent of the next entry, which starts a new branch there; null makes it a root. */
   moveLeaf(entryId: string | null): void {
     this.movedLeaf = entryId;
+    this.wasLeafMoved = true;
   }
 
   /** The file size in bytes, including what is not written yet. */

@@ -12,9 +12,9 @@ import {
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
-import { createSession, finishMovedSessions, openSession } from '.';
+import { createSession, finishMovedSessions, openSession, readSessionContent } from '.';
 import { SessionFile } from './session-file';
 
 const newFolder = () => mkdtempSync(join(tmpdir(), 'sessions-'));
@@ -115,4 +115,53 @@ test('whoever opens a file gets the same session, even after it was unloaded fro
   const opened = await Promise.all([openSession(session.path, folder), openSession(session.path, folder)]);
   expect(opened).toEqual([session, session]);
   expect(opened[0]).toBe(session);
+});
+
+test('a branch that is left on purpose is not in the context', () => {
+  const session = createSession(newFolder(), '');
+  const first = say(session, 'one');
+  say(session, 'two');
+  session.moveLeaf(first);
+  expect(textsOf(session)).toEqual(['one']);
+  say(session, 'three');
+  expect(textsOf(session)).toEqual(['one', 'three']);
+  session.moveLeaf(null);
+  expect(textsOf(session)).toEqual([]);
+});
+
+test('what two computers have added is told in the order in which it was said, turn by turn', async () => {
+  const folder = newFolder();
+  const session = createSession(folder, folder);
+  say(session, 'start');
+  const copy = join(folder, 'copy.jsonl');
+  cpSync(session.path, copy);
+  const other = await SessionFile.open(copy, folder);
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const at = (minute: number, from: SessionFile, question: string) => {
+    vi.setSystemTime(Date.now() + minute * 60_000);
+    say(from, question);
+    vi.setSystemTime(Date.now() + 600_000); // its tool takes longer than the next question of the other one
+    from.appendMessage({ role: 'toolResult', content: `${question}: result` });
+    from.persist();
+    vi.setSystemTime(Date.now() - 600_000 - minute * 60_000);
+  };
+  at(1, session, 'one');
+  at(2, other, 'two');
+  at(3, session, 'three');
+  const inOrder = ['start', ...['one', 'two', 'three'].flatMap((text) => [text, `${text}: result`])];
+  expect(session.takeIn(await readSessionContent(copy))).toBe(true);
+  expect(textsOf(session)).toEqual(inOrder);
+  session.persist();
+  expect(textsOf(await reopen(session))).toEqual(inOrder);
+  at(4, other, 'late');
+  vi.setSystemTime(Date.now() + 5 * 60_000);
+  const kept = say(session, 'four');
+  expect(textsOf(await reopen(session))).toEqual([...inOrder, 'four']);
+
+  // A summary hides nothing that comes from the other computer later, though it was said before.
+  session.appendCompaction({ summary: 'so far', firstKeptEntryId: kept, tokensBefore: 1 });
+  session.persist();
+  session.takeIn(await readSessionContent(copy));
+  expect(textsOf(session)).toEqual(['so far', 'four', 'late', 'late: result']);
+  vi.useRealTimers();
 });
