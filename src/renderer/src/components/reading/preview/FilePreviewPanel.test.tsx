@@ -51,7 +51,7 @@ test('only the file in front is shown, whichever answer comes last', async () =>
 test('a file that cannot be read says why, and can be tried again', async () => {
   const { container } = render(panel('a/b.md'));
   await reads[0]!.answer({ content: '', error: 'Path outside vault' });
-  expect(container.textContent).toContain('lies outside the vault');
+  expect(container.textContent).toContain('lies outside the vault and cannot be shown here');
   fireEvent.click(screen.getByLabelText('刷新'));
   expect(screen.getByLabelText('刷新')).toHaveProperty('disabled', true);
   await reads[1]!.answer({ content: '' });

@@ -3,6 +3,7 @@ import { useCallback, useState } from 'react';
 import { toast } from 'sonner';
 
 import { describeFailure } from '../../../../../shared/describe-failure';
+import { FAILURES, isFailure } from '../../../../../shared/failures';
 import type { PreviewTab } from '../../../hooks/chat/useFilePreviewState';
 import { classNames } from '../../../lib/class-names';
 import { useLanguage } from '../../../lib/language';
@@ -16,6 +17,12 @@ import { NoteMarkdownPreview } from './NoteMarkdownPreview';
 import { PreviewTabStrip } from './PreviewTabStrip';
 import { useFileText } from './use-file-text';
 import { WebPreview } from './WebPreview';
+
+/** What the agent wrote outside the vault is shown until the program ends, but its tab and its card remain. */
+const OUTSIDE_VAULT = {
+  en: 'This file lies outside the vault and cannot be shown here. Open it with another program.',
+  zh: '此文件不在知识库内，无法在此显示。请用其他程序打开。',
+};
 
 interface FilePreviewPanelProps {
   tabs: PreviewTab[];
@@ -65,9 +72,10 @@ export function FilePreviewPanel({ refreshTrigger, ...strip }: FilePreviewPanelP
       return <WebPreview key={tab.filePath} url={tab.url ?? tab.filePath} refreshSignal={webReloads} />;
     }
     if (file.error) {
-      return (
-        <p className="p-8 text-center text-sm text-destructive">{describeFailure(file.error, language)}</p>
-      );
+      const reason = isFailure(file.error, FAILURES.outsideVault)
+        ? OUTSIDE_VAULT[language]
+        : describeFailure(file.error, language);
+      return <p className="p-8 text-center text-sm text-destructive">{reason}</p>;
     }
     if (file.text) {
       return <NoteMarkdownPreview content={file.text} filePath={file.path} onWikiLinkClick={openWikiLink} />;
