@@ -35,8 +35,12 @@ export function useImageData(address: string, notePath = '', isWanted = true): I
     if (!isDue || !isLocalImage(address)) return;
     let current = true;
     const show = (image: ImageData) => current && setLoaded({ key, ...image }); // stays when it leaves the cache
+    // Before its turn: searches that begin together share one walk through the vault.
+    const found = imageDataCache.has(key) ? undefined : findImage(address, notePath);
+    found?.catch(() => {}); // reported when it is its turn
     const load = async () => {
-      const data = imageDataCache.get(key) ?? (await loadImage(address, notePath));
+      const path = () => found ?? findImage(address, notePath);
+      const data = imageDataCache.get(key) ?? (await window.api.imageGetData(await path()));
       imageDataCache.set(key, data);
       show({ data });
     };
@@ -50,10 +54,10 @@ export function useImageData(address: string, notePath = '', isWanted = true): I
   return loaded.key === key ? loaded : { data: imageDataCache.get(key) };
 }
 
-async function loadImage(address: string, notePath: string): Promise<string> {
-  if (!isEmbedAddress(address)) return window.api.imageGetData(address);
+async function findImage(address: string, notePath: string): Promise<string> {
+  if (!isEmbedAddress(address)) return address;
   const link = readEmbedAddress(address);
   const path = await window.api.resolveObsidianImagePath(notePath, link);
   if (!path) throw new Error(`无法解析图片路径: ${link}`);
-  return window.api.imageGetData(path);
+  return path;
 }
