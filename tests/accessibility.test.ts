@@ -1,5 +1,4 @@
 import axe from 'axe-core';
-import type { ElementHandle } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../src/shared/default-settings';
@@ -7,12 +6,13 @@ import type { Language } from '../src/shared/types/settings';
 import { type App, startApp } from './support/app';
 import { type ModelEndpoint, startModelEndpoint } from './support/model-endpoint';
 import { modelSettings } from './support/model-settings';
-import { pressKeys } from './support/press-keys';
 import { sampleSchedule } from './support/sample-schedule';
 import { copySampleVault } from './support/sample-vault';
+import { walkScreens } from './support/walk-screens';
 
 let model: ModelEndpoint;
 let app: App;
+let walk: ReturnType<typeof walkScreens>;
 beforeAll(async () => {
   model = await startModelEndpoint();
 });
@@ -22,14 +22,12 @@ async function start(language: Language): Promise<void> {
   const memorySystem = { ...DEFAULT_MEMORY_SYSTEM_CONFIG, enabled: true, embeddingModelId: 'embedding' };
   const settings = { ...modelSettings(model), memorySystem, schedule: sampleSchedule(), language };
   app = await startApp({ vault: copySampleVault(), settings });
+  walk = walkScreens(app);
   await app.page.setViewport({ width: 1280, height: 5000 }); // what must be scrolled into view is not judged
   await app.page.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }]); // nor what fades in
 }
 
-/**
- * Walks through every view and what opens in it: accessible names to click, one after the other. "…:2" clicks with the
- * right button, and "Control+k" and "Escape" press keys.
- */
+/** Every view and what opens in it, for `walkScreens`. */
 const WALKS: [view: string, ...steps: string[]][] = [
   ['chat', 'Add context', 'Escape', 'New Folder', 'Escape', 'Skills', 'Escape', 'Tools', 'Escape'],
   ['chat', 'Played Large', 'Escape', 'Control+k', 'Escape', 'Bread for eight people'],
@@ -53,42 +51,10 @@ const WALKS: [view: string, ...steps: string[]][] = [
 /** What closes something and leads back to what was judged before. */
 const CLOSING = ['Escape', 'Cancel'];
 
-const CONTROLS = 'button, a, [role=button], [role=tab], [role=option], [role=treeitem], [role=menuitem]';
-
-/** Clicks on what has a name that begins like this, except in the rail. */
-async function click(name: string, button: 'left' | 'right'): Promise<void> {
-  const find = `[...document.querySelectorAll('${CONTROLS}')].find((control) =>
-    !control.closest('#root nav:not(main nav)') &&
-    [control.ariaLabel, control.innerText].some((label) => label?.trim().startsWith('${name}')))`;
-  const found = await app.page.waitForFunction(find, { timeout: 10_000 });
-  await (found as ElementHandle).click({ button });
-}
-
 async function open(view: string): Promise<void> {
-  await app.page.goto(`http://app.localhost/?view=${view}`);
-  await app.page.locator('main').wait();
+  await walk.open(view);
   await app.page.evaluate(`${axe.source}; axe.configure(${JSON.stringify(RULES)})`);
-  await settle();
 }
-
-async function take(step: string): Promise<void> {
-  const [name = '', button] = step.split(':');
-  if (name === 'Escape' || name.startsWith('Control+')) await pressKeys(app.page, [name]);
-  else await click(name, button === '2' ? 'right' : 'left');
-  await settle();
-}
-
-/** Waits until the page has not changed for a moment: what is still loading or moving is not judged. */
-const settle = () =>
-  app.page.evaluate(`new Promise((resolve) => {
-    let timer = setTimeout(resolve, 150);
-    const observer = new MutationObserver(() => {
-      clearTimeout(timer);
-      timer = setTimeout(resolve, 150);
-    });
-    observer.observe(document, { subtree: true, childList: true, attributes: true, characterData: true });
-    setTimeout(resolve, 3000); // something moves for ever
-  })`);
 
 /** What axe expects of scrolling areas holds for all but lists of choices: the arrow keys of their field scroll them. */
 const RULES = {
@@ -134,7 +100,7 @@ test.each<Language>(['en', 'zh'])(
       if (!seen.has(view)) await judge(view);
       seen.add(view);
       for (const step of language === 'en' ? steps : []) {
-        await take(step);
+        await walk.take(step);
         if (!CLOSING.includes(step)) await judge(`${view}: ${step}`);
       }
     }

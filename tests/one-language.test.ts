@@ -1,0 +1,296 @@
+import { join } from 'node:path';
+
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+
+import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../src/shared/default-settings';
+import type { ScheduleJob } from '../src/shared/types/schedule';
+import { type App, startApp } from './support/app';
+import { makeVault } from './support/make-vault';
+import { type ModelEndpoint, type Reply, startModelEndpoint } from './support/model-endpoint';
+import { modelSettings } from './support/model-settings';
+import { writeConversations } from './support/sample-conversations';
+import { walkScreens } from './support/walk-screens';
+
+let model: ModelEndpoint;
+let app: App;
+let walk: ReturnType<typeof walkScreens>;
+
+/** Words of no language, of which all notes, names and answers here consist. */
+const CONTENT = /\bzorb\w*/gi;
+
+/** Names, which stand in both languages as they are. */
+const NAMES =
+  /\b(Marigrove|Obsidian|YOLO|MCP|API|Key|URL|ID|App|Secret|Token|Bot|Base|Agent|Agents|Inbox|Vault|PARA|Played \w+|Embedding|Dream|Markdown|Langfuse|Telegram|Feishu|Discord|Slack|WeCom|DingTalk|Enter|Shift|Ctrl|Control|Esc|English|DeepSeek|OpenAI|Google|Gemini|Claude|Cursor|Antigravity|SiliconFlow|OpenRouter|MiniMax|Fish Audio|Exa|Brave|Jina|Bocha|Metaso|Seedream|Flux|Nano Banana|Linear|Cupertino|Gruvbox|SQL|SELECT|JSON|HTML|ECharts|Mermaid|stdio|http|https|npx|KEY|VALUE|Value|token|tokens|Cron|cron|ms|KB|MB|GB|px)\b/g;
+
+const job = (id: string, fields: Partial<ScheduleJob>): ScheduleJob => ({
+  id,
+  name: `Zorbjob ${id}`,
+  schedule: { kind: 'every', everyMs: 5_400_000 },
+  status: 'active',
+  prompt: 'Zorb',
+  runCount: 1,
+  createdAt: 0,
+  updatedAt: 0,
+  ...fields,
+});
+
+beforeAll(async () => {
+  model = await startModelEndpoint();
+  const now = Date.now();
+  const ran = { startedAt: now - 9000, finishedAt: now - 1000 };
+  const jobs = [
+    job('a', { lastRunAt: now - 9000, lastResult: { jobId: 'a', ...ran, success: true, output: 'Zorb' } }),
+    job('b', {
+      schedule: { kind: 'cron', expr: '30 7 * * *' },
+      status: 'paused',
+      lastRunAt: now - 9000,
+      lastResult: { jobId: 'b', ...ran, success: false, error: 'fetch failed' },
+    }),
+    job('c', { schedule: { kind: 'at', atMs: now - 90_000_000 }, status: 'done' }),
+  ];
+  const memorySystem = { ...DEFAULT_MEMORY_SYSTEM_CONFIG, enabled: true, embeddingModelId: 'embedding' };
+  const mcp = {
+    servers: [
+      { name: 'zorb', enabled: true, transport: 'stdio', command: process.execPath, args: [SAMPLE_SERVER] },
+      { name: 'zorbgone', enabled: true, transport: 'stdio', command: '/nowhere/zorb' },
+      { name: 'zorboff', enabled: false, transport: 'http', url: 'http://127.0.0.1:1/mcp' },
+    ],
+    disabledTools: [],
+  };
+  const vault = makeVault({
+    'Zorba.md':
+      '---\ntags: [zorbtag]\naliases: [zorbalias]\n---\n# Zorb\n\n[[Zorbs]] [[Zorbgone]] ![[zorb.png]]\n\n> [!note]\n> Zorb\n\n- [ ] zorb\n',
+    'Zorbfolder/Zorbs.md': 'Zorb zorb #zorbtag\n\n```js\nlet a = 1\n```\n',
+    'Inbox/Zorbi.md': 'Zorb',
+    '1. Project/Zorbproject/MOC.md': '# Zorb',
+  });
+  writeConversations(vault, [
+    {
+      title: 'Zorbtalk',
+      hoursAgo: 1,
+      question: 'Zorb?',
+      answer: 'Zorb.',
+      meta: { pinned: true, tags: ['zorbtag'] },
+    },
+    { title: 'Zorbold', hoursAgo: 900, question: 'Zorb?', answer: 'Zorb.', meta: { archived: true } },
+  ]);
+  app = await startApp({
+    vault,
+    settings: {
+      ...modelSettings(model),
+      memorySystem,
+      mcp: mcp as never,
+      schedule: { enabled: true, jobs },
+      subagentEnabled: true,
+      language: 'en',
+    },
+  });
+  walk = walkScreens(app);
+  await app.page.setViewport({ width: 1280, height: 3000 });
+});
+afterAll(() => model.close());
+
+const SAMPLE_SERVER = join(import.meta.dirname, 'support/mcp-server.mjs');
+
+/** All that a person can read or hear, but for what was typed or written by somebody: code, and texts in large fields. */
+const readPage = (): Promise<string[]> =>
+  app.page.evaluate(`(() => {
+    const texts = new Set([document.title]);
+    const attributes = ['title', 'placeholder', 'aria-label', 'aria-description', 'aria-roledescription', 'alt', 'data-tip'];
+    for (const element of document.querySelectorAll('body *')) {
+      if (element.closest('script, style, textarea, pre, code')) continue;
+      for (const name of attributes) texts.add(element.getAttribute(name) ?? '');
+      for (const node of element.childNodes) if (node.nodeType === Node.TEXT_NODE) texts.add(node.data);
+    }
+    return [...texts].map((text) => text.trim()).filter(Boolean);
+  })()`) as Promise<string[]>;
+
+const isForeign = {
+  en: (text: string) => text !== '中文' && /[\p{Script=Han}，。：；！？、「」（）]/u.test(text),
+  zh: (text: string) =>
+    /[a-z]{2,}/i.test(
+      text
+        .replace(CONTENT, '')
+        .replace(NAMES, '')
+        .replace(/\S*[/._@]\S*/g, ''),
+    ),
+};
+
+/** The foreign texts of the current test, each with the place where it was seen first. */
+let found: string[] = [];
+const seen = new Set<string>();
+beforeEach(() => void (found = []));
+const expectNone = () => expect(found.join('\n')).toBe('');
+
+/** Looks at the page in English, then in Chinese: the language changes under whatever is open. */
+async function judge(place: string): Promise<void> {
+  for (const language of ['zh', 'en'] as const) {
+    await app.api('setConfig', 'language', language);
+    await app.page.waitForSelector(`html[lang^=${language}]`);
+    await walk.settle();
+    const foreign = (await readPage()).filter((text) => isForeign[language](text) && !seen.has(text));
+    for (const text of foreign) seen.add(text);
+    found.push(...foreign.map((text) => `${language}, ${place}: ${text}`));
+  }
+}
+
+const WALKS: [view: string, ...steps: string[]][] = [
+  ['chat', 'Add context', 'Escape', 'New Folder', 'Escape', 'Skills', 'Escape', 'Tools', 'Escape'],
+  ['chat', 'Played Large', 'Escape', 'Control+k', 'Escape', 'Zorbtalk', 'Zorbtalk:2', 'Delete'],
+  ['schedules', 'Zorbjob a', 'Zorbjob c', 'New Task'],
+  ['inbox', 'Select folder...'],
+  ['notes', 'Zorba'],
+  ['agent'],
+  ['mcp', 'Add MCP Server'],
+  ['tools'],
+  ['skills', 'Source: All', 'Escape', 'New', 'Escape', 'List view', 'brainstorming'],
+  ['dashboard', 'Vault Health', 'Writing'],
+  ['memory', 'Add Memory', 'Cancel', 'Conversation Worklog'],
+  ['channels', 'More platforms'],
+  ['showcase'],
+  ['settings', 'Run Setup Wizard', 'English', 'Bring Your Own Key', 'DeepSeek', 'Skip for now'],
+  ['settings', 'Appearance', 'Providers', 'Add Provider', 'Cancel', 'Models', 'Edit', 'Cancel', 'Add Models'],
+  ['settings', 'Database', 'Skills', 'Voice', 'Images', 'Add Custom Image Provider', 'Search'],
+  ['settings', 'Schedule', 'Add Task', 'Companion', 'Goal', 'Memory'],
+];
+
+test.each(WALKS)('the screen "%s" speaks one language', async (view, ...steps) => {
+  const place = (step: string) => `${view}: ${step}`;
+  await walk.open(view);
+  await judge(view);
+  for (const step of steps) {
+    await walk.take(step);
+    if (step !== 'Escape' && step !== 'Cancel') await judge(place(step));
+  }
+  expectNone();
+});
+
+const call = (name: string, args: object): Reply => ({ toolCalls: [{ name, args: args as never }] });
+
+/** Each tool, once with a success and once with a failure, as far as it can succeed without the web. */
+const CALLS: [name: string, args: object][] = [
+  ['list_files', { path: '.' }],
+  ['list_files', { path: 'zorbgone' }],
+  ['read_note_content', { path: 'Zorba.md' }],
+  ['read_note_content', { path: 'zorbgone.md' }],
+  ['glob', { pattern: '*.md' }],
+  ['grep', { pattern: 'zorb' }],
+  ['grep', { pattern: '(' }],
+  ['write_file', { path: 'zorbnew.md', content: 'Zorb' }],
+  ['write_file', { path: '../zorb.md', content: 'Zorb' }],
+  ['edit_file', { path: 'zorbnew.md', edits: [{ old_string: 'Zorb', new_string: 'Zorbs' }] }],
+  ['edit_file', { path: 'zorbnew.md', edits: [{ old_string: 'zorbgone', new_string: 'Zorbs' }] }],
+  ['query_vault_db', { sql: 'SELECT path FROM notes' }],
+  ['query_vault_db', { sql: 'SELECT path FROM notes WHERE 1 = 2' }],
+  ['query_vault_db', { sql: 'DELETE FROM notes' }],
+  ['render_chart', { option: '{"series":[{"type":"bar","data":[1]}]}' }],
+  ['render_chart', { option: '{"series":[{}]}' }],
+  ['text_to_speech', { text: 'Zorb' }],
+  ['fetch_url', { url: 'http://127.0.0.1/zorb' }],
+  ['bash', { command: 'echo zorb' }],
+  ['bash', { command: 'exit 3' }],
+  ['check_task', { task_id: 'zorb' }],
+  ['create_canvas', { title: 'Zorbcanvas', content: 'Zorb' }],
+  ['create_deliverable', { type: 'document', title: 'Zorbout', source: 'inline', content: 'Zorb' }],
+  ['list_skills', {}],
+  ['load_skill', { skill_id: 'zorbgone' }],
+  ['save_memory', { content: 'Zorb zorb zorb' }],
+  ['spawn_subagent', { description: 'Zorbtask', prompt: 'Zorb' }],
+  ['zorbtool', {}],
+];
+
+test('the cards of all tools speak one language', async () => {
+  await walk.open('chat');
+  await walk.take('New conversation');
+  const calls = CALLS.map(([name, args]) => ({ name, args: args as never }));
+  model.reply({ reasoning: 'Zorb', toolCalls: calls, text: 'Zorb' }, 'Zorb.', 'Zorb.', 'Zorb.');
+  await say('Zorb?');
+  await judge('cards: folded');
+  await openAll();
+  await judge('cards: open');
+  expectNone();
+});
+
+/** Questions and confirmations, while they wait and once they are answered. */
+const QUESTIONS: [kind: string, Reply, button: string][] = [
+  ['confirm', call('ask_user', { type: 'confirm', title: 'Zorb?' }), 'OK'],
+  [
+    'single',
+    call('ask_user', {
+      type: 'single_choice',
+      title: 'Zorb?',
+      options: [{ id: 'a', label: 'Zorba' }],
+      allow_custom: true,
+    }),
+    'Zorba',
+  ],
+  [
+    'multi',
+    call('ask_user', {
+      type: 'multi_choice',
+      title: 'Zorb?',
+      options: [{ id: 'a', label: 'Zorba' }],
+      allow_custom: true,
+    }),
+    'Zorba',
+  ],
+  ['text', call('ask_user', { type: 'text_input', title: 'Zorb?' }), ''],
+  ['command', call('bash', { command: 'rm zorbgone.md' }), 'Deny'],
+  ['project', call('set_project', { project: 'Zorbproject', reason: 'Zorb' }), 'Cancel'],
+];
+
+test.each(QUESTIONS)('a question of the kind "%s" speaks one language', async (kind, reply, button) => {
+  await walk.open('chat');
+  await walk.take('New conversation');
+  model.reply(reply, 'Zorb.');
+  await type('Zorb?');
+  await walk.settle();
+  await judge(`question ${kind}: waiting`);
+  if (button) await walk.take(button);
+  await judge(`question ${kind}: answered`);
+  expectNone();
+});
+
+/** One refusal of an endpoint for each category of errors. */
+const REFUSALS: [category: string, Reply][] = [
+  ['auth', { status: 401, body: { error: { message: 'zorb' } } }],
+  ['rate limit', { status: 429, body: { error: { message: 'zorb' } }, headers: { 'retry-after': '9999' } }],
+  ['context', { status: 400, body: { error: { message: 'maximum context length is 5 tokens' } } }],
+  ['config', { status: 404, body: { error: { message: 'model_not_found' } } }],
+  ['unknown', { status: 418, body: { error: { message: 'zorb' } } }],
+  ['empty', { text: '' }],
+];
+
+test.each(REFUSALS)('an error of the kind "%s" speaks one language', async (category, refusal) => {
+  await walk.open('chat');
+  await walk.take('New conversation');
+  model.reply(refusal, refusal, refusal);
+  await type('Zorb?');
+  await app.page.waitForSelector('[role=alert], .error-card', { timeout: 20_000 });
+  await judge(`error ${category}`);
+  expectNone();
+});
+
+async function type(text: string): Promise<void> {
+  await app.page.waitForSelector('[role=textbox]');
+  await app.page.focus('[role=textbox]');
+  await app.page.keyboard.type(text);
+  await app.page.keyboard.press('Enter');
+}
+
+async function say(text: string): Promise<void> {
+  await type(text);
+  await app.page.waitForSelector('[role=log][aria-busy=true]').catch(() => {});
+  await app.page.waitForSelector('[role=log]:not([aria-busy=true])');
+  await walk.settle();
+}
+
+/** Opens whatever is folded in the conversation. */
+async function openAll(): Promise<void> {
+  for (let round = 0; round < 3; round++) {
+    await app.page.evaluate(
+      `for (const head of document.querySelectorAll('[role=log] [aria-expanded=false]')) head.click()`,
+    );
+    await walk.settle();
+  }
+}
