@@ -6,12 +6,12 @@ import { AnimationShowcase } from './AnimationShowcase';
 test('a replay takes the place of the last one, and nothing plays on after the page is left', async () => {
   const { container, unmount } = render(<AnimationShowcase />);
   for (let times = 0; times < 3; times++) {
-    fireEvent.click(screen.getByRole('button', { name: '触发 E3 (气泡滑入)' }));
+    fireEvent.click(screen.getByRole('button', { name: 'Play E3 (a message slides in)' }));
   }
-  expect(screen.getAllByText('用户: 请帮我生成一份数据分析报告！').length).toBe(1);
+  expect(screen.getAllByText('You: Please write me a report on these figures!').length).toBe(1);
 
   const [dot] = container.querySelectorAll<HTMLElement>('[data-motion=dot]');
-  const replayOrbit = screen.getAllByRole('button', { name: '重播' })[2]!;
+  const replayOrbit = screen.getAllByRole('button', { name: 'Play again' })[2]!;
   fireEvent.click(replayOrbit);
   await vi.waitFor(() => expect(dot?.style.translate).toMatch(/px/), { timeout: 5000 });
   fireEvent.click(replayOrbit);

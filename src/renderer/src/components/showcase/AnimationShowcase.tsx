@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useRef } from 'react';
 import { Button } from '../ui/Button';
 import { ChatMotions } from './ChatMotions';
 import { createShowcaseMotions, type ShowcaseMotions } from './showcase-motions';
+import { useShowcaseText } from './showcase-text';
 
 const PALETTE = [
   { name: 'Indigo', hex: '#6366F1', role: 'Primary' },
@@ -26,6 +27,7 @@ const SUGGESTIONS_AFTER_MS = 1500;
 
 /** The program's motions, each to be played again. What waits for its first play is invisible until then. */
 export function AnimationShowcase() {
+  const say = useShowcaseText();
   const root = useRef<HTMLDivElement>(null);
   const motions = useRef<ShowcaseMotions>(undefined);
   const play = (name: Exclude<keyof ShowcaseMotions, 'toolGlow' | 'stop'>) => () => motions.current?.[name]();
@@ -46,12 +48,14 @@ export function AnimationShowcase() {
   return (
     <div ref={root} className="flex flex-col gap-8">
       <header>
-        <h2 className="text-lg font-semibold">anime.js 动效展示</h2>
-        <p className="mt-1 text-sm text-muted-foreground">贴合墨纸设计系统的动效演示，点击按钮可重播</p>
+        <h2 className="text-lg font-semibold">{say('anime.js 动效展示')}</h2>
+        <p className="mt-1 text-sm text-muted-foreground">
+          {say('贴合墨纸设计系统的动效演示，点击按钮可重播')}
+        </p>
       </header>
       <ChatMotions play={play} onGlow={(color) => motions.current?.toolGlow(color)} />
 
-      <Scene title="文字揭示（Hero Reveal）" onReplay={play('hero')}>
+      <Scene title={say('文字揭示（Hero Reveal）')} onReplay={play('hero')}>
         <div className="grid h-44 place-content-center gap-3 text-center">
           <p role="img" className="text-3xl font-bold text-primary perspective-midrange" aria-label={HERO}>
             {HERO.split('').map((letter, index) => (
@@ -61,7 +65,7 @@ export function AnimationShowcase() {
             ))}
           </p>
           <p data-motion="hero-subtitle" className="text-sm text-muted-foreground opacity-0">
-            AI 原生知识管理 · 墨纸设计系统
+            {say('AI 原生知识管理 · 墨纸设计系统')}
           </p>
           <i
             data-motion="hero-line"
@@ -71,7 +75,7 @@ export function AnimationShowcase() {
         </div>
       </Scene>
 
-      <Scene title="色彩卡交错入场（Stagger）" onReplay={play('palette')}>
+      <Scene title={say('色彩卡交错入场（Stagger）')} onReplay={play('palette')}>
         <ul className="grid grid-cols-4 gap-3">
           {PALETTE.map(({ name, hex, role }) => (
             // The frame grows under the pointer, since the motion leaves a scale on the card.
@@ -86,7 +90,7 @@ export function AnimationShowcase() {
         </ul>
       </Scene>
 
-      <Scene title="轨道动画（AI 核心视觉）" onReplay={play('orbit')}>
+      <Scene title={say('轨道动画（AI 核心视觉）')} onReplay={play('orbit')}>
         <div className="relative grid h-48 place-items-center [&>*]:absolute [&>*]:rounded-full">
           <i className="size-30 border" />
           <i className="size-8 bg-primary" />
@@ -96,13 +100,13 @@ export function AnimationShowcase() {
         </div>
       </Scene>
 
-      <Scene title="卡片揭示（AI 思考过程模拟）" onReplay={play('reveal')}>
+      <Scene title={say('卡片揭示（AI 思考过程模拟）')} onReplay={play('reveal')}>
         <ul className="grid min-h-28 grid-cols-3 gap-3 perspective-midrange">
           {THOUGHTS.map(({ emoji, title, line }) => (
             <li key={title} data-motion="thought" className="ui-card p-4 opacity-0">
               <p className="text-xl">{emoji}</p>
-              <p className="mt-2 text-sm font-medium">{title}</p>
-              <p className="mt-0.5 text-xs text-muted-foreground">{line}</p>
+              <p className="mt-2 text-sm font-medium">{say(title)}</p>
+              <p className="mt-0.5 text-xs text-muted-foreground">{say(line)}</p>
             </li>
           ))}
         </ul>
@@ -119,14 +123,17 @@ const Scene = ({
   title: string;
   onReplay: () => void;
   children: ReactNode;
-}) => (
-  <section aria-label={title} className="flex flex-col gap-3">
-    <header className="flex items-center justify-between gap-3">
-      <h3 className="text-sm font-semibold">{title}</h3>
-      <Button variant="outline" size="sm" onClick={onReplay}>
-        重播
-      </Button>
-    </header>
-    <div className="ui-card overflow-hidden p-5">{children}</div>
-  </section>
-);
+}) => {
+  const say = useShowcaseText();
+  return (
+    <section aria-label={title} className="flex flex-col gap-3">
+      <header className="flex items-center justify-between gap-3">
+        <h3 className="text-sm font-semibold">{title}</h3>
+        <Button variant="outline" size="sm" onClick={onReplay}>
+          {say('重播')}
+        </Button>
+      </header>
+      <div className="ui-card overflow-hidden p-5">{children}</div>
+    </section>
+  );
+};

@@ -5,6 +5,7 @@ import { classNames } from '../../lib/class-names';
 import { playForAWhile } from '../../lib/play-for-a-while';
 import { Badge } from '../ui/Badge';
 import { Button, type ButtonProps } from '../ui/Button';
+import { useShowcaseText } from './showcase-text';
 
 type ChatMotion = 'suggestions' | 'bubble' | 'reasoningDone' | 'threadSwitch';
 
@@ -18,6 +19,7 @@ const SUGGESTIONS = ['能否详细解释一下用户留存率的计算方式？'
 
 /** The five small motions of the chat, on mock-ups of what they move there. */
 export function ChatMotions({ play, onGlow }: Props) {
+  const say = useShowcaseText();
   /** How many bubbles have been added so far; only the newest is shown. */
   const [bubble, setBubble] = useState(0);
   useLayoutEffect(() => {
@@ -27,23 +29,23 @@ export function ChatMotions({ play, onGlow }: Props) {
   return (
     <section className="flex flex-col gap-3">
       <header>
-        <h3 className="text-sm font-semibold">主程序聊天微动效演示 (E1 - E5)</h3>
+        <h3 className="text-sm font-semibold">{say('主程序聊天微动效演示 (E1 - E5)')}</h3>
         <p className="mt-0.5 text-xs text-muted-foreground">
-          这里展示了实际应用于主程序的 5 种核心微动效，可直接点击按钮触发测试。
+          {say('这里展示了实际应用于主程序的 5 种核心微动效，可直接点击按钮触发测试。')}
         </p>
       </header>
       <div className="grid gap-4 md:grid-cols-2">
-        <Card title="E1 & E2 动效测试">
+        <Card title={say('E1 & E2 动效测试')}>
           <Buttons>
-            <Play onClick={play('suggestions')}>触发 E1 (建议交错)</Play>
-            <Play onClick={() => onGlow('indigo')}>触发 E2 (完成靛蓝光)</Play>
-            <Play onClick={() => onGlow('red')}>触发 E2 (错误红光)</Play>
+            <Play onClick={play('suggestions')}>{say('触发 E1 (建议交错)')}</Play>
+            <Play onClick={() => onGlow('indigo')}>{say('触发 E2 (完成靛蓝光)')}</Play>
+            <Play onClick={() => onGlow('red')}>{say('触发 E2 (错误红光)')}</Play>
           </Buttons>
           <div data-motion="tool" className="flex items-center gap-2.5 rounded-md border bg-card px-3 py-2.5">
             <Terminal className="text-muted-foreground" aria-hidden />
             <div className="min-w-0 flex-1">
               <p className="truncate font-mono text-xs">npm run build</p>
-              <p className="text-2xs text-faint">E2 呼吸光环测试目标</p>
+              <p className="text-2xs text-faint">{say('E2 呼吸光环测试目标')}</p>
             </div>
             <Badge tone="success">done</Badge>
           </div>
@@ -54,17 +56,17 @@ export function ChatMotions({ play, onGlow }: Props) {
                 data-motion="suggestion"
                 className="invisible flex justify-between gap-3 rounded-md border bg-card px-3 py-2 text-sm opacity-0"
               >
-                {suggestion}
+                {say(suggestion)}
                 <span className="text-primary">→</span>
               </li>
             ))}
           </ul>
         </Card>
 
-        <Card title="E3 & E4 动效测试">
+        <Card title={say('E3 & E4 动效测试')}>
           <Buttons>
-            <Play onClick={() => setBubble(bubble + 1)}>触发 E3 (气泡滑入)</Play>
-            <Play onClick={play('reasoningDone')}>触发 E4 (思考结束)</Play>
+            <Play onClick={() => setBubble(bubble + 1)}>{say('触发 E3 (气泡滑入)')}</Play>
+            <Play onClick={play('reasoningDone')}>{say('触发 E4 (思考结束)')}</Play>
           </Buttons>
           <div
             ref={playForAWhile}
@@ -73,39 +75,40 @@ export function ChatMotions({ play, onGlow }: Props) {
           >
             <Brain className="mt-0.5 animate-pulse text-primary" aria-hidden />
             <div>
-              <p className="text-sm font-medium">E4 思考卡片 (完成脉冲测试)</p>
+              <p className="text-sm font-medium">{say('E4 思考卡片 (完成脉冲测试)')}</p>
               <p className="mt-0.5 text-xs text-muted-foreground">
-                思考过程解析中...点击触发 E4 观察柔和扩散的靛蓝波纹。
+                {say('思考过程解析中...点击触发 E4 观察柔和扩散的靛蓝波纹。')}
               </p>
             </div>
           </div>
           <div className="flex min-h-[70px] flex-1 flex-col justify-end gap-2 overflow-hidden rounded-md bg-muted p-3">
-            <Bubble>历史模拟消息，点击上方触发进行全新气泡滑入演示！</Bubble>
+            <Bubble>{say('历史模拟消息，点击上方触发进行全新气泡滑入演示！')}</Bubble>
             {bubble > 0 && (
               <Bubble key={bubble} isOwn>
-                用户: 请帮我生成一份数据分析报告！
+                {say('用户: 请帮我生成一份数据分析报告！')}
               </Bubble>
             )}
           </div>
         </Card>
 
-        <Card title="E5 对话线程切换测试" className="md:col-span-2">
+        <Card title={say('E5 对话线程切换测试')} className="md:col-span-2">
           <Buttons>
-            <Play onClick={play('threadSwitch')}>点击切换对话 (触发 E5)</Play>
+            <Play onClick={play('threadSwitch')}>{say('点击切换对话 (触发 E5)')}</Play>
           </Buttons>
           <div className="flex overflow-hidden rounded-md border bg-card text-sm">
             <div className="w-48 shrink-0 border-r bg-rail p-2">
-              <p className="px-2 py-1 text-2xs text-faint">最近对话</p>
+              <p className="px-2 py-1 text-2xs text-faint">{say('最近对话')}</p>
               <p className="truncate rounded-sm bg-accent px-2 py-1.5 text-accent-foreground">
-                💬 研发规划讨论
+                {say('💬 研发规划讨论')}
               </p>
-              <p className="truncate px-2 py-1.5 text-muted-foreground">💬 知识库设计脑暴</p>
+              <p className="truncate px-2 py-1.5 text-muted-foreground">{say('💬 知识库设计脑暴')}</p>
             </div>
             <div data-motion="thread" className="min-w-0 flex-1 p-4">
-              <p className="font-medium">⚡ 研发规划讨论</p>
+              <p className="font-medium">{say('⚡ 研发规划讨论')}</p>
               <p className="mt-1 text-xs text-muted-foreground">
-                这是切换后的对话面板。点击“切换对话”可观察到此面板向右微移（x:
-                -4px）并缓缓渐现入场的极高级微动效。
+                {say(
+                  '这是切换后的对话面板。点击“切换对话”可观察到此面板向右微移（x: -4px）并缓缓渐现入场的极高级微动效。',
+                )}
               </p>
             </div>
           </div>

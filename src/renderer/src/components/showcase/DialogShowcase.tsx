@@ -2,6 +2,7 @@ import { useState } from 'react';
 
 import { Button } from '../ui/Button';
 import { ConfirmDialog, type ConfirmDialogProps } from '../ui/ConfirmDialog';
+import { useShowcaseText } from './showcase-text';
 
 type Question = Pick<ConfirmDialogProps, 'title' | 'description' | 'confirmLabel' | 'variant'>;
 
@@ -39,6 +40,7 @@ const RULES = [
 
 /** The confirmation dialog in its three variants, and the rules behind its look. */
 export function DialogShowcase() {
+  const say = useShowcaseText();
   const [dialog, setDialog] = useState<Question & { open: boolean }>({
     open: false,
     title: '',
@@ -50,27 +52,38 @@ export function DialogShowcase() {
   return (
     <section className="flex flex-col gap-4">
       <header>
-        <h2 className="text-lg font-semibold">弹窗组件 (ConfirmDialog)</h2>
+        <h2 className="text-lg font-semibold">{say('弹窗组件 (ConfirmDialog)')}</h2>
         <p className="mt-1 text-sm text-muted-foreground">
-          代替 WebView 自带 confirm 的确认弹窗，有 destructive、warning、default 三种样式。
+          {say('代替 WebView 自带 confirm 的确认弹窗，有 destructive、warning、default 三种样式。')}
         </p>
       </header>
       <div className="flex flex-wrap gap-2">
-        {EXAMPLES.map(({ button, ...question }) => (
-          <Button key={button} variant="outline" onClick={() => setDialog({ open: true, ...question })}>
-            {button}
+        {EXAMPLES.map(({ button, title, description, confirmLabel, variant }) => (
+          <Button
+            key={button}
+            variant="outline"
+            onClick={() => setDialog({ open: true, title, description, confirmLabel, variant })}
+          >
+            {say(button)}
           </Button>
         ))}
       </div>
       <div className="rounded-lg border bg-muted px-4 py-3 text-sm">
-        <h3 className="font-medium">设计规范</h3>
+        <h3 className="font-medium">{say('设计规范')}</h3>
         <ul className="mt-1.5 flex flex-col gap-1 text-muted-foreground">
           {RULES.map((rule) => (
-            <li key={rule}>{rule}</li>
+            <li key={rule}>{say(rule)}</li>
           ))}
         </ul>
       </div>
-      <ConfirmDialog {...dialog} onConfirm={close} onCancel={close} />
+      <ConfirmDialog
+        {...dialog}
+        title={say(dialog.title)}
+        description={say(dialog.description ?? '')}
+        confirmLabel={say(dialog.confirmLabel ?? '')}
+        onConfirm={close}
+        onCancel={close}
+      />
     </section>
   );
 }

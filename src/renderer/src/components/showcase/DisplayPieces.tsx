@@ -1,5 +1,5 @@
 import { Leaf, Palette } from 'lucide-react';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 
 import { MascotDashboardScroll } from '../mascots/MascotDashboardScroll';
 import { MascotInboxTray } from '../mascots/MascotInboxTray';
@@ -17,6 +17,7 @@ import { FormRow, Section } from '../ui/Section';
 import { Skeleton } from '../ui/Skeleton';
 import { Toggle } from '../ui/Toggle';
 import { Piece } from './Piece';
+import { useShowcaseText } from './showcase-text';
 
 const TONES = [
   'neutral',
@@ -31,20 +32,27 @@ const TONES = [
   'cyan',
 ] as const;
 const SIZES = ['sm', 'md', 'lg'] as const;
-const CHART = {
+const chartWith = (names: string) => ({
   grid: { left: 28, right: 8, top: 8, bottom: 20 },
-  xAxis: { type: 'category', data: ['一', '二', '三', '四', '五'] },
+  xAxis: { type: 'category', data: names.split(', ') },
   yAxis: { type: 'value', splitNumber: 2 },
   series: [{ type: 'bar', data: [3, 7, 4, 8, 5] }],
-};
-const LONG_TEXT = Array.from({ length: 2000 }, (_, line) => `第 ${line + 1} 行`).join('\n');
+});
 
 /** What shows something, or says that there is nothing to show. */
 export function DisplayPieces() {
+  const say = useShowcaseText();
   const [isOn, setIsOn] = useState(true);
+  const names = say('一, 二, 三, 四, 五');
+  const chart = useMemo(() => chartWith(names), [names]);
+  const line = say('第 {n} 行');
+  const longText = useMemo(
+    () => Array.from({ length: 2000 }, (_, index) => line.replace('{n}', String(index + 1))).join('\n'),
+    [line],
+  );
   return (
     <>
-      <Piece title="标记" source="ui/Badge" wide>
+      <Piece title={say('标记')} source="ui/Badge" wide>
         {TONES.map((tone) => (
           <Badge key={tone} tone={tone}>
             {tone}
@@ -55,59 +63,63 @@ export function DisplayPieces() {
           <Kbd>K</Kbd>
         </span>
       </Piece>
-      <Piece title="头像" source="ui/Avatar">
+      <Piece title={say('头像')} source="ui/Avatar">
         {SIZES.map((size) => (
-          <Avatar key={size} size={size} fallback="棘" />
+          <Avatar key={size} size={size} fallback={say('棘')} />
         ))}
         {SIZES.map((size) => (
           <Avatar key={size} size={size} fallback="AI" variant="primary" />
         ))}
       </Piece>
-      <Piece title="加载中" source="ui/EmptyState, ui/Skeleton">
-        <Spinner label="加载中" />
+      <Piece title={say('加载中')} source="ui/EmptyState, ui/Skeleton">
+        <Spinner label={say('加载中')} />
         <Skeleton className="size-8 rounded-full" />
         <div className="flex flex-1 flex-col gap-2">
           <Skeleton className="h-3.5 w-full rounded-xs" />
           <Skeleton className="h-3.5 w-2/3 rounded-xs" />
         </div>
       </Piece>
-      <Piece title="设置分组" source="ui/Section">
+      <Piece title={say('设置分组')} source="ui/Section">
         <div className="w-full">
-          <Section title="外观" icon={<Palette />} description="一组相关的设置">
-            <FormRow label="动效" description="标签为控件命名">
+          <Section title={say('外观')} icon={<Palette />} description={say('一组相关的设置')}>
+            <FormRow label={say('动效')} description={say('标签为控件命名')}>
               <Toggle on={isOn} onClick={() => setIsOn(!isOn)} />
             </FormRow>
           </Section>
         </div>
       </Piece>
-      <Piece title="空状态" source="ui/EmptyState">
+      <Piece title={say('空状态')} source="ui/EmptyState">
         <EmptyState
           className="w-full"
           icon={<Leaf />}
-          title="这里还没有笔记"
-          description="写下第一条吧。"
-          action={<Button size="sm">新建笔记</Button>}
+          title={say('这里还没有笔记')}
+          description={say('写下第一条吧。')}
+          action={<Button size="sm">{say('新建笔记')}</Button>}
         />
       </Piece>
-      <Piece title="折叠" source="ui/Collapsible">
-        <Collapsible title="展开看看" className="w-full">
-          <p className="pb-1 pl-5 text-sm text-muted-foreground">内容只在展开时挂载。</p>
+      <Piece title={say('折叠')} source="ui/Collapsible">
+        <Collapsible title={say('展开看看')} className="w-full">
+          <p className="pb-1 pl-5 text-sm text-muted-foreground">{say('内容只在展开时挂载。')}</p>
         </Collapsible>
       </Piece>
-      <Piece title="出错的部分" source="ui/PartErrorBoundary">
+      <Piece title={say('出错的部分')} source="ui/PartErrorBoundary">
         <div className="w-full">
-          <FailureBox title="这部分无法显示" message="Unexpected token" hint="其余部分照常工作。" />
+          <FailureBox
+            title={say('这部分无法显示')}
+            message="Unexpected token"
+            hint={say('其余部分照常工作。')}
+          />
         </div>
       </Piece>
-      <Piece title="图表" source="ui/EChart">
-        <EChart option={CHART} className="h-36 w-full" label="示例柱状图" />
+      <Piece title={say('图表')} source="ui/EChart">
+        <EChart option={chart} className="h-36 w-full" label={say('示例柱状图')} />
       </Piece>
-      <Piece title="长文本" source="ui/LongText">
+      <Piece title={say('长文本')} source="ui/LongText">
         <LongText className="h-36 w-full overflow-auto rounded-md bg-muted p-3 font-mono text-xs">
-          {LONG_TEXT}
+          {longText}
         </LongText>
       </Piece>
-      <Piece title="吉祥物" source="mascots" wide>
+      <Piece title={say('吉祥物')} source="mascots" wide>
         <div className="flex w-full flex-wrap justify-around gap-4">
           <MascotInboxTray />
           <MascotSkillsRack />
