@@ -52,6 +52,10 @@ function findChanges(entries: readonly SessionEntry[]): Change[] {
       if (isDeepStrictEqual(before[field], after[field])) continue;
       changes.push({ field, before: before[field], after: after[field], time });
     }
+    // Who writes in a conversation takes it out of the archive, in which another computer may have put it before.
+    if (entry.type === 'message' && entry.message.role === 'user') {
+      changes.push({ field: 'archived', before: true, after: undefined, time });
+    }
     previous = { state: after, time };
     points.set(entry.id, previous);
   }

@@ -91,6 +91,18 @@ test('a title that was changed last stays, though the clock of the other compute
   expect([await list(0), await list(1)]).toMatchObject([[{ title: 'Today' }], [{ title: 'Today' }]]);
 });
 
+test('a conversation that was archived on one computer is listed again when somebody went on with it later', async () => {
+  const { sync, on, list } = await openComputers(2);
+  await on(0, (session) => session.appendSessionMeta({ archived: true, pinned: true }));
+  await on(1, (session) => session.appendUserMessage('On the other'));
+  sync();
+  expect(await list(0)).toMatchObject([{ isArchived: false, isPinned: true }]);
+  await on(1, (session) => session.appendUserMessage('Once more'));
+  await on(0, (session) => session.appendSessionMeta({ archived: true }));
+  sync();
+  expect(await list(0)).toMatchObject([{ isArchived: true, isPinned: true }]);
+});
+
 test('three computers agree, also when one goes on while the others merge, and nothing is written for ever', async () => {
   const { sync, on, list, contentOf } = await openComputers(3);
   const said: string[] = [];
