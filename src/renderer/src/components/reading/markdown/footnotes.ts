@@ -4,7 +4,7 @@ import { CODE } from './code-in-text';
  * The text of a note up to its closing bracket; links in it have brackets of their own. The length limit prevents slow
  * backtracking.
  */
-const NOTE = String.raw`(?:[^[\]\n]|\[{1,2}[^[\]\n]*\]{1,2}){1,2000}(?=\])|[^\]\n]+(?=\])`;
+const NOTE = String.raw`(?:[^[\]\n]|\[{1,2}[^[\]\n]*\]{1,2}){1,999}(?=\])|[^\]\n]+(?=\])`;
 /** Matches "^[a note]". An unclosed one is matched as well, to avoid slow backtracking. */
 const INLINE_NOTE_OR_CODE = new RegExp(String.raw`${CODE}|\^\[(?:(${NOTE})\]|[^\]\n]*)`, 'g');
 

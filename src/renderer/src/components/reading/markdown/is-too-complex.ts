@@ -17,5 +17,7 @@ export function isTooComplex(block: string): boolean {
   if (text.length < MIN_SIGNS) return DEEP.test(text);
   if (text.length > MAX_LENGTH || text.split('\n', MAX_LINES + 1).length > MAX_LINES) return true;
   const signs = text.match(SIGNS)?.length ?? 0;
-  return (signs > MIN_SIGNS && signs * 4 > text.length) || DEEP.test(text);
+  // For each "]" without a "[" the parser goes back to the start of the block.
+  const unopened = text.split(']').length - text.split('[').length;
+  return (signs > MIN_SIGNS && signs * 4 > text.length) || unopened > MIN_SIGNS || DEEP.test(text);
 }

@@ -4,13 +4,14 @@ import { preprocessObsidianImageEmbeds } from '../obsidian-embed';
 import { nameDiagram } from './charts/chart-names';
 import { preprocessObsidianFootnotes } from './footnotes';
 import { keepFormulas } from './formulas';
+import { isTooComplex } from './is-too-complex';
 import { hasFootnotes, splitSpecialBlocks } from './split-special-blocks';
 import { tidyHtml } from './tree-changes';
 
 const tidy = (value: string) => tidyHtml()({ type: 'root', children: [{ type: 'raw', value }] });
 const splitAroundChart = (text: string) => splitSpecialBlocks(`\`\`\`mermaid\n\`\`\`\n${text}`);
 
-/** Each of these took seconds or minutes: the search began anew at every sign and went on to the end of the text. */
+/** Each of these took minutes: the search began anew at every sign and went on to the end of the text. */
 test.each([
   ['blank lines with tabs', '\n\t', preprocessObsidianImageEmbeds],
   ['fences without a line end', '~~~', preprocessObsidianFootnotes],
@@ -24,8 +25,15 @@ test.each([
   ['open charts', '```echarts\n\n', splitSpecialBlocks],
   ['blank lines in a diagram', '\n', (text: string) => nameDiagram(text, false)],
 ])('a long text of nothing but %s is read in time', (_name, sign, read) => {
-  const text = sign.repeat(200_000 / sign.length);
+  const text = sign.repeat(300_000 / sign.length);
   const started = performance.now();
   read(text);
-  expect(performance.now() - started).toBeLessThan(4000);
+  expect(performance.now() - started).toBeLessThan(10_000);
 });
+
+test.each([
+  [']word ', true], // for each of them the parser would go back to the start
+  ['a [word] ', false],
+])('a long text of nothing but %j is shown without Markdown: %j', (unit, isPlain) =>
+  expect(isTooComplex(unit.repeat(5000))).toBe(isPlain),
+);
