@@ -9,19 +9,11 @@ import { startApp } from './support/app';
 import { openChatInPage } from './support/chat-in-page';
 import { startModelEndpoint } from './support/model-endpoint';
 import { modelSettings } from './support/model-settings';
+import { seededRandom } from './support/seeded-random';
 
 /** Another seed gives another sequence of random actions, more steps a longer one. */
 const SEED = Number(process.env.SEED ?? 1);
 const STEPS = Number(process.env.STEPS ?? 30);
-
-/** Pseudo-random numbers from 0 up to 1, the same ones for the same seed. */
-function seededRandom(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (state * 48_271) % 2_147_483_647;
-    return state / 2_147_483_647;
-  };
-}
 
 /** Every word says to which question it belongs. */
 const wordsFor = (question: string) => Array.from({ length: 15 }, (_, place) => `${question}.${place} `);

@@ -110,6 +110,7 @@ function Editor({ memory, actions }: MemoryCardProps) {
         rows={2}
         className="field-sizing-content max-h-80 min-h-15"
         aria-label={text.editTitle}
+        stored={memory.content}
         value={draft.value}
         onChange={({ target }) => draft.change(target.value)}
         onFinish={(field) => void actInRow(field, save)}

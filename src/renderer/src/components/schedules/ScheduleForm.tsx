@@ -30,6 +30,7 @@ export function ScheduleForm({ models, job, onClose, onSubmit }: ScheduleFormPro
   const language = useLanguage();
   const text = SCHEDULE_FORM_TEXT[language];
   const [stored] = useState(() => toFields(job));
+  const saved = job && stored;
   const draft = useDraft(draftName(job), stored);
   const { value: fields, change: edit } = draft;
   const [error, setError] = useState<FieldError>();
@@ -75,6 +76,7 @@ export function ScheduleForm({ models, job, onClose, onSubmit }: ScheduleFormPro
       <h3 className="text-lg font-semibold">{job ? text.formTitleEdit : text.formTitle}</h3>
       <FormRow label={text.nameLabel}>
         <Input
+          stored={saved?.name}
           value={fields.name}
           placeholder={text.namePlaceholder}
           onChange={({ target }) => edit({ name: target.value })}
@@ -96,6 +98,7 @@ export function ScheduleForm({ models, job, onClose, onSubmit }: ScheduleFormPro
           <Input
             className="font-mono"
             spellCheck={false}
+            stored={saved?.cron}
             value={fields.cron}
             placeholder={text.cronPlaceholder}
             onChange={({ target }) => edit({ cron: target.value })}
@@ -109,6 +112,7 @@ export function ScheduleForm({ models, job, onClose, onSubmit }: ScheduleFormPro
             type="number"
             min={1}
             className="max-w-40"
+            stored={saved?.everyMinutes}
             value={fields.everyMinutes}
             placeholder={text.everyPlaceholder}
             onChange={({ target }) => edit({ everyMinutes: target.value })}
@@ -121,6 +125,7 @@ export function ScheduleForm({ models, job, onClose, onSubmit }: ScheduleFormPro
             type="datetime-local"
             lang={localeOf(language)}
             className="max-w-60"
+            stored={saved?.at}
             value={fields.at}
             onChange={({ target }) => edit({ at: target.value })}
           />
@@ -129,6 +134,7 @@ export function ScheduleForm({ models, job, onClose, onSubmit }: ScheduleFormPro
       <FormRow label={text.promptLabel}>
         <Textarea
           rows={5}
+          stored={saved?.prompt}
           value={fields.prompt}
           placeholder={text.promptPlaceholder}
           onChange={({ target }) => edit({ prompt: target.value })}
@@ -162,6 +168,7 @@ export function ScheduleForm({ models, job, onClose, onSubmit }: ScheduleFormPro
           type="datetime-local"
           lang={localeOf(language)}
           className="max-w-60"
+          stored={saved?.startAt}
           value={fields.startAt}
           onChange={({ target }) => edit({ startAt: target.value })}
         />

@@ -71,6 +71,7 @@ function OpenDialog({ open, provider, onSave, onClose }: ProviderEditDialogProps
     baseURL: fields.baseURL.trim(),
     apiKey: fields.apiKey.trim(),
   };
+  const canTick = selectableModels(choice).length > 0 || choice.selectedModelIds.size > 0;
   const canSave = Object.values(trimmed).every(Boolean);
   const handleSave = async () => {
     const saved = { createdAt: Date.now(), ...provider, id, ...trimmed, enabled: true };
@@ -145,13 +146,15 @@ function OpenDialog({ open, provider, onSave, onClose }: ProviderEditDialogProps
           onChange={setChoice}
           count={`${choice.selectedModelIds.size} / ${selectableModels(choice).length} selected`}
           action={
-            <button
-              type="button"
-              className="text-xs text-primary hover:underline"
-              onClick={() => setChoice(toggleAll)}
-            >
-              {isAllSelected(choice) ? 'Deselect all' : 'Select all'}
-            </button>
+            canTick && (
+              <button
+                type="button"
+                className="text-xs text-primary hover:underline"
+                onClick={() => setChoice(toggleAll)}
+              >
+                {isAllSelected(choice) ? 'Deselect all' : 'Select all'}
+              </button>
+            )
           }
         />
         {isFetching && (

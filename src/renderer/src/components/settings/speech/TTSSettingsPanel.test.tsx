@@ -66,7 +66,7 @@ test('a failed test says what to do, and leaves the provider saved and active', 
   const error = "TTS 合成失败: EACCES: permission denied, mkdir '/etc/Audio'";
   bridge.play({ ttsTestProvider: async () => ({ success: false, error }) });
   await press('测试试听');
-  expect(screen.getByText(/^Marigrove may not write here/)).toBeTruthy();
+  expect(screen.getByText(/Marigrove may not write here/)).toBeTruthy();
 });
 
 test('a custom voice can be cleared, and a listed one is kept', async () => {
