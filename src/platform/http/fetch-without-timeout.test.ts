@@ -4,13 +4,18 @@ import type { AddressInfo, Socket } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { setTimeout as wait } from 'node:timers/promises';
 
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 
 import { fetchWithoutTimeout } from './fetch-without-timeout';
 
 vi.mock(import('node:os'), async (original) => {
   const os = await original();
   return { ...os, networkInterfaces: vi.fn(os.networkInterfaces) };
+});
+
+// Loaded by the first request, which may take longer than the time limit of this test.
+beforeAll(async () => {
+  await import('undici');
 });
 
 const joinOtherNetwork = () => {
@@ -45,7 +50,7 @@ test.each([
     await once(server.listen(0, '127.0.0.1'), 'listening');
     const { port } = server.address() as AddressInfo;
     const ask = async (path: string) => {
-      const signal = AbortSignal.timeout(2000);
+      const signal = AbortSignal.timeout(5000);
       return (await fetchWithoutTimeout(`http://127.0.0.1:${port}${path}`, { signal })).text();
     };
 
