@@ -104,7 +104,7 @@ test('A card that was opened stays open when another call joins it', () => {
   const show = (...parts: ToolCallPart[]) =>
     draw({ messages: [say('assistant', 'a', ...parts)], status: 'streaming' });
   const { rerender } = render(show(call('glob', 'calling')));
-  fireEvent.click(screen.getByText('glob'));
+  fireEvent.click(screen.getByText('Find files'));
   const body = screen.getByText('{}');
   rerender(show(call('glob', 'done', '[]'), call('grep', 'calling')));
   expect(screen.getByText('Tool Call x 2')).toBeTruthy();

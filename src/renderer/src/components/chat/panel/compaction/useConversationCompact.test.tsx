@@ -74,6 +74,6 @@ test('failures are told, and a conversation that has not begun compacts no other
   act(() => showConversation(null));
   rerender(null);
   await act(() => result.current.handleCompactStart());
-  expect(error.mock.calls.flat()).toEqual(['No model available', expect.stringContaining('对话内容不足')]);
+  expect(error.mock.calls.flat()).toEqual(['No model available', expect.stringContaining('too short')]);
   expect(bridge.callsOf('sessionCompact')).toHaveLength(1);
 });
