@@ -214,6 +214,8 @@ test('an answer can be stopped while the sheet of a sub-agent covers the compose
   chat.model.replyTo(/^Wait for the bus$/, endless);
   chat.model.reply({ toolCalls: [{ name: 'spawn_subagent', args: task }] });
   await chat.send('Let somebody wait');
+  await chat.page.waitForSelector('[role=dialog] button:focus');
+  expect(await chat.page.$('[aria-label="Stop generation"]:focus')).toBeNull(); // Enter was meant for something else
   await chat.page.locator('[role=dialog] [aria-label="Stop generation"]').click();
   await chat.page.waitForSelector('[role=log]:not([aria-busy=true])');
   const isWaiting = () => chat.model.requests.some(({ question, open }) => /the bus/.test(question) && open);

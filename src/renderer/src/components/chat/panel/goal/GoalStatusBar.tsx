@@ -34,8 +34,8 @@ const ACTIONS: { action: GoalAction; label: string; fits: Goal['status'][] }[] =
 ];
 
 const TEXT = {
-  en: { off: 'Goal mode is switched off', whereToSwitch: 'Switch it on in Settings > Goal Mode.' },
-  zh: { off: '目标模式已关闭', whereToSwitch: '可在“设置 > 目标模式”中开启。' },
+  en: { off: 'Goal mode is switched off', whereToSwitch: 'Switch it on in Settings > Goal.' },
+  zh: { off: '目标模式已关闭', whereToSwitch: '可在“设置 > 目标”中开启。' },
 };
 
 interface GoalStatusBarProps {

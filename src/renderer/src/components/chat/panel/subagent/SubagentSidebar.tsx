@@ -69,10 +69,11 @@ export function SubagentSidebar({ confirmations, onFocusComposer, onStop }: Suba
           <h2 className="min-w-0 flex-1 truncate text-sm font-semibold">{title}</h2>
           {status === 'running' && <Spinner />}
           <Icon className="size-4 text-(--tone)" />
-          {onStop && <StopButton onStop={onStop} />}
-          <IconButton label="关闭" onClick={closeSubagent}>
+          {/* First in the page, because the sheet opens by itself and focuses its first button: Enter must not stop. */}
+          <IconButton label="关闭" className="order-last" onClick={closeSubagent}>
             <X />
           </IconButton>
+          {onStop && <StopButton onStop={onStop} />}
         </header>
         <OtherSubagents activeSubagentId={subagent.id} />
         <div className="shrink-0 border-b bg-muted/50 px-4 py-2 text-xs text-muted-foreground">
