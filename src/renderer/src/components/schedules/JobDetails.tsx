@@ -7,7 +7,7 @@ import { classNames } from '../../lib/class-names';
 import { useLanguage } from '../../lib/language';
 import { Badge } from '../ui/Badge';
 import { Button } from '../ui/Button';
-import { formatNextRun, formatSchedule, formatTime } from './format-schedule';
+import { formatNextRun, formatSchedule, formatTime, statusOf } from './format-schedule';
 import { SCHEDULE_TEXT } from './schedule-texts';
 
 interface JobDetailsProps {
@@ -54,6 +54,7 @@ export function JobDetails({ job, onPause, onResume, onEdit, onDelete }: JobDeta
         <Fact label={text.lastRun}>
           <span className="flex flex-wrap items-center gap-x-2 gap-y-1">
             {formatTime(job.lastRunAt, language, text.never)}
+            {statusOf(job) === 'missed' && <Badge tone="destructive">{text.statusMissed}</Badge>}
             {hasFailed && <Badge tone="destructive">{text.failed}</Badge>}
           </span>
         </Fact>

@@ -6,7 +6,7 @@ import { useLanguage } from '../../lib/language';
 import { Badge } from '../ui/Badge';
 import { Button } from '../ui/Button';
 import { ViewHeading } from '../ui/ViewHeading';
-import { formatNextRun, formatSchedule, STATUS_TONE, statusLabel } from './format-schedule';
+import { formatNextRun, formatSchedule, STATUS_TONE, statusLabel, statusOf } from './format-schedule';
 import { SCHEDULE_TEXT } from './schedule-texts';
 
 interface JobListProps {
@@ -49,7 +49,7 @@ export function JobList({ jobs, isLoading, failure, selectedJobId, onSelect, onA
                 <span className="flex items-center gap-2">
                   <span className="min-w-0 flex-1 truncate text-sm font-medium">{job.name}</span>
                   {job.lastResult?.success === false && <Badge tone="destructive">{text.failed}</Badge>}
-                  <Badge tone={STATUS_TONE[job.status]}>{statusLabel(job.status, language)}</Badge>
+                  <Badge tone={STATUS_TONE[statusOf(job)]}>{statusLabel(statusOf(job), language)}</Badge>
                 </span>
                 <span className="flex items-center gap-1.5 text-xs text-muted-foreground">
                   <Clock className="size-3 shrink-0" aria-hidden />

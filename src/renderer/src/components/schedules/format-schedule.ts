@@ -17,9 +17,23 @@ export const formatTime = (ms: number | undefined, language: Language, never: st
 export const formatNextRun = ({ status, nextRunAt }: ScheduleJob, language: Language): string =>
   formatTime(status === 'active' ? nextRunAt : undefined, language, SCHEDULE_TEXT[language].never);
 
-export function statusLabel(status: ScheduleJob['status'], language: Language): string {
-  const text = SCHEDULE_TEXT[language];
-  return { active: text.statusActive, paused: text.statusPaused, done: text.statusDone }[status];
+type ShownStatus = ScheduleJob['status'] | 'missed';
+
+/** A one-time job also ends without a run: when its time has passed for too long, or while it was paused. */
+export function statusOf({ status, schedule, lastRunAt }: ScheduleJob, now = Date.now()): ShownStatus {
+  if (status !== 'done' || schedule.kind !== 'at') return status;
+  const hasRun = lastRunAt !== undefined && (lastRunAt >= schedule.atMs || schedule.atMs > now);
+  return hasRun ? 'done' : 'missed';
 }
 
-export const STATUS_TONE = { active: 'success', paused: 'warning', done: 'neutral' } as const;
+export function statusLabel(status: ShownStatus, language: Language): string {
+  const { statusActive, statusPaused, statusDone, statusMissed } = SCHEDULE_TEXT[language];
+  return { active: statusActive, paused: statusPaused, done: statusDone, missed: statusMissed }[status];
+}
+
+export const STATUS_TONE = {
+  active: 'success',
+  paused: 'warning',
+  done: 'neutral',
+  missed: 'destructive',
+} as const;

@@ -3,7 +3,7 @@ import { Clock, Pause, Pencil, Play, Trash2 } from 'lucide-react';
 import type { JobSchedule, ScheduleJob } from '../../../../../shared/types/schedule';
 import type { Language } from '../../../../../shared/types/settings';
 import { localeOf, useLanguage } from '../../../lib/language';
-import { STATUS_TONE } from '../../schedules/format-schedule';
+import { STATUS_TONE, statusOf } from '../../schedules/format-schedule';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 import { SCHEDULE_PANEL_TEXT } from './schedule-panel-texts';
@@ -20,6 +20,7 @@ export function JobCard({ job, onPause, onResume, onEdit, onDelete }: JobCardPro
   const language = useLanguage();
   const text = SCHEDULE_PANEL_TEXT[language];
   const { id, name, status, schedule, lastRunAt, nextRunAt, lastResult, runCount } = job;
+  const shownStatus = statusOf(job);
   const time = (ms: number | undefined) => (ms ? formatCardTime(ms, language) : text.never);
   return (
     <div className="ui-card flex flex-wrap items-center gap-x-3 gap-y-1 py-3 pr-2 pl-4">
@@ -27,7 +28,7 @@ export function JobCard({ job, onPause, onResume, onEdit, onDelete }: JobCardPro
         <div className="flex items-center gap-2">
           <Clock className="size-4 shrink-0 text-muted-foreground" aria-hidden />
           <h4 className="min-w-0 truncate text-sm font-medium">{name}</h4>
-          <Badge tone={STATUS_TONE[status]}>{text[status]}</Badge>
+          <Badge tone={STATUS_TONE[shownStatus]}>{text[shownStatus]}</Badge>
         </div>
         <p className="truncate font-mono text-xs text-muted-foreground">
           {describeSchedule(schedule) + inChinese(schedule, language)}

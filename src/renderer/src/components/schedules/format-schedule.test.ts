@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+
+import type { JobSchedule, ScheduleJob } from '../../../../shared/types/schedule';
+import { statusOf } from './format-schedule';
+
+const NOW = 1000;
+const at = (atMs: number): JobSchedule => ({ kind: 'at', atMs });
+
+test.each<[string, string, Partial<ScheduleJob>]>([
+  ['missed', 'has never run', { schedule: at(500) }],
+  ['missed', 'has run at an earlier time only', { schedule: at(500), lastRunAt: 400 }],
+  ['done', 'has run', { schedule: at(500), lastRunAt: 500 }],
+  ['done', 'has run and got a new time, but was not resumed', { schedule: at(2000), lastRunAt: 500 }],
+  ['active', 'waits for its time', { schedule: at(2000), status: 'active' }],
+])('%s: a one-time job that %s', (status, _, job) =>
+  expect(statusOf({ status: 'done', ...job } as ScheduleJob, NOW)).toBe(status),
+);
