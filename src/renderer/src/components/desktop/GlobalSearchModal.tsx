@@ -3,6 +3,7 @@ import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 
 
 import type { ConversationSearchResult } from '../../../../shared/types/conversations';
 import { useConversationSearch } from '../../hooks/useConversationSearch';
+import { useNow } from '../../hooks/useNow';
 import { classNames } from '../../lib/class-names';
 import { isComposing } from '../../lib/composing';
 import { useLanguage, useText } from '../../lib/language';
@@ -165,6 +166,7 @@ interface ResultRowProps {
 
 function ResultRow({ result, isHighlighted, onHighlight, onPick }: ResultRowProps) {
   const language = useLanguage();
+  const now = useNow();
   const row = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (isHighlighted) row.current?.scrollIntoView({ block: 'nearest' });
@@ -185,7 +187,7 @@ function ResultRow({ result, isHighlighted, onHighlight, onPick }: ResultRowProp
         <span className="min-w-0 flex-1 truncate text-base font-medium">{result.title}</span>
         <span className="flex shrink-0 items-center gap-1 text-xs text-muted-foreground">
           <Clock className="size-3" />
-          {relativeDay(result.updatedAt, language)}
+          {relativeDay(result.updatedAt, language, now)}
         </span>
       </div>
       {excerpts.map(({ excerpt }, place) => (

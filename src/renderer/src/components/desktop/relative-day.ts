@@ -8,7 +8,7 @@ const TEXT = {
 const DAY_MS = 24 * 3_600_000;
 
 /** Formats a date relative to today, in words; after a week as a plain date. */
-export function relativeDay(time: number, language: Language, now = Date.now()): string {
+export function relativeDay(time: number, language: Language, now: number): string {
   const text = TEXT[language];
   const days = Math.floor((now - time) / DAY_MS);
   if (days < 1) return text.today;

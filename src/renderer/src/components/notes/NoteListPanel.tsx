@@ -1,9 +1,10 @@
 import { ArrowDownAZ, ArrowUpNarrowWide, Clock, FileText, Folder, Layers } from 'lucide-react';
-import { type KeyboardEvent, memo, useEffect, useId, useRef, useState } from 'react';
+import { type KeyboardEvent, memo, useId, useRef } from 'react';
 import { Virtualizer, type VirtualizerHandle } from 'virtua';
 
 import { bareTag } from '../../../../shared/tags';
 import type { NoteTreeNode } from '../../../../shared/types/notes';
+import { useNow } from '../../hooks/useNow';
 import { useText, useLanguage } from '../../lib/language';
 import { Button } from '../ui/Button';
 import { EmptyState } from '../ui/EmptyState';
@@ -95,10 +96,10 @@ function Rows({
   onSelectNote,
 }: Pick<NoteListPanelProps, 'notes' | 'selectedNote' | 'onSelectNote'>) {
   const language = useLanguage();
+  const now = useNow();
   const id = useId();
   const list = useRef<VirtualizerHandle>(null);
   const place = notes.findIndex(({ path }) => path === selectedNote);
-  useFocusOfWindow();
 
   const takeKey = (event: KeyboardEvent) => {
     const last = notes.length - 1;
@@ -131,7 +132,7 @@ function Rows({
             key={note.path}
             id={`${id}${index}`}
             note={note}
-            time={formatTimeAgo(note.mtime, language)}
+            time={formatTimeAgo(note.mtime, language, now)}
             isSelected={index === place}
             onSelect={onSelectNote}
           />
@@ -139,16 +140,6 @@ function Rows({
       </Virtualizer>
     </div>
   );
-}
-
-/** Renders again when the person comes back to the window: "5m ago" has grown old. */
-function useFocusOfWindow(): void {
-  const [, setCount] = useState(0);
-  useEffect(() => {
-    const update = () => setCount((count) => count + 1);
-    window.addEventListener('focus', update);
-    return () => window.removeEventListener('focus', update);
-  }, []);
 }
 
 interface RowProps {

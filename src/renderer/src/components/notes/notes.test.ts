@@ -70,14 +70,16 @@ test.each([
   [DAY, '1d ago', '1 天前'],
   [30 * DAY - 1000, '29d ago', '29 天前'],
 ])('a change %i ms ago is shown as %s', (age, en, zh) => {
-  const time = Date.now() - age;
-  expect([formatTimeAgo(time, 'en'), formatTimeAgo(time, 'zh')]).toEqual([en, zh]);
+  const now = Date.now();
+  const showIn = (language: 'en' | 'zh') => formatTimeAgo(now - age, language, now);
+  expect([showIn('en'), showIn('zh')]).toEqual([en, zh]);
 });
 
 test('an old change is shown as a date, and none as nothing', () => {
   const time = new Date(2020, 0, 2).getTime();
-  expect([formatTimeAgo(time, 'en'), formatTimeAgo(time, 'zh')]).toEqual(['1/2/2020', '2020/1/2']);
-  expect(formatTimeAgo(0, 'en')).toBe('');
+  const now = Date.now();
+  expect([formatTimeAgo(time, 'en', now), formatTimeAgo(time, 'zh', now)]).toEqual(['1/2/2020', '2020/1/2']);
+  expect(formatTimeAgo(0, 'en', now)).toBe('');
 });
 
 test.each([

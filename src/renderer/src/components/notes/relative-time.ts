@@ -18,10 +18,10 @@ const TEXT = {
 };
 
 /** How long ago a note was changed; after 30 days the date. */
-export function formatTimeAgo(mtime: number | undefined, language: Language): string {
+export function formatTimeAgo(mtime: number | undefined, language: Language, now: number): string {
   if (!mtime) return '';
   const text = TEXT[language];
-  const minutes = Math.floor((Date.now() - mtime) / 60_000);
+  const minutes = Math.floor((now - mtime) / 60_000);
   const hours = Math.floor(minutes / 60);
   const days = Math.floor(hours / 24);
   if (minutes < 1) return text.justNow;

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 
 import type { ConversationSummary } from '../../../../../shared/types/conversations';
 import { PENDING_CONVERSATION_TITLE } from '../../../hooks/chat/conversation-title-generation';
+import { useNow } from '../../../hooks/useNow';
 import { classNames } from '../../../lib/class-names';
 import { useLanguage } from '../../../lib/language';
 import { plainText } from '../../../lib/plain-text';
@@ -39,6 +40,7 @@ export function AgentCard({
   nameField,
 }: AgentCardProps) {
   const language = useLanguage();
+  const now = useNow();
   const isPending = title === PENDING_CONVERSATION_TITLE;
   return (
     <div className="min-w-0 flex-1 self-start">
@@ -53,7 +55,7 @@ export function AgentCard({
               {titleToShow(title, TEXT[language])}
             </span>
             <time className="font-mono text-2xs text-faint tabular-nums">
-              {formatAge(updatedAt, language)}
+              {formatAge(updatedAt, language, now)}
             </time>
           </>
         )}

@@ -1,7 +1,6 @@
 import { memo, type RefObject, startTransition, useEffect, useOptimistic, useRef, useState } from 'react';
 
 import { moveToFolder, reorderPinnedConversations } from '../../../hooks/chat/useConversationList';
-import { useMinute } from '../../../hooks/useMinute';
 import { useLanguage, useText } from '../../../lib/language';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { ProjectSettingsSheet } from '../project-settings/ProjectSettingsSheet';
@@ -47,7 +46,6 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
   const { folders, onNew, onToggleCollapse } = props;
   const language = useLanguage();
   const text = TEXT[language];
-  useMinute(); // for the ages of the conversations
   const [searchQuery, setSearchQuery] = useState('');
   const [activeTagFilter, setActiveTagFilter] = useState<string | null>(null);
   const [expandedGroups, setExpandedGroups] = useState<ReadonlySet<string>>(new Set());

@@ -9,6 +9,7 @@ import {
   renameConversation,
   unpinConversation,
 } from '../../../hooks/chat/useConversationList';
+import { useNow } from '../../../hooks/useNow';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Checkbox } from '../../ui/Checkbox';
 import { AgentCard } from './AgentCard';
@@ -40,10 +41,11 @@ export function ConversationSidebarItem({
   sidebar,
   rowKey = conversation.id,
   isNested,
-  activityLevel = getActivityLevel(conversation.updatedAt),
+  activityLevel,
   firstAction,
 }: ConversationSidebarItemProps) {
-  const { id, title, isPinned, lastModelId } = conversation;
+  const { id, title, isPinned, lastModelId, updatedAt } = conversation;
+  const now = useNow();
   const { text, activeId, selectedIds, toggleSelected, setEditingKey } = sidebar;
   const isSelecting = selectedIds.size > 0;
   const isEditing = sidebar.editingKey === rowKey;
@@ -73,7 +75,7 @@ export function ConversationSidebarItem({
       isCurrent={id === activeId}
       ref={setNodeRef}
       style={{ transform: transform ? `translateY(${transform.y}px)` : undefined, transition }}
-      data-activity={activityLevel}
+      data-activity={activityLevel ?? getActivityLevel(updatedAt, now)}
       data-selected={selectedIds.has(id) || undefined}
       data-dragging={isDragging || undefined}
       {...listeners}

@@ -8,7 +8,7 @@ const YEAR_MS = 365 * DAY_MS;
 export type ActivityLevel = 'active' | 'recent' | 'cooling' | 'cold';
 
 /** Activity by the time of the last change: the older a conversation, the fainter its row. */
-export function getActivityLevel(updatedAt: number, now = Date.now()): ActivityLevel {
+export function getActivityLevel(updatedAt: number, now: number): ActivityLevel {
   const age = now - updatedAt;
   if (age < HOUR_MS) return 'active';
   if (age < DAY_MS) return 'recent';
@@ -21,7 +21,7 @@ const TEXT = {
 };
 
 /** Short relative time for a narrow column, such as "5m". */
-export function formatAge(updatedAt: number, language: Language, now = Date.now()): string {
+export function formatAge(updatedAt: number, language: Language, now: number): string {
   const text = TEXT[language];
   const age = now - updatedAt;
   const whole = (unitMs: number) => Math.floor(age / unitMs);
