@@ -4,17 +4,18 @@ import { dirname, join, posix, relative } from 'node:path';
 import { root } from './project.mjs';
 
 /**
- * Checks two things that neither compiler nor linter sees: the areas of the main process (the folders in `src/main`) do
- * not import each other in a circle, and each request of a window has a handler.
+ * Checks three things that neither compiler nor linter sees: the areas of the main process (the folders in `src/main`) do
+ * not import each other in a circle, each request of a window has a handler, and no duration is measured with
+ * `Date.now()`, which jumps when the clock is set.
  */
 const files = new Map(
   readdirSync(join(root, 'src'), { recursive: true })
     .map((path) => `src/${path.replaceAll('\\', '/')}`)
-    .filter((path) => path.endsWith('.ts'))
-    .filter((path) => !/\.test\.ts$|\.d\.ts$/.test(path))
+    .filter((path) => /\.tsx?$/.test(path))
+    .filter((path) => !/\.test\.tsx?$|\.d\.ts$/.test(path))
     .map((path) => [path, readFileSync(join(root, path), 'utf8')]),
 );
-const problems = [...findCircles(), ...findUnhandled()];
+const problems = [...findCircles(), ...findUnhandled(), ...findClockSums()];
 for (const problem of problems) console.error(problem);
 process.exitCode = problems.length > 0 ? 1 : 0;
 
@@ -59,4 +60,11 @@ function findUnhandled() {
         .filter(([, name]) => !isHandled(name))
         .map(([, name]) => `${path}: no handler answers ${name}`),
     );
+}
+
+function findClockSums() {
+  const sum = /Date\.now\(\) [-+<>]|(?<!=)[-+<>]=? Date\.now\(\)/;
+  return [...files]
+    .filter(([path, text]) => path !== 'src/shared/stopwatch.ts' && sum.test(text))
+    .map(([path]) => `${path} measures time with Date.now(): use src/shared/stopwatch.ts`);
 }

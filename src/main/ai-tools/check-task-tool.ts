@@ -3,6 +3,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { Type } from 'typebox';
 
 import { endOf } from '../../shared/cut-text';
+import { startStopwatch } from '../../shared/stopwatch';
 import { type BackgroundTask, backgroundTaskManager } from '../bash/background-tasks';
 import { buildTruncatedOutput } from '../bash/command-output';
 import { removeCwdMarkers } from '../bash/cwd-marker';
@@ -42,10 +43,10 @@ export const checkTaskTool = defineTool({
         error: `Task not found: ${taskId}. It may have expired (tasks are cleaned up 10 minutes after completion).`,
       };
     }
-    const { status, exitCode, startTime, output } = task;
+    const { status, exitCode, elapsed, output } = task;
     if (!block) {
       const outputPreview = endOf(removeCwdMarkers(output.text), PREVIEW_CHARS);
-      return { taskId, status, exitCode, elapsed: Date.now() - startTime, outputPreview };
+      return { taskId, status, exitCode, elapsed: elapsed(), outputPreview };
     }
     const limit = Math.min(Math.max(timeout || DEFAULT_TIMEOUT_MS, MIN_TIMEOUT_MS), MAX_TIMEOUT_MS);
     return makeResult(task, await waitForEnd(task, limit, signal));
@@ -59,9 +60,9 @@ async function waitForEnd(
   limitMs: number,
   signal: AbortSignal,
 ): Promise<RetrievalStatus> {
-  const begunAt = Date.now();
+  const waited = startStopwatch();
   while (task.status === 'running') {
-    if (Date.now() - begunAt >= limitMs) return 'timeout';
+    if (waited() >= limitMs) return 'timeout';
     await delay(POLL_INTERVAL_MS, undefined, { signal }).catch(() => {});
     if (signal.aborted) return 'aborted';
   }
@@ -69,7 +70,7 @@ async function waitForEnd(
 }
 
 function makeResult(task: BackgroundTask, retrievalStatus: RetrievalStatus): string {
-  const { taskId, status, exitCode, command, startTime, endTime = Date.now(), output } = task;
+  const { taskId, status, exitCode, command, elapsed, output } = task;
   const text = removeCwdMarkers(buildTruncatedOutput(output));
   const answer = {
     taskId,
@@ -77,7 +78,7 @@ function makeResult(task: BackgroundTask, retrievalStatus: RetrievalStatus): str
     status,
     exitCode,
     command,
-    elapsed: endTime - startTime,
+    elapsed: elapsed(),
     totalBytes: output.totalBytes,
     truncated: text,
     output: text,

@@ -1,5 +1,6 @@
 import type { EventSink } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { startStopwatch, type Stopwatch } from '../../shared/stopwatch';
 import type { TaskCompletedPayload } from '../../shared/types/stream-events';
 import { buildTruncatedOutput, type CommandOutput } from './command-output';
 import { removeCwdMarkers } from './cwd-marker';
@@ -16,17 +17,17 @@ interface RegisterOptions {
   command: string;
   running: RunningCommand;
   output: CommandOutput;
-  /** Start of the command, not the moment at which it moved to the background. */
-  startTime?: number;
-  /** Deadline, as a timestamp, at which the command is killed. */
-  hardTimeoutMs?: number;
+  /** Since the start of the command, not since the moment at which it moved to the background. */
+  elapsed?: Stopwatch;
+  /** Counted from the start as well. The command is killed then. */
+  timeoutMs?: number;
 }
 
-export interface BackgroundTask extends Omit<RegisterOptions, 'startTime' | 'hardTimeoutMs'> {
+export interface BackgroundTask extends Omit<RegisterOptions, 'elapsed' | 'timeoutMs'> {
   taskId: string;
   status: 'running' | TaskCompletedPayload['status'];
-  startTime: number;
-  endTime?: number;
+  /** Stands still when the command has ended. */
+  elapsed: Stopwatch;
   /** Null unless the command ended by itself. */
   exitCode: number | null;
 }
@@ -41,12 +42,12 @@ export class BackgroundTaskManager {
     this.#window = window;
   }
 
-  register(taskId: string, { startTime = Date.now(), hardTimeoutMs, ...command }: RegisterOptions): void {
-    const task: BackgroundTask = { taskId, ...command, status: 'running', startTime, exitCode: null };
+  register(taskId: string, { elapsed = startStopwatch(), timeoutMs = 0, ...command }: RegisterOptions): void {
+    const task: BackgroundTask = { taskId, ...command, status: 'running', elapsed, exitCode: null };
     this.#tasks.set(taskId, task);
     task.output.getWindow = () => this.#window;
 
-    const timeLeft = (hardTimeoutMs ?? 0) - Date.now();
+    const timeLeft = timeoutMs - elapsed();
     const deadline = timeLeft > 0 ? setTimeout(() => this.#stopLate(task), timeLeft) : undefined;
     void task.running.ended.then(({ exitCode }) => {
       clearTimeout(deadline);
@@ -99,7 +100,8 @@ export class BackgroundTaskManager {
 
 function finish(task: BackgroundTask, status: TaskCompletedPayload['status']): void {
   task.status = status;
-  task.endTime = Date.now();
+  const lasted = task.elapsed();
+  task.elapsed = () => lasted;
 }
 
 export const backgroundTaskManager = new BackgroundTaskManager();

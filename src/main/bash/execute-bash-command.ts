@@ -3,6 +3,7 @@ import { statSync } from 'node:fs';
 import { resolve } from 'node:path';
 
 import type { EventSink } from '../../platform/desktop/types';
+import { startStopwatch } from '../../shared/stopwatch';
 import { isRecord, messageOf } from '../../shared/values';
 import { getVaultPath } from '../vault/current-vault';
 import { expandHome } from '../vault/files/vault-path';
@@ -68,7 +69,7 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
   const { command, timeout, cwd, sender, toolCallId = '', signal, session } = options;
   if (signal?.aborted) return result({});
 
-  const startTime = Date.now();
+  const elapsed = startStopwatch();
   const output = new CommandOutput(toolCallId, sender);
   const running = startCommand(session?.wrapCommand(command) ?? command, {
     cwd: requireWorkingFolder(cwd, session),
@@ -81,15 +82,14 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
 
   if (outcome === 'backgrounded') {
     const taskId = `bg-${randomUUID().slice(0, 8)}`;
-    const hardTimeoutMs = startTime + timeout * 1000;
     const printed = removeCwdMarkers(output.text);
     backgroundTaskManager.register(taskId, {
       toolCallId,
       command,
       running,
       output,
-      startTime,
-      hardTimeoutMs,
+      elapsed,
+      timeoutMs: timeout * 1000,
     });
     const hint = `[Command moved to background. Call check_task({ task_id: "${taskId}" }) to wait for the result.]`;
     return result({ backgrounded: true, taskId, stdout: paragraphs(printed, hint, notice) });

@@ -1,3 +1,4 @@
+import { NEVER, startStopwatch } from '../../shared/stopwatch';
 import { createKeyedQueue, createTaskQueue } from '../../shared/task-queue';
 import type { ChannelPlatform } from '../../shared/types/im-channels';
 import { setChoiceOptions } from './choice-registry';
@@ -181,7 +182,7 @@ export class AIBridge {
     const inOrder = createTaskQueue();
     let text = '';
     let sentId: string | undefined;
-    let shownAt = -Infinity;
+    let sinceShown = NEVER;
 
     const edit = async (message: OutboundMessage, isLast: boolean): Promise<string | undefined> => {
       if (!sentId || !editMessage) return undefined;
@@ -192,8 +193,8 @@ export class AIBridge {
     };
     const show = (frame: string, isLast: boolean) =>
       inOrder(async () => {
-        if (!frame || (!isLast && Date.now() - shownAt < MIN_FLUSH_MS)) return;
-        shownAt = Date.now();
+        if (!frame || (!isLast && sinceShown() < MIN_FLUSH_MS)) return;
+        sinceShown = startStopwatch();
         const message = replyTo(m, frame);
         if (!(await edit(message, isLast))) sentId = (await send(m.platform, message)) ?? sentId;
       });

@@ -1,3 +1,4 @@
+import { startStopwatch } from '../../shared/stopwatch';
 import type {
   ChannelConfig,
   ChannelPlatform,
@@ -177,11 +178,11 @@ export async function timeCheck(
   check: () => Promise<{ success: boolean; message: string }>,
   successMessage = (latencyMs: number, _message: string): string => `Connected (${latencyMs}ms)`,
 ): Promise<ChannelTestResult> {
-  const startedAt = Date.now();
+  const elapsed = startStopwatch();
   try {
     const { success, message } = await check();
     if (!success) return { success, message };
-    const latencyMs = Date.now() - startedAt;
+    const latencyMs = elapsed();
     return { success, message: successMessage(latencyMs, message), latencyMs };
   } catch (error) {
     return { success: false, message: messageOf(error) };

@@ -1,4 +1,5 @@
 import { failureMessage, hideSecrets, sendRequest } from '../../platform/http';
+import { NEVER, startAgeing } from '../../shared/stopwatch';
 import { parseRecord } from '../../shared/values';
 
 const TIMEOUT_MS = 20_000;
@@ -42,13 +43,13 @@ export function createServiceClient(secrets: string[]): ServiceClient {
 export function createTokenCache(
   request: () => Promise<{ token: unknown; lifetimeS: unknown; problem: string }>,
 ): (refused?: string) => Promise<string> {
-  let cached = { token: '', exp: 0 };
+  let cached = { token: '', age: NEVER, maxAgeMs: 0 };
   return async (refused = '') => {
-    if (cached.token !== refused && Date.now() < cached.exp) return cached.token;
+    if (cached.token !== refused && cached.age() < cached.maxAgeMs) return cached.token;
     const { token, lifetimeS, problem } = await request();
     if (typeof token !== 'string' || !token) throw new Error(problem);
     const lifetime = typeof lifetimeS === 'number' ? lifetimeS : DEFAULT_LIFETIME_S;
-    cached = { token, exp: Date.now() + (lifetime - RENEW_EARLY_S) * 1000 };
+    cached = { token, age: startAgeing(), maxAgeMs: (lifetime - RENEW_EARLY_S) * 1000 };
     return token;
   };
 }

@@ -2,6 +2,7 @@ import { stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
 import { readPlainText, writeFileAtomic } from '../../platform/files';
+import { ageOf } from '../../shared/stopwatch';
 import { createKeyedQueue } from '../../shared/task-queue';
 import { numberOr, parseRecord } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -36,7 +37,7 @@ export async function readTelegramOffset(vaultPath: string, botId?: string): Pro
     const offset = numberOr(stored?.offset, 0);
     const isOfOtherBot = botId !== undefined && stored?.botId !== undefined && stored.botId !== botId;
     const movedAt = (await stat(path)).mtimeMs;
-    const isOld = Date.now() - movedAt > OFFSET_LIFETIME_MS;
+    const isOld = ageOf(movedAt) > OFFSET_LIFETIME_MS;
     return offset > 0 && !isOfOtherBot && !isOld ? { offset, movedAt } : none;
   } catch {
     return none;

@@ -1,10 +1,11 @@
 import { pause } from '../../shared/pause';
+import { NEVER, startStopwatch } from '../../shared/stopwatch';
 import { createTaskQueue } from '../../shared/task-queue';
 
 /** Rate limit: runs tasks one after another, with a minimum time between the starts of two. */
 export class SendThrottler {
   private readonly enqueue = createTaskQueue();
-  private lastFire = 0;
+  private sinceLastStart = NEVER;
   private unfinished = 0;
 
   constructor(private readonly minIntervalMs = 300) {}
@@ -18,9 +19,9 @@ export class SendThrottler {
     this.unfinished += 1;
     try {
       return await this.enqueue(async () => {
-        const early = this.minIntervalMs - (Date.now() - this.lastFire);
-        if (early > 0) await pause(Math.min(early, this.minIntervalMs)); // the clock may have been set back
-        this.lastFire = Date.now();
+        const early = this.minIntervalMs - this.sinceLastStart();
+        if (early > 0) await pause(early);
+        this.sinceLastStart = startStopwatch();
         return task();
       });
     } finally {

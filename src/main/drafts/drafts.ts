@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 
 import { draftPlace, pickFields, writablePart } from '../../shared/drafts';
 import { type DraftChange, type Drafts, KEEP_DRAFTS, READ_DRAFTS } from '../../shared/internal-channels';
+import { ageOf } from '../../shared/stopwatch';
 import { isRecord } from '../../shared/values';
 import { handle } from '../ipc/handle';
 import { ownFile } from '../own-file';
@@ -71,7 +72,7 @@ function readStored([name, stored]: [string, unknown]): [string, Draft][] {
   if (!isRecord(stored) || typeof stored.at !== 'number') return [];
   const { at } = stored;
   const value = writablePart(name, stored.value ?? undefined);
-  return value !== undefined || Date.now() - at < DAY_MS ? [[name, { value, at }]] : [];
+  return value !== undefined || ageOf(at) < DAY_MS ? [[name, { value, at }]] : [];
 }
 
 function keep({ vaultPath, name, value, at, isLate }: DraftChange): void {

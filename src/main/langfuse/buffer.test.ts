@@ -47,7 +47,7 @@ const down = () => {
   throw new Error('down');
 };
 
-beforeEach(() => void vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] }));
+beforeEach(() => void vi.useFakeTimers({ toFake: ['performance', 'Date', 'setInterval', 'clearInterval'] }));
 afterEach(() => void vi.useRealTimers());
 
 test('the fiftieth event sends all of them at once, fewer wait for the next tick', async () => {

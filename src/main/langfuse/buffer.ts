@@ -1,3 +1,4 @@
+import { NEVER, startStopwatch } from '../../shared/stopwatch';
 import type { LangfuseConfig } from '../../shared/types/settings';
 import { log } from '../logging/logger';
 import { LangfuseClient } from './client';
@@ -26,7 +27,8 @@ export class LangfuseBuffer {
   /** The client that has a request under way. */
   private busyClient: IngestClient | undefined;
   private consecutiveFailures = 0;
-  private circuitOpenUntil = 0;
+  /** Since the last failure of too many. */
+  private sinceBroken = NEVER;
 
   /** Called for every trace. A changed server or key takes effect at once, and gets what is still queued. */
   init(config: LangfuseConfig, client?: IngestClient): void {
@@ -35,7 +37,7 @@ export class LangfuseBuffer {
     this.account = account;
     this.client = client ?? new LangfuseClient(config);
     this.consecutiveFailures = 0;
-    this.circuitOpenUntil = 0;
+    this.sinceBroken = NEVER;
     this.startFlushTimer();
     logger.debug('Buffer initialized');
   }
@@ -69,7 +71,7 @@ export class LangfuseBuffer {
   async flush(): Promise<void> {
     const { client } = this;
     if (!client || this.busyClient === client || this.queue.length === 0) return;
-    if (Date.now() < this.circuitOpenUntil) return;
+    if (this.sinceBroken() < CIRCUIT_COOLDOWN) return;
     this.busyClient = client;
     const batch = this.queue.splice(0, MAX_BATCH_SIZE);
     try {
@@ -111,7 +113,7 @@ export class LangfuseBuffer {
       logger.info(`Recovered after ${this.consecutiveFailures} consecutive failures`);
     }
     this.consecutiveFailures = 0;
-    this.circuitOpenUntil = 0;
+    this.sinceBroken = NEVER;
   }
 
   private noteFailure(batch: LangfuseEvent[], error: unknown): void {
@@ -126,7 +128,7 @@ export class LangfuseBuffer {
       const pause = `circuit open for ${CIRCUIT_COOLDOWN / 1000}s (will auto-probe on expiry)`;
       logger.warn(`${failures}, ${pause}`);
     }
-    this.circuitOpenUntil = Date.now() + CIRCUIT_COOLDOWN;
+    this.sinceBroken = startStopwatch();
     logger.debug(`Dropping ${batch.length} events while circuit open`);
   }
 

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
+import { ageOf } from '../../shared/stopwatch';
 import { appFolders } from '../app-folders';
 import type { McpServerConfig } from './types';
 
@@ -36,7 +37,7 @@ export class Installation {
   /** Whether the package is being installed by another process. Otherwise `begin` may follow, without an `await`. */
   isBlocked(): boolean {
     try {
-      const isRecent = Date.now() - statSync(this.#lock).mtimeMs < INSTALL_TIMEOUT_MS + FINISH_TIMEOUT_MS;
+      const isRecent = ageOf(statSync(this.#lock).mtimeMs) < INSTALL_TIMEOUT_MS + FINISH_TIMEOUT_MS;
       // After a crash, the process id in an old lock may belong to another program.
       return isRecent && process.kill(Number.parseInt(readFileSync(this.#lock, 'utf8'), 10), 0);
     } catch {

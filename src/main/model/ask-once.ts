@@ -1,5 +1,6 @@
 import { completeChat, textOfMessage, type AssistantMessage, type UserMessage } from '../../platform/llm';
 import { FAILURES, errorOf } from '../../shared/failures';
+import { startStopwatch } from '../../shared/stopwatch';
 import { estimateTokens } from '../../shared/tokens';
 import { openTrace, usageDetailsOf } from '../langfuse/open-trace';
 import { getProviderById } from '../settings/config-store';
@@ -27,11 +28,11 @@ export interface Question {
 /** Asks a model once, without tools, and returns its text, which may be empty. Throws when there is no answer. */
 export async function askOnce(question: Question): Promise<string> {
   const { config, system, prompt, temperature, maxTokens, trace: shown } = question;
-  const startedAt = Date.now();
+  const elapsed = startStopwatch();
   const { baseURL, modelName } = resolveProviderConfig(config);
   const context = {
     systemPrompt: system || undefined,
-    messages: [{ role: 'user' as const, content: prompt, timestamp: startedAt }],
+    messages: [{ role: 'user' as const, content: prompt, timestamp: Date.now() }],
   };
   const trace =
     shown &&
@@ -55,7 +56,7 @@ export async function askOnce(question: Question): Promise<string> {
       output: { role: 'assistant', content: text },
       usageDetails: answer.usage && usageDetailsOf(answer.usage),
     });
-    trace?.endTrace({ text, ...shown?.outcome }, { duration: Date.now() - startedAt });
+    trace?.endTrace({ text, ...shown?.outcome }, { duration: elapsed() });
     return text;
   } catch (error) {
     trace?.fail(error);

@@ -1,3 +1,4 @@
+import { startStopwatch } from '../../shared/stopwatch';
 import type { ConnectionTestResult, GenerateTextRequest } from '../../shared/types/chat';
 import { messageOf } from '../../shared/values';
 import { askOnce } from './ask-once';
@@ -18,7 +19,7 @@ export const generateText = ({ config, system, prompt }: GenerateTextRequest): P
   });
 
 export async function testConnection(config: ModelSetting): Promise<ConnectionTestResult> {
-  const startedAt = Date.now();
+  const elapsed = startStopwatch();
   const trace = {
     name: 'ai.test_connection',
     operation: 'test_connection',
@@ -27,9 +28,9 @@ export async function testConnection(config: ModelSetting): Promise<ConnectionTe
   };
   try {
     const response = (await askOnce({ config, prompt: TEST_PROMPT, isImpatient: true, trace })).trim();
-    return { success: true, latency: Date.now() - startedAt, response };
+    return { success: true, latency: elapsed(), response };
   } catch (error) {
     const message = messageOf(error);
-    return { success: false, latency: Date.now() - startedAt, error: message };
+    return { success: false, latency: elapsed(), error: message };
   }
 }

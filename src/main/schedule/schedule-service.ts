@@ -5,6 +5,7 @@ import { FAILURES, errorOf } from '../../shared/failures';
 import { SCHEDULED_JOBS_CHANGED } from '../../shared/internal-channels';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { replaceById } from '../../shared/replace-by-id';
+import { ageOf } from '../../shared/stopwatch';
 import { createLimitedQueue } from '../../shared/task-queue';
 import type {
   CreateJobPayload,
@@ -217,7 +218,7 @@ export class ScheduleService {
     }
     if (nextRunAt === job.nextRunAt) return job;
     if (nextRunAt !== undefined) {
-      logger.debug('Next run of', job.name, 'in', formatDelay(nextRunAt - Date.now()));
+      logger.debug('Next run of', job.name, 'in', formatDelay(-ageOf(nextRunAt)));
       return { ...job, nextRunAt };
     }
     // An old due time would count as a missed run after the next start.

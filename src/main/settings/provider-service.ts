@@ -1,6 +1,7 @@
 import { failureMessage, followWithinSite, hideSecrets, shortReason } from '../../platform/http';
 import { checkedKey } from '../../platform/llm';
 import { FAILURES, textOf } from '../../shared/failures';
+import { startStopwatch } from '../../shared/stopwatch';
 import type { FetchedModelInfo, ProviderTestResult } from '../../shared/types/settings';
 import { isRecord } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -14,13 +15,13 @@ const TIMEOUT_MS = 15_000;
  * server on this computer answers when "/v1" is missing.
  */
 export async function testProvider(baseURL: string, apiKey: string): Promise<ProviderTestResult> {
-  const startedAt = Date.now();
+  const elapsed = startStopwatch();
   try {
     const response = await ask(endpoint(baseURL, 'chat/completions'), apiKey, {
       method: 'POST',
       body: JSON.stringify({ model: 'test', messages: [{ role: 'user', content: 'hi' }], max_tokens: 1 }),
     });
-    const latencyMs = Date.now() - startedAt;
+    const latencyMs = elapsed();
     const isRefused = response.status === 401 || response.status === 403;
     if (isRefused || response.status === 400) {
       const body = hideSecrets(await response.text().catch(() => ''), [apiKey.trim()]);

@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 
+import { NEVER, startStopwatch } from '../../shared/stopwatch';
 import type { FromPage, PageStart, PageState, ToPage, WorkArea } from '../../shared/wire';
 import type { FreshPage } from './browser';
 import { loadPage } from './page';
@@ -43,7 +44,7 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
   let isFloating = false;
   let isMinimized = false;
   let isDestroyed = false;
-  let crashedAt = 0;
+  let sinceCrash = NEVER;
 
   async function open(): Promise<Page> {
     const fresh = await shell.openPage(start.look.frameColor, options);
@@ -95,8 +96,8 @@ export function createDesktopWindow(options: WindowOptions, shell: Shell): Deskt
   function recover(page: Page): void {
     link = undefined;
     shell.report('The page of a window crashed', undefined);
-    const isSecond = Date.now() - crashedAt < SECOND_CRASH_MS;
-    crashedAt = Date.now();
+    const isSecond = sinceCrash() < SECOND_CRASH_MS;
+    sinceCrash = startStopwatch();
     if (isSecond) page.close();
     else page.load();
   }

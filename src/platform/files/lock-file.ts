@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { closeSync, linkSync, openSync, renameSync, rmSync, statSync } from 'node:fs';
 
+import { ageOf, NEVER, startStopwatch, type Stopwatch } from '../../shared/stopwatch';
 import { tryTo } from '../../shared/values';
 
 /** A lock that is older was left by a killed process: nobody holds one for so long. */
@@ -13,12 +14,12 @@ const RETRY_MS = 5;
  */
 export function withLockFile<Result>(path: string, change: () => Result): Result {
   const lock = `${path}.lock`;
-  let seen: { takenAt?: number; at: number } = { at: 0 };
+  let seen: { takenAt?: number; elapsed: Stopwatch } = { elapsed: NEVER };
   while (!take(lock)) {
     const takenAt = tryTo(() => statSync(lock).mtimeMs);
-    if (takenAt !== seen.takenAt) seen = { takenAt, at: performance.now() };
+    if (takenAt !== seen.takenAt) seen = { takenAt, elapsed: startStopwatch() };
     // The second age is for a clock that was ahead when the lock was taken, or that of a file server.
-    const age = takenAt === undefined ? 0 : Math.max(Date.now() - takenAt, performance.now() - seen.at);
+    const age = takenAt === undefined ? 0 : Math.max(ageOf(takenAt), seen.elapsed());
     if (age > STALE_AFTER_MS) removeStale(lock, takenAt);
     else Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, RETRY_MS);
   }

@@ -23,6 +23,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 
 import { startOf } from '../../shared/cut-text';
 import { FAILURES, textOf } from '../../shared/failures';
+import { ageOf } from '../../shared/stopwatch';
 import { isRecord, tryTo } from '../../shared/values';
 import { fileState } from './file-identity';
 import { flushFolder, flushFolderSync } from './flush-to-disk';
@@ -161,7 +162,7 @@ export function removeLeftovers(path: string): void {
     if (!name.startsWith(startOfName(path)) || !name.endsWith('.tmp')) continue;
     const leftover = join(folder, name);
     const writtenAt = tryTo(() => statSync(leftover).mtimeMs);
-    const isAbandoned = writtenAt !== undefined && Date.now() - writtenAt > 60_000; // a younger one may be in use
+    const isAbandoned = writtenAt !== undefined && ageOf(writtenAt) > 60_000; // a younger one may be in use
     if (isAbandoned) rmSync(leftover, { force: true });
   }
 }

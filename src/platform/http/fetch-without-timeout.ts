@@ -1,9 +1,18 @@
 import { networkInterfaces } from 'node:os';
 
+import { startAgeing, startStopwatch, type Stopwatch } from '../../shared/stopwatch';
 import { followWithinSite } from './follow-within-site';
 
-/** Open connections, and what was true of this computer when they were last used. */
-let pool: { agent: import('undici').Agent; addresses: string; clockAhead: number } | undefined;
+interface Pool {
+  agent: import('undici').Agent;
+  /** Of this computer, when the pool was last used. */
+  addresses: string;
+  /** Since then; the second one stands still while the computer is suspended. */
+  age: Stopwatch;
+  elapsed: Stopwatch;
+}
+
+let pool: Pool | undefined;
 
 /**
  * `fetch` without its timeout of five minutes, because a model may think longer and a server may be silent for hours. A
@@ -28,10 +37,9 @@ const SUSPENDED_MS = 2000;
 function currentAgent(newAgent: () => import('undici').Agent): import('undici').Agent {
   const interfaces = Object.values(networkInterfaces());
   const addresses = interfaces.flatMap((list = []) => list.map(({ address }) => address)).join(' ');
-  const clockAhead = Date.now() - performance.now(); // grows while the computer is suspended, as its timers stand still
-  const isStale = pool && (pool.addresses !== addresses || clockAhead - pool.clockAhead > SUSPENDED_MS);
+  const isStale = pool && (pool.addresses !== addresses || pool.age() - pool.elapsed() > SUSPENDED_MS);
   if (isStale) void pool?.agent.close(); // lets the requests end that are under way
   const agent = pool && !isStale ? pool.agent : newAgent();
-  pool = { agent, addresses, clockAhead };
+  pool = { agent, addresses, age: startAgeing(), elapsed: startStopwatch() };
   return agent;
 }

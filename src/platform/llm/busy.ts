@@ -1,5 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises';
 
+import { ageOf, startStopwatch } from '../../shared/stopwatch';
 import type { Watchdog } from './connection';
 
 /** "Too many requests", "service unavailable", and codes of single vendors for an overload and two limits per minute. */
@@ -33,7 +34,7 @@ function timeInHeader(headers?: Headers): number | undefined {
   const value = headers?.get('retry-after');
   if (!value) return undefined;
   const seconds = Number(value);
-  const time = Number.isNaN(seconds) ? Date.parse(value) - Date.now() : seconds * 1000;
+  const time = Number.isNaN(seconds) ? -ageOf(Date.parse(value)) : seconds * 1000;
   return Number.isNaN(time) ? undefined : Math.max(time, 0);
 }
 
@@ -55,7 +56,7 @@ function timeInText(refusal: string): number | undefined {
 /** Retries of one model call whose endpoint is busy: at most three, within a minute. */
 export class Patience {
   readonly #waits: number[];
-  readonly #startedAt = Date.now();
+  readonly #elapsed = startStopwatch();
 
   constructor(waitsMs: readonly number[] = WAITS_MS) {
     this.#waits = [...waitsMs];
@@ -66,7 +67,7 @@ export class Patience {
     const wait = this.#waits.shift();
     if (!(error instanceof EndpointBusy) || wait === undefined) return false;
     const waitMs = error.retryAfterMs ?? wait;
-    if (Date.now() + waitMs > this.#startedAt + MAX_TOTAL_MS) return false;
+    if (this.#elapsed() + waitMs > MAX_TOTAL_MS) return false;
     watchdog.stopTimeout();
     await delay(waitMs, undefined, { signal: watchdog.signal });
     return true;

@@ -31,7 +31,7 @@ export function endChatTrace(
   work: AgentWork,
   usage: Usage | undefined,
 ): void {
-  const { textDeltas, reasoningDeltas, toolCalls, startedAt } = work;
+  const { textDeltas, reasoningDeltas, toolCalls, elapsed } = work;
   trace.endGeneration({
     output: { role: 'assistant', content: text, toolCalls },
     usageDetails: usage && usageDetailsOf(usage),
@@ -39,6 +39,6 @@ export function endChatTrace(
   });
   trace.endTrace(
     { text, chunkCount: textDeltas, reasoningCount: reasoningDeltas, toolCallCount: toolCalls },
-    { duration: Date.now() - startedAt },
+    { duration: elapsed() },
   );
 }

@@ -1,5 +1,6 @@
 import type { Agent } from '../../../platform/agent';
 import { type AnswerDelta, type Usage, textOfMessage } from '../../../platform/llm';
+import { startStopwatch, type Stopwatch } from '../../../shared/stopwatch';
 import { hasFailed } from '../../langfuse/trace-agent';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import type { LiveMessage } from './live-message';
@@ -24,7 +25,7 @@ interface Following {
 }
 
 export interface AgentWork {
-  startedAt: number;
+  elapsed: Stopwatch;
   textDeltas: number;
   reasoningDeltas: number;
   toolCalls: number;
@@ -32,7 +33,7 @@ export interface AgentWork {
 
 /** Subscribes to the events of an agent: sends them to the windows, stores them, and counts them. */
 export function followAgent(agent: Agent, { live, session, onTextDelta, onTurn }: Following): AgentWork {
-  const work: AgentWork = { startedAt: Date.now(), textDeltas: 0, reasoningDeltas: 0, toolCalls: 0 };
+  const work: AgentWork = { elapsed: startStopwatch(), textDeltas: 0, reasoningDeltas: 0, toolCalls: 0 };
   let turns = 0;
 
   const handleDelta = (update: AnswerDelta) => {

@@ -274,6 +274,18 @@ test('a poll that is refused shows once, and the next good one makes the bot con
   ]);
 });
 
+test('the bot hears on while the clock is set back by an hour', async () => {
+  const { telegram, channel, texts } = await prepare();
+  await channel.connect();
+  const polls = () => telegram.callsOf('getUpdates').length;
+  await expect.poll(polls).toBe(1);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3_600_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  await expect.poll(polls).toBe(2);
+  telegram.say('Still there?');
+  await expect.poll(texts).toEqual(['Still there?']);
+});
+
 test('the position is stored with the bot, and a disconnected bot drops what it has not taken', async () => {
   const { telegram, channel, texts, offsetFile } = await prepare(undefined, { offset: 101 });
   telegram.say('old');

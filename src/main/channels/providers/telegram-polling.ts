@@ -1,4 +1,5 @@
 import { pause } from '../../../shared/pause';
+import { ageOf, startStopwatch, type Stopwatch } from '../../../shared/stopwatch';
 import { messageOf } from '../../../shared/values';
 import { log } from '../../logging/logger';
 import { OFFSET_LIFETIME_MS, readTelegramOffset, saveTelegramOffset } from '../telegram-offset-store';
@@ -55,15 +56,15 @@ export class TelegramPolling {
   /** Polls until the signal is aborted: no failure and no refusal ends it. */
   async run(signal: AbortSignal): Promise<void> {
     let failures = 0;
-    let conflictSince: number | undefined;
+    let sinceConflict: Stopwatch | undefined;
     while (!signal.aborted) {
-      const startedAt = Date.now();
+      const elapsed = startStopwatch();
       const { problem, isEmpty } = await this.poll(signal);
       if (signal.aborted) return;
-      conflictSince = problem?.code === CONFLICT ? (conflictSince ?? startedAt) : undefined;
-      const mayPass = conflictSince !== undefined && Date.now() - conflictSince < CONFLICT_GRACE_MS;
+      sinceConflict = problem?.code === CONFLICT ? (sinceConflict ?? elapsed) : undefined;
+      const mayPass = sinceConflict !== undefined && sinceConflict() < CONFLICT_GRACE_MS;
       // For a server that answers at once instead of waiting for updates.
-      let pauseMs = isEmpty ? startedAt + POLL_TIMEOUT_SEC * 1000 - Date.now() : 0;
+      let pauseMs = isEmpty ? POLL_TIMEOUT_SEC * 1000 - elapsed() : 0;
       if (problem && !mayPass) {
         failures += 1;
         logger.error(`[telegram] getUpdates 失败，第 ${failures} 次退避重试`);
@@ -76,7 +77,7 @@ export class TelegramPolling {
 
   private async poll(signal: AbortSignal): Promise<{ problem?: Refusal; isEmpty: boolean }> {
     const { transport } = this.options;
-    const isStale = Date.now() - this.movedAt > OFFSET_LIFETIME_MS;
+    const isStale = ageOf(this.movedAt) > OFFSET_LIFETIME_MS;
     try {
       const updates = await transport.getUpdates(isStale ? 0 : this.offset, POLL_TIMEOUT_SEC, signal);
       const last = updates.at(-1);

@@ -3,6 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 
 import { FileChangedError, fileState, readUtf8, writeFileAtomic } from '../../../platform/files';
 import { FAILURES, errorOf } from '../../../shared/failures';
+import { ageOf } from '../../../shared/stopwatch';
 import { changeFile } from './change-file';
 
 const MAX_ATTEMPTS = 50;
@@ -58,7 +59,7 @@ async function tryToChange(
 async function untilWritten(path: string): Promise<void> {
   for (let waits = 0; waits < MAX_WAITS; waits++) {
     const writtenAt = statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
-    if (Math.abs(Date.now() - writtenAt) > WRITING_MS) return;
+    if (Math.abs(ageOf(writtenAt)) > WRITING_MS) return;
     await sleep(WRITING_MS);
   }
 }

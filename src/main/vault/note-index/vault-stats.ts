@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 
+import { ageOf } from '../../../shared/stopwatch';
 import type { FileTypeStat, VaultStats } from '../../../shared/types/notes';
 import { readEach, scanMarkdownFiles, walk } from '../files/vault-walk';
 import { parseFrontmatter } from '../notes/frontmatter';
@@ -23,10 +24,9 @@ export async function getVaultStats(vaultPath: string): Promise<VaultStats> {
   const bornAt = await readEach(notes, async (path) => {
     return creationTimeOf(await stat(join(vaultPath, path)));
   });
-  const since = Date.now() - RECENT_MS;
   const recentFiles = notes.flatMap((path, index) => {
     const time = bornAt[index] ?? 0;
-    return time > since ? { name: basename(path, '.md'), date: monthAndDay(new Date(time)) } : [];
+    return ageOf(time) < RECENT_MS ? { name: basename(path, '.md'), date: monthAndDay(new Date(time)) } : [];
   });
   const folders = new Map<string, number>();
   for (const path of notes) {

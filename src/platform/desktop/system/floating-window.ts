@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 
+import { startStopwatch } from '../../../shared/stopwatch';
 import { type XDisplay, connectXDisplay, padded, uint16, uint32 } from './x-display';
 
 /** In pixels of the screen, from the top left corner of the window. */
@@ -56,7 +57,7 @@ async function findWindow(
   windowClass: string,
   listWindows: () => Promise<Buffer>,
 ): Promise<number | undefined> {
-  for (const end = Date.now() + APPEARS_WITHIN_MS; Date.now() < end; await sleep(LOOK_EVERY_MS)) {
+  for (const elapsed = startStopwatch(); elapsed() < APPEARS_WITHIN_MS; await sleep(LOOK_EVERY_MS)) {
     const windows = await listWindows();
     for (let at = windows.length - 4; at >= 0; at -= 4) {
       const window = windows.readUInt32LE(at);

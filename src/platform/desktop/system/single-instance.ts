@@ -4,6 +4,7 @@ import { createConnection, createServer } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
+import { startStopwatch } from '../../../shared/stopwatch';
 import { tryTo } from '../../../shared/values';
 
 /** Timeout: a second instance must exit within two seconds, even when the first one does not answer. */
@@ -40,8 +41,9 @@ export async function claimSingleInstance<Message>(
 ): Promise<InstanceClaim | Owner> {
   const folder = join(dataFolder, 'instance');
   mkdirSync(folder, { recursive: true, mode: 0o700 }); // keeps other users away from the socket in it
-  let giveUpAt = Date.now() + GIVE_UP_AFTER_MS;
-  while (Date.now() < giveUpAt) {
+  let elapsed = startStopwatch();
+  let limitMs = GIVE_UP_AFTER_MS;
+  while (elapsed() < limitMs) {
     const unlock = await lock(join(folder, 'lock'));
     if (unlock) {
       const stopListening = await listen(folder, onSecondStart);
@@ -52,9 +54,11 @@ export async function claimSingleInstance<Message>(
         },
       };
     }
-    const reply = await tellOwner(folder, message, giveUpAt - Date.now());
-    if (reply === 'make room') giveUpAt = Date.now() + OWNER_ENDS_WITHIN_MS;
-    else if (reply) return { processId: readProcessId(folder), hasAnswered: reply === 'stay' };
+    const reply = await tellOwner(folder, message, limitMs - elapsed());
+    if (reply === 'make room') {
+      elapsed = startStopwatch();
+      limitMs = OWNER_ENDS_WITHIN_MS;
+    } else if (reply) return { processId: readProcessId(folder), hasAnswered: reply === 'stay' };
     // Retry after a random delay: the owner may not listen yet, and two simultaneous starts can block each other's
     // lock.
     await sleep(10 + Math.random() * 40);

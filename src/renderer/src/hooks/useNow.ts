@@ -1,5 +1,7 @@
 import { useSyncExternalStore } from 'react';
 
+import { ageOf } from '../../../shared/stopwatch';
+
 const MINUTE_MS = 60_000;
 const readers = new Set<() => void>();
 let timer: ReturnType<typeof setTimeout> | undefined;
@@ -7,7 +9,7 @@ let now = 0;
 
 /** The same for a minute, because React reads it again and again. */
 function readNow(): number {
-  if (Math.abs(Date.now() - now) >= MINUTE_MS) now = Date.now();
+  if (Math.abs(ageOf(now)) >= MINUTE_MS) now = Date.now();
   return now;
 }
 

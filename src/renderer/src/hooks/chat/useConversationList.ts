@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 
+import { startAgeing, type Stopwatch } from '../../../../shared/stopwatch';
 import type { ConversationFolder, ConversationSummary } from '../../../../shared/types/conversations';
 import { changeConversation, closeConversation, getConversation, getShownId } from './open-conversations';
 import { forgetFolder, newConversation, reloadConversation } from './switch-conversation';
@@ -61,11 +62,11 @@ const AWAY_MS = 60_000;
 
 /** Loads the list again when the person returns to the window: another computer may have written in a synced vault. */
 export function reloadOnReturn(): () => void {
-  let leftAt = Infinity;
-  const leave = () => (leftAt = Date.now());
+  let away: Stopwatch | undefined;
+  const leave = () => (away = startAgeing());
   const enter = () => {
-    if (Date.now() - leftAt > AWAY_MS) void reloadInOrder();
-    leftAt = Infinity;
+    if (away && away() > AWAY_MS) void reloadInOrder();
+    away = undefined;
   };
   window.addEventListener('blur', leave);
   window.addEventListener('focus', enter);

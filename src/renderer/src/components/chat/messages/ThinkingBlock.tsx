@@ -1,6 +1,7 @@
 import { Brain, ChevronDown } from 'lucide-react';
 import { memo, useLayoutEffect, useState } from 'react';
 
+import { startStopwatch } from '../../../../../shared/stopwatch';
 import { classNames } from '../../../lib/class-names';
 import { useThrottledText } from '../../reading/markdown/use-throttled-text';
 import { isThinkingPartActivelyStreaming } from '../thinking-block-state';
@@ -35,8 +36,8 @@ export const ThinkingBlock = memo(function ThinkingBlock({
 
   useLayoutEffect(() => {
     if (!isActive) return;
-    const startTime = Date.now();
-    return () => setDuration(Math.ceil((Date.now() - startTime) / MS_IN_S));
+    const elapsed = startStopwatch();
+    return () => setDuration(Math.ceil(elapsed() / MS_IN_S));
   }, [isActive]);
 
   return (

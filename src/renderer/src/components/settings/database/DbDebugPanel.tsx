@@ -1,6 +1,7 @@
 import { Database, HardDrive, Play, RefreshCw, Trash2 } from 'lucide-react';
 import { type ReactNode, useCallback, useEffect, useId, useRef, useState } from 'react';
 
+import { startStopwatch } from '../../../../../shared/stopwatch';
 import type { DbQueryResult, IndexStatusAnswer } from '../../../../../shared/types/notes';
 import { messageOf } from '../../../../../shared/values';
 import { useDraft } from '../../../hooks/useDraft';
@@ -15,8 +16,8 @@ import { DB_TEXT, PRESET_QUERIES } from './db-texts';
 import { ResultTable } from './ResultTable';
 
 type Result =
-  | { error: string; elapsed?: number; startedAt?: number }
-  | (DbQueryResult & { error?: undefined; elapsed: number; startedAt: number });
+  | { error: string; elapsed?: number; run?: number }
+  | (DbQueryResult & { error?: undefined; elapsed: number; run: number });
 
 /** Shows the state of the note index, and answers SQL that only reads it. */
 export function DbDebugPanel() {
@@ -64,13 +65,12 @@ export function DbDebugPanel() {
     if (!statement) return;
     const own = ++latestRun.current;
     const show = (answer: Result) => own === latestRun.current && setResult(answer); // a slow one must not replace a newer one
-    const startedAt = performance.now();
-    const elapsed = () => Math.round(performance.now() - startedAt);
+    const elapsed = startStopwatch();
     try {
       const answer = await window.api.dbQuery(statement);
-      show({ ...answer, elapsed: elapsed(), startedAt });
+      show({ ...answer, elapsed: elapsed(), run: own });
     } catch (error) {
-      show({ error: messageOf(error), elapsed: elapsed(), startedAt });
+      show({ error: messageOf(error), elapsed: elapsed(), run: own });
     }
   };
 
@@ -157,7 +157,7 @@ export function DbDebugPanel() {
         </div>
       </div>
       {/* A new area for each answer: it is scrolled into view, and its table begins at the first row. */}
-      {result && <ResultArea key={result.startedAt} result={result} text={text} />}
+      {result && <ResultArea key={result.run} result={result} text={text} />}
     </Section>
   );
 }

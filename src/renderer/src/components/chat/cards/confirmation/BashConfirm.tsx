@@ -1,9 +1,11 @@
 import { Check, Folder, TriangleAlert, X } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 
+import { ageOf } from '../../../../../../shared/stopwatch';
 import type { BashConfirmRequest } from '../../../../../../shared/types/chat';
 import { useLanguage } from '../../../../lib/language';
 import { Button } from '../../../ui/Button';
+import { useElapsedSeconds } from '../../tools/shell/useElapsedSeconds';
 import { AskingConversation } from './AskingConversation';
 import { splitCommand } from './command-parts';
 
@@ -40,8 +42,6 @@ interface BashConfirmProps extends BashConfirmRequest {
   onRespond: (callId: string, approved: boolean) => void | Promise<void>;
 }
 
-const secondsUntil = (time: number): number => Math.max(0, Math.ceil((time - Date.now()) / 1000));
-
 /** Confirmation of a dangerous shell command; refuses it automatically after the timeout. */
 export function BashConfirm({
   callId,
@@ -56,7 +56,7 @@ export function BashConfirm({
   const language = useLanguage();
   const text = TEXT[language];
   const reason = translations?.[language] ?? givenReason;
-  const [secondsLeft, setSecondsLeft] = useState(() => secondsUntil(askedAt + WAIT_SECONDS * 1000));
+  const secondsLeft = Math.max(0, WAIT_SECONDS - useElapsedSeconds(askedAt));
   /** Prevents a double submit: a second answer could reach another command that waits under the same id. */
   const [isSending, setIsSending] = useState(false);
 
@@ -69,14 +69,8 @@ export function BashConfirm({
     if (!isSending) respond(false);
   });
   useEffect(() => {
-    const timer = setInterval(() => {
-      const left = secondsUntil(askedAt + WAIT_SECONDS * 1000);
-      setSecondsLeft(left);
-      if (left > 0) return;
-      clearInterval(timer);
-      rejectOnTimeout();
-    }, 1000);
-    return () => clearInterval(timer);
+    const timer = setTimeout(rejectOnTimeout, WAIT_SECONDS * 1000 - Math.max(0, ageOf(askedAt)));
+    return () => clearTimeout(timer);
   }, [askedAt]);
 
   const showAll = (typed: string) =>

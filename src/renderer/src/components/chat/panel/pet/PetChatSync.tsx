@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 
+import { NEVER, startStopwatch } from '../../../../../../shared/stopwatch';
 import { useMessages, useShownConversation, useShownId } from '../../../../hooks/chat/open-conversations';
 import { getRow } from '../../../../hooks/chat/useConversationList';
 import { useLanguage } from '../../../../lib/language';
@@ -19,7 +20,7 @@ export function PetChatSync() {
   const conversationId = useShownId();
   const messages = useMessages();
   const status = useShownConversation((conversation) => conversation.status);
-  const last = useRef({ key: '', phase: '', sentAt: 0 });
+  const last = useRef({ key: '', phase: '', sinceSent: NEVER });
 
   useEffect(() => {
     if (conversationId === null) return;
@@ -27,7 +28,7 @@ export function PetChatSync() {
     const phase = `${id}:${status}`;
     const isNews = (key: string) => {
       if (key === last.current.key) return false;
-      last.current = { key, phase, sentAt: Date.now() };
+      last.current = { key, phase, sinceSent: startStopwatch() };
       return true;
     };
     const send = () => {
@@ -45,7 +46,7 @@ export function PetChatSync() {
         .catch(ignore);
     };
 
-    const waitMs = last.current.sentAt + THROTTLE_MS - Date.now();
+    const waitMs = THROTTLE_MS - last.current.sinceSent();
     if (waitMs <= 0 || phase !== last.current.phase) return send();
     const timer = setTimeout(send, waitMs);
     return () => clearTimeout(timer);
