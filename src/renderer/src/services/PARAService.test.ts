@@ -14,7 +14,7 @@ test('suggested folders get the spelling of those that exist, and hidden ones ar
     JSON.stringify({ folderSuggestions: folders.map((folder) => ({ folder, isNew: false })) });
   const answer = suggest(
     'projects\\ai\\\n',
-    '/Projects/AI/Agents',
+    '/Projects/AI/\n Agents',
     'Reading\nBooks',
     'Projects/.drafts',
     '../x',

@@ -137,9 +137,9 @@ ${language === 'en' ? '4. **Language**: Output analysis and reasons in English.'
         folderSuggestions: listOr(answer.folderSuggestions).map((suggestion) => {
           if (!isRecord(suggestion)) throw new Error('A suggestion is no record');
           const { folder, reason, isNew } = suggestion;
-          // Many models begin paths in the vault with a slash, and some end them with a line break.
+          // Many models begin paths in the vault with a slash, and some write line breaks into them.
           const path = shownText(folder)
-            .replace(/\p{Cc}+/gu, ' ')
+            .replace(/([/\\]?)\s*\p{Cc}\s*([/\\]?)/gu, (_, before, after) => before + after || ' ')
             .replace(/^[\s/\\]+/, '')
             .trimEnd();
           return { folder: path, reason: shownText(reason), isNew: Boolean(isNew) };
