@@ -77,7 +77,7 @@ export function SkillsView() {
         {groupByCategory(shown).map(({ category, skills: grouped }) => (
           <section key={category} className={viewMode === 'grid' ? 'mb-7' : 'mx-auto mb-6 max-w-4xl'}>
             <h2 className="mb-2.5 text-sm font-semibold">
-              {category ? getCategoryHeading(category) : text.uncategorized}{' '}
+              {category ? getCategoryHeading(category, language) : text.uncategorized}{' '}
               <span className="font-normal text-faint">({grouped.length})</span>
             </h2>
             <ul className={viewMode === 'grid' ? 'skill-grid' : 'flex flex-col gap-1.5'}>

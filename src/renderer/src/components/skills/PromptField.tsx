@@ -7,6 +7,7 @@ const Line = memo(({ text }: { text: string }) => <div>{text || '\u200B'}</div>)
 
 interface PromptFieldProps {
   label: string;
+  placeholder: string;
   value: string;
   onChange: (text: string) => void;
   /** Control+Enter: Tab indents, so the keyboard has no way to the button. */
@@ -18,7 +19,7 @@ interface PromptFieldProps {
  * A text field with line numbers. Behind the field lies an invisible copy of its text, one block for each line. It
  * wraps as the field does, so each number stays beside its line, and it gives the field its height.
  */
-export function PromptField({ label, value, onChange, onSave, disabled }: PromptFieldProps) {
+export function PromptField({ label, placeholder, value, onChange, onSave, disabled }: PromptFieldProps) {
   const id = useId();
   const takeKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (isComposing(event)) return;
@@ -45,7 +46,7 @@ export function PromptField({ label, value, onChange, onSave, disabled }: Prompt
           spellCheck={false}
           disabled={disabled}
           value={value}
-          placeholder="You are a professional..."
+          placeholder={placeholder}
           onChange={(event) => onChange(event.target.value)}
           onKeyDown={takeKey}
         />

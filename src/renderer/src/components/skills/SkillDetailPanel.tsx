@@ -1,10 +1,9 @@
 import { Lock } from 'lucide-react';
 import { type ReactNode, useEffect, useId, useMemo, useState } from 'react';
 
-import type { SkillDocument, SkillMeta, SkillSource } from '../../../../shared/types/skills';
+import type { SkillDocument, SkillMeta } from '../../../../shared/types/skills';
 import { useSaving } from '../../hooks/useSaving';
-import { useText } from '../../lib/language';
-import { Badge } from '../ui/Badge';
+import { useLanguage } from '../../lib/language';
 import { Button } from '../ui/Button';
 import { Input, Select } from '../ui/Input';
 import { Toggle } from '../ui/Toggle';
@@ -18,8 +17,9 @@ import {
   normalizeForm,
   type SkillForm,
 } from './skill-form';
-import { CATEGORIES, getCategoryLabel, getExternalSource, SOURCES, STAGES } from './skill-labels';
-import { getSwitchTip, PANEL_TEXT } from './skill-texts';
+import { CATEGORIES, getCategoryLabel, getExternalSource, STAGES } from './skill-labels';
+import { PANEL_TEXT } from './skill-texts';
+import { SourceBadge } from './SkillBadges';
 import { SkillVersions } from './SkillVersions';
 import { TagsField } from './TagsField';
 
@@ -51,7 +51,8 @@ export function SkillDetailPanel({
   onMetaChange,
   onRestore,
 }: SkillDetailPanelProps) {
-  const text = useText(PANEL_TEXT);
+  const language = useLanguage();
+  const text = PANEL_TEXT[language];
   const [initial, setInitial] = useState(() => buildFormFromSkill(skill));
   const [form, setForm] = useState(draft ?? initial);
   const { isSaving, save } = useSaving(true);
@@ -113,7 +114,7 @@ export function SkillDetailPanel({
               <Toggle
                 aria-label={text.enabled}
                 on={isOn}
-                data-tip={getSwitchTip(isOn)}
+                data-tip={text.switchTip(isOn)}
                 onClick={() => onMetaChange(skillId, { enabled: !isOn })}
               />
             </label>
@@ -140,7 +141,9 @@ export function SkillDetailPanel({
               >
                 <option value="">{text.notSet}</option>
                 {STAGES.map((stage) => (
-                  <option key={stage.id}>{stage.id}</option>
+                  <option key={stage.id} value={stage.id}>
+                    {stage.label[language]}
+                  </option>
                 ))}
               </Select>
             )}
@@ -159,7 +162,7 @@ export function SkillDetailPanel({
             )}
           </Field>
         )}
-        {textField('description', text.description, 'What this skill does...')}
+        {textField('description', text.description, text.descriptionPlaceholder)}
         <Field label={text.tags}>
           {() => (
             <TagsField
@@ -177,6 +180,7 @@ export function SkillDetailPanel({
           {() => (
             <PromptField
               label={text.promptTemplate}
+              placeholder={text.promptPlaceholder}
               value={form.promptTemplate}
               onChange={(promptTemplate) => change({ promptTemplate })}
               onSave={() => void submit()}
@@ -224,11 +228,6 @@ function Field({ label, children }: { label: string; children: (id: string) => R
   );
 }
 
-function SourceBadge({ source }: { source: SkillSource }) {
-  const { label, tone } = SOURCES.find(({ id }) => id === source) ?? {};
-  return <Badge tone={tone}>{label}</Badge>;
-}
-
 interface CategorySelectProps {
   id: string;
   value: string;
@@ -237,19 +236,20 @@ interface CategorySelectProps {
 }
 
 function CategorySelect({ id, value, notSet, onChange }: CategorySelectProps) {
+  const language = useLanguage();
   const isOffered = value === '' || CATEGORIES.some((category) => category.id === value);
   return (
     <Select id={id} value={value} onChange={(event) => onChange(event.target.value)}>
       <option value="">{notSet}</option>
       {CATEGORIES.map((category) => (
         <option key={category.id} value={category.id}>
-          {category.label}
+          {category.label[language]}
         </option>
       ))}
       {/* One that the automatic classification set is shown, but not offered again. */}
       {!isOffered && (
         <option value={value} hidden>
-          {getCategoryLabel(value)}
+          {getCategoryLabel(value, language)}
         </option>
       )}
     </Select>

@@ -1,7 +1,7 @@
 import { LayoutGrid, List, Plus, Search, Sparkles } from 'lucide-react';
 
 import type { SkillListItem } from '../../../../shared/types/skills';
-import { useText } from '../../lib/language';
+import { useLanguage } from '../../lib/language';
 import { Button, IconButton } from '../ui/Button';
 import { Input } from '../ui/Input';
 import type { SkillFilter } from './filter-skills';
@@ -13,10 +13,6 @@ export type SkillViewMode = 'grid' | 'list';
 
 const toOption = (value: string) => ({ value, label: value });
 const capitalize = (word: string) => word.charAt(0).toUpperCase() + word.slice(1);
-
-const SOURCE_OPTIONS = SOURCES.map(({ id, label }) => ({ value: id, label }));
-const STAGE_OPTIONS = STAGES.map(({ id }) => ({ value: id, label: capitalize(id) }));
-const CATEGORY_OPTIONS = CATEGORIES.map(({ id }) => ({ value: id, label: getCategoryHeading(id) }));
 
 interface SkillFiltersProps {
   /** All skills, not only those that pass the filters. */
@@ -41,8 +37,12 @@ export function SkillFilters({
   onClassify,
   isClassifying,
 }: SkillFiltersProps) {
-  const text = useText(FILTER_TEXT);
+  const language = useLanguage();
+  const text = FILTER_TEXT[language];
   const scenarios = [...new Set(skills.flatMap(({ scenario }) => scenario || []))].map(toOption);
+  const sources = SOURCES.map(({ id, label }) => ({ value: id, label: label[language] }));
+  const stages = STAGES.map(({ id, label }) => ({ value: id, label: capitalize(label[language]) }));
+  const categories = CATEGORIES.map(({ id }) => ({ value: id, label: getCategoryHeading(id, language) }));
   const dropdown = (key: 'source' | 'stage' | 'scenario' | 'category', options: FilterOption[]) => (
     <FilterDropdown
       label={text[key]}
@@ -79,10 +79,10 @@ export function SkillFilters({
           className="pl-8"
         />
       </div>
-      {dropdown('source', SOURCE_OPTIONS)}
-      {dropdown('stage', STAGE_OPTIONS)}
+      {dropdown('source', sources)}
+      {dropdown('stage', stages)}
       {scenarios.length > 0 && dropdown('scenario', scenarios)}
-      {dropdown('category', CATEGORY_OPTIONS)}
+      {dropdown('category', categories)}
       {onClassify && (
         <Button variant="outline" busy={isClassifying} onClick={onClassify}>
           {!isClassifying && <Sparkles />}
@@ -91,8 +91,8 @@ export function SkillFilters({
       )}
       <div className="ml-auto flex items-center gap-2">
         <div className="flex gap-0.5 rounded-md bg-muted p-0.5">
-          {modeButton('grid', 'Grid view', LayoutGrid)}
-          {modeButton('list', 'List view', List)}
+          {modeButton('grid', text.gridView, LayoutGrid)}
+          {modeButton('list', text.listView, List)}
         </div>
         <Button onClick={onNewSkill}>
           <Plus />

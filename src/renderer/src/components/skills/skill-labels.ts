@@ -1,42 +1,60 @@
 import type { ComponentProps } from 'react';
 
+import type { Language } from '../../../../shared/types/settings';
 import type { SkillListItem, SkillSource, SkillStage } from '../../../../shared/types/skills';
 import type { Badge } from '../ui/Badge';
 
 type Tone = ComponentProps<typeof Badge>['tone'];
 
 /** Where a skill comes from. All but the first are other agent tools, whose skills are read-only here. */
-export const SOURCES: { id: SkillSource; label: string; tone: Tone }[] = [
-  { id: 'vault', label: 'Vault', tone: 'indigo' },
-  { id: 'claude', label: 'Claude', tone: 'warning' },
-  { id: 'cursor', label: 'Cursor', tone: 'info' },
-  { id: 'antigravity', label: 'Antigravity', tone: 'success' },
+export const SOURCES: { id: SkillSource; label: Record<Language, string>; tone: Tone }[] = [
+  { id: 'vault', label: { en: 'Vault', zh: '知识库' }, tone: 'indigo' },
+  { id: 'claude', label: { en: 'Claude', zh: 'Claude' }, tone: 'warning' },
+  { id: 'cursor', label: { en: 'Cursor', zh: 'Cursor' }, tone: 'info' },
+  { id: 'antigravity', label: { en: 'Antigravity', zh: 'Antigravity' }, tone: 'success' },
 ];
 
-export const STAGES: { id: SkillStage; tone: Tone }[] = [
-  { id: 'capture', tone: 'warning' },
-  { id: 'organize', tone: 'purple' },
-  { id: 'distill', tone: 'cyan' },
-  { id: 'express', tone: 'pink' },
+export const STAGES: { id: SkillStage; label: Record<Language, string>; tone: Tone }[] = [
+  { id: 'capture', label: { en: 'capture', zh: '捕获' }, tone: 'warning' },
+  { id: 'organize', label: { en: 'organize', zh: '整理' }, tone: 'purple' },
+  { id: 'distill', label: { en: 'distill', zh: '提炼' }, tone: 'cyan' },
+  { id: 'express', label: { en: 'express', zh: '表达' }, tone: 'pink' },
 ];
 
-/** The categories that a person can choose. The automatic classification has others, which are shown by their keys. */
-export const CATEGORIES = [
-  { id: 'search', icon: '🔍', label: '搜索' },
-  { id: 'knowledge', icon: '🧠', label: '知识管理' },
-  { id: 'image', icon: '🎨', label: '图片生成' },
-  { id: 'creation', icon: '📝', label: '内容创作' },
-  { id: 'video', icon: '🎬', label: '视频制作' },
-];
-
-const findCategory = (key: string) => CATEGORIES.find(({ id }) => id === key);
-
-export const getCategoryLabel = (key: string): string => findCategory(key)?.label ?? key;
-
-export function getCategoryHeading(key: string): string {
-  const category = findCategory(key);
-  return category ? `${category.icon} ${category.label}` : key;
+interface Category {
+  id: string;
+  icon?: string;
+  label: Record<Language, string>;
 }
+
+/** The categories that a person can choose. */
+export const CATEGORIES: Category[] = [
+  { id: 'search', icon: '🔍', label: { en: 'Search', zh: '搜索' } },
+  { id: 'knowledge', icon: '🧠', label: { en: 'Knowledge', zh: '知识管理' } },
+  { id: 'image', icon: '🎨', label: { en: 'Images', zh: '图片生成' } },
+  { id: 'creation', icon: '📝', label: { en: 'Writing and creation', zh: '内容创作' } },
+  { id: 'video', icon: '🎬', label: { en: 'Video', zh: '视频制作' } },
+];
+
+/** The categories that only the automatic classification sets. */
+const AUTOMATIC_CATEGORIES: Category[] = [
+  { id: 'automation', label: { en: 'automation', zh: '自动化' } },
+  { id: 'writing', label: { en: 'writing', zh: '写作' } },
+  { id: 'coding', label: { en: 'coding', zh: '编程' } },
+  { id: 'analysis', label: { en: 'analysis', zh: '分析' } },
+  { id: 'research', label: { en: 'research', zh: '研究' } },
+  { id: 'creative', label: { en: 'creative', zh: '创意' } },
+  { id: 'management', label: { en: 'management', zh: '管理' } },
+  { id: 'communication', label: { en: 'communication', zh: '沟通' } },
+];
+
+const findCategory = (key: string) => [...CATEGORIES, ...AUTOMATIC_CATEGORIES].find(({ id }) => id === key);
+
+export const getCategoryLabel = (key: string, language: Language): string =>
+  findCategory(key)?.label[language] ?? key;
+
+export const getCategoryHeading = (key: string, language: Language): string =>
+  [findCategory(key)?.icon, getCategoryLabel(key, language)].filter(Boolean).join(' ');
 
 /** Skills of other agent tools have ids like "claude:skill-name"; a colon in any other name means nothing. */
 export function getExternalSource(skillId: string): SkillSource | undefined {

@@ -7,6 +7,7 @@ const viewEn = {
   invalidName: 'A new name needs at least one Latin letter or digit.',
   takenName: 'Another skill has this name, or one that differs only in capitals or punctuation.',
   deleteSkill: 'Delete Skill',
+  deleteQuestion: (name: string) => `Delete Skill “${name}”?`,
   deleteDescription: 'After deletion, the related AI prompts will be removed permanently.',
   deleteSkillFailed: 'Failed to delete skill',
   skillDeleted: 'Skill deleted',
@@ -36,6 +37,7 @@ const viewZh: typeof viewEn = {
   invalidName: '新名称至少需要包含一个英文字母或数字。',
   takenName: '已有技能使用这个名称，或仅大小写、标点不同的名称。',
   deleteSkill: '删除技能',
+  deleteQuestion: (name: string) => `删除技能「${name}」？`,
   deleteDescription: '删除后无法恢复，相关的 AI 提示词将一并移除。',
   deleteSkillFailed: '删除技能失败',
   skillDeleted: '技能已删除',
@@ -62,6 +64,7 @@ const panelEn = {
   viewSkill: 'View Skill',
   readOnlyHint: 'Read-only — manage via source tool',
   enabled: 'Enabled',
+  switchTip: (isOn: boolean): string => (isOn ? 'Disable skill' : 'Enable skill'),
   category: 'Category',
   notSet: 'Not set',
   name: 'Name',
@@ -69,12 +72,17 @@ const panelEn = {
   scenario: 'Scenario',
   scenarioPlaceholder: 'e.g. frontend-dev',
   description: 'Description',
+  descriptionPlaceholder: 'What this skill does...',
   tags: 'Tags',
   addTag: 'Add tag + Enter',
   promptTemplate: 'Prompt Template',
+  promptPlaceholder: 'You are a professional...',
   unsaved: 'Unsaved changes',
   saved: 'Saved',
+  view: 'View',
+  edit: 'Edit',
   delete: 'Delete',
+  deleteShort: 'Del',
   save: 'Save',
   close: 'Close',
   required: '*',
@@ -90,6 +98,7 @@ const panelZh: typeof panelEn = {
   viewSkill: '查看技能',
   readOnlyHint: '只读 — 请通过原工具管理',
   enabled: '启用',
+  switchTip: (isOn: boolean): string => (isOn ? '禁用技能' : '启用技能'),
   category: '分类',
   notSet: '未设置',
   name: '名称',
@@ -97,12 +106,17 @@ const panelZh: typeof panelEn = {
   scenario: '场景',
   scenarioPlaceholder: '例如 frontend-dev',
   description: '描述',
+  descriptionPlaceholder: '此技能的用途……',
   tags: '标签',
   addTag: '输入标签后按 Enter',
   promptTemplate: '提示词模板',
+  promptPlaceholder: '你是一名专业的……',
   unsaved: '有未保存的更改',
   saved: '已保存',
+  view: '查看',
+  edit: '编辑',
   delete: '删除',
+  deleteShort: '删除',
   save: '保存',
   close: '关闭',
   required: '*',
@@ -122,6 +136,8 @@ const filtersEn = {
   newSkill: 'New',
   autoClassify: 'AI Classify',
   classifying: 'Classifying...',
+  gridView: 'Grid view',
+  listView: 'List view',
 };
 
 const filtersZh: typeof filtersEn = {
@@ -134,11 +150,10 @@ const filtersZh: typeof filtersEn = {
   newSkill: '新建',
   autoClassify: 'AI 分类',
   classifying: '分类中...',
+  gridView: '网格视图',
+  listView: '列表视图',
 };
 
 export const VIEW_TEXT = { en: viewEn, zh: viewZh };
 export const PANEL_TEXT = { en: panelEn, zh: panelZh };
 export const FILTER_TEXT = { en: filtersEn, zh: filtersZh };
-
-/** The tooltip of a skill's switch, in Chinese whatever the language of the window. */
-export const getSwitchTip = (isOn: boolean): string => (isOn ? '禁用技能' : '启用技能');

@@ -14,6 +14,7 @@ import { getLanguage } from '../../lib/language';
 import { createLogger } from '../../lib/logger';
 import { type SkillForm, toCreateParams, toUpdateParams } from './skill-form';
 import { VIEW_TEXT } from './skill-texts';
+import { usePresetWords } from './use-preset-words';
 
 const logger = createLogger('SkillsView');
 
@@ -59,7 +60,7 @@ export function useSkillLibrary() {
   };
 
   return {
-    skills,
+    skills: usePresetWords(skills),
 
     /** Creates a skill when there is no id. Undefined when it could not be saved. */
     save: async (

@@ -104,7 +104,7 @@ export function useSkillSheet(library: ReturnType<typeof useSkillLibrary>) {
   const deleteSkill = async (id: string) => {
     const name = library.skills?.find((skill) => skill.id === id)?.name ?? id;
     const isSure = await ask({
-      title: `${text.deleteSkill}「${name}」？`,
+      title: text.deleteQuestion(name),
       description: text.deleteDescription,
       confirmLabel: text.deleteSkill,
       variant: 'destructive',

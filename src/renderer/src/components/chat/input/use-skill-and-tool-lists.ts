@@ -4,6 +4,7 @@ import type { ToolCatalogEntry } from '../../../../../shared/types/chat';
 import type { SkillListItem } from '../../../../../shared/types/skills';
 import { textList } from '../../../../../shared/values';
 import { useLanguage } from '../../../lib/language';
+import { usePresetWords } from '../../skills/use-preset-words';
 import { sayTool } from './toolbar/group-tools';
 
 interface CachedList<Item> {
@@ -30,7 +31,8 @@ async function readTools(): Promise<ToolCatalogEntry[]> {
  * `isAgentAtWork` changes, because the agent may write skills itself.
  */
 export const useSkillList = (isAgentAtWork = false): SkillListItem[] | undefined =>
-  useCachedList(skills, isAgentAtWork);
+  usePresetWords(useCachedList(skills, isAgentAtWork));
+
 /** In the words of the window. */
 export function useToolCatalog(): ToolCatalogEntry[] | undefined {
   const language = useLanguage();

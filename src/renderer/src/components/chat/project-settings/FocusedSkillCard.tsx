@@ -1,17 +1,18 @@
 import { Egg, Sparkle } from 'lucide-react';
 
 import type { SkillListItem } from '../../../../../shared/types/skills';
+import { useText } from '../../../lib/language';
 import { Badge } from '../../ui/Badge';
-import type { SheetText } from './sheet-texts';
+import { TEXT } from './sheet-texts';
 
 interface FocusedSkillCardProps {
-  text: SheetText;
   skill: SkillListItem | undefined;
   loading: boolean;
   evolutionCount: number;
 }
 
-export function FocusedSkillCard({ text, skill, loading, evolutionCount }: FocusedSkillCardProps) {
+export function FocusedSkillCard({ skill, loading, evolutionCount }: FocusedSkillCardProps) {
+  const text = useText(TEXT);
   return (
     <section className="flex min-h-0 flex-1 flex-col items-start gap-2 rounded-lg border bg-panel p-3">
       {loading ? (

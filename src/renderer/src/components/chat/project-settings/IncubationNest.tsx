@@ -3,13 +3,12 @@ import { type MouseEvent, useLayoutEffect, useRef } from 'react';
 
 import type { SkillListItem } from '../../../../../shared/types/skills';
 import { classNames } from '../../../lib/class-names';
+import { useText } from '../../../lib/language';
 import { prefersReducedMotion } from '../../../lib/prefers-reduced-motion';
 import { outBack } from './sheet-motion';
+import { TEXT } from './sheet-texts';
 
 const REDUCED = prefersReducedMotion();
-const REMOVE = '移出巢穴';
-const PUT_IN = '放入技能到巢穴';
-const EMPTY = '空插槽';
 
 interface IncubationNestProps {
   incubating: string[];
@@ -22,6 +21,7 @@ interface IncubationNestProps {
 
 /** One socket for each incubating skill of the project, and an empty one to add another. */
 export function IncubationNest({ incubating, skillMap, focusedId, ...on }: IncubationNestProps) {
+  const text = useText(TEXT);
   const row = useRef<HTMLUListElement>(null);
   const count = incubating.length;
   useLayoutEffect(() => {
@@ -52,14 +52,14 @@ export function IncubationNest({ incubating, skillMap, focusedId, ...on }: Incub
         <button
           type="button"
           className="grid size-12 place-items-center rounded-full border border-dashed border-border-strong text-faint transition-colors hover:border-primary hover:bg-primary/10 hover:text-primary"
-          aria-label={PUT_IN}
-          data-tip={PUT_IN}
+          aria-label={text.putIn}
+          data-tip={text.putIn}
           data-empty-socket
           onClick={on.onAddClick}
         >
           <Plus />
         </button>
-        <span className="text-2xs text-faint">{EMPTY}</span>
+        <span className="text-2xs text-faint">{text.emptySocket}</span>
       </li>
     </ul>
   );
@@ -73,6 +73,7 @@ interface FilledSocketProps {
 }
 
 function FilledSocket({ name, isFocused, onFocus, onRemove }: FilledSocketProps) {
+  const text = useText(TEXT);
   const remove = ({ currentTarget }: MouseEvent) => {
     // Moves the focus to the next socket, for keyboard users; there always is one.
     currentTarget.closest('li')?.nextElementSibling?.querySelector('button')?.focus();
@@ -101,8 +102,8 @@ function FilledSocket({ name, isFocused, onFocus, onRemove }: FilledSocketProps)
         <button
           type="button"
           className="hatchery-remove absolute -top-1 -right-1 grid size-4.5 place-items-center after:absolute after:-inset-1 rounded-full border bg-popover text-muted-foreground shadow-raised transition hover:border-destructive hover:text-destructive"
-          aria-label={`${REMOVE} ${name}`}
-          data-tip={REMOVE}
+          aria-label={`${text.remove} ${name}`}
+          data-tip={text.remove}
           onClick={remove}
         >
           <X className="size-3" />

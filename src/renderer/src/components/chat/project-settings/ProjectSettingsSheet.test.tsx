@@ -83,7 +83,7 @@ test('two skills that are added at once are both saved, in turn, and the egg and
     crackCount: 8,
   });
 
-  press('移出巢穴 sow');
+  press('Remove from socket sow');
   await waitFor(() => expect(focused()).toBe('reap'));
 });
 
@@ -92,7 +92,7 @@ test('a save that fails shows what is stored, and a list that could not be read 
   play({ incubatingSet: rejected });
   const { rerender } = render(sheet('Garden'));
   await screen.findByText('Evolved ×1');
-  press('移出巢穴 reap');
+  press('Remove from socket reap');
   await waitFor(() => expect(sockets()).toEqual([]));
   await waitFor(() => expect(sockets()).toEqual(['reap']));
   expect(onIncubationChange).not.toHaveBeenCalled();
@@ -100,7 +100,7 @@ test('a save that fails shows what is stored, and a list that could not be read 
   play({ incubatingGet: rejected });
   rerender(sheet(null));
   rerender(sheet('Garden'));
-  press('移出巢穴 reap'); // the old list is still visible while the new one is loading
+  press('Remove from socket reap'); // the old list is still visible while the new one is loading
   await screen.findByText('No skills found');
   expect(saves).toEqual([]);
 });

@@ -5,8 +5,9 @@ import { lazy, Suspense, useCallback, useEffect, useMemo, useRef, useState } fro
 import { useStore } from 'zustand';
 
 import type { SkillListItem } from '../../../../../shared/types/skills';
-import { useLanguage } from '../../../lib/language';
+import { useText } from '../../../lib/language';
 import { returnFocus } from '../../../lib/return-focus';
+import { usePresetWords } from '../../skills/use-preset-words';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 import { Collapsible } from '../../ui/Collapsible';
@@ -42,10 +43,10 @@ export function ProjectSettingsSheet({
   onOpenChange,
   onIncubationChange,
 }: ProjectSettingsSheetProps) {
-  const language = useLanguage();
-  const text = language === 'zh' ? TEXT.zh : TEXT.en;
+  const text = useText(TEXT);
   const incubation = useIncubation(projectName, open);
-  const { skills, incubating, progress, focusedId, loading } = useStore(incubation.store);
+  const { incubating, progress, focusedId, loading, ...state } = useStore(incubation.store);
+  const skills = usePresetWords(state.skills);
   const [query, setQuery] = useState('');
   const opener = useRef<Element | null>(null);
   const search = useRef<HTMLInputElement>(null);
@@ -130,7 +131,7 @@ export function ProjectSettingsSheet({
                   </Suspense>
                 </div>
                 <FocusedSkillCard
-                  {...{ text, loading }}
+                  loading={loading}
                   skill={focused}
                   evolutionCount={(focused && progress[focused.id]?.versionCount) ?? 0}
                 />
@@ -167,7 +168,6 @@ export function ProjectSettingsSheet({
                 </div>
                 <div className="min-h-0 flex-1 md:-mr-3 md:overflow-y-auto md:pr-0.5 md:[scrollbar-gutter:stable]">
                   <SkillCodex
-                    text={text}
                     skills={loading ? [] : available}
                     placeholder={loading ? text.loading : skills.length === 0 ? text.noSkills : text.noMatch}
                     onSocket={socket}

@@ -1,11 +1,11 @@
 import { Plus } from 'lucide-react';
 
 import type { SkillListItem } from '../../../../../shared/types/skills';
+import { useText } from '../../../lib/language';
 import { Button } from '../../ui/Button';
-import type { SheetText } from './sheet-texts';
+import { TEXT } from './sheet-texts';
 
 interface SkillCodexProps {
-  text: SheetText;
   skills: SkillListItem[];
   /** Text that is shown when there are no skills. */
   placeholder: string;
@@ -14,7 +14,8 @@ interface SkillCodexProps {
 }
 
 /** The skills that are not incubating in the project yet. */
-export function SkillCodex({ text, skills, placeholder, onSocket }: SkillCodexProps) {
+export function SkillCodex({ skills, placeholder, onSocket }: SkillCodexProps) {
+  const text = useText(TEXT);
   if (skills.length === 0) return <p className="py-8 text-center text-xs text-faint">{placeholder}</p>;
   return (
     <ul className="grid grid-cols-2 gap-2">

@@ -13,6 +13,9 @@ const en = {
   noSkills: 'No skills found',
   noMatch: 'No matching available skills',
   socket: 'Socket',
+  remove: 'Remove from socket',
+  putIn: 'Add a skill to a socket',
+  emptySocket: 'Empty socket',
   question: 'What is Self-Evolve Incubation?',
   explanation:
     'Skills placed in sockets are permitted to self-improve via the Agent in this project. All updates are auto-archived.',
@@ -33,10 +36,12 @@ const zh: typeof en = {
   noSkills: '暂无可用技能',
   noMatch: '无匹配或已被全部嵌入',
   socket: '嵌入插槽',
+  remove: '移出巢穴',
+  putIn: '放入技能到巢穴',
+  emptySocket: '空插槽',
   question: '什么是自进化孵化？',
   explanation:
     '装载在插槽中的技能，允许 Agent 在与该项目的对话交互中利用 update_skill 自动优化与丰富其功能。重写前会自动留存归档以支持回滚。',
 };
 
 export const TEXT = { en, zh };
-export type SheetText = typeof en;
