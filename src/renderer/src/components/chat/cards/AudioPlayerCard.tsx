@@ -2,9 +2,11 @@ import { FolderOpen } from 'lucide-react';
 import { memo, useEffect, useState } from 'react';
 
 import { classNames } from '../../../lib/class-names';
+import { useText } from '../../../lib/language';
 import { createLogger } from '../../../lib/logger';
 import { Button } from '../../ui/Button';
 import { RunningLine } from '../tools/ResultLines';
+import { TOOL_TEXT } from '../tools/tool-texts';
 
 const log = createLogger('chat');
 
@@ -24,6 +26,7 @@ export const AudioPlayerCard = memo(function AudioPlayerCard({
   textLength,
   noPadding = false,
 }: AudioPlayerCardProps) {
+  const text = useText(TOOL_TEXT);
   const audio = useAudio(filePath);
   if (!filePath) return null;
   return (
@@ -33,14 +36,14 @@ export const AudioPlayerCard = memo(function AudioPlayerCard({
           {audio ? (
             <audio className="h-10 w-full" controls preload="metadata" src={audio} />
           ) : audio === undefined ? (
-            <RunningLine>加载音频...</RunningLine>
+            <RunningLine>{text.loadingAudio}</RunningLine>
           ) : (
-            <p className="text-destructive">音频加载失败</p>
+            <p className="text-destructive">{text.audioFailed}</p>
           )}
         </div>
         <div className="flex items-center gap-2 border-t bg-muted py-1 pr-1 pl-3 text-xs text-muted-foreground">
           {fileName && <code className="min-w-0 truncate">{fileName}</code>}
-          {textLength !== undefined && <span className="shrink-0">{`(${textLength} 字)`}</span>}
+          {textLength !== undefined && <span className="shrink-0">{text.characters(textLength)}</span>}
           <Button
             variant="ghost"
             size="sm"
@@ -52,7 +55,7 @@ export const AudioPlayerCard = memo(function AudioPlayerCard({
             }}
           >
             <FolderOpen />
-            打开文件夹
+            {text.openFolder}
           </Button>
         </div>
       </div>

@@ -88,7 +88,7 @@ test('the calls of a sub-agent say in a few words what they are about and what c
     'null',
     undefined,
   ];
-  expect(results.map((result) => summarizeResult(result, false))).toEqual([
+  expect(results.map((result) => summarizeResult(result, false, 'zh'))).toEqual([
     '2 条结果',
     '3 字符',
     'a.md',
@@ -97,5 +97,8 @@ test('the calls of a sub-agent say in a few words what they are about and what c
     'null',
     '',
   ]);
-  expect([summarizeResult('{"error":"No"}', true), summarizeResult('{}', true)]).toEqual(['No', '失败']);
+  expect([summarizeResult('{"error":"No"}', true, 'zh'), summarizeResult('{}', true, 'zh')]).toEqual([
+    'No',
+    '失败',
+  ]);
 });

@@ -118,7 +118,7 @@ test('a running command shows its newest lines and its time, then how it ended',
   const running = part('bash', { status: 'calling', startedAt: 5000, liveOutput, args: '{"timeout":90}' });
   const view = render(<ToolCall part={running} />);
   fireEvent.click(head());
-  expect(text()).toMatch(/执行中1:05 \/ 90s↑ 1 行已折叠line 1\./);
+  expect(text()).toMatch(/Running1:05 \/ 90s↑ 1 more lineline 1\./);
   act(() => void vi.advanceTimersByTime(1000));
   expect(text()).toContain('1:06');
   view.rerender(<ToolCall part={part('bash', { result: '{"exitCode":2,"stdout":"done"}' })} />);
@@ -138,9 +138,9 @@ test('the link to the work of a sub-agent is there only when there is work to sh
   const agent = part('spawn_subagent', { result });
   render(<ToolCall part={agent} onOpenSubagentSidebar={open} />);
   fireEvent.click(head());
-  expect(screen.queryByText(/查看完整执行过程/)).toBeNull();
+  expect(screen.queryByText(/See every step/)).toBeNull();
   act(() => useSubagentStream.setState({ subagents: new Map([['sub-1', {} as never]]) }));
-  fireEvent.click(screen.getByText(/查看完整执行过程/));
+  fireEvent.click(screen.getByText(/See every step/));
   expect(open).toHaveBeenCalledExactlyOnceWith('sub-1');
 });
 
@@ -155,8 +155,8 @@ test('speech can be played when it was made', async () => {
   const speech = (fields: object) =>
     part('text_to_speech', { result: JSON.stringify(JSON.stringify(fields)) });
   const view = render(<ToolCall part={speech({ success: true, filePath: '/v/a.mp3', textLength: 0 })} />);
-  expect(await screen.findByText('音频加载失败')).toBeTruthy();
-  expect(text()).toContain('(0 字)');
+  expect(await screen.findByText('This audio could not be loaded')).toBeTruthy();
+  expect(text()).toContain('(0 characters)');
   playBridge({ ttsGetAudio: async () => 'data:audio/mp3;base64,AA==' });
   view.rerender(<ToolCall part={speech({ success: true, filePath: '/v/b.mp3' })} />);
   await waitFor(() => expect(document.querySelector('audio')?.src).toBe('data:audio/mp3;base64,AA=='));

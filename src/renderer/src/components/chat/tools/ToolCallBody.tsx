@@ -1,5 +1,4 @@
-import type { ReactNode } from 'react';
-
+import { useText } from '../../../lib/language';
 import { findSubagentId } from '../cards/subagent/read-subagent';
 import { SubagentResultBlock } from '../cards/subagent/SubagentResultBlock';
 import { RawText, RunningLine } from './ResultLines';
@@ -12,6 +11,7 @@ import { QueryResult, type QueryTab } from './results/QueryResult';
 import { TTSResult } from './results/TTSResult';
 import { WebSearchResult } from './results/WebSearchResult';
 import { BashLiveOutput } from './shell/BashLiveOutput';
+import { TOOL_TEXT } from './tool-texts';
 import type { ToolCallCardProps } from './ToolCallCard';
 
 interface ToolCallBodyProps extends Omit<ToolCallCardProps, 'noPadding'> {
@@ -54,17 +54,17 @@ function renderBody({ name, args, result, status, queryTab, onQueryTabChange, ..
     case 'fetch_url':
       return <FetchUrlResult result={result} status={status} />;
     case 'read_note_content':
-      return result ? <NotePreview content={extractNoteContent(result)} /> : <Waiting>正在读取...</Waiting>;
+      return result ? <NotePreview content={extractNoteContent(result)} /> : <Waiting for="reading" />;
     case 'write_file':
-      return result ? <WriteFileResult result={result} /> : <Waiting>正在写入...</Waiting>;
+      return result ? <WriteFileResult result={result} /> : <Waiting for="writing" />;
     case 'edit_file':
-      return result ? <EditFileResult result={result} /> : <Waiting>正在编辑...</Waiting>;
+      return result ? <EditFileResult result={result} /> : <Waiting for="editing" />;
     case 'list_files':
-      return result ? <ListFilesResult result={result} /> : <Waiting>正在扫描...</Waiting>;
+      return result ? <ListFilesResult result={result} /> : <Waiting for="scanning" />;
     case 'render_chart':
-      return result ? <ChartResult result={result} /> : <RunningLine>验证图表配置...</RunningLine>;
+      return result ? <ChartResult result={result} /> : <Running what="checkingChart" />;
     case 'text_to_speech':
-      return result ? <TTSResult result={result} /> : <RunningLine>正在合成语音...</RunningLine>;
+      return result ? <TTSResult result={result} /> : <Running what="generatingSpeech" />;
     default:
       return (
         <>
@@ -75,6 +75,10 @@ function renderBody({ name, args, result, status, queryTab, onQueryTabChange, ..
   }
 }
 
-const Waiting = ({ children }: { children: ReactNode }) => (
-  <p className="text-muted-foreground">{children}</p>
+type Work = 'reading' | 'writing' | 'editing' | 'scanning' | 'checkingChart' | 'generatingSpeech';
+
+const Waiting = ({ for: work }: { for: Work }) => (
+  <p className="text-muted-foreground">{useText(TOOL_TEXT)[work]}</p>
 );
+
+const Running = ({ what }: { what: Work }) => <RunningLine>{useText(TOOL_TEXT)[what]}</RunningLine>;

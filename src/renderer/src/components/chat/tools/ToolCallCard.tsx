@@ -12,6 +12,7 @@ import type { QueryTab } from './results/QueryResult';
 import { getToolLook } from './tool-config';
 import { getErrorCode, type ToolCardStatus } from './tool-status';
 import { getSummary } from './tool-summary';
+import { TOOL_TEXT } from './tool-texts';
 import { ToolCallBody } from './ToolCallBody';
 
 export interface ToolCallCardProps extends Pick<
@@ -30,7 +31,9 @@ export interface ToolCallCardProps extends Pick<
 /** Collapsible card of a tool call: a summary line, and below it the details and the result. */
 export const ToolCallCard = memo(function ToolCallCard({ noPadding = false, ...call }: ToolCallCardProps) {
   const { name, args, result, status } = call;
-  const summary = useMemo(() => getSummary(name, args, result), [name, args, result]);
+  const language = useLanguage();
+  const text = TOOL_TEXT[language];
+  const summary = useMemo(() => getSummary(name, args, result, language), [name, args, result, language]);
   const errorCode = useMemo(() => getErrorCode(result), [result]);
   const [isOpen, setIsOpen] = useState(status === 'error');
   const [queryTab, setQueryTab] = useState<QueryTab>('result');
@@ -40,7 +43,7 @@ export const ToolCallCard = memo(function ToolCallCard({ noPadding = false, ...c
     if (status === 'error') setIsOpen(true);
   }
 
-  const { icon: Icon, label } = getToolLook(name, useLanguage());
+  const { icon: Icon, label } = getToolLook(name, language);
   return (
     <Collapsible.Root
       open={isOpen}
@@ -49,13 +52,13 @@ export const ToolCallCard = memo(function ToolCallCard({ noPadding = false, ...c
       data-status={status}
     >
       <Collapsible.Trigger className="tool-card-head">
-        {status === 'error' ? <CircleX aria-label="失败" aria-hidden={false} role="img" /> : <Icon />}
+        {status === 'error' ? <CircleX aria-label={text.failed} aria-hidden={false} role="img" /> : <Icon />}
         <span className={classNames('font-medium', summary ? 'shrink-0' : 'truncate')}>{label}</span>
         {summary && <span className="tool-card-summary">{summary}</span>}
         <span className="ml-auto flex shrink-0 items-center gap-1.5">
-          {status === 'calling' && <Spinner label="进行中" />}
+          {status === 'calling' && <Spinner label={text.running} />}
           {status === 'done' && errorCode === undefined && (
-            <CircleCheck className="text-success" aria-label="完成" aria-hidden={false} role="img" />
+            <CircleCheck className="text-success" aria-label={text.done} aria-hidden={false} role="img" />
           )}
           {status === 'done' && errorCode !== undefined && (
             <code className="text-xs text-destructive">{`exit ${errorCode}`}</code>

@@ -41,7 +41,9 @@ test.each<[string, unknown, string | undefined, string]>([
   ['web_search', { query: { toString: 1 } }, undefined, '{"toString":1}'],
   ['glob', { path: 'a' }, '{}', ''],
 ])('%s with %j and %j says "%s"', (name, args, result, summary) =>
-  expect(getSummary(name, typeof args === 'string' ? args : JSON.stringify(args), result)).toBe(summary),
+  expect(getSummary(name, typeof args === 'string' ? args : JSON.stringify(args), result, 'zh')).toBe(
+    summary,
+  ),
 );
 
 test.each<[ToolCallPart['status'], string | undefined, string]>([

@@ -1,14 +1,23 @@
 import { shorten, startOf } from '../../../../../shared/cut-text';
+import { describeFailure } from '../../../../../shared/describe-failure';
+import type { Language } from '../../../../../shared/types/settings';
 import { listOr, parseJson, parseRecord, shownText } from '../../../lib/read-result';
 import { parseSubagentArgs } from '../cards/subagent/read-subagent';
 import { parseChartResult } from './chart-result';
 import { parseResultRows } from './query-rows';
 import { isFailedToolResult } from './tool-status';
+import { type ToolText, TOOL_TEXT } from './tool-texts';
 
 const SUMMARY_CHARS = 50;
 
 /** Short summary of a call, shown beside its label; empty when there is nothing to show yet. */
-export function getSummary(name: string, args: string, result?: string): string {
+export function getSummary(
+  name: string,
+  args: string,
+  result: string | undefined,
+  language: Language,
+): string {
+  const say = TOOL_TEXT[language];
   const field = (key: string): string => shownText(parseRecord(args)?.[key]);
   switch (name) {
     case 'read_note_content':
@@ -28,11 +37,11 @@ export function getSummary(name: string, args: string, result?: string): string 
       return shorten(text, SUMMARY_CHARS);
     }
     case 'query_vault_db':
-      return summarizeQuery(result);
+      return summarizeQuery(result, say);
     case 'render_chart':
-      return summarizeChart(result);
+      return summarizeChart(result, language);
     case 'generate_image':
-      return summarizeImage(result || args);
+      return summarizeImage(result || args, say);
     case 'spawn_subagent': {
       const { name: agentName, agentType, description } = parseSubagentArgs(args);
       return agentName || agentType || description;
@@ -42,23 +51,24 @@ export function getSummary(name: string, args: string, result?: string): string 
   }
 }
 
-function summarizeQuery(result: string | undefined): string {
+function summarizeQuery(result: string | undefined, say: ToolText): string {
   const rows = parseResultRows(result);
-  if (rows) return `${rows.length} 条结果`;
+  if (rows) return say.results(rows.length);
   const isAnswered = parseJson(result) !== undefined; // plain text instead of JSON is an error message
-  return isAnswered && !isFailedToolResult(result) ? '已完成' : '';
+  return isAnswered && !isFailedToolResult(result) ? say.finished : '';
 }
 
-function summarizeChart(result: string | undefined): string {
-  if (!result) return '验证中...';
+function summarizeChart(result: string | undefined, language: Language): string {
+  const say = TOOL_TEXT[language];
+  if (!result) return say.checking;
   const answer = parseChartResult(result);
-  if (answer?.valid === true) return '验证通过';
+  if (answer?.valid === true) return say.valid;
   const [problem] = listOr(answer?.errors);
-  return problem === undefined ? '' : `验证失败: ${shownText(problem)}`;
+  return problem === undefined ? '' : say.notValid(describeFailure(shownText(problem), language));
 }
 
-function summarizeImage(text: string): string {
+function summarizeImage(text: string, say: ToolText): string {
   const { error, fileName, prompt } = parseRecord(text) ?? {};
-  if (error === 'NOT_CONFIGURED') return '未配置';
+  if (error === 'NOT_CONFIGURED') return say.notConfigured;
   return shownText(fileName) || startOf(shownText(prompt), SUMMARY_CHARS);
 }

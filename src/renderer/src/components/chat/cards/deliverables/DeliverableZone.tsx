@@ -14,11 +14,17 @@ const TEXT = {
     deliverables: 'Session outputs',
     deliverableCount: (count: number) => `${count} output${count > 1 ? 's' : ''}`,
     close: 'Close',
+    showInFolder: 'Show in folder',
+    fromVault: 'Local Vault File',
+    fromAgent: 'AI Generated Content',
   },
   zh: {
     deliverables: '本轮产出',
     deliverableCount: (count: number) => `${count} 个产出`,
     close: '关闭',
+    showInFolder: '在文件夹中显示',
+    fromVault: '知识库中的文件',
+    fromAgent: 'AI 生成的内容',
   },
 };
 
@@ -66,13 +72,12 @@ export function DeliverableZone({ deliverables, onOpenFilePreview }: Deliverable
             key={deliverable.id}
             deliverable={deliverable}
             className="rounded-sm p-1.5"
-            showInFolder="Show in folder"
+            showInFolder={text.showInFolder}
             onOpenFilePreview={onOpenFilePreview}
           >
             <span className="block truncate text-sm font-medium">{deliverable.title}</span>
             <span className="block truncate text-xs text-muted-foreground">
-              {deliverable.preview ||
-                (deliverable.source === 'file' ? 'Local Vault File' : 'AI Generated Content')}
+              {deliverable.preview || (deliverable.source === 'file' ? text.fromVault : text.fromAgent)}
             </span>
           </DeliverableCard>
         ))}

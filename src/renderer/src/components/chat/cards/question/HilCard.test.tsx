@@ -23,8 +23,8 @@ const ask = (fields: Partial<HilCardProps>) =>
   );
 const click = (label: string) => fireEvent.click(screen.getByText(label));
 const type = (text: string) => fireEvent.change(screen.getByRole('textbox'), { target: { value: text } });
-const submit = () => act(async () => screen.getByText('提交').click());
-const isOpen = () => !screen.getByText('提交').hasAttribute('disabled');
+const submit = () => act(async () => screen.getByText('Submit').click());
+const isOpen = () => !screen.getByText('Submit').hasAttribute('disabled');
 
 test.each<[string, Partial<HilCardProps>, () => void, HilAnswer]>([
   ['an option', { type: 'single_choice' }, () => click('Window'), 'w'],
@@ -33,7 +33,7 @@ test.each<[string, Partial<HilCardProps>, () => void, HilAnswer]>([
     { type: 'single_choice', allowCustom: true },
     () => {
       click('Balcony');
-      click('其他');
+      click('Other');
       expect(isOpen()).toBe(false);
       type('  on the roof ');
     },
@@ -83,11 +83,11 @@ test('an answer that reached nobody leaves the card open, and one is sent at a t
   let finish = () => {};
   const send = vi.fn(() => new Promise<void>((resolve) => (finish = resolve)));
   ask({ type: 'confirm', onSubmit: send });
-  await act(async () => screen.getByText('取消').click());
-  await act(async () => screen.getByText('确认').click());
+  await act(async () => screen.getByText('Cancel').click());
+  await act(async () => screen.getByText('OK').click());
   expect(send.mock.calls).toEqual([['call', 'cancel']]);
   await act(async () => finish());
-  await act(async () => screen.getByText('确认').click());
+  await act(async () => screen.getByText('OK').click());
   expect(send).toHaveBeenLastCalledWith('call', 'confirm');
 });
 
@@ -108,16 +108,16 @@ function shown(fields: Partial<HilCardProps>) {
 }
 
 test.each<[Partial<HilCardProps>, string[]]>([
-  [{ type: 'single_choice', answer: 'w' }, ['false', 'true', '已回答']],
-  [{ type: 'single_choice', answer: ['w', 'b'] }, ['false', 'true', '已回答']],
+  [{ type: 'single_choice', answer: 'w' }, ['false', 'true', 'Answered']],
+  [{ type: 'single_choice', answer: ['w', 'b'] }, ['false', 'true', 'Answered']],
   [
     { type: 'single_choice', allowCustom: true, answer: 'roof' },
-    ['false', 'false', 'false', 'roof', '已回答'],
+    ['false', 'false', 'false', 'roof', 'Answered'],
   ],
-  [{ type: 'multi_choice', allowCustom: true, answer: ['b', 'roof'] }, ['true', 'false', '', '已回答']],
-  [{ type: 'multi_choice', answer: 'w' }, ['false', 'true', '已回答']],
-  [{ type: 'text_input', answer: ['a', 'b'] }, ['a, b', '已回答']],
-  [{ type: 'confirm', answer: 'cancel' }, ['已回答: cancel', '已回答']],
+  [{ type: 'multi_choice', allowCustom: true, answer: ['b', 'roof'] }, ['true', 'false', '', 'Answered']],
+  [{ type: 'multi_choice', answer: 'w' }, ['false', 'true', 'Answered']],
+  [{ type: 'text_input', answer: ['a', 'b'] }, ['a, b', 'Answered']],
+  [{ type: 'confirm', answer: 'cancel' }, ['Answered: Cancel', 'Answered']],
   [{ type: 'confirm' }, ['Not answered']],
   [{ type: 'single_choice' }, ['false', 'false', 'Not answered']],
 ])('an answered card %j shows %j', (fields, expected) => expect(shown(fields)).toEqual(expected));

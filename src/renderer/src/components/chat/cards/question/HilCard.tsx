@@ -4,10 +4,11 @@ import { memo, useState } from 'react';
 import type { DraftName } from '../../../../../../shared/drafts';
 import type { HilAnswer } from '../../../../../../shared/types/messages';
 import { classNames } from '../../../../lib/class-names';
-import { useLanguage } from '../../../../lib/language';
+import { useText } from '../../../../lib/language';
 import { keepDraft } from '../../../../services/drafts';
 import { Button } from '../../../ui/Button';
 import { MultiChoice } from './MultiChoice';
+import { QUESTION_TEXT } from './question-texts';
 import type { Question } from './read-question';
 import { SingleChoice } from './SingleChoice';
 import { TextInput } from './TextInput';
@@ -41,7 +42,7 @@ export const HilCard = memo(function HilCard({
   ...question
 }: HilCardProps) {
   const [isSending, setIsSending] = useState(false);
-  const isChinese = useLanguage() === 'zh';
+  const text = useText(QUESTION_TEXT);
   const draftName = `answer:${callId}` as const;
   const submit = (given: HilAnswer) => {
     const finish = () => setIsSending(false);
@@ -72,9 +73,7 @@ export const HilCard = memo(function HilCard({
         {question.type === 'confirm' && <Confirmation {...kind} />}
         {question.type === 'text_input' && <TextInput {...kind} />}
         {isAnswered && (
-          <p className="text-xs text-faint">
-            {answer !== undefined ? '已回答' : isChinese ? '未回答' : 'Not answered'}
-          </p>
+          <p className="text-xs text-faint">{answer === undefined ? text.notAnswered : text.answered}</p>
         )}
       </section>
     </div>
@@ -82,17 +81,19 @@ export const HilCard = memo(function HilCard({
 });
 
 function Confirmation({ isAnswered, answer, isSending, submit }: QuestionProps) {
+  const text = useText(QUESTION_TEXT);
   if (isAnswered) {
-    const text = [answer ?? []].flat().join(', ');
-    return answer === undefined ? null : <p>{`已回答: ${text || 'confirm'}`}</p>;
+    const given = [answer ?? []].flat().join(', ') || 'confirm';
+    const shown = given === 'confirm' || given === 'cancel' ? text[given] : given;
+    return answer === undefined ? null : <p>{text.answeredWith(shown)}</p>;
   }
   return (
     <div className="flex gap-2">
       <Button disabled={isSending} onClick={() => submit('confirm')}>
-        确认
+        {text.confirm}
       </Button>
       <Button variant="outline" disabled={isSending} onClick={() => submit('cancel')}>
-        取消
+        {text.cancel}
       </Button>
     </div>
   );

@@ -1,13 +1,16 @@
 import { useState } from 'react';
 
 import { useDraft } from '../../../../hooks/useDraft';
+import { useText } from '../../../../lib/language';
 import { Checkbox } from '../../../ui/Checkbox';
 import { Input } from '../../../ui/Input';
 import { ChoiceText } from './ChoiceText';
 import type { QuestionProps } from './HilCard';
+import { QUESTION_TEXT } from './question-texts';
 import { QuestionForm } from './QuestionForm';
 
 export function MultiChoice({ options = [], allowCustom, placeholder, answer, ...state }: QuestionProps) {
+  const text = useText(QUESTION_TEXT);
   const { isAnswered, submit, draftName } = state;
   /** In the order in which they were ticked, which is that of the answer. */
   const [ticked, setTicked] = useState<string[]>([]);
@@ -35,8 +38,8 @@ export function MultiChoice({ options = [], allowCustom, placeholder, answer, ..
       </div>
       {allowCustom && (
         <Input
-          aria-label="其他"
-          placeholder={placeholder || '其他（可选）'}
+          aria-label={text.other}
+          placeholder={placeholder || text.otherOptional}
           value={isAnswered ? '' : customText}
           disabled={isAnswered}
           onChange={(event) => setCustomText(event.target.value)}

@@ -1,7 +1,9 @@
 import type { ReactNode } from 'react';
 
+import { useText } from '../../../../lib/language';
 import { Button } from '../../../ui/Button';
 import type { QuestionProps } from './HilCard';
+import { QUESTION_TEXT } from './question-texts';
 
 interface QuestionFormProps extends Pick<QuestionProps, 'isAnswered' | 'isSending'> {
   isComplete: boolean;
@@ -16,19 +18,22 @@ export const QuestionForm = ({
   isComplete,
   onSubmit,
   children,
-}: QuestionFormProps) => (
-  <form
-    className="grid grid-cols-1 gap-3"
-    onSubmit={(event) => {
-      event.preventDefault();
-      onSubmit();
-    }}
-  >
-    {children}
-    {!isAnswered && (
-      <Button type="submit" className="justify-self-start" busy={isSending} disabled={!isComplete}>
-        提交
-      </Button>
-    )}
-  </form>
-);
+}: QuestionFormProps) => {
+  const { submit } = useText(QUESTION_TEXT);
+  return (
+    <form
+      className="grid grid-cols-1 gap-3"
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSubmit();
+      }}
+    >
+      {children}
+      {!isAnswered && (
+        <Button type="submit" className="justify-self-start" busy={isSending} disabled={!isComplete}>
+          {submit}
+        </Button>
+      )}
+    </form>
+  );
+};

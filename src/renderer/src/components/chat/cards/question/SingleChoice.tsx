@@ -3,9 +3,11 @@ import { useState } from 'react';
 
 import type { HilAnswer } from '../../../../../../shared/types/messages';
 import { useDraft } from '../../../../hooks/useDraft';
+import { useText } from '../../../../lib/language';
 import { Input } from '../../../ui/Input';
 import { ChoiceText } from './ChoiceText';
 import type { QuestionProps } from './HilCard';
+import { QUESTION_TEXT } from './question-texts';
 import { QuestionForm } from './QuestionForm';
 
 /** An option with this value stands for a free-text answer. */
@@ -19,6 +21,7 @@ export function SingleChoice({
   answer,
   ...state
 }: QuestionProps) {
+  const text = useText(QUESTION_TEXT);
   const { isAnswered, submit, draftName } = state;
   const [chosen, setChosen] = useState<string | null>(null);
   const { value: customText, change: setCustomText } = useDraft(draftName, '');
@@ -54,14 +57,14 @@ export function SingleChoice({
         {allowCustom && (
           <label className="choice-row" data-selected={shown === customValue || undefined}>
             <RadioGroup.Item value={customValue} className="ui-radio" />
-            其他
+            {text.other}
           </label>
         )}
       </RadioGroup.Root>
       {(allowCustom || isCustom) && (
         <Input
-          aria-label="其他"
-          placeholder={placeholder || '请输入...'}
+          aria-label={text.other}
+          placeholder={placeholder || text.typeHere}
           value={isAnswered ? (answered ?? '') : customText}
           disabled={!isCustom}
           onChange={(event) => setCustomText(event.target.value)}

@@ -1,9 +1,12 @@
 import { useDraft } from '../../../../hooks/useDraft';
+import { useText } from '../../../../lib/language';
 import { Textarea } from '../../../ui/Input';
 import type { QuestionProps } from './HilCard';
+import { QUESTION_TEXT } from './question-texts';
 import { QuestionForm } from './QuestionForm';
 
 export function TextInput({ title, placeholder, answer, ...state }: QuestionProps) {
+  const { typeHere } = useText(QUESTION_TEXT);
   const { isAnswered, submit, draftName } = state;
   const { value: text, change: setText } = useDraft(draftName, '');
   return (
@@ -12,7 +15,7 @@ export function TextInput({ title, placeholder, answer, ...state }: QuestionProp
         rows={6}
         className="resize-none"
         aria-label={title}
-        placeholder={placeholder || '请输入...'}
+        placeholder={placeholder || typeHere}
         value={isAnswered ? [answer ?? []].flat().join(', ') : text}
         disabled={isAnswered}
         onChange={(event) => setText(event.target.value)}

@@ -1,9 +1,12 @@
 import { CircleCheck, CircleX, Sparkles } from 'lucide-react';
 import { useState } from 'react';
 
+import { describeFailure } from '../../../../../../shared/describe-failure';
 import { classNames } from '../../../../lib/class-names';
+import { useLanguage, useText } from '../../../../lib/language';
 import { getAgentVariant } from './agent-variant';
 import type { SubagentBatch, SubagentResult } from './read-subagent';
+import { SUBAGENT_TEXT } from './subagent-texts';
 import { TextButton } from './TextButton';
 
 interface BatchSummaryProps {
@@ -14,6 +17,7 @@ interface BatchSummaryProps {
 
 /** Results of a batch of parallel sub-agents. */
 export function BatchSummary({ batch: { results, totalDurationSeconds }, onOpenSidebar }: BatchSummaryProps) {
+  const text = useText(SUBAGENT_TEXT);
   const [isOpen, setIsOpen] = useState(true);
   const completed = results.filter(({ success }) => success).length;
   const failed = results.length - completed;
@@ -22,9 +26,9 @@ export function BatchSummary({ batch: { results, totalDurationSeconds }, onOpenS
       <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
         {failed === 0 ? <CircleCheck className="text-success" /> : <CircleX className="text-warning" />}
         <Sparkles className="text-(--tone)" />
-        <strong className="font-medium">批量子 Agent</strong>
+        <strong className="font-medium">{text.batch}</strong>
         <span className="text-xs text-muted-foreground tabular-nums">
-          {`${completed} 完成${failed ? ` / ${failed} 失败` : ''} · ${totalDurationSeconds.toFixed(1)}s`}
+          {`${text.doneOf(completed, failed)} · ${totalDurationSeconds.toFixed(1)}s`}
         </span>
         <button
           type="button"
@@ -32,7 +36,7 @@ export function BatchSummary({ batch: { results, totalDurationSeconds }, onOpenS
           aria-expanded={isOpen}
           onClick={() => setIsOpen(!isOpen)}
         >
-          {`${isOpen ? '收起' : '展开'} (${results.length})`}
+          {isOpen ? text.showLessOf(results.length) : text.showAllOf(results.length)}
         </button>
       </div>
       {isOpen && results.length > 0 && (
@@ -42,13 +46,14 @@ export function BatchSummary({ batch: { results, totalDurationSeconds }, onOpenS
           ))}
         </ul>
       )}
-      {onOpenSidebar && <TextButton onClick={onOpenSidebar}>查看完整执行过程 →</TextButton>}
+      {onOpenSidebar && <TextButton onClick={onOpenSidebar}>{text.everyStep}</TextButton>}
     </div>
   );
 }
 
 function BatchRow(result: SubagentResult) {
   const { agentType, agentName, description, success, turns, toolCalls, error, output } = result;
+  const language = useLanguage();
   const { icon: Icon, tone } = getAgentVariant(agentType);
   return (
     <li className={classNames('py-2', tone)}>
@@ -57,12 +62,14 @@ function BatchRow(result: SubagentResult) {
         <Icon className="text-(--tone)" />
         <code className="shrink-0 text-xs">{agentName}</code>
         <span className="min-w-0 flex-1 truncate">{description}</span>
-        <span className="shrink-0 text-xs text-faint tabular-nums">{`${turns}轮 · ${toolCalls}具`}</span>
+        <span className="shrink-0 text-xs text-faint tabular-nums">
+          {SUBAGENT_TEXT[language].workInRow(turns, toolCalls)}
+        </span>
       </div>
       <p
         className={classNames('truncate pl-6 text-xs', error ? 'text-destructive' : 'text-muted-foreground')}
       >
-        {error || output}
+        {describeFailure(error || output, language)}
       </p>
     </li>
   );

@@ -5,13 +5,14 @@ import { shorten } from '../../../../../../shared/cut-text';
 import { describeFailure } from '../../../../../../shared/describe-failure';
 import type { SubagentProgressPayload } from '../../../../../../shared/types/stream-events';
 import { classNames } from '../../../../lib/class-names';
-import { useLanguage } from '../../../../lib/language';
+import { useText, useLanguage } from '../../../../lib/language';
 import { Spinner } from '../../../ui/EmptyState';
 import { RawText } from '../../tools/ResultLines';
 import type { ToolCardStatus } from '../../tools/tool-status';
 import { DEFAULT_AGENT_TYPE, getAgentTypeLabel, getAgentVariant } from './agent-variant';
 import { BatchSummary } from './BatchSummary';
 import { parseSubagentArgs, parseSubagentResult, type SubagentResult } from './read-subagent';
+import { SUBAGENT_TEXT } from './subagent-texts';
 import { TextButton } from './TextButton';
 
 const PREVIEW_CHARS = 150;
@@ -35,6 +36,8 @@ export const SubagentResultBlock = memo(function SubagentResultBlock({
   progress,
   onOpenSidebar,
 }: SubagentResultBlockProps) {
+  const language = useLanguage();
+  const text = SUBAGENT_TEXT[language];
   const { agentType, name, description } = useMemo(() => parseSubagentArgs(args), [args]);
   const answer = useMemo(() => parseSubagentResult(result), [result]);
   const type = agentType || DEFAULT_AGENT_TYPE;
@@ -44,7 +47,7 @@ export const SubagentResultBlock = memo(function SubagentResultBlock({
     return (
       <Frame type={type}>
         <Head type={type} name={agentName} end={<Spinner />} />
-        <p className="mt-1.5 text-muted-foreground">{description || '正在执行中...'}</p>
+        <p className="mt-1.5 text-muted-foreground">{description || text.working}</p>
         {progress && <Progress {...progress} onOpenSidebar={onOpenSidebar} />}
       </Frame>
     );
@@ -54,7 +57,7 @@ export const SubagentResultBlock = memo(function SubagentResultBlock({
       <div className="tone-frame [--tone:var(--color-destructive)]">
         <p className="flex items-center gap-2 font-medium text-destructive">
           <CircleX />
-          {`${getAgentTypeLabel(type)} ‘${agentName}’ 执行失败`}
+          {text.failed(getAgentTypeLabel(type, language), agentName)}
         </p>
         <FailureText result={result} />
       </div>
@@ -105,7 +108,7 @@ function Head({ type, name, labelledAs = type, mark, end }: HeadProps) {
     <p className="flex flex-wrap items-center gap-x-2 gap-y-1">
       {mark}
       <Icon className="text-(--tone)" />
-      <strong className="font-medium">{getAgentTypeLabel(labelledAs)}</strong>
+      <strong className="font-medium">{getAgentTypeLabel(labelledAs, useLanguage())}</strong>
       <code className="min-w-0 truncate text-xs text-muted-foreground">{name}</code>
       {end && <span className="ml-auto text-xs text-faint tabular-nums">{end}</span>}
     </p>
@@ -119,6 +122,7 @@ function Progress({
   currentTool,
   onOpenSidebar,
 }: SubagentProgressPayload & Pick<SubagentResultBlockProps, 'onOpenSidebar'>) {
+  const text = useText(SUBAGENT_TEXT);
   const percent = Math.min(100, (turns / Math.max(1, maxTurns)) * 100);
   return (
     <>
@@ -129,15 +133,15 @@ function Progress({
         />
       </div>
       <p className="mt-1.5 flex justify-between text-xs text-muted-foreground tabular-nums">
-        <span>{`${turns}/${maxTurns} 轮`}</span>
-        <span>{`${toolCalls} 工具调用`}</span>
+        <span>{text.turnsOf(turns, maxTurns)}</span>
+        <span>{text.toolCalls(toolCalls)}</span>
       </p>
       {currentTool && (
         <p className="mt-1 text-xs text-muted-foreground">
-          正在执行: <code className="text-foreground">{currentTool}</code>
+          {text.running} <code className="text-foreground">{currentTool}</code>
         </p>
       )}
-      {onOpenSidebar && <TextButton onClick={onOpenSidebar}>点击查看详情 →</TextButton>}
+      {onOpenSidebar && <TextButton onClick={onOpenSidebar}>{text.details}</TextButton>}
     </>
   );
 }
@@ -148,6 +152,8 @@ interface SingleResultProps extends Pick<SubagentResultBlockProps, 'onOpenSideba
 }
 
 function SingleResult({ type, result, onOpenSidebar }: SingleResultProps) {
+  const language = useLanguage();
+  const text = SUBAGENT_TEXT[language];
   const [isExpanded, setIsExpanded] = useState(false);
   const { output, error, success, turns, toolCalls } = result;
   const isLong = output.length > PREVIEW_CHARS;
@@ -158,9 +164,9 @@ function SingleResult({ type, result, onOpenSidebar }: SingleResultProps) {
         labelledAs={result.agentType}
         name={result.agentName}
         mark={success ? <CircleCheck className="text-(--tone)" /> : <CircleX className="text-destructive" />}
-        end={`${turns} 轮 · ${toolCalls} 工具`}
+        end={text.work(turns, toolCalls)}
       />
-      {error && <p className="mt-1.5 text-destructive">{error}</p>}
+      {error && <p className="mt-1.5 text-destructive">{describeFailure(error, language)}</p>}
       {isExpanded ? (
         <RawText className="mt-2 max-h-75 font-sans text-sm">{output}</RawText>
       ) : (
@@ -169,10 +175,10 @@ function SingleResult({ type, result, onOpenSidebar }: SingleResultProps) {
       <div className="flex gap-4">
         {isLong && (
           <TextButton onClick={() => setIsExpanded(!isExpanded)}>
-            {isExpanded ? '收起' : '展开全文'}
+            {isExpanded ? text.showLess : text.showAll}
           </TextButton>
         )}
-        {onOpenSidebar && <TextButton onClick={onOpenSidebar}>查看完整执行过程 →</TextButton>}
+        {onOpenSidebar && <TextButton onClick={onOpenSidebar}>{text.everyStep}</TextButton>}
       </div>
     </Frame>
   );

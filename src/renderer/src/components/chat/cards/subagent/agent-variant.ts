@@ -1,5 +1,7 @@
 import { type LucideIcon, PenLine, Search, Sparkles } from 'lucide-react';
 
+import type { Language } from '../../../../../../shared/types/settings';
+
 interface AgentVariant {
   icon: LucideIcon;
   /** Sets the colour that `text-tone` and `tone-frame` take. */
@@ -15,14 +17,14 @@ export const AGENT_VARIANT: ReadonlyMap<string, AgentVariant> = new Map([
   [DEFAULT_AGENT_TYPE, DEFAULT_VARIANT],
 ]);
 
-export const AGENT_TYPE_LABELS: ReadonlyMap<string, string> = new Map([
-  ['research', 'Research Agent'],
-  ['write', 'Write Agent'],
-  [DEFAULT_AGENT_TYPE, 'Agent'],
+export const AGENT_TYPE_LABELS: ReadonlyMap<string, Record<Language, string>> = new Map([
+  ['research', { en: 'Research Agent', zh: '调研 Agent' }],
+  ['write', { en: 'Write Agent', zh: '写作 Agent' }],
+  [DEFAULT_AGENT_TYPE, { en: 'Agent', zh: 'Agent' }],
 ]);
 
 export const getAgentVariant = (agentType: string): AgentVariant =>
   AGENT_VARIANT.get(agentType) ?? DEFAULT_VARIANT;
 
-export const getAgentTypeLabel = (agentType: string): string =>
-  AGENT_TYPE_LABELS.get(agentType) ?? `${agentType} Agent`;
+export const getAgentTypeLabel = (agentType: string, language: Language): string =>
+  AGENT_TYPE_LABELS.get(agentType)?.[language] ?? `${agentType} Agent`;

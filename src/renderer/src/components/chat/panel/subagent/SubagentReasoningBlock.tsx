@@ -2,8 +2,10 @@ import { Brain, ChevronRight } from 'lucide-react';
 import { Collapsible } from 'radix-ui';
 
 import { shorten } from '../../../../../../shared/cut-text';
+import { useText } from '../../../../lib/language';
 import { MarkdownRenderer } from '../../../reading/markdown/MarkdownRenderer';
 import { Spinner } from '../../../ui/EmptyState';
+import { SUBAGENT_TEXT } from '../../cards/subagent/subagent-texts';
 
 const PREVIEW_CHARS = 60;
 
@@ -13,7 +15,7 @@ export const SubagentReasoningBlock = ({ text, streaming }: { text: string; stre
     <Collapsible.Trigger className="group flex w-full items-center gap-1.5 rounded-sm py-1 text-left text-muted-foreground">
       <ChevronRight className="size-3.5 shrink-0 text-faint transition-transform duration-base group-data-[state=open]:rotate-90" />
       <Brain className="size-3.5 shrink-0" />
-      思考
+      <Thinking />
       <span className="min-w-0 flex-1 truncate text-faint group-data-[state=open]:invisible">
         {shorten(text, PREVIEW_CHARS)}
       </span>
@@ -24,3 +26,5 @@ export const SubagentReasoningBlock = ({ text, streaming }: { text: string; stre
     </Collapsible.Content>
   </Collapsible.Root>
 );
+
+const Thinking = () => useText(SUBAGENT_TEXT).thinking;

@@ -7,10 +7,10 @@ import { type SubagentRun, useSubagentStream } from '../../../../hooks/chat/useS
 import { SubagentSidebar } from './SubagentSidebar';
 
 test.each([
-  ['bash', '{"exitCode":0}', ['完成']],
+  ['bash', '{"exitCode":0}', ['Done']],
   ['bash', '{"exitCode":2,"stdout":"No such file"}', []],
-  ['bash', '{"exitCode":-1,"stderr":"The command was not run."}', ['失败']],
-  ['write_file', '{"error":"Path outside vault"}', ['失败']],
+  ['bash', '{"exitCode":-1,"stderr":"The command was not run."}', ['Failed']],
+  ['write_file', '{"error":"Path outside vault"}', ['Failed']],
 ])('a %s call that answers %s is marked with %j', (name, result, marks) => {
   playBridge({});
   const call: ToolCallPart = { type: 'tool_call', name, args: '{}', callId: 'c', status: 'done', result };

@@ -2,6 +2,7 @@ import { Clock, Coins, Cpu, RotateCw, Wrench, X } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
 
+import { describeFailure } from '../../../../../../shared/describe-failure';
 import type { MessagePart } from '../../../../../../shared/types/messages';
 import {
   closeSubagent,
@@ -10,12 +11,14 @@ import {
   useSubagentStream,
 } from '../../../../hooks/chat/useSubagentStream';
 import { classNames } from '../../../../lib/class-names';
+import { useText, useLanguage } from '../../../../lib/language';
 import { MarkdownRenderer } from '../../../reading/markdown/MarkdownRenderer';
 import { IconButton } from '../../../ui/Button';
 import { Spinner } from '../../../ui/EmptyState';
 import { PartErrorBoundary } from '../../../ui/PartErrorBoundary';
 import { Sheet } from '../../../ui/Sheet';
 import { getAgentTypeLabel, getAgentVariant } from '../../cards/subagent/agent-variant';
+import { SUBAGENT_TEXT } from '../../cards/subagent/subagent-texts';
 import { StopButton } from '../../input/StopButton';
 import { getToolCardStatus } from '../../tools/tool-status';
 import { useElapsedTime } from './elapsed-time';
@@ -24,7 +27,6 @@ import { SubagentTabs } from './SubagentTabs';
 import { SubagentToolCard } from './SubagentToolCard';
 
 const NEAR_END_PX = 40;
-const STATUS = { running: '运行中', completed: '✓ 完成', error: '✗ 失败' };
 
 const closeUnlessOpen = (open: boolean) => {
   if (!open) closeSubagent();
@@ -41,6 +43,7 @@ interface SubagentSidebarProps {
 
 /** Live transcript of one sub-agent. Subscribes to the stream itself, so that nothing else re-renders. */
 export function SubagentSidebar({ confirmations, onFocusComposer, onStop }: SubagentSidebarProps) {
+  const language = useLanguage();
   const subagent = useSubagentStream(({ subagents, activeSubagentId }) =>
     subagents.get(activeSubagentId ?? ''),
   );
@@ -48,7 +51,7 @@ export function SubagentSidebar({ confirmations, onFocusComposer, onStop }: Suba
   if (!subagent) return null;
   const { agentType, agentName, status, prompt, turns, maxTurns } = subagent;
   const { icon: Icon, tone } = getAgentVariant(agentType);
-  const title = `${getAgentTypeLabel(agentType)} · ${agentName}`;
+  const title = `${getAgentTypeLabel(agentType, language)} · ${agentName}`;
   const closeOnTyping = ({ target, key, ctrlKey, metaKey, altKey }: KeyboardEvent) => {
     if (key.length > 1 || key === ' ' || ctrlKey || metaKey || altKey) return;
     if (target instanceof Element && target.matches('input, textarea')) return; // an answer to a question
@@ -70,7 +73,7 @@ export function SubagentSidebar({ confirmations, onFocusComposer, onStop }: Suba
           {status === 'running' && <Spinner />}
           <Icon className="size-4 text-(--tone)" />
           {/* First in the page, because the sheet opens by itself and focuses its first button: Enter must not stop. */}
-          <IconButton label="关闭" className="order-last" onClick={closeSubagent}>
+          <IconButton label={SUBAGENT_TEXT[language].close} className="order-last" onClick={closeSubagent}>
             <X />
           </IconButton>
           {onStop && <StopButton onStop={onStop} />}
@@ -110,6 +113,7 @@ function OtherSubagents({ activeSubagentId }: { activeSubagentId: string }) {
 }
 
 function Transcript({ parts, status }: SubagentRun) {
+  const language = useLanguage();
   const isRunning = status === 'running';
   const body = useRef<HTMLDivElement>(null);
   const isAtEnd = useRef(true);
@@ -128,7 +132,7 @@ function Transcript({ parts, status }: SubagentRun) {
       {isRunning && parts.length === 0 && (
         <p className="flex items-center gap-2 text-sm text-muted-foreground">
           <Spinner />
-          等待子 Agent 响应...
+          {SUBAGENT_TEXT[language].waiting}
         </p>
       )}
       {parts.map((part, index) => (
@@ -164,7 +168,7 @@ function Part({ part, isRunning }: { part: MessagePart; isRunning: boolean }): R
       return (
         <p className="flex items-start gap-2 text-sm text-destructive">
           <X className="mt-0.5 size-4 shrink-0" />
-          {part.text}
+          <FailureText text={part.text} />
         </p>
       );
     default:
@@ -172,20 +176,23 @@ function Part({ part, isRunning }: { part: MessagePart; isRunning: boolean }): R
   }
 }
 
+const FailureText = ({ text }: { text: string }) => describeFailure(text, useLanguage());
+
 function Footer({ startTime, endTime, turns, toolCalls, tokenUsage, model, status }: SubagentRun) {
+  const text = useText(SUBAGENT_TEXT);
   const elapsed = useElapsedTime(startTime, endTime);
   return (
     <footer className="flex shrink-0 flex-wrap items-center gap-x-3 gap-y-1 border-t bg-[color-mix(in_srgb,var(--tone)_6%,transparent)] px-4 py-2 text-xs text-muted-foreground tabular-nums">
       <Figure icon={<Clock />}>{elapsed}</Figure>
-      <Figure icon={<RotateCw />}>{`${turns} 轮`}</Figure>
-      <Figure icon={<Wrench />}>{`${toolCalls} 工具`}</Figure>
+      <Figure icon={<RotateCw />}>{text.turns(turns)}</Figure>
+      <Figure icon={<Wrench />}>{text.tools(toolCalls)}</Figure>
       {tokenUsage && (
-        <Figure icon={<Coins />} tip={`输入 ${tokenUsage.input} / 输出 ${tokenUsage.output}`}>
+        <Figure icon={<Coins />} tip={text.tokens(tokenUsage.input, tokenUsage.output)}>
           {tokenUsage.total}
         </Figure>
       )}
       {model && (
-        <Figure icon={<Cpu />} tip={`模型: ${model}`}>
+        <Figure icon={<Cpu />} tip={text.model(model)}>
           <code className="max-w-32 truncate font-mono">{model}</code>
         </Figure>
       )}
@@ -196,7 +203,7 @@ function Footer({ startTime, endTime, turns, toolCalls, tokenUsage, model, statu
           status === 'error' && 'text-destructive',
         )}
       >
-        {STATUS[status]}
+        {text.status[status]}
       </span>
     </footer>
   );

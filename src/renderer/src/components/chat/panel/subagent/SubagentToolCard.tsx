@@ -3,8 +3,9 @@ import { Collapsible } from 'radix-ui';
 import { memo, useMemo } from 'react';
 
 import { shorten } from '../../../../../../shared/cut-text';
-import { useLanguage } from '../../../../lib/language';
+import { useText, useLanguage } from '../../../../lib/language';
 import { Spinner } from '../../../ui/EmptyState';
+import { SUBAGENT_TEXT } from '../../cards/subagent/subagent-texts';
 import { RawText } from '../../tools/ResultLines';
 import { getToolLook } from '../../tools/tool-config';
 import { getErrorCode, type ToolCardStatus } from '../../tools/tool-status';
@@ -28,11 +29,12 @@ export const SubagentToolCard = memo(function SubagentToolCard({
   result,
   status,
 }: SubagentToolCardProps) {
+  const language = useLanguage();
   const isError = status === 'error';
   const about = useMemo(() => summarizeArgs(name, args), [name, args]);
-  const outcome = useMemo(() => summarizeResult(result, isError), [result, isError]);
+  const outcome = useMemo(() => summarizeResult(result, isError, language), [result, isError, language]);
   const hasErrorCode = useMemo(() => !isError && getErrorCode(result) !== undefined, [result, isError]);
-  const { icon: Icon } = getToolLook(name, useLanguage());
+  const { icon: Icon } = getToolLook(name, language);
   return (
     <Collapsible.Root className="rounded-md border text-xs">
       <Collapsible.Trigger className="group flex w-full items-center gap-2 rounded-md px-2.5 py-1.5 text-left hover:bg-accent">
@@ -53,10 +55,11 @@ export const SubagentToolCard = memo(function SubagentToolCard({
 });
 
 function StatusIcon({ status }: { status: ToolCardStatus }) {
+  const text = useText(SUBAGENT_TEXT);
   if (status === 'calling') return <Spinner className="size-3.5" />;
   const [Icon, colour, label] =
     status === 'error'
-      ? ([CircleX, 'text-destructive', '失败'] as const)
-      : ([CircleCheck, 'text-success', '完成'] as const);
+      ? ([CircleX, 'text-destructive', text.hasFailed] as const)
+      : ([CircleCheck, 'text-success', text.done] as const);
   return <Icon className={`size-3.5 shrink-0 ${colour}`} aria-label={label} aria-hidden={false} role="img" />;
 }

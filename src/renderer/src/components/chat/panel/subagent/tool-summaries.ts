@@ -1,5 +1,8 @@
 import { startOf } from '../../../../../../shared/cut-text';
+import { describeFailure } from '../../../../../../shared/describe-failure';
+import type { Language } from '../../../../../../shared/types/settings';
 import { parseRecord, shownText } from '../../../../lib/read-result';
+import { SUBAGENT_TEXT } from '../../cards/subagent/subagent-texts';
 
 /** Short summary of a tool call's arguments; empty for tools that have none. */
 export function summarizeArgs(name: string, args: string): string {
@@ -17,12 +20,13 @@ export function summarizeArgs(name: string, args: string): string {
 }
 
 /** Short summary of a tool result. */
-export function summarizeResult(result: string | undefined, isError: boolean): string {
+export function summarizeResult(result: string | undefined, isError: boolean, language: Language): string {
+  const text = SUBAGENT_TEXT[language];
   if (!result) return '';
   const fields = parseRecord(result);
   if (!fields) return startOf(result, 40);
   const { rows, content, path, error } = fields;
-  if (Array.isArray(rows)) return `${rows.length} 条结果`;
-  if (typeof content === 'string') return `${content.length} 字符`;
-  return shownText(path) || (isError ? shownText(error) || '失败' : '');
+  if (Array.isArray(rows)) return text.results(rows.length);
+  if (typeof content === 'string') return text.characters(content.length);
+  return shownText(path) || (isError ? describeFailure(shownText(error), language) || text.hasFailed : '');
 }

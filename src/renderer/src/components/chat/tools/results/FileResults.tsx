@@ -1,9 +1,12 @@
 import { memo, type ReactNode, useMemo } from 'react';
 
+import { describeFailure } from '../../../../../../shared/describe-failure';
 import { isRecord } from '../../../../../../shared/values';
 import { classNames } from '../../../../lib/class-names';
+import { useLanguage } from '../../../../lib/language';
 import { listOr, parseRecord, shownText } from '../../../../lib/read-result';
 import { DoneLine, RawText } from '../ResultLines';
+import { type ToolText, TOOL_TEXT } from '../tool-texts';
 
 interface ResultProps {
   result: string;
@@ -11,11 +14,11 @@ interface ResultProps {
 
 export const WriteFileResult = memo(({ result }: ResultProps) => (
   <FileAnswer result={result}>
-    {({ backedUp, path, bytesWritten }) => (
+    {({ backedUp, path, bytesWritten }, text) => (
       <DoneLine>
-        {backedUp === true ? '已覆盖（已备份）' : '已创建'}
+        {backedUp === true ? text.overwritten : text.created}
         <Path>{path}</Path>
-        <span className="text-xs text-muted-foreground">{`(${shownText(bytesWritten)} bytes)`}</span>
+        <span className="text-xs text-muted-foreground">{text.bytes(shownText(bytesWritten))}</span>
       </DoneLine>
     )}
   </FileAnswer>
@@ -23,9 +26,9 @@ export const WriteFileResult = memo(({ result }: ResultProps) => (
 
 export const EditFileResult = memo(({ result }: ResultProps) => (
   <FileAnswer result={result}>
-    {({ replacements, path }) => (
+    {({ replacements, path }, text) => (
       <DoneLine>
-        {`已替换 ${shownText(replacements)} 处`}
+        {text.replaced(shownText(replacements))}
         <Path>{path}</Path>
       </DoneLine>
     )}
@@ -34,13 +37,13 @@ export const EditFileResult = memo(({ result }: ResultProps) => (
 
 export const ListFilesResult = memo(({ result }: ResultProps) => (
   <FileAnswer result={result}>
-    {({ entries, truncated, total }) => {
+    {({ entries, truncated, total }, text) => {
       const shown = listOr(entries).filter(isRecord);
       return (
         <>
           <p className="text-xs text-muted-foreground">
-            {`${shown.length} 项`}
-            {truncated === true && `（共 ${shownText(total)} 项，已截断）`}
+            {text.entries(shown.length)}
+            {truncated === true && text.cutOff(shownText(total))}
           </p>
           <ul className="mt-1.5 max-h-50 overflow-y-auto">
             {shown.map((entry, index) => (
@@ -55,14 +58,16 @@ export const ListFilesResult = memo(({ result }: ResultProps) => (
 
 interface FileAnswerProps extends ResultProps {
   /** Renders a successful result. */
-  children: (answer: Record<string, unknown>) => ReactNode;
+  children: (answer: Record<string, unknown>, text: ToolText) => ReactNode;
 }
 
 function FileAnswer({ result, children }: FileAnswerProps) {
+  const language = useLanguage();
   const answer = useMemo(() => parseRecord(result), [result]);
   if (!answer) return <RawText>{result}</RawText>;
-  if (answer.error) return <p className="text-destructive">{shownText(answer.error)}</p>;
-  return children(answer);
+  if (answer.error)
+    return <p className="text-destructive">{describeFailure(shownText(answer.error), language)}</p>;
+  return children(answer, TOOL_TEXT[language]);
 }
 
 const Path = ({ children }: { children: unknown }) => (

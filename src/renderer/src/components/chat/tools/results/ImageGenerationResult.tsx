@@ -1,12 +1,15 @@
 import { ZoomIn } from 'lucide-react';
 import { memo, useMemo, useState } from 'react';
 
+import { describeFailure } from '../../../../../../shared/describe-failure';
+import { useLanguage } from '../../../../lib/language';
 import { parseMaybeDoubleEncodedObject, shownText } from '../../../../lib/read-result';
 import { ImageLightbox } from '../../../reading/markdown/images/ImageLightbox';
 import { useImageData } from '../../../reading/markdown/images/use-image-data';
 import { Button } from '../../../ui/Button';
 import { DoneLine, FailedLine, RunningLine } from '../ResultLines';
 import type { ToolCardStatus } from '../tool-status';
+import { TOOL_TEXT } from '../tool-texts';
 
 interface ImageGenerationResultProps {
   result?: string;
@@ -17,19 +20,24 @@ export const ImageGenerationResult = memo(function ImageGenerationResult({
   result,
   status,
 }: ImageGenerationResultProps) {
+  const language = useLanguage();
+  const text = TOOL_TEXT[language];
   const answer = useMemo(() => parseMaybeDoubleEncodedObject(result), [result]);
-  if (status === 'calling') return <RunningLine>正在生成图片...</RunningLine>;
-  if (!answer) return <p className="text-destructive">图片生成结果解析失败</p>;
+  if (status === 'calling') return <RunningLine>{text.generatingImage}</RunningLine>;
+  if (!answer) return <p className="text-destructive">{text.unreadableResult}</p>;
 
   const { success, error, message, model } = answer;
   if (!success || error) {
-    const title = error === 'NOT_CONFIGURED' ? '图片生成未配置' : '图片生成失败';
-    return <FailedLine title={title} detail={shownText(message) || shownText(error)} />;
+    if (error === 'NOT_CONFIGURED') {
+      return <FailedLine title={text.imageNotConfigured} detail={text.configureImages} />;
+    }
+    const reason = describeFailure(shownText(message) || shownText(error), language);
+    return <FailedLine title={text.imageFailed} detail={reason} />;
   }
   return (
     <>
       <DoneLine>
-        已生成 <span className="text-muted-foreground">{shownText(model)}</span>
+        {text.generated} <span className="text-muted-foreground">{shownText(model)}</span>
       </DoneLine>
       <GeneratedImage
         filePath={shownText(answer.filePath)}
@@ -41,6 +49,8 @@ export const ImageGenerationResult = memo(function ImageGenerationResult({
 });
 
 function GeneratedImage({ filePath, fileName, prompt }: Record<'filePath' | 'fileName' | 'prompt', string>) {
+  const language = useLanguage();
+  const text = TOOL_TEXT[language];
   const { data, error } = useImageData(filePath);
   const [isLarge, setIsLarge] = useState(false);
   return (
@@ -49,17 +59,19 @@ function GeneratedImage({ filePath, fileName, prompt }: Record<'filePath' | 'fil
         <button
           type="button"
           className="image-frame"
-          data-tip="点击查看大图"
-          aria-label="点击查看大图"
+          data-tip={text.enlarge}
+          aria-label={text.enlarge}
           onClick={() => setIsLarge(true)}
         >
-          <img src={data} alt={prompt || 'Generated image'} className="max-h-90 object-contain" />
+          <img src={data} alt={prompt || text.generatedImage} className="max-h-90 object-contain" />
           <span>
             <ZoomIn />
           </span>
         </button>
+      ) : error ? (
+        <p className="text-destructive">{describeFailure(error, language)}</p>
       ) : (
-        <RunningLine>{error || '正在读取图片...'}</RunningLine>
+        <RunningLine>{text.loadingImage}</RunningLine>
       )}
       <div className="mt-2 flex items-center gap-3">
         <span className="min-w-0 flex-1 truncate text-xs text-muted-foreground" data-tip={filePath}>
@@ -69,17 +81,17 @@ function GeneratedImage({ filePath, fileName, prompt }: Record<'filePath' | 'fil
           <Button
             variant="outline"
             size="sm"
-            data-tip="在本地文件夹中定位文件"
+            data-tip={text.showInFolderTip}
             onClick={() => void window.api.showItemInFolder(filePath)}
           >
-            定位文件
+            {text.showInFolder}
           </Button>
         )}
       </div>
       {isLarge && data && (
         <ImageLightbox
           src={data}
-          alt={prompt || 'Generated image'}
+          alt={prompt || text.generatedImage}
           caption={prompt}
           onClose={() => setIsLarge(false)}
         />

@@ -2,10 +2,11 @@ import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { memo, useState } from 'react';
 
 import { shorten } from '../../../../../../shared/cut-text';
-import { useLanguage } from '../../../../lib/language';
+import { useText } from '../../../../lib/language';
 import { shownText } from '../../../../lib/read-result';
 import { IconButton } from '../../../ui/Button';
 import type { Row } from '../query-rows';
+import { TOOL_TEXT } from '../tool-texts';
 
 const TABLE_PAGE_SIZE = 20;
 
@@ -17,7 +18,7 @@ export const ResultTable = memo(function ResultTable({ rows }: { rows: Row[] }) 
   const current = count === rows.length ? Math.min(page, pages - 1) : 0;
   const goTo = (next: number) => setShown({ page: next, count: rows.length });
   const columns = Object.keys(rows[0] ?? {});
-  const isChinese = useLanguage() === 'zh';
+  const text = useText(TOOL_TEXT);
   if (rows.length === 0) return null;
   return (
     <>
@@ -44,12 +45,12 @@ export const ResultTable = memo(function ResultTable({ rows }: { rows: Row[] }) 
         </table>
       </div>
       <div className="mt-1.5 flex h-7 items-center text-xs text-muted-foreground tabular-nums">
-        <span className="mr-auto">{`共 ${rows.length} 行`}</span>
+        <span className="mr-auto">{text.rows(rows.length)}</span>
         {pages > 1 && (
           <>
             <IconButton
               data-repeats
-              label={isChinese ? '上一页' : 'Previous page'}
+              label={text.previousPage}
               disabled={current === 0}
               onClick={() => goTo(current - 1)}
             >
@@ -58,7 +59,7 @@ export const ResultTable = memo(function ResultTable({ rows }: { rows: Row[] }) 
             {`${current + 1} / ${pages}`}
             <IconButton
               data-repeats
-              label={isChinese ? '下一页' : 'Next page'}
+              label={text.nextPage}
               disabled={current === pages - 1}
               onClick={() => goTo(current + 1)}
             >

@@ -2,10 +2,12 @@ import { Globe, Search } from 'lucide-react';
 import { memo, useMemo, useState } from 'react';
 
 import { isRecord } from '../../../../../../shared/values';
+import { useText } from '../../../../lib/language';
 import { listOr, shownText } from '../../../../lib/read-result';
 import { Button } from '../../../ui/Button';
 import { FailedLine, RawText, RunningLine } from '../ResultLines';
 import type { ToolCardStatus } from '../tool-status';
+import { TOOL_TEXT } from '../tool-texts';
 import { getHostname, parseWebSearchResult } from './web-results';
 import { WebLink } from './WebLink';
 
@@ -17,20 +19,22 @@ interface WebSearchResultProps {
 }
 
 export const WebSearchResult = memo(function WebSearchResult({ result, status }: WebSearchResultProps) {
+  const text = useText(TOOL_TEXT);
   const answer = useMemo(() => parseWebSearchResult(result), [result]);
   const [isExpanded, setIsExpanded] = useState(false);
-  if (status === 'calling' || !result) return <RunningLine>正在搜索...</RunningLine>;
+  if (status === 'calling' || !result) return <RunningLine>{text.searching}</RunningLine>;
   if (!answer) return <RawText>{result}</RawText>;
 
   const { error, query, provider } = answer;
-  if (error) return <FailedLine title={error === 'NOT_CONFIGURED' ? '搜索未配置' : '搜索失败'} />;
+  if (error)
+    return <FailedLine title={error === 'NOT_CONFIGURED' ? text.searchNotConfigured : text.searchFailed} />;
   const pages = listOr(answer.results).filter(isRecord);
   return (
     <>
       <p className="flex items-center gap-2">
         <Search className="text-muted-foreground" />
         <span className="min-w-0 flex-1 truncate font-medium">{`“${shownText(query)}”`}</span>
-        <span className="shrink-0 text-xs text-faint">{`${pages.length} 条结果 · ${shownText(provider)}`}</span>
+        <span className="shrink-0 text-xs text-faint">{`${text.results(pages.length)} · ${shownText(provider)}`}</span>
       </p>
       <ul className="mt-2.5 grid grid-cols-1 gap-2">
         {(isExpanded ? pages : pages.slice(0, FIRST_RESULTS)).map((page, index) => (
@@ -39,7 +43,7 @@ export const WebSearchResult = memo(function WebSearchResult({ result, status }:
       </ul>
       {pages.length > FIRST_RESULTS && (
         <Button variant="ghost" size="sm" className="mt-1.5" onClick={() => setIsExpanded(!isExpanded)}>
-          {isExpanded ? '收起' : `展开全部 ${pages.length} 条`}
+          {isExpanded ? text.showLess : text.showAllOf(pages.length)}
         </Button>
       )}
     </>

@@ -2,9 +2,11 @@ import { Clock } from 'lucide-react';
 
 import { endOf } from '../../../../../../shared/cut-text';
 import { classNames } from '../../../../lib/class-names';
+import { useText } from '../../../../lib/language';
 import { Spinner } from '../../../ui/EmptyState';
 import { RunningLine } from '../ResultLines';
 import type { ToolCardStatus } from '../tool-status';
+import { TOOL_TEXT } from '../tool-texts';
 import { formatElapsed, lastLines, parseBashTimeout } from './bash-output';
 import { BashResultBlock } from './BashResultBlock';
 import { useElapsedSeconds } from './useElapsedSeconds';
@@ -31,11 +33,12 @@ interface RunningCommandProps extends Omit<BashLiveOutputProps, 'result' | 'stat
 }
 
 function RunningCommand({ args, isRunning, liveOutput, liveError, startedAt }: RunningCommandProps) {
+  const text = useText(TOOL_TEXT);
   const elapsed = formatElapsed(useElapsedSeconds(isRunning ? startedAt : undefined));
   if (!liveOutput && !liveError) {
     return (
       <RunningLine>
-        正在执行...
+        {text.executing}
         {startedAt !== undefined && <span className="ml-auto text-xs tabular-nums">{elapsed}</span>}
       </RunningLine>
     );
@@ -44,7 +47,7 @@ function RunningCommand({ args, isRunning, liveOutput, liveError, startedAt }: R
     <>
       <p className="flex items-center gap-2 text-success">
         <Spinner className="text-success" />
-        执行中
+        {text.runningCommand}
         {startedAt !== undefined && (
           <span className="ml-auto flex items-center gap-1 text-xs text-foreground tabular-nums">
             <Clock className="size-3" />
@@ -59,10 +62,11 @@ function RunningCommand({ args, isRunning, liveOutput, liveError, startedAt }: R
 }
 
 function LastLines({ output }: { output: string }) {
+  const say = useText(TOOL_TEXT);
   const { text, hidden } = lastLines(output);
   return (
     <>
-      {hidden > 0 && <p className="mt-2 text-2xs text-faint">{`↑ ${hidden} 行已折叠`}</p>}
+      {hidden > 0 && <p className="mt-2 text-2xs text-faint">{say.hiddenLines(hidden)}</p>}
       <LiveText>{text}</LiveText>
     </>
   );

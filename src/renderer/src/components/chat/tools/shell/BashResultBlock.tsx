@@ -1,12 +1,15 @@
 import { memo, useMemo } from 'react';
 
+import { useText } from '../../../../lib/language';
 import { parseRecord, shownText } from '../../../../lib/read-result';
 import { Badge } from '../../../ui/Badge';
 import { LongText } from '../../../ui/LongText';
 import { RawText } from '../ResultLines';
+import { TOOL_TEXT } from '../tool-texts';
 
 /** Exit code and output of a finished shell command. */
 export const BashResultBlock = memo(function BashResultBlock({ result }: { result: string }) {
+  const text = useText(TOOL_TEXT);
   const answer = useMemo(() => parseRecord(result), [result]);
   if (!answer) return <RawText>{result}</RawText>;
   const { exitCode, timedOut, stalled, backgrounded, stdout, stderr } = answer;
@@ -16,9 +19,9 @@ export const BashResultBlock = memo(function BashResultBlock({ result }: { resul
         <code className={exitCode === 0 ? 'text-success' : 'text-destructive'}>
           {`exit ${shownText(exitCode)}`}
         </code>
-        {timedOut === true && <Badge tone="warning">超时</Badge>}
-        {stalled === true && <Badge tone="warning">停滞</Badge>}
-        {backgrounded === true && <Badge tone="info">后台运行</Badge>}
+        {timedOut === true && <Badge tone="warning">{text.timedOut}</Badge>}
+        {stalled === true && <Badge tone="warning">{text.stalled}</Badge>}
+        {backgrounded === true && <Badge tone="info">{text.inBackground}</Badge>}
       </p>
       {typeof stdout === 'string' && stdout && <LongText className="terminal">{stdout}</LongText>}
       {typeof stderr === 'string' && stderr && (
