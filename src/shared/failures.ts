@@ -406,8 +406,12 @@ export const textOf = <Text extends string>({ text }: Failure<Text>, ...[values]
   fill(text, values);
 
 /** The error of a row: `throw errorOf(FAILURES.sessionGone, { id })`. */
-export const errorOf = <Text extends string>(row: Failure<Text>, ...rest: Rest<Text>): Error =>
-  new Error(textOf(row, ...rest), rest[1]);
+export function errorOf<Text extends string>(row: Failure<Text>, ...rest: Rest<Text>): Error {
+  const error = new Error(textOf(row, ...rest), rest[1]);
+  const { captureStackTrace } = Error as { captureStackTrace?: (error: Error, below: unknown) => void };
+  captureStackTrace?.(error, errorOf); // the stack begins where it is thrown
+  return error;
+}
 
 /** Whether an error, or the text of one, is one of these, or gives one of these as its reason. */
 export const isFailure = (error: unknown, ...rows: readonly Failure[]): boolean =>
