@@ -1,5 +1,6 @@
 import { inspect } from 'node:util';
 
+import { localDay } from '../local-day';
 import { appendToLogFile } from './log-file';
 import { redactText } from './redact';
 
@@ -63,8 +64,7 @@ function shorten(text: string): string {
 
 function timestamp(time: Date): string {
   const two = (part: number) => String(part).padStart(2, '0');
-  const date = [time.getFullYear(), two(time.getMonth() + 1), two(time.getDate())].join('-');
-  return `${date} ${[time.getHours(), time.getMinutes(), time.getSeconds()].map(two).join(':')}`;
+  return `${localDay(time)} ${[time.getHours(), time.getMinutes(), time.getSeconds()].map(two).join(':')}`;
 }
 
 const isDevelopment = process.env.NODE_ENV === 'development';

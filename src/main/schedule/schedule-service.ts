@@ -229,7 +229,6 @@ export class ScheduleService {
   /** Starts the jobs that are due, and sets the timer for the next check. */
   #checkClock(): void {
     clearTimeout(this.#timer);
-    refreshTimeZone();
     const waiting = () => this.#waitingJobs();
     const now = Date.now();
     this.#reviveJobs(now);
@@ -326,11 +325,6 @@ const dueTimeOf = ({ schedule, startAt }: ScheduleJob, now: number) =>
 
 const hasSameTimes = (one: ScheduleJob, other: ScheduleJob) =>
   isDeepStrictEqual([one.schedule, one.startAt], [other.schedule, other.startAt]);
-
-/** Node reads the time zone of a travelling computer only at its start, and again when this variable changes. */
-function refreshTimeZone(): void {
-  if (process.env.TZ === undefined) delete process.env.TZ;
-}
 
 /** Damaged jobs would be dropped when the settings are read again. */
 function checked(fields: object): ScheduleJob {

@@ -3,6 +3,7 @@ import { Cron } from 'croner';
 import { FAILURES, errorOf } from '../../shared/failures';
 import { MIN_EVERY_MS, type JobSchedule, type ScheduleJob } from '../../shared/types/schedule';
 import { tryTo } from '../../shared/values';
+import { followTimeZone } from '../local-day';
 
 const MIN = 60_000;
 const HOUR = 60 * MIN;
@@ -88,7 +89,10 @@ export function validateSchedule(schedule: JobSchedule, now = Date.now()): void 
 }
 
 /** Five fields only: the library reads a sixth one as seconds, and "* * * * * *" would run an agent without pause. */
-const parseCron = (expr: string, timezone?: string) => new Cron(expr, { mode: '5-part', timezone });
+function parseCron(expr: string, timezone?: string): Cron {
+  followTimeZone();
+  return new Cron(expr, { mode: '5-part', timezone });
+}
 
 /** A duration for the log, like "1.5m". */
 export function formatDelay(ms: number): string {

@@ -1,3 +1,5 @@
+import { localDay } from '../../local-day';
+
 /** Data for the context of one turn. */
 export interface UserContextData {
   currentDate?: string;
@@ -17,10 +19,7 @@ export interface UserContextData {
 }
 
 /** The local date: in China, the date in UTC is that of yesterday until eight in the morning. */
-export function getCurrentDateString(now = new Date()): string {
-  const parts = [now.getFullYear(), now.getMonth() + 1, now.getDate()];
-  return parts.map((part) => String(part).padStart(2, '0')).join('-');
-}
+export const getCurrentDateString = (): string => localDay();
 
 /**
  * Builds the context that is put before the question and never stored; empty without any data. In the system prompt, its

@@ -3,6 +3,7 @@ import { basename, extname, join } from 'node:path';
 
 import { ageOf } from '../../../shared/stopwatch';
 import type { FileTypeStat, VaultStats } from '../../../shared/types/notes';
+import { localDay } from '../../local-day';
 import { readEach, scanMarkdownFiles, walk } from '../files/vault-walk';
 import { parseFrontmatter } from '../notes/frontmatter';
 import { creationTimeOf } from '../notes/note-figures';
@@ -26,7 +27,7 @@ export async function getVaultStats(vaultPath: string): Promise<VaultStats> {
   });
   const recentFiles = notes.flatMap((path, index) => {
     const time = bornAt[index] ?? 0;
-    return ageOf(time) < RECENT_MS ? { name: basename(path, '.md'), date: monthAndDay(new Date(time)) } : [];
+    return ageOf(time) < RECENT_MS ? { name: basename(path, '.md'), date: monthAndDay(time) } : [];
   });
   const folders = new Map<string, number>();
   for (const path of notes) {
@@ -36,8 +37,7 @@ export async function getVaultStats(vaultPath: string): Promise<VaultStats> {
   return { totalFiles: notes.length, recentFiles, folderDistribution: Object.fromEntries(folders) };
 }
 
-const monthAndDay = (time: Date): string =>
-  [time.getMonth() + 1, time.getDate()].map((part) => String(part).padStart(2, '0')).join('-');
+const monthAndDay = (time: number): string => localDay(new Date(time)).slice('YYYY-'.length);
 
 export async function getFileTypeStats(vaultPath: string): Promise<FileTypeStat[]> {
   const entries = await walk(

@@ -1,0 +1,11 @@
+/** A day like "2026-12-31", by the calendar of the place where the computer is now. */
+export function localDay(time = new Date()): string {
+  followTimeZone();
+  const parts = [time.getFullYear(), time.getMonth() + 1, time.getDate()];
+  return parts.map((part) => String(part).padStart(2, '0')).join('-');
+}
+
+/** Node reads the time zone of a travelling computer only at its start, and again when this variable changes. */
+export function followTimeZone(): void {
+  if (process.env.TZ === undefined) delete process.env.TZ;
+}
