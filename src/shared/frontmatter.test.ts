@@ -17,6 +17,7 @@ test.each([
   ['title: "\'n roll # x"'],
   ['title: >-\n  A text: it is\n  folded\n\n  in two # parts'],
   ['title: |-\n  One\n    - two\n  three'],
+  ['title: |-\n  Tea\n  # no comment'],
   ['title:\n  on the\n  next lines'],
   ['title: begins here\n  - and goes on'],
   ["tags: [garden, \"Rome, Italy\", 'it''s', it's] # four"],

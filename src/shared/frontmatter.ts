@@ -123,7 +123,7 @@ const LIST_ITEM = new RegExp(String.raw`\s*(?:${QUOTED})\s*(?=,|$)|[^,]+`, 'g');
 /** "# " begins a comment, "#work" is a tag. Quotes count only where a value begins: "it's" has none. */
 const QUOTED_OR_COMMENT = new RegExp(String.raw`(?<![^\s[,])(?:${QUOTED})|(?:^|\s)(#(?:[^\S\n].*)?)$`, 'gm');
 /** "title: >-" or "title: |", and the text on the lines below. */
-const BLOCK_TEXT = /^[ \t]*([>|])[-+\d]*[ \t]*(?:#.*)?\n/;
+const BLOCK_TEXT = /^[ \t]*([>|])[-+\d]*[ \t]*(?:#.*)?\r?\n/;
 const INNER_KEYS = /^\s*\n\s*(?!["'[{]|-\s)[^\s:][^:\n]*:(?:\s|$)/;
 /** "&name", to which other properties may refer. */
 const ANCHOR = /^[ \t]*&\S+[ \t]*(?=\n)/;
