@@ -36,7 +36,7 @@ const WALKS: [view: string, ...steps: string[]][] = [
   ['inbox', 'Select folder...'],
   ['notes', 'Home'],
   ['agent'],
-  ['mcp', '添加 MCP Server'],
+  ['mcp', 'Add MCP Server'],
   ['tools'],
   ['skills', 'Source: All', 'Escape', 'New', 'Escape', 'List view', 'brainstorming'],
   ['dashboard', 'Vault Health', 'Writing'],

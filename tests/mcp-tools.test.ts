@@ -13,15 +13,15 @@ test('a person adds a server on screen, switches one of its tools off, and the a
   const offered = () => (model.requests.at(-1)?.tools ?? []).filter((name) => name.startsWith('mcp__'));
 
   await openScreen();
-  await press('添加 MCP Server');
-  await app.page.locator('aria/服务器名称[role="textbox"]').fill('sample');
-  await app.page.locator('aria/命令[role="textbox"]').fill(process.execPath);
-  await app.page.locator('aria/参数[role="textbox"]').fill(`${SERVER}  stdio`);
-  await app.page.locator('aria/环境变量[role="textbox"]').fill('SECRET=geheim-0123456789');
-  await press('添加');
-  await app.page.locator('::-p-text(已连接)').click();
-  await press('禁用 draw');
-  await app.page.locator('aria/启用 draw[role="button"]').wait();
+  await press('Add MCP Server');
+  await app.page.locator('aria/Server name[role="textbox"]').fill('sample');
+  await app.page.locator('aria/Command[role="textbox"]').fill(process.execPath);
+  await app.page.locator('aria/Arguments[role="textbox"]').fill(`${SERVER}  stdio`);
+  await app.page.locator('aria/Environment variables[role="textbox"]').fill('SECRET=geheim-0123456789');
+  await press('Add');
+  await app.page.locator('::-p-text(Connected)').click();
+  await press('Disable draw');
+  await app.page.locator('aria/Enable draw[role="button"]').wait();
 
   const talk = await startConversation(app);
   const greet = { name: 'mcp__sample__greet_person', args: { name: 'Ada' } };
@@ -46,7 +46,7 @@ test('a person adds a server on screen, switches one of its tools off, and the a
   await expect(app.api('mcpRestartServer', 'none')).rejects.toThrow('MCP server "none" not found');
 
   await openScreen();
-  await press('移除');
-  await app.page.locator('::-p-text(暂无 MCP 服务器配置)').wait();
+  await press('Remove');
+  await app.page.locator('::-p-text(No MCP servers yet)').wait();
   expect((await app.api('mcpGetConfig')).servers).toEqual([]);
 });

@@ -20,7 +20,7 @@ const CONTENT = /\bzorb\w*/gi;
 
 /** Names, which stand in both languages as they are. */
 const NAMES =
-  /\b(Marigrove|Obsidian|YOLO|MCP|API|Key|URL|ID|App|Secret|Token|Bot|Base|Agent|Agents|Inbox|Vault|PARA|Played \w+|Embedding|Dream|Markdown|Langfuse|Telegram|Feishu|Discord|Slack|WeCom|DingTalk|Enter|Shift|Ctrl|Control|Esc|English|DeepSeek|OpenAI|Google|Gemini|Claude|Cursor|Antigravity|SiliconFlow|OpenRouter|MiniMax|Fish Audio|Exa|Brave|Jina|Bocha|Metaso|Seedream|Flux|Nano Banana|Linear|Cupertino|Gruvbox|SQL|SELECT|JSON|HTML|ECharts|Mermaid|stdio|http|https|npx|KEY|VALUE|Value|token|tokens|Cron|cron|ms|KB|MB|GB|px)\b/g;
+  /\b(Marigrove AI|Marigrove|AI|SSE|HTTP|MCP Server|Model Context Protocol|github|Obsidian|YOLO|MCP|API|Key|URL|ID|App|Secret|Token|Bot|Base|Agent|Agents|Inbox|Vault|PARA|Played \w+|Embedding|Dream|Markdown|Langfuse|Telegram|Feishu|Discord|Slack|WeCom|DingTalk|Enter|Shift|Ctrl|Control|Esc|English|DeepSeek|OpenAI|Google|Gemini|Claude|Cursor|Antigravity|SiliconFlow|OpenRouter|MiniMax|Fish Audio|Exa|Brave|Jina|Bocha|Metaso|Seedream|Flux|Nano Banana|Linear|Cupertino|Gruvbox|SQL|SELECT|JSON|HTML|ECharts|Mermaid|stdio|http|https|npx|KEY|VALUE|Value|token|tokens|Cron|cron|ms|KB|MB|GB|px)\b/g;
 
 const job = (id: string, fields: Partial<ScheduleJob>): ScheduleJob => ({
   id,

@@ -12,7 +12,7 @@ const FORMS: [view: string, way: string[], field: string, isOfVault: boolean][] 
   ['memory', ['Add Memory'], 'textarea', true],
   ['agent', [], 'main textarea', true],
   ['skills', ['New'], '::-p-aria([name="Prompt Template"][role="textbox"])', true],
-  ['mcp', ['添加 MCP Server'], '::-p-aria([name="服务器名称"][role="textbox"])', false],
+  ['mcp', ['Add MCP Server'], '::-p-aria([name="Server name"][role="textbox"])', false],
   ['schedules', ['New Task'], '::-p-aria([name="Task Name"][role="textbox"])', false],
 ];
 

@@ -232,6 +232,24 @@ export const FAILURES = {
   // MCP servers
   noServer: row('MCP server "{name}" not found', { zh: 'MCP 服务器「{name}」已不存在' }),
   serverNotConnected: row('MCP server "{name}" is not connected', { zh: 'MCP 服务器「{name}」未连接' }),
+  serverTooSlow: row('MCP server "{name}" startup timed out after {n}s', {
+    en: 'The server did not answer within {n} seconds',
+    zh: '服务器在 {n} 秒内没有响应',
+  }),
+  serverClosed: row('The server closed the connection', { zh: '服务器已断开连接' }),
+  serverEnded: row(
+    'The server has ended by itself (code {code}). Run its command in a terminal to see why.',
+    { zh: '服务器已自行退出（代码 {code}）。可在终端中运行该命令查看原因。' },
+  ),
+  serverKilled: row('The server has ended by itself ({signal}). Run its command in a terminal to see why.', {
+    zh: '服务器已自行退出（{signal}）。可在终端中运行该命令查看原因。',
+  }),
+  commandNotFound: row('The command "{command}" was not found. Install it, or enter its full path.', {
+    zh: '找不到命令「{command}」。请先安装，或填写完整路径。',
+  }),
+  noServerAtAddress: row('There is no MCP server at this address. Check it, and the kind of connection.', {
+    zh: '此地址没有 MCP 服务器。请检查地址和连接方式。',
+  }),
 
   // Chat apps
   feishuIncomplete: row('Feishu appId or appSecret missing', {

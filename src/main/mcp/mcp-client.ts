@@ -1,4 +1,4 @@
-import { FAILURES, errorOf } from '../../shared/failures';
+import { FAILURES, errorOf, textOf } from '../../shared/failures';
 import { isRecord, messageOf, textOr } from '../../shared/values';
 import { waitAtMost } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
@@ -188,7 +188,7 @@ export class McpClient {
     if (this.#connection !== connection || this.#status !== 'connected') return;
     if (this.#config.transport !== 'stdio') return;
     this.#status = 'error';
-    this.#reason = connection.endedBecause ?? 'The server closed the connection';
+    this.#reason = connection.endedBecause ?? textOf(FAILURES.serverClosed);
     logger.warn(`[MCP] Lost server "${this.#config.name}": ${this.#reason}`);
   }
 

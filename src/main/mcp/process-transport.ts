@@ -7,8 +7,8 @@ import { deserializeMessage, serializeMessage } from '@modelcontextprotocol/sdk/
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js';
 
+import { FAILURES, textOf } from '../../shared/failures';
 import { endsWithin } from '../../shared/wait-at-most';
-import { inWindowLanguage, type Sentence } from '../settings/window-language';
 import { FINISH_TIMEOUT_MS, type Installation, POLL_INTERVAL_MS } from './installation';
 
 /** How long a server may take to exit by itself. */
@@ -52,16 +52,12 @@ const RESPONSE_ID =
 
 const COMMAND_NOT_FOUND = 127;
 
-const notFound = (command: string): Sentence => ({
-  en: `The command "${command}" was not found. Install it, or enter its full path.`,
-  zh: `找不到命令「${command}」。请先安装，或填写完整路径。`,
-});
-
 /** `exit` is an exit code or the name of a signal. */
-const endedByItself = (exit: number | string | null): Sentence => ({
-  en: `The server has ended by itself (${typeof exit === 'number' ? 'code ' : ''}${exit}). Run its command in a terminal to see why.`,
-  zh: `服务器已自行退出（${typeof exit === 'number' ? '代码 ' : ''}${exit}）。可在终端中运行该命令查看原因。`,
-});
+function explainExit(exit: number | string | null, command: string): string {
+  if (exit === COMMAND_NOT_FOUND) return textOf(FAILURES.commandNotFound, { command });
+  if (typeof exit === 'number') return textOf(FAILURES.serverEnded, { code: exit });
+  return textOf(FAILURES.serverKilled, { signal: String(exit) });
+}
 
 export interface ServerProcess {
   command: string;
@@ -139,9 +135,7 @@ export class ProcessTransport implements Transport {
     this.#triggerWatchdog(); // the watchdog kills processes that the server has left running
     await endsWithin(OUTPUT_CLOSE_TIMEOUT_MS, outputClosed);
     if (this.#isClosed) return;
-    this.endedBecause = inWindowLanguage(
-      exit === COMMAND_NOT_FOUND ? notFound(this.#server.command) : endedByItself(exit),
-    );
+    this.endedBecause = explainExit(exit, this.#server.command);
     this.#finish();
   }
 

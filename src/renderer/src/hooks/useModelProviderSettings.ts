@@ -2,7 +2,9 @@ import { useState } from 'react';
 import { toast } from 'sonner';
 
 import type { ModelConfig, ProviderConfig } from '../../../shared/types/settings';
+import { getLanguage } from '../lib/language';
 import { offerUndo } from '../lib/offer-undo';
+import { plural } from '../lib/plural';
 import { reportUnsaved } from '../lib/report-unsaved';
 import {
   addModels,
@@ -17,6 +19,21 @@ import {
   type SelectedModelInfo,
 } from '../services/model-list-changes';
 import { changeModelLists, type ModelLists } from '../services/model-lists';
+
+const TEXT = {
+  en: {
+    providerUpdated: 'Provider updated',
+    providerAdded: 'Provider added',
+    providerDeleted: 'Provider deleted',
+    modelsAdded: (count: number) => `${plural(count, 'model')} added`,
+  },
+  zh: {
+    providerUpdated: '已更新供应商',
+    providerAdded: '已添加供应商',
+    providerDeleted: '已删除供应商',
+    modelsAdded: (count: number) => `已添加 ${count} 个模型`,
+  },
+};
 
 interface ModelProviderText {
   modelUpdated: string;
@@ -91,7 +108,8 @@ export function useModelProviderSettings(text: ModelProviderText) {
     handleSaveProvider: (provider: ProviderConfig, models: SelectedModelInfo[]) =>
       save(saveProvider(provider, models), () => {
         providerDialog.finish();
-        toast.success(editingProvider ? 'Provider updated' : 'Provider added');
+        const { providerUpdated, providerAdded } = TEXT[getLanguage()];
+        toast.success(editingProvider ? providerUpdated : providerAdded);
       }),
     handleDeleteProvider: (id: string) => {
       let before: ModelLists;
@@ -99,13 +117,13 @@ export function useModelProviderSettings(text: ModelProviderText) {
       // Nothing asks before, and a deleted API key cannot be read again at most services.
       void save(remove, () => {
         const name = before.providers.find((provider) => provider.id === id)?.name ?? '';
-        offerUndo('Provider deleted', name, () => save(restoreProvider(id, before)));
+        offerUndo(TEXT[getLanguage()].providerDeleted, name, () => save(restoreProvider(id, before)));
       });
     },
     handleAddModelsFromProvider: (providerId: string, models: SelectedModelInfo[]) =>
       save(addModels(providerId, models), () => {
         modelFetchDialog.finish();
-        toast.success(`${models.length} models added`);
+        toast.success(TEXT[getLanguage()].modelsAdded(models.length));
       }),
   };
 }

@@ -4,6 +4,7 @@ import { Collapsible } from 'radix-ui';
 import { describeFailure } from '../../../../../shared/describe-failure';
 import type { McpServerInfo } from '../../../../../shared/types/mcp';
 import { useLanguage } from '../../../lib/language';
+import { plural } from '../../../lib/plural';
 import { IconButton } from '../../ui/Button';
 import { StatusBadge } from './StatusBadge';
 import { ToolItem } from './ToolItem';
@@ -16,17 +17,37 @@ interface ServerCardProps {
   onToggleTool: (fullName: string, enabled: boolean) => void;
 }
 
-const INSTALLING = {
-  en: 'Still being installed, which can take some minutes',
-  zh: '仍在安装，可能需要几分钟',
+const en = {
+  stdio: 'Local process',
+  tools: (count: number) => plural(count, 'tool'),
+  installing: 'Still being installed, which can take some minutes',
+  restart: 'Restart',
+  edit: 'Edit',
+  remove: 'Remove',
+  noTools: 'This server offers no tools',
+  notConnected: 'Its tools appear here once it is connected',
 };
+
+const zh: typeof en = {
+  stdio: '本地进程',
+  tools: (count) => `${count} 个工具`,
+  installing: '仍在安装，可能需要几分钟',
+  restart: '重启',
+  edit: '编辑',
+  remove: '移除',
+  noTools: '此服务器没有可用工具',
+  notConnected: '连接后显示工具列表',
+};
+
+const TEXT = { en, zh };
 
 /** One server; a click on its head shows its tools. */
 export function ServerCard({ server, onRestart, onEdit, onRemove, onToggleTool }: ServerCardProps) {
   const { name, displayName, status, transport, toolCount, tools } = server;
   const language = useLanguage();
+  const text = TEXT[language];
   const reason = server.reason && describeFailure(server.reason, language);
-  const way = transport === 'stdio' ? '本地进程' : transport.toUpperCase();
+  const way = transport === 'stdio' ? text.stdio : transport.toUpperCase();
   return (
     <Collapsible.Root className="ui-card group/card">
       <div className="flex items-center gap-1 pr-2">
@@ -42,19 +63,19 @@ export function ServerCard({ server, onRestart, onEdit, onRemove, onToggleTool }
             </span>
             <span className="block truncate text-xs text-muted-foreground">
               {way}
-              {toolCount > 0 && ` · ${toolCount} 个工具`}
-              {server.isInstalling && ` · ${INSTALLING[language]}`}
+              {toolCount > 0 && ` · ${text.tools(toolCount)}`}
+              {server.isInstalling && ` · ${text.installing}`}
               {reason && <span className="text-destructive">{` · ${reason}`}</span>}
             </span>
           </span>
         </Collapsible.Trigger>
-        <IconButton label="重启" disabled={status === 'connecting'} onClick={() => onRestart(name)}>
+        <IconButton label={text.restart} disabled={status === 'connecting'} onClick={() => onRestart(name)}>
           <RotateCw />
         </IconButton>
-        <IconButton label="编辑" onClick={() => onEdit(name)}>
+        <IconButton label={text.edit} onClick={() => onEdit(name)}>
           <Pencil />
         </IconButton>
-        <IconButton label="移除" className="text-destructive" onClick={() => onRemove(name)}>
+        <IconButton label={text.remove} className="text-destructive" onClick={() => onRemove(name)}>
           <Trash2 />
         </IconButton>
       </div>
@@ -68,7 +89,7 @@ export function ServerCard({ server, onRestart, onEdit, onRemove, onToggleTool }
             </ul>
           ) : (
             <p className="px-2.5 py-2 text-xs wrap-anywhere text-muted-foreground">
-              {reason ?? (status === 'connected' ? '此服务器没有可用工具' : '连接后显示工具列表')}
+              {reason ?? (status === 'connected' ? text.noTools : text.notConnected)}
             </p>
           )}
         </div>

@@ -1,7 +1,7 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react';
 
 import type { McpTransport } from '../../../../../shared/types/mcp';
-import { useLanguage } from '../../../lib/language';
+import { useText } from '../../../lib/language';
 import { showInFull } from '../../../lib/show-in-full';
 import { Button } from '../../ui/Button';
 import { Checkbox } from '../../ui/Checkbox';
@@ -9,17 +9,7 @@ import { Input, Textarea } from '../../ui/Input';
 import { FormRow } from '../../ui/Section';
 import { SegmentedControl } from '../../ui/SegmentedControl';
 import type { ServerFields } from './server-fields';
-
-const TRANSPORTS: { value: McpTransport; label: string }[] = [
-  { value: 'stdio', label: '本地进程 (stdio)' },
-  { value: 'sse', label: 'SSE' },
-  { value: 'http', label: 'HTTP' },
-];
-
-const NAME_RULE = {
-  en: 'Only letters, digits, "-" and "_".',
-  zh: '仅允许字母、数字、横线和下划线。',
-};
+import { SERVER_FORM_TEXT } from './server-form-texts';
 
 interface ServerFormProps {
   fields: ServerFields;
@@ -31,7 +21,12 @@ interface ServerFormProps {
 }
 
 export function ServerForm({ fields, stored, onType, onSave, onCancel }: ServerFormProps) {
-  const language = useLanguage();
+  const text = useText(SERVER_FORM_TEXT);
+  const transports: { value: McpTransport; label: string }[] = [
+    { value: 'stdio', label: text.stdio },
+    { value: 'sse', label: 'SSE' },
+    { value: 'http', label: 'HTTP' },
+  ];
   const form = useRef<HTMLFormElement>(null);
   const [isSaving, setIsSaving] = useState(false);
 
@@ -56,51 +51,51 @@ export function ServerForm({ fields, stored, onType, onSave, onCancel }: ServerF
       autoComplete="off"
       className="flex scroll-mt-14 scroll-mb-4 flex-col gap-4"
     >
-      <FormRow label="服务器名称" description="唯一标识，仅允许字母、数字、横线和下划线">
+      <FormRow label={text.name} description={text.nameHint}>
         <Input
           required
           pattern="[a-zA-Z0-9_\-]+"
           disabled={stored !== undefined}
           value={fields.name}
-          placeholder="例如: github"
+          placeholder={text.namePlaceholder}
           // In place of the browser's "Please match the requested format", until the next key.
-          onInvalid={({ currentTarget }) => currentTarget.setCustomValidity(NAME_RULE[language])}
+          onInvalid={({ currentTarget }) => currentTarget.setCustomValidity(text.nameRule)}
           onChange={({ target }) => {
             target.setCustomValidity('');
             onType({ name: target.value });
           }}
         />
       </FormRow>
-      <FormRow label="传输类型">
+      <FormRow label={text.transport}>
         <SegmentedControl
           value={fields.transport}
-          options={TRANSPORTS}
+          options={transports}
           onChange={(transport) => onType({ transport })}
         />
       </FormRow>
       {fields.transport === 'stdio' ? (
         <>
-          <FormRow label="命令" description="要执行的可执行文件">
+          <FormRow label={text.command} description={text.commandHint}>
             <Input
               required
               pattern=".*\S.*"
               className="font-mono"
               stored={stored?.command}
               value={fields.command}
-              placeholder="例如: npx"
+              placeholder={text.commandPlaceholder}
               onChange={({ target }) => onType({ command: target.value })}
             />
           </FormRow>
-          <FormRow label="参数" description="空格分隔的命令行参数，含空格的参数请加引号">
+          <FormRow label={text.args} description={text.argsHint}>
             <Input
               className="font-mono"
               stored={stored?.args}
               value={fields.args}
-              placeholder="例如: -y @modelcontextprotocol/server-github"
+              placeholder={text.argsPlaceholder}
               onChange={({ target }) => onType({ args: target.value })}
             />
           </FormRow>
-          <FormRow label="环境变量" description="每行一个 KEY=VALUE">
+          <FormRow label={text.env} description={text.envHint}>
             <Textarea
               rows={3}
               className="resize-y font-mono"
@@ -113,7 +108,7 @@ export function ServerForm({ fields, stored, onType, onSave, onCancel }: ServerF
         </>
       ) : (
         <>
-          <FormRow label="URL" description="MCP 服务器地址">
+          <FormRow label="URL" description={text.urlHint}>
             <Input
               required
               type="url"
@@ -124,7 +119,7 @@ export function ServerForm({ fields, stored, onType, onSave, onCancel }: ServerF
               onChange={({ target }) => onType({ url: target.value })}
             />
           </FormRow>
-          <FormRow label="请求头" description="每行一个 Key: Value">
+          <FormRow label={text.headers} description={text.headersHint}>
             <Textarea
               rows={2}
               className="resize-y font-mono"
@@ -137,14 +132,14 @@ export function ServerForm({ fields, stored, onType, onSave, onCancel }: ServerF
         </>
       )}
       <Checkbox checked={fields.enabled} onCheckedChange={(enabled) => onType({ enabled })}>
-        启用此服务器
+        {text.enabled}
       </Checkbox>
       <div className="flex justify-end gap-2">
         <Button variant="outline" onClick={onCancel}>
-          取消
+          {text.cancel}
         </Button>
         <Button type="submit" busy={isSaving} disabled={fields.name.trim() === ''}>
-          {stored ? '保存' : '添加'}
+          {stored ? text.save : text.add}
         </Button>
       </div>
     </form>

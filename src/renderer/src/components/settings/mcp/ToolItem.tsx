@@ -2,7 +2,7 @@ import { Power, PowerOff } from 'lucide-react';
 
 import type { McpToolInfo } from '../../../../../shared/types/mcp';
 import { classNames } from '../../../lib/class-names';
-import { useLanguage } from '../../../lib/language';
+import { useText } from '../../../lib/language';
 import { IconButton } from '../../ui/Button';
 
 interface ToolItemProps {
@@ -10,18 +10,26 @@ interface ToolItemProps {
   onToggle: (fullName: string, enabled: boolean) => void;
 }
 
-const UNUSABLE = {
-  en: 'Not offered to the model: the server describes its parameters in a wrong way.',
-  zh: '未提供给模型：服务器对此工具参数的描述有误。',
+const TEXT = {
+  en: {
+    enable: 'Enable',
+    disable: 'Disable',
+    unusable: 'Not offered to the model: the server describes its parameters in a wrong way.',
+  },
+  zh: {
+    enable: '启用',
+    disable: '禁用',
+    unusable: '未提供给模型：服务器对此工具参数的描述有误。',
+  },
 };
 
 export function ToolItem({ tool, onToggle }: ToolItemProps) {
   const { name, originalName, description, enabled, isUnusable } = tool;
-  const language = useLanguage();
+  const text = useText(TEXT);
   return (
     <li className="flex items-center gap-2.5 rounded-md py-1 pr-2.5 pl-1 hover:bg-accent">
       <IconButton
-        label={`${enabled ? '禁用' : '启用'} ${originalName}`}
+        label={`${enabled ? text.disable : text.enable} ${originalName}`}
         className={enabled ? 'text-primary' : 'text-faint'}
         onClick={() => onToggle(name, !enabled)}
       >
@@ -29,7 +37,7 @@ export function ToolItem({ tool, onToggle }: ToolItemProps) {
       </IconButton>
       <div className={classNames('min-w-0 flex-1', !enabled && 'text-muted-foreground')}>
         <p className="truncate font-mono text-xs">{originalName}</p>
-        {isUnusable && <p className="text-xs text-destructive">{UNUSABLE[language]}</p>}
+        {isUnusable && <p className="text-xs text-destructive">{text.unusable}</p>}
         {description && (
           <p className="truncate text-xs text-muted-foreground" data-tip={description}>
             {description}

@@ -11,15 +11,39 @@ import { EmptyState, Spinner } from '../components/ui/EmptyState';
 import { ListRow } from '../components/ui/ListRow';
 import { ViewHeading } from '../components/ui/ViewHeading';
 import { useDraft } from '../hooks/useDraft';
+import { useText } from '../lib/language';
 import { readDraft } from '../services/drafts';
+
+const en = {
+  title: 'MCP Tools',
+  description: 'Connect MCP (Model Context Protocol) servers to give the AI agent more tools.',
+  add: 'Add MCP Server',
+  loading: 'Loading...',
+  empty: 'No MCP servers yet. Add one with the button above.',
+  newServer: 'Add a server',
+  edited: (name: string) => `Edit: ${name}`,
+};
+
+const zh: typeof en = {
+  title: 'MCP 工具',
+  description: '配置 MCP (Model Context Protocol) 服务器，为 AI Agent 扩展外部工具能力',
+  add: '添加 MCP Server',
+  loading: '加载中...',
+  empty: '暂无 MCP 服务器配置。点击上方按钮添加。',
+  newServer: '添加新服务器',
+  edited: (name) => `编辑: ${name}`,
+};
+
+const TEXT = { en, zh };
 
 /** Without a server it is the form for a new one. */
 interface OpenForm {
   edited?: McpServerConfig;
 }
 
-/** The servers whose tools the agent may call. In Chinese, whatever the language of the window. */
+/** The servers whose tools the agent may call. */
 export function McpSettingsPanel() {
+  const text = useText(TEXT);
   const { servers, findServer, addServer, changeServer, removeServer, restartServer, toggleTool } =
     useMcpServers();
   /** A form with unsaved text opens by itself when the person returns to the view. */
@@ -40,13 +64,9 @@ export function McpSettingsPanel() {
   };
 
   return (
-    <div lang="zh-CN" className="h-full overflow-y-auto [scrollbar-gutter:stable]">
+    <div className="h-full overflow-y-auto [scrollbar-gutter:stable]">
       <div className="mx-auto flex max-w-3xl flex-col gap-5 p-6 max-sm:p-3">
-        <ViewHeading
-          title="MCP 工具"
-          icon={<Plug aria-hidden />}
-          description="配置 MCP (Model Context Protocol) 服务器，为 AI Agent 扩展外部工具能力"
-        />
+        <ViewHeading title={text.title} icon={<Plug aria-hidden />} description={text.description} />
         {form ? (
           <ServerEditor
             key={form.edited?.name ?? ''}
@@ -60,7 +80,7 @@ export function McpSettingsPanel() {
         ) : (
           <Button variant="outline" className="w-full border-dashed" onClick={() => setForm({})}>
             <Plus />
-            添加 MCP Server
+            {text.add}
           </Button>
         )}
         {servers && servers.length > 0 && (
@@ -81,12 +101,10 @@ export function McpSettingsPanel() {
         {!servers && (
           <p className="flex items-center justify-center gap-2 py-6 text-sm text-muted-foreground">
             <Spinner />
-            加载中...
+            {text.loading}
           </p>
         )}
-        {servers?.length === 0 && !form && (
-          <EmptyState icon={<Plug />} title="暂无 MCP 服务器配置。点击上方按钮添加。" />
-        )}
+        {servers?.length === 0 && !form && <EmptyState icon={<Plug />} title={text.empty} />}
       </div>
     </div>
   );
@@ -101,6 +119,7 @@ interface ServerEditorProps {
 }
 
 function ServerEditor({ edited, onStore, onClose }: ServerEditorProps) {
+  const text = useText(TEXT);
   const [stored] = useState(() => toFields(edited));
   const draft = useDraft(edited ? `mcp-server:${edited.name}` : 'new-mcp-server', stored);
   const save = async () => {
@@ -112,7 +131,7 @@ function ServerEditor({ edited, onStore, onClose }: ServerEditorProps) {
   };
   return (
     <div className="ui-card animate-rise-in p-4">
-      <h3 className="mb-4 text-sm font-semibold">{edited ? `编辑: ${edited.name}` : '添加新服务器'}</h3>
+      <h3 className="mb-4 text-sm font-semibold">{edited ? text.edited(edited.name) : text.newServer}</h3>
       <ServerForm
         fields={draft.value}
         stored={edited && stored}
