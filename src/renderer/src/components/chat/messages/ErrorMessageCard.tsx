@@ -1,14 +1,17 @@
 import { TriangleAlert } from 'lucide-react';
 
-import { describeFailure } from '../../../../../shared/describe-failure';
+import { sayAIError } from '../../../../../shared/ai-errors';
 import { FAILURES, isFailure } from '../../../../../shared/failures';
 import type { ErrorPart } from '../../../../../shared/types/messages';
 import { useLanguage } from '../../../lib/language';
 
+const TITLE = { en: 'Error', zh: '错误' };
+
 /** Error card with the reason in words, and what to do next. The original error message is its tooltip. */
-export function ErrorMessageCard({ part: { raw, text, hint } }: { part: ErrorPart }) {
-  const message = raw || text;
-  const reason = describeFailure(message, useLanguage());
+export function ErrorMessageCard({ part }: { part: ErrorPart }) {
+  const language = useLanguage();
+  const message = part.raw || part.text;
+  const { reason, hint } = sayAIError(part, language);
   // The hint would advise to compact the conversation once more.
   const hasCompacted = isFailure(message, FAILURES.wasTooLong, FAILURES.tooLongForModel);
   return (
@@ -16,7 +19,7 @@ export function ErrorMessageCard({ part: { raw, text, hint } }: { part: ErrorPar
       <section className="message-error" role="alert">
         <p>
           <TriangleAlert />
-          Error
+          {TITLE[language]}
         </p>
         <pre title={message}>{reason}</pre>
         {hint && !hasCompacted && !reason.includes(hint) && <div className="mt-2">{hint}</div>}

@@ -1,7 +1,7 @@
 import { ChevronUp } from 'lucide-react';
 import { memo, type ReactNode, useLayoutEffect, useRef } from 'react';
 
-import { describeFailure } from '../../../../../shared/describe-failure';
+import { findAIError, sayAIError } from '../../../../../shared/ai-errors';
 import type { ChatStatus } from '../../../../../shared/types/chat';
 import type { CompactResult } from '../../../../../shared/types/compaction';
 import type { Deliverable } from '../../../../../shared/types/deliverables';
@@ -124,7 +124,7 @@ export const MessageList = memo(function MessageList({
         )}
         {drawReplies(rendered, true)}
         {!(lastError && isWholeCard(lastError, language)) && (
-          <StatusIndicator status={status} errorMessage={lastError?.text} />
+          <StatusIndicator status={status} errorMessage={lastError && sayFailure(lastError, language)} />
         )}
         {confirmations}
       </div>
@@ -148,5 +148,8 @@ const findLastError = (messages: ChatMessage[]): ErrorPart | undefined =>
   messages.flatMap(({ parts }) => parts.filter((part) => part.type === 'error')).at(-1);
 
 /** Whether the error card says nothing but this text, which would then stand there twice. */
-const isWholeCard = ({ raw, text }: ErrorPart, language: Language): boolean =>
-  describeFailure(raw || text, language) === text;
+const isWholeCard = (error: ErrorPart, language: Language): boolean =>
+  sayAIError(error, language).reason === sayFailure(error, language);
+
+const sayFailure = ({ text }: ErrorPart, language: Language): string =>
+  findAIError(text)?.message[language] ?? text;

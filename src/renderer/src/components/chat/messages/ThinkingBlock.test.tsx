@@ -13,22 +13,22 @@ const look = () => {
 test('A thought is open while it grows, then tells its time, and never begins again', () => {
   vi.useFakeTimers();
   const { rerender } = render(<ThinkingBlock text="Hm" isStreaming />);
-  expect(look()).toEqual(['思考中...', 'true']);
+  expect(look()).toEqual(['Thinking...', 'true']);
   void act(() => vi.advanceTimersByTime(2100));
   rerender(<ThinkingBlock text="Hm" />);
-  expect(look()).toEqual(['思考了 3 秒', 'false']);
+  expect(look()).toEqual(['Thought for 3 seconds', 'false']);
   rerender(<ThinkingBlock text="Hm" isStreaming />); // a late snapshot of the message
-  expect(look()).toEqual(['思考了 3 秒', 'false']);
+  expect(look()).toEqual(['Thought for 3 seconds', 'false']);
 });
 
 test('Closed by the person, it stays closed while it grows', () => {
   const { rerender } = render(<ThinkingBlock text="Hm" isStreaming />);
   fireEvent.click(screen.getByRole('button'));
   rerender(<ThinkingBlock text="Hm, well" isStreaming />);
-  expect(look()).toEqual(['思考中...', 'false']);
+  expect(look()).toEqual(['Thinking...', 'false']);
 });
 
 test('Of a thought that nobody watched there is no time to tell', () => {
   render(<ThinkingBlock text="Hm" />);
-  expect(look()).toEqual(['思考了片刻', 'false']);
+  expect(look()).toEqual(['Thought for a moment', 'false']);
 });

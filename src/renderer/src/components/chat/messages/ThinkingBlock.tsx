@@ -3,11 +3,26 @@ import { memo, useLayoutEffect, useState } from 'react';
 
 import { startStopwatch } from '../../../../../shared/stopwatch';
 import { classNames } from '../../../lib/class-names';
+import { useText } from '../../../lib/language';
+import { plural } from '../../../lib/plural';
 import { useThrottledText } from '../../reading/markdown/use-throttled-text';
 import { isThinkingPartActivelyStreaming } from '../thinking-block-state';
 import { FoldingBody } from './FoldingBody';
 
 const MS_IN_S = 1000;
+
+const TEXT = {
+  en: {
+    thinking: 'Thinking...',
+    thoughtForAMoment: 'Thought for a moment',
+    thoughtFor: (seconds: number) => `Thought for ${plural(seconds, 'second')}`,
+  },
+  zh: {
+    thinking: '思考中...',
+    thoughtForAMoment: '思考了片刻',
+    thoughtFor: (seconds: number) => `思考了 ${seconds} 秒`,
+  },
+};
 
 interface ThinkingBlockProps {
   text: string;
@@ -79,6 +94,7 @@ interface ThinkingLabelProps {
 }
 
 export const ThinkingLabel = memo(function ThinkingLabel({ isStreaming, duration }: ThinkingLabelProps) {
-  if (isStreaming || duration === 0) return <span className="thinking-label">思考中...</span>;
-  return <span>{duration === undefined ? '思考了片刻' : `思考了 ${duration} 秒`}</span>;
+  const text = useText(TEXT);
+  if (isStreaming || duration === 0) return <span className="thinking-label">{text.thinking}</span>;
+  return <span>{duration === undefined ? text.thoughtForAMoment : text.thoughtFor(duration)}</span>;
 });

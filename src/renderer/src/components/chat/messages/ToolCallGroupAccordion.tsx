@@ -3,7 +3,7 @@ import { Fragment, memo, useState } from 'react';
 
 import type { ToolCallPart } from '../../../../../shared/types/messages';
 import { classNames } from '../../../lib/class-names';
-import { useLanguage } from '../../../lib/language';
+import { useText } from '../../../lib/language';
 import { PartErrorBoundary } from '../../ui/PartErrorBoundary';
 import { getToolCardStatus } from '../tools/tool-status';
 import { ToolCall } from '../tools/ToolCall';
@@ -11,8 +11,13 @@ import { FoldingBody } from './FoldingBody';
 import { areSameProps } from './same-props';
 
 const TEXT = {
-  en: { running: 'Running', success: 'Success', failed: 'Failed' },
-  zh: { running: '执行中', success: '成功', failed: '失败' },
+  en: {
+    running: 'Running',
+    success: 'Success',
+    failed: 'Failed',
+    calls: (count: number) => `Tool Call x ${count}`,
+  },
+  zh: { running: '执行中', success: '成功', failed: '失败', calls: (count: number) => `工具调用 × ${count}` },
 };
 
 interface ToolCallGroupAccordionProps {
@@ -34,7 +39,7 @@ export const ToolCallGroupAccordion = memo(function ToolCallGroupAccordion({
   onOpenSubagentSidebar,
   noPadding = false,
 }: ToolCallGroupAccordionProps) {
-  const language = useLanguage();
+  const text = useText(TEXT);
   const status = getGroupStatus(parts);
   // Stays expanded between two calls: it would otherwise collapse and expand with each of them.
   const phase = status === 'success' && isGrowing ? 'running' : status;
@@ -57,7 +62,7 @@ export const ToolCallGroupAccordion = memo(function ToolCallGroupAccordion({
         {!isAlone && (
           <button type="button" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
             <SquareTerminal />
-            <strong>{`Tool Call x ${parts.length}`}</strong>
+            <strong>{text.calls(parts.length)}</strong>
             <i>|</i>
             <span className="tool-group-names">
               {parts.map((part, index) => (
@@ -67,7 +72,7 @@ export const ToolCallGroupAccordion = memo(function ToolCallGroupAccordion({
                 </Fragment>
               ))}
             </span>
-            <em>{TEXT[language][status]}</em>
+            <em>{text[status]}</em>
             <ChevronDown />
           </button>
         )}
