@@ -1,8 +1,10 @@
+import { createServer as createSecureServer } from 'node:https';
 import { connect, createServer, type AddressInfo } from 'node:net';
 
 import { expect, onTestFinished, test } from 'vitest';
 
 import { startModelEndpoint } from '../../../tests/support/model-endpoint';
+import { type PlayedAnswer, playServer } from '../../../tests/support/played-server';
 import { textOfMessage } from '../../platform/llm';
 import { buildCustomModel } from './model-access';
 import { streamChatWhenReachable } from './wait-for-model';
@@ -36,10 +38,43 @@ const cuttingPort = async () => {
   return (server.address() as AddressInfo).port;
 };
 
+/** Of no other use: a login page signs its certificate itself. */
+const KEY = `-----BEGIN PRIVATE KEY-----
+MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQgihkMJOUtpowihqIx
+8Ljsc9jtUDMnILAYDut3ELRyaLahRANCAASA8zqNd8UzkOYIjy9n9AXrYpHPypz3
+qhBb27BJ4Q9exVd+CBgtXv2A4H+Cx3LL8l7xxGM/en8Yv0mVc2Ucby54
+-----END PRIVATE KEY-----`;
+const CERTIFICATE = `-----BEGIN CERTIFICATE-----
+MIIBgTCCASegAwIBAgIUCQn3FHzZCvwk7u+iIlexTwrvX9EwCgYIKoZIzj0EAwIw
+FTETMBEGA1UEAwwKbG9naW4udGVzdDAgFw0yMDAxMDEwMDAwMDFaGA8yMTE5MTIw
+ODAwMDAwMVowFTETMBEGA1UEAwwKbG9naW4udGVzdDBZMBMGByqGSM49AgEGCCqG
+SM49AwEHA0IABIDzOo13xTOQ5giPL2f0Betikc/KnPeqEFvbsEnhD17FV34IGC1e
+/YDgf4LHcsvyXvHEYz96fxi/SZVzZRxvLnijUzBRMB0GA1UdDgQWBBQ0zaJIigau
+iw7A4QNhjfd0qbE1RTAfBgNVHSMEGDAWgBQ0zaJIigauiw7A4QNhjfd0qbE1RTAP
+BgNVHRMBAf8EBTADAQH/MAoGCCqGSM49BAMCA0gAMEUCIQCs4yhu+pWHzwYQjAgM
+WDXd4xSBo01FrQHB8/cuipKnQgIgVPvU7vnLd3nuVZsXrI+gmCm4g+whpcbBlv1m
+CBZX+EE=
+-----END CERTIFICATE-----`;
+
+const loginPort = async () => {
+  const server = createSecureServer({ key: KEY, cert: CERTIFICATE }, (_, response) => response.end('Log in'));
+  await new Promise<void>((resolve) => server.listen(0, 'localhost', resolve));
+  onTestFinished(() => void server.close());
+  return (server.address() as AddressInfo).port;
+};
+
+const loginPage = async (answer: PlayedAnswer) => `${(await playServer(answer)).address}/v1`;
+const headers = { Location: 'http://login.test/?from=model' };
+const body = '<!DOCTYPE html><title>Welcome to our hotel</title>';
+
 test.each([
   ['nobody listens', async () => `http://localhost:${await freePort()}/v1`],
   ['the name is unknown', async () => 'http://model.invalid/v1'],
   ['the connection is cut before it is secure', async () => `https://localhost:${await cuttingPort()}/v1`],
+  ['a login page answers with its own certificate', async () => `https://localhost:${await loginPort()}/v1`],
+  ['a login page redirects to itself', () => loginPage({ status: 302, headers })],
+  ['a login page answers in place of the model', () => loginPage({ type: 'text/html', body })],
+  ['the network demands a login', () => loginPage({ status: 511, type: 'text/html', body })],
 ])('it waits while %s, until it is stopped', async (_, address) => {
   const stop = new AbortController();
   const waits: boolean[] = [];

@@ -1,6 +1,6 @@
 import { createParser } from 'eventsource-parser';
 
-import { FAILURES, errorOf } from '../../shared/failures';
+import { FAILURES, errorOf, isFailure } from '../../shared/failures';
 import { isRecord, parseRecord, tryTo } from '../../shared/values';
 import { failureMessage, fetchWithoutTimeout, messageIn } from '../http';
 
@@ -66,11 +66,20 @@ export async function post(
  * No address in the DNS, no route, nobody who accepts the connection, or one that is lost before it is secure, as while a
  * network comes up. `fetch` itself gives some codes without a text.
  */
-const UNREACHABLE = /(getaddrinfo|connect) E[A-Z_]+|Connect Timeout Error|before secure TLS|: E[A-Z_]+$/;
+const UNREACHABLE =
+  /(getaddrinfo|connect) E[A-Z_]+|Connect Timeout Error|before secure TLS|: E[A-Z_]+$|certificate|SSL: /;
+/** "Network authentication required". */
+const LOGIN_REQUIRED = /^511\b/;
 
-/** Whether a call has failed before it reached the endpoint, by its error message: nothing was asked, and nothing paid. */
+/**
+ * Whether a call has failed before it reached the endpoint, by its error message: nothing was asked, and nothing paid. In
+ * a public Wi-Fi, its login page (captive portal) answers for every address until somebody has logged in: with a
+ * certificate of its own, a redirect or a web page.
+ */
 export const isUnreachable = (problem = ''): boolean =>
-  problem.startsWith('Network request failed') && UNREACHABLE.test(problem);
+  (problem.startsWith('Network request failed') && UNREACHABLE.test(problem)) ||
+  isFailure(problem, FAILURES.otherSite, FAILURES.noModelAtAddress) ||
+  LOGIN_REQUIRED.test(problem);
 
 /** Reads a reply up to the given length. */
 export async function readWhole(response: Response, maxLength = MAX_ANSWER_LENGTH): Promise<string> {
