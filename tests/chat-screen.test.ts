@@ -119,7 +119,7 @@ test('the agent gets its answers: to a question, and to a dangerous command', as
   await chat.send('Tidy the attic');
   await chat.click('Which tea?');
   await chat.page.keyboard.type('Assam');
-  await chat.click('提交');
+  await chat.click('Submit');
   await chat.sees('rm -rf old');
   expect(await chat.page.$('[contenteditable]:focus')).not.toBeNull(); // one can write on
   await chat.click('Notes');
@@ -153,7 +153,7 @@ test('what a sub-agent asks for can be answered beside its work', async () => {
   await chat.page.waitForSelector('[role=dialog]');
   await chat.click('All of it?');
   await chat.page.keyboard.type('old wood');
-  await chat.click('提交');
+  await chat.click('Submit');
   await chat.click('Allow execution');
   await chat.sees('Heard: old wood is gone.');
   await chat.press('Escape');
@@ -174,7 +174,7 @@ test('the question of a sub-agent can still be answered after a look at another 
   await chat.click('Chat');
   await chat.click('Which one?');
   await chat.page.keyboard.type('Assam');
-  await chat.click('提交');
+  await chat.click('Submit');
   await chat.shows('Let somebody shop', /It is here/);
 });
 
@@ -346,18 +346,18 @@ test('another default model answers the open conversation, but not one that has 
 });
 
 test('a conversation has a goal once it has begun, and the person may pause it', async () => {
-  const canSetGoal = () => chat.page.$eval('::-p-aria(设定目标)', (button) => !button.matches(':disabled'));
+  const canSetGoal = () => chat.page.$eval('::-p-aria(Set a goal)', (button) => !button.matches(':disabled'));
   expect(await canSetGoal()).toBe(false);
   chat.model.reply('Good morning!');
   await chat.send('Hello');
   await chat.shows('Hello', /Good morning/);
   expect(await canSetGoal()).toBe(true);
-  await chat.click('设定目标');
+  await chat.click('Set a goal');
   await chat.page.keyboard.type('Sort the inbox');
   await chat.press('Enter');
-  await chat.sees('进行中');
-  await chat.click('暂停');
-  await chat.sees('已暂停');
+  await chat.sees('In progress');
+  await chat.click('Pause');
+  await chat.sees('Paused');
   await chat.page.keyboard.type('The pile'); // the composer has the focus again
   expect(await chat.draft()).toBe('The pile');
   await chat.click('New conversation');
@@ -381,11 +381,12 @@ test('a manual compaction can be stopped; the next one collapses the summarised 
   expect(await chat.page.$$('[data-sonner-toast][data-type=error]')).toEqual([]);
 
   await chat.send('/compact keep the river');
-  await chat.sees('Compacted');
+  const notice = '[data-sonner-toast][data-type=success]';
+  await chat.page.waitForSelector(notice);
   expect(chat.model.requests.some(({ question, system }) => /keep the river/.test(question + system))).toBe(
     true,
   );
-  expect(await chat.page.$$('::-p-text(Compacted)')).toHaveLength(1);
+  expect(await chat.page.$$(notice)).toHaveLength(1);
 });
 
 test('a note that the agent writes opens beside the chat, and typing goes on', async () => {

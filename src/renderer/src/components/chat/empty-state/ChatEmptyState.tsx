@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 
 import type { ChatStatus } from '../../../../../shared/types/chat';
-import { useLanguage } from '../../../lib/language';
+import { useText } from '../../../lib/language';
 import { MascotBook } from './MascotBook';
 import { ScenarioBar } from './ScenarioBar';
 import type { Scenario } from './scenarios';
@@ -20,7 +20,7 @@ interface ChatEmptyStateProps {
 
 /** The chat before its first message. The entrance animation selects its parts by the classes "empty-state-…". */
 export function ChatEmptyState({ status, scenarios, composerBlock, onSelectScenario }: ChatEmptyStateProps) {
-  const language = useLanguage();
+  const description = useText(DESCRIPTION);
   return (
     <div className="empty-chat">
       {/* In a short window the composer would lie below the edge. */}
@@ -30,7 +30,7 @@ export function ChatEmptyState({ status, scenarios, composerBlock, onSelectScena
         </div>
         <div>
           <h1 className="empty-state-title">Marigrove AI</h1>
-          <p className="empty-state-desc">{DESCRIPTION[language]}</p>
+          <p className="empty-state-desc">{description}</p>
         </div>
       </header>
       {status === 'ready' && <ScenarioBar scenarios={scenarios} onSelect={onSelectScenario} />}

@@ -33,6 +33,7 @@ const TEXT = {
     removeTag: 'Remove tag',
     tagPlaceholder: 'Tag name (comma-separated)...',
     rename: 'Rename',
+    renameTitle: 'Rename conversation:',
     export: 'Export Markdown',
     archive: 'Archive',
     delete: 'Delete',
@@ -46,6 +47,7 @@ const TEXT = {
     removeTag: '移除标签',
     tagPlaceholder: '标签名（逗号分隔）...',
     rename: '重命名',
+    renameTitle: '重命名对话：',
     export: '导出 Markdown',
     archive: '归档',
     delete: '删除',
@@ -85,7 +87,7 @@ export function ConversationContextMenu({
     if (wanted.length > 0) await batchAddTags([id], wanted);
   };
   const rename = async () => {
-    const answer = await askText({ title: 'Rename conversation:', value: title });
+    const answer = await askText({ title: text.renameTitle, value: title });
     if (answer?.trim()) await renameConversation(id, answer.trim());
   };
   const askBeforeDeleting = async () => {

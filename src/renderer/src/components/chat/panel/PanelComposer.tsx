@@ -5,7 +5,7 @@ import { toast } from 'sonner';
 import type { ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
 import { useQueuedSends } from '../../../hooks/chat/queued-sends';
 import type { ChatSession } from '../../../hooks/chat/useChatSession';
-import { useLanguage } from '../../../lib/language';
+import { useText } from '../../../lib/language';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import type { ChatAttachment } from '../input/attachments/create-attachment';
 import { useChatAttachments } from '../input/attachments/useChatAttachments';
@@ -16,8 +16,16 @@ import type { ToolChip } from '../input/editor/chips';
 import { splitAttachments } from './split-attachments';
 
 const TEXT = {
-  en: { queued: 'Message queued', sentLater: 'It will be sent after the current reply.' },
-  zh: { queued: '已加入待发送队列', sentLater: '当前回复完成后会自动发送。' },
+  en: {
+    queued: 'Message queued',
+    sentLater: 'It will be sent after the current reply.',
+    cannotSee: 'This model cannot see images. It gets a description of them instead.',
+  },
+  zh: {
+    queued: '已加入待发送队列',
+    sentLater: '当前回复完成后会自动发送。',
+    cannotSee: '当前模型不支持图片理解，图片将以文字描述形式发送',
+  },
 };
 
 export interface ModelChoice {
@@ -41,7 +49,7 @@ interface PanelComposerProps extends ModelChoice {
 
 /** Composer of the conversation on screen. Sends a message at once, or queues it while an answer is streaming. */
 export function PanelComposer({ session, input, ...props }: PanelComposerProps) {
-  const language = useLanguage();
+  const say = useText(TEXT);
   const { models, selectedModelId } = props;
   const { conversationId, status, sendMessage, stopGeneration } = session;
   const { attachments, attachFile, dropFiles, removeAttachment, clearAttachments } = useChatAttachments();
@@ -70,7 +78,7 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
         dropFiles(attachments.map(({ fullPath }) => fullPath));
       });
       // The fixed id allows one toast at a time.
-      toast.info(TEXT[language].queued, { id: 'message-queued', description: TEXT[language].sentLater });
+      toast.info(say.queued, { id: 'message-queued', description: say.sentLater });
       clearAttachments();
       return queued;
     }
@@ -86,7 +94,7 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
       {isBlind && attachments.some(({ type }) => type === 'image') && (
         <p role="status" className="flex items-center gap-1.5 px-3 pb-2 text-xs text-warning">
           <TriangleAlert className="size-3.5 shrink-0" />
-          当前模型不支持图片理解，图片将以文字描述形式发送
+          {say.cannotSee}
         </p>
       )}
       <ChatPanelComposerBlock

@@ -2,7 +2,7 @@ import { isPlaceholderTitle } from '../../../../../shared/placeholder-titles';
 import type { ChatSession } from '../../../hooks/chat/useChatSession';
 import { moveToProject } from '../../../hooks/chat/useConversationList';
 import { useDeliverables } from '../../../hooks/chat/useDeliverables';
-import { useLanguage } from '../../../lib/language';
+import { useText } from '../../../lib/language';
 import { DeliverableZone } from '../cards/deliverables/DeliverableZone';
 import { ChatTopBar } from './ChatTopBar';
 import { GoalStatusBar } from './goal/GoalStatusBar';
@@ -22,7 +22,7 @@ interface PanelTopBarProps {
 
 /** Top bar of a conversation: its project, its deliverables and its goal. */
 export function PanelTopBar({ session, onFocusComposer }: PanelTopBarProps) {
-  const language = useLanguage();
+  const untitled = useText(TEXT);
   const { conversationId, conversations, currentSteer, openFilePreview } = session;
   const { goal, setGoalAction, controlGoal } = useGoal(conversationId);
   const deliverables = useDeliverables();
@@ -32,7 +32,7 @@ export function PanelTopBar({ session, onFocusComposer }: PanelTopBarProps) {
   return (
     <>
       {/* The empty screen has a heading of its own. */}
-      {!session.isEmpty && <h1 className="sr-only">{title || TEXT[language]}</h1>}
+      {!session.isEmpty && <h1 className="sr-only">{title || untitled}</h1>}
       <ChatTopBar
         project={
           conversationId !== null && (

@@ -1,7 +1,7 @@
 import { CircleAlert } from 'lucide-react';
 
 import type { ChatStatus } from '../../../../../../shared/types/chat';
-import { useLanguage } from '../../../../lib/language';
+import { useText } from '../../../../lib/language';
 
 const TEXT = {
   en: { aiPreparing: 'AI is preparing response...', error: 'Something went wrong, please try again' },
@@ -15,7 +15,7 @@ interface StatusIndicatorProps {
 
 /** Says that an answer is being prepared, or that it failed. */
 export function StatusIndicator({ status, errorMessage }: StatusIndicatorProps) {
-  const language = useLanguage();
+  const text = useText(TEXT);
   if (status === 'submitted') {
     return (
       <p role="status" className="reading-inset flex items-center gap-2.5 py-2 text-sm text-muted-foreground">
@@ -24,7 +24,7 @@ export function StatusIndicator({ status, errorMessage }: StatusIndicatorProps) 
           <i />
           <i />
         </span>
-        {TEXT[language].aiPreparing}
+        {text.aiPreparing}
       </p>
     );
   }
@@ -32,7 +32,7 @@ export function StatusIndicator({ status, errorMessage }: StatusIndicatorProps) 
   return (
     <p role="alert" className="reading-inset flex items-center gap-2 py-2 text-sm text-destructive">
       <CircleAlert />
-      <span className="min-w-0 break-words">{errorMessage || TEXT[language].error}</span>
+      <span className="min-w-0 break-words">{errorMessage || text.error}</span>
     </p>
   );
 }

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import type { KeyboardEvent, ReactNode } from 'react';
 
-import { useLanguage } from '../../../../lib/language';
+import { useText } from '../../../../lib/language';
 import { passFocusOn } from '../pass-focus-on';
 
 const REMOVE = { en: 'Remove', zh: '移除' };
@@ -17,7 +17,7 @@ interface BadgeProps {
 
 /** Badge of an attachment. On hover its icon becomes the remove button. */
 export function Badge({ icon, title, onRemove, onClick, children }: BadgeProps) {
-  const language = useLanguage();
+  const remove = useText(REMOVE);
   const handleKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     if (event.key === 'Enter') onClick?.();
     if (event.key !== 'Delete' && event.key !== 'Backspace') return;
@@ -41,7 +41,7 @@ export function Badge({ icon, title, onRemove, onClick, children }: BadgeProps) 
       <button
         type="button"
         tabIndex={-1}
-        aria-label={REMOVE[language]}
+        aria-label={remove}
         className="relative hidden size-4 shrink-0 after:absolute after:-inset-1 place-items-center rounded-xs group-focus-within:grid group-hover:grid hover:bg-accent"
         onClick={(event) => {
           event.stopPropagation();

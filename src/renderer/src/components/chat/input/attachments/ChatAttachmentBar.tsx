@@ -1,13 +1,16 @@
 import { AtSign } from 'lucide-react';
 
-import { useLanguage } from '../../../../lib/language';
+import { useText } from '../../../../lib/language';
 import { Button } from '../../../ui/Button';
 import { Badge } from './Badge';
 import type { ChatAttachment } from './create-attachment';
 import { FileTypeIcon } from './FileTypeIcon';
 import { ImageThumbnail } from './ImageThumbnail';
 
-const TEXT = { en: { addContext: 'Add context' }, zh: { addContext: '添加上下文' } };
+const TEXT = {
+  en: { addContext: 'Add context', tip: 'Add reference file' },
+  zh: { addContext: '添加上下文', tip: '添加参考文件' },
+};
 
 interface ChatAttachmentBarProps {
   attachments: ChatAttachment[];
@@ -22,19 +25,19 @@ export function ChatAttachmentBar({
   onRemoveAttachment,
   onFileClick,
 }: ChatAttachmentBarProps) {
-  const language = useLanguage();
+  const text = useText(TEXT);
   return (
     <div className="composer-extra flex max-h-24 flex-wrap items-center gap-1.5 overflow-y-auto px-2 pt-2">
       <Button
         variant="ghost"
         size="sm"
         className="h-6 gap-1 rounded-sm px-1.5 text-xs"
-        aria-label={TEXT[language].addContext}
-        data-tip="Add reference file"
+        aria-label={text.addContext}
+        data-tip={text.tip}
         onClick={onAddContext}
       >
         <AtSign />
-        {attachments.length === 0 && TEXT[language].addContext}
+        {attachments.length === 0 && text.addContext}
       </Button>
       {attachments.map((attachment) => (
         <Badge

@@ -3,12 +3,22 @@ import { useEffect, useState } from 'react';
 
 import type { ToolCatalogEntry } from '../../../../../../shared/types/chat';
 import type { NoteSearchResult } from '../../../../../../shared/types/notes';
-import { useLanguage } from '../../../../lib/language';
+import { useText } from '../../../../lib/language';
 import { CaretPopover, NothingFound } from './CaretPopover';
 import { filterTools, matchesFuzzily, matchesName } from './filter-entries';
 import { ListGroup } from './ListGroup';
 import type { PopoverPosition } from './popover-position';
 import { useHighlight } from './useHighlight';
+
+const TEXT = {
+  en: {
+    list: 'Tools and files',
+    tools: 'Tools',
+    files: 'Files',
+    nothingFound: 'No matching file or tool',
+  },
+  zh: { list: '工具 / 文件', tools: '工具', files: '文件', nothingFound: '未找到匹配的文件或工具' },
+};
 
 const MAX_NOTES = 8;
 
@@ -43,20 +53,20 @@ export function MentionPopover({
   const count = tools.length + notes.length;
   const isHidden = mayBeText && count === 0;
   const { entryProps, activeId } = useHighlight(count, choose, { onClose, isLoading, isHidden });
-  const isChinese = useLanguage() === 'zh';
+  const text = useText(TEXT);
 
   if (isHidden) return null;
   return (
     <CaretPopover
       position={position}
-      label={isChinese ? '工具 / 文件' : 'Tools and files'}
+      label={text.list}
       activeId={activeId}
       width="30rem"
       height="18rem"
       onClose={onClose}
     >
-      {count === 0 && <NothingFound>未找到匹配的文件或工具</NothingFound>}
-      <ListGroup icon={<Wrench className="size-3" />} label="工具">
+      {count === 0 && <NothingFound>{text.nothingFound}</NothingFound>}
+      <ListGroup icon={<Wrench className="size-3" />} label={text.tools}>
         {tools.map((tool, index) => (
           <div key={tool.name} className="ui-menu-item data-highlighted:bg-purple/12" {...entryProps(index)}>
             <Wrench aria-hidden />
@@ -65,7 +75,7 @@ export function MentionPopover({
           </div>
         ))}
       </ListGroup>
-      <ListGroup icon={<FileText className="size-3" />} label="文件">
+      <ListGroup icon={<FileText className="size-3" />} label={text.files}>
         {notes.map(({ path, name }, index) => (
           <div
             key={path}

@@ -1,12 +1,18 @@
 import { Bot } from 'lucide-react';
 
 import type { SkillListItem } from '../../../../../../shared/types/skills';
+import { useText } from '../../../../lib/language';
 import { Badge } from '../../../ui/Badge';
 import { useSkillList } from '../use-skill-and-tool-lists';
 import { CaretPopover, NothingFound } from './CaretPopover';
 import { filterSkills } from './filter-entries';
 import type { PopoverPosition } from './popover-position';
 import { useHighlight } from './useHighlight';
+
+const TEXT = {
+  en: { title: 'Choose a skill', hint: '/ shortcut', nothingFound: 'No matching skill', active: 'Active' },
+  zh: { title: '选择技能', hint: '/ 快捷指令', nothingFound: '未找到匹配技能', active: '已激活' },
+};
 
 interface SkillPopoverProps {
   /** What was typed after the "/". */
@@ -28,6 +34,7 @@ export function SkillPopover({
   onSelect,
   onClose,
 }: SkillPopoverProps) {
+  const text = useText(TEXT);
   const skills = useSkillList() ?? [];
   const found = filterSkills(skills, query, mayBeText);
   const choose = (index: number) => {
@@ -40,15 +47,15 @@ export function SkillPopover({
   if (skills.length === 0 || isHidden) return null;
   if (found.length === 0) {
     return (
-      <CaretPopover position={position} label="选择技能" onClose={onClose}>
-        <NothingFound>未找到匹配技能</NothingFound>
+      <CaretPopover position={position} label={text.title} onClose={onClose}>
+        <NothingFound>{text.nothingFound}</NothingFound>
       </CaretPopover>
     );
   }
   return (
     <CaretPopover
       position={position}
-      label="选择技能"
+      label={text.title}
       activeId={activeId}
       width="20rem"
       height="15rem"
@@ -58,7 +65,7 @@ export function SkillPopover({
         aria-hidden
         className="flex items-center justify-between px-2 pt-1 pb-1.5 text-xs font-medium text-muted-foreground"
       >
-        选择技能 <Badge>/ 快捷指令</Badge>
+        {text.title} <Badge>{text.hint}</Badge>
       </div>
       {found.map((skill, index) => (
         <div key={skill.id} className="ui-menu-item data-highlighted:bg-indigo/12" {...entryProps(index)}>
@@ -66,7 +73,7 @@ export function SkillPopover({
           <div className="min-w-0 flex-1">
             <div className="flex items-center gap-2">
               <span className="truncate">{skill.name}</span>
-              {selectedIds.includes(skill.id) && <Badge tone="indigo">已激活</Badge>}
+              {selectedIds.includes(skill.id) && <Badge tone="indigo">{text.active}</Badge>}
             </div>
             {skill.description && <div className="truncate text-xs text-faint">{skill.description}</div>}
           </div>

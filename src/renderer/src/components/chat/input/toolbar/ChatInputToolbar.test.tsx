@@ -17,7 +17,7 @@ test.each([
 ])('a context of %i in %i is %s full', (used, total, percent, figure, colour) => {
   render(<TokenRingIndicator />);
   act(() => useTokenStore.getState().setTokenUsage(used, total));
-  fireEvent.click(screen.getByRole('button', { name: `上下文: ${percent}` }));
+  fireEvent.click(screen.getByRole('button', { name: `Context: ${percent}` }));
   expect(screen.getByText(figure).className).toContain(colour);
 });
 
@@ -32,8 +32,8 @@ test('a skill that is switched off is shown and cannot be chosen', async () => {
   expect(screen.getAllByRole('option').map(({ textContent }) => textContent)).toEqual(['on', 'off']);
   fireEvent.click(screen.getByRole('option', { name: 'off' }));
   expect(choose).not.toHaveBeenCalled();
-  fireEvent.change(screen.getByPlaceholderText('搜索技能...'), { target: { value: 'O' } });
-  fireEvent.keyDown(screen.getByPlaceholderText('搜索技能...'), { key: 'Enter' });
+  fireEvent.change(screen.getByPlaceholderText('Search skills...'), { target: { value: 'O' } });
+  fireEvent.keyDown(screen.getByPlaceholderText('Search skills...'), { key: 'Enter' });
   expect(choose).toHaveBeenCalledWith(skills[1]);
   expect(screen.queryByRole('option')).toBeNull();
 });
@@ -61,8 +61,8 @@ test('the list of models can be left with the keyboard, without a choice', () =>
   const ids = { selectedModelId: 'a', defaultModelId: 'a' };
   render(<ModelSelector {...{ models, ...ids, onSelect }} providers={[]} onOpenSettings={() => {}} />);
   fireEvent.click(screen.getByRole('button', { name: 'Tea' }));
-  expect(screen.getByText('管理模型...')).toBeTruthy();
+  expect(screen.getByText('Manage models...')).toBeTruthy();
   fireEvent.keyDown(document.activeElement!, { key: 'Escape' });
-  expect(screen.queryByText('管理模型...')).toBeNull();
+  expect(screen.queryByText('Manage models...')).toBeNull();
   expect(onSelect).not.toHaveBeenCalled();
 });

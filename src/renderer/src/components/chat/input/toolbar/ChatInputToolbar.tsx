@@ -2,7 +2,7 @@ import { Zap } from 'lucide-react';
 
 import type { SkillListItem } from '../../../../../../shared/types/skills';
 import { classNames } from '../../../../lib/class-names';
-import { useLanguage } from '../../../../lib/language';
+import { useText } from '../../../../lib/language';
 import { Button } from '../../../ui/Button';
 import { ModelSelector, type ModelSelectorProps } from './ModelSelector';
 import { SkillSelector } from './SkillSelector';
@@ -24,9 +24,15 @@ export interface ChatInputToolbarProps extends Omit<ModelSelectorProps, 'onSelec
 /** Limited, because YOLO mode may stay on for days: an endless animation would keep the processor awake. */
 const PULSE = 'animate-pulse [animation-iteration-count:3]';
 
-const YOLO_EFFECT = {
-  en: 'Shell commands run without asking, except those that touch your API keys.',
-  zh: '执行命令前不再询问，涉及 API Key 的命令除外。',
+const TEXT = {
+  en: {
+    disableYolo: 'Disable YOLO MODE',
+    enableYolo: 'Enable YOLO MODE\nShell commands run without asking, except those that touch your API keys.',
+  },
+  zh: {
+    disableYolo: '关闭 YOLO 模式',
+    enableYolo: '开启 YOLO 模式\n执行命令前不再询问，涉及 API Key 的命令除外。',
+  },
 };
 
 /** Toolbar of the composer: skills, tools, model, YOLO mode and context usage. */
@@ -41,7 +47,7 @@ export function ChatInputToolbar({
   onCompact,
   ...models
 }: ChatInputToolbarProps) {
-  const language = useLanguage();
+  const text = useText(TEXT);
   return (
     <div className="composer-extra @container flex flex-wrap items-center gap-0.5 px-1.5 pb-1.5">
       <SkillSelector isGenerating={isGenerating} onSelect={onSelectSkill} />
@@ -53,7 +59,7 @@ export function ChatInputToolbar({
         size="sm"
         disabled={yoloMode === undefined}
         aria-pressed={yoloMode}
-        data-tip={yoloMode ? 'Disable YOLO MODE' : `Enable YOLO MODE\n${YOLO_EFFECT[language]}`}
+        data-tip={yoloMode ? text.disableYolo : text.enableYolo}
         className={classNames('px-2 text-xs', yoloMode && 'bg-warning/12 text-warning')}
         onClick={onToggleYolo}
       >

@@ -4,10 +4,16 @@ import { Fragment, useState } from 'react';
 import type { ModelConfig, ProviderConfig } from '../../../../../../shared/types/settings';
 import { moveFocusWithArrows } from '../../../../lib/arrow-focus';
 import { classNames } from '../../../../lib/class-names';
+import { useText } from '../../../../lib/language';
 import { Button } from '../../../ui/Button';
 import { Popover } from '../../../ui/Popover';
 import { ProviderIcon } from '../../../ui/ProviderIcon';
 import { groupModels } from './group-models';
+
+const TEXT = {
+  en: { setUp: 'Set up a model', manage: 'Manage models...', gone: 'Model' },
+  zh: { setUp: '配置模型', manage: '管理模型...', gone: '模型' },
+};
 
 const ENTRY = 'ui-menu-item w-full text-left hover:bg-accent focus-visible:bg-primary/12';
 
@@ -30,12 +36,13 @@ export function ModelSelector({
   onSelect,
   onOpenSettings,
 }: ModelSelectorProps) {
+  const text = useText(TEXT);
   const [isOpen, setIsOpen] = useState(false);
   const chatModels = models.filter(({ kind }) => kind !== 'embedding');
   if (chatModels.length === 0) {
     return (
       <Button variant="ghost" size="sm" className="px-2 text-xs" onClick={onOpenSettings}>
-        <Settings /> 配置模型
+        <Settings /> {text.setUp}
       </Button>
     );
   }
@@ -53,7 +60,9 @@ export function ModelSelector({
       className="max-h-[min(20rem,var(--radix-popover-content-available-height))] w-max max-w-100 min-w-64 overflow-y-auto p-1"
       trigger={
         <Button variant="ghost" size="sm" className="max-w-42.5 min-w-0 px-2 text-xs">
-          <span className="truncate">{models.find(({ id }) => id === selectedModelId)?.name ?? 'Model'}</span>
+          <span className="truncate">
+            {models.find(({ id }) => id === selectedModelId)?.name ?? text.gone}
+          </span>
           <ChevronDown
             className={classNames('transition-transform @max-md:hidden', isOpen && 'rotate-180')}
           />
@@ -86,7 +95,7 @@ export function ModelSelector({
         ))}
         <hr className="my-1" />
         <button type="button" className={ENTRY} onClick={choose(onOpenSettings)}>
-          <Settings /> 管理模型...
+          <Settings /> {text.manage}
         </button>
       </div>
     </Popover>

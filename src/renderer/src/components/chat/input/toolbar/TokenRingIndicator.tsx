@@ -1,8 +1,28 @@
 import { useState } from 'react';
 
 import { useTokenStore } from '../../../../hooks/chat/useTokenStore';
+import { useText } from '../../../../lib/language';
 import { Button } from '../../../ui/Button';
 import { Popover } from '../../../ui/Popover';
+
+const TEXT = {
+  en: {
+    ring: (percent: number) => `Context: ${percent}%`,
+    title: 'Context used',
+    used: 'Used',
+    limit: 'Limit',
+    compact: 'Compact conversation',
+    compacting: 'Compacting...',
+  },
+  zh: {
+    ring: (percent: number) => `上下文: ${percent}%`,
+    title: '上下文使用',
+    used: '已用',
+    limit: '上限',
+    compact: '压缩对话',
+    compacting: '压缩中...',
+  },
+};
 
 const RADIUS = 9.75;
 const CIRCUMFERENCE = 2 * Math.PI * RADIUS;
@@ -20,6 +40,7 @@ export function TokenRingIndicator({
   isGenerating = false,
   onCompact,
 }: TokenRingIndicatorProps) {
+  const text = useText(TEXT);
   const [isOpen, setIsOpen] = useState(false);
   const context = useTokenStore();
   const percent = Math.min(100, context.percent());
@@ -41,8 +62,8 @@ export function TokenRingIndicator({
           variant="ghost"
           size="sm"
           className="w-7 px-0"
-          aria-label={`上下文: ${percent}%`}
-          data-tip={`上下文: ${percent}%`}
+          aria-label={text.ring(percent)}
+          data-tip={text.ring(percent)}
         >
           <svg viewBox="0 0 22 22" className={`size-5.5! -rotate-90 ${level}`} fill="none" strokeWidth="2.5">
             <circle cx="11" cy="11" r={RADIUS} className="stroke-border-strong" />
@@ -60,10 +81,10 @@ export function TokenRingIndicator({
         </Button>
       }
     >
-      <div className="mb-2 font-medium">上下文使用</div>
+      <div className="mb-2 font-medium">{text.title}</div>
       <dl className="space-y-1 text-xs">
-        <Row label="已用" value={formatTokens(context.used)} className={level} />
-        <Row label="上限" value={formatTokens(context.total)} />
+        <Row label={text.used} value={formatTokens(context.used)} className={level} />
+        <Row label={text.limit} value={formatTokens(context.total)} />
       </dl>
       <div className="my-3 h-1.5 overflow-hidden rounded-full bg-muted">
         <div
@@ -82,7 +103,7 @@ export function TokenRingIndicator({
             setIsOpen(false);
           }}
         >
-          {isCompacting ? '压缩中...' : '压缩对话'}
+          {isCompacting ? text.compacting : text.compact}
         </Button>
       )}
     </Popover>

@@ -1,15 +1,17 @@
 import { useCallback, useEffect, useState } from 'react';
 import { toast } from 'sonner';
 
+import { describeFailure } from '../../../../../../shared/describe-failure';
 import { FAILURES } from '../../../../../../shared/failures';
 import { type CompactResult, type CompactStatePayload } from '../../../../../../shared/types/compaction';
 import { getConversation, getShownId } from '../../../../hooks/chat/open-conversations';
 import { compactSession } from '../../../../hooks/chat/switch-conversation';
-import { useLanguage } from '../../../../lib/language';
+import { getLanguage } from '../../../../lib/language';
+import { plural } from '../../../../lib/plural';
 
 const TEXT = {
   en: {
-    compactSuccess: (count: number) => `Compacted ${count} messages`,
+    compactSuccess: (count: number) => `Compacted ${plural(count, 'message')}`,
     compactFailed: 'Conversation compaction failed',
   },
   zh: {
@@ -34,7 +36,6 @@ interface CompactOptions {
 
 /** Tracks compactions (summaries that replace older messages) and starts one when the person asks for it. */
 export function useConversationCompact({ conversationId, saveCompactResult }: CompactOptions) {
-  const language = useLanguage();
   const [running] = useState(() => new Map<string, Compaction>());
   const [compactingIds, setCompactingIds] = useState(NO_IDS);
   const [compactedMessageIds, setCompactedMessageIds] = useState(NO_IDS);
@@ -54,16 +55,17 @@ export function useConversationCompact({ conversationId, saveCompactResult }: Co
       running.delete(id);
       setCompactingIds(new Set(running.keys()));
       if (!outcome || id !== getShownId()) return; // aborted, or another conversation is on screen
+      const language = getLanguage();
       if ('error' in outcome) {
         setCompactedMessageIds(NO_IDS);
-        toast.error(outcome.error || TEXT[language].compactFailed);
+        toast.error(describeFailure(outcome.error, language) || TEXT[language].compactFailed);
       } else {
         setCompactedMessageIds(messageIds);
         saveCompactResult(outcome);
         toast.success(TEXT[language].compactSuccess(outcome.entriesCompacted));
       }
     },
-    [running, language, saveCompactResult],
+    [running, saveCompactResult],
   );
 
   useEffect(() => {
@@ -79,7 +81,7 @@ export function useConversationCompact({ conversationId, saveCompactResult }: Co
   const handleCompactStart = async (instructions?: string): Promise<void> => {
     const id = getShownId();
     if (id === null) {
-      toast.error(FAILURES.tooShortToCompact[language]);
+      toast.error(FAILURES.tooShortToCompact[getLanguage()]);
       return;
     }
     begin(id, true);

@@ -20,7 +20,7 @@ test('a goal that could not be set keeps its text for another try, and the perso
       onDone={() => {}}
     />,
   );
-  fireEvent.click(screen.getByRole('button', { name: '设定目标' }));
+  fireEvent.click(screen.getByRole('button', { name: 'Set a goal' }));
   fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Sort the inbox' } });
   fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter' });
   expect(await screen.findByDisplayValue('Sort the inbox')).toBeTruthy();
@@ -39,7 +39,7 @@ test('with goal mode switched off the field closes, and the person learns why no
       onDone={() => {}}
     />,
   );
-  fireEvent.click(screen.getByRole('button', { name: '设定目标' }));
+  fireEvent.click(screen.getByRole('button', { name: 'Set a goal' }));
   fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Sort the inbox' } });
   fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter' });
   await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
@@ -57,7 +57,7 @@ test('a goal that is being typed stays with its conversation', () => {
     />
   );
   const { rerender } = render(bar('a'));
-  fireEvent.click(screen.getByRole('button', { name: '设定目标' }));
+  fireEvent.click(screen.getByRole('button', { name: 'Set a goal' }));
   fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Sort the inbox' } });
   rerender(bar('b'));
   expect(screen.queryByRole('textbox')).toBeNull();

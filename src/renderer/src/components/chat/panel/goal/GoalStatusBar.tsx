@@ -4,19 +4,11 @@ import { toast } from 'sonner';
 import type { Goal, GoalAction } from '../../../../../../shared/types/goals';
 import { useDraft } from '../../../../hooks/useDraft';
 import { isComposing } from '../../../../lib/composing';
-import { useLanguage } from '../../../../lib/language';
+import { getLanguage, useText } from '../../../../lib/language';
 import { reportUnsaved } from '../../../../lib/report-unsaved';
 import { Button } from '../../../ui/Button';
 import { Input } from '../../../ui/Input';
 import { quietly } from '../quietly';
-
-const STATUS_LABEL: Record<Goal['status'], string> = {
-  idle: '空闲',
-  active: '进行中',
-  paused: '已暂停',
-  done: '已达成',
-  failed: '已放弃',
-};
 
 const STATUS_ICON: Record<Goal['status'], LucideIcon> = {
   idle: Target,
@@ -26,16 +18,36 @@ const STATUS_ICON: Record<Goal['status'], LucideIcon> = {
   failed: Ban,
 };
 
-const ACTIONS: { action: GoalAction; label: string; fits: Goal['status'][] }[] = [
-  { action: 'pause', label: '暂停', fits: ['active'] },
-  { action: 'resume', label: '恢复', fits: ['paused'] },
-  { action: 'clear', label: '清除', fits: ['active', 'paused', 'done'] },
-  { action: 'abandon', label: '放弃', fits: ['active', 'paused'] },
+const ACTIONS: { action: GoalAction; fits: Goal['status'][] }[] = [
+  { action: 'pause', fits: ['active'] },
+  { action: 'resume', fits: ['paused'] },
+  { action: 'clear', fits: ['active', 'paused', 'done'] },
+  { action: 'abandon', fits: ['active', 'paused'] },
 ];
 
 const TEXT = {
-  en: { off: 'Goal mode is switched off', whereToSwitch: 'Switch it on in Settings > Goal.' },
-  zh: { off: '目标模式已关闭', whereToSwitch: '可在“设置 > 目标”中开启。' },
+  en: {
+    status: { idle: 'Idle', active: 'In progress', paused: 'Paused', done: 'Reached', failed: 'Given up' },
+    action: { pause: 'Pause', resume: 'Resume', clear: 'Clear', abandon: 'Give up' },
+    turns: (used: number, budget: number | string) => `${used}/${budget} turns`,
+    setGoal: 'Set a goal',
+    example: 'Describe the goal, e.g. sort all files in the Inbox into PARA folders',
+    set: 'Set',
+    cancel: 'Cancel',
+    off: 'Goal mode is switched off',
+    whereToSwitch: 'Switch it on in Settings > Goal.',
+  },
+  zh: {
+    status: { idle: '空闲', active: '进行中', paused: '已暂停', done: '已达成', failed: '已放弃' },
+    action: { pause: '暂停', resume: '恢复', clear: '清除', abandon: '放弃' },
+    turns: (used: number, budget: number | string) => `${used}/${budget} 轮`,
+    setGoal: '设定目标',
+    example: '描述要达成的目标，例如：整理 Inbox 全部文件到 PARA',
+    set: '设定',
+    cancel: '取消',
+    off: '目标模式已关闭',
+    whereToSwitch: '可在“设置 > 目标”中开启。',
+  },
 };
 
 interface GoalStatusBarProps {
@@ -67,6 +79,7 @@ function StatusLine({
   onControl,
   onDone,
 }: { goal: Goal } & Pick<GoalStatusBarProps, 'onControl' | 'onDone'>) {
+  const text = useText(TEXT);
   const { status, description, turnsUsed, turnBudget, doneSummary } = goal;
   const Icon = STATUS_ICON[status];
   const share = Math.min(100, Math.round((turnsUsed / turnBudget) * 100));
@@ -76,8 +89,8 @@ function StatusLine({
       <span className="max-w-[45%] truncate font-medium" data-tip={description}>
         {description}
       </span>
-      <span className="shrink-0 text-muted-foreground">{STATUS_LABEL[status]}</span>
-      <span className="shrink-0 text-faint tabular-nums">{`${turnsUsed}/${turnBudget || '∞'} 轮`}</span>
+      <span className="shrink-0 text-muted-foreground">{text.status[status]}</span>
+      <span className="shrink-0 text-faint tabular-nums">{text.turns(turnsUsed, turnBudget || '∞')}</span>
       {status === 'active' && turnBudget > 0 && (
         <span className="h-1 w-16 shrink overflow-hidden rounded-full bg-muted">
           <span className="block h-full bg-primary transition-[width]" style={{ width: `${share}%` }} />
@@ -89,7 +102,7 @@ function StatusLine({
         </span>
       )}
       <span className="ml-auto flex shrink-0">
-        {ACTIONS.filter(({ fits }) => fits.includes(status)).map(({ action, label }) => (
+        {ACTIONS.filter(({ fits }) => fits.includes(status)).map(({ action }) => (
           <Button
             key={action}
             variant="ghost"
@@ -100,7 +113,7 @@ function StatusLine({
               onDone();
             }}
           >
-            {label}
+            {text.action[action]}
           </Button>
         ))}
       </span>
@@ -123,7 +136,7 @@ function SetGoal({
     `goal:${conversationId}`, // or Enter would give another conversation the goal that was typed for this one
     null,
   );
-  const language = useLanguage();
+  const text = useText(TEXT);
   const close = () => {
     drop();
     onDone();
@@ -134,8 +147,9 @@ function SetGoal({
     close();
     try {
       // Not a failure: the field stays closed, or it would come back at every Enter.
-      if (!(await onSet(wanted)))
-        toast.info(TEXT[language].off, { description: TEXT[language].whereToSwitch });
+      if (await onSet(wanted)) return;
+      const { off, whereToSwitch } = TEXT[getLanguage()];
+      toast.info(off, { description: whereToSwitch });
     } catch (error) {
       reportUnsaved(error);
       change(latest() || wanted);
@@ -152,7 +166,7 @@ function SetGoal({
         onClick={() => change('')}
       >
         <Target className="size-3.5" />
-        设定目标
+        {text.setGoal}
       </Button>
     );
   }
@@ -162,8 +176,8 @@ function SetGoal({
       <Input
         autoFocus
         className="h-7 max-w-xl text-xs"
-        aria-label="设定目标"
-        placeholder="描述要达成的目标，例如：整理 Inbox 全部文件到 PARA"
+        aria-label={text.setGoal}
+        placeholder={text.example}
         value={description}
         onChange={(event) => change(event.target.value)}
         onKeyDown={(event) => {
@@ -173,10 +187,10 @@ function SetGoal({
         }}
       />
       <Button size="sm" className="h-7 text-xs" onClick={() => void submit()}>
-        设定
+        {text.set}
       </Button>
       <Button variant="ghost" size="sm" className="h-7 text-xs" onClick={close}>
-        取消
+        {text.cancel}
       </Button>
     </>
   );

@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'react';
 import { NEVER, startStopwatch } from '../../../../../../shared/stopwatch';
 import { useMessages, useShownConversation, useShownId } from '../../../../hooks/chat/open-conversations';
 import { getRow } from '../../../../hooks/chat/useConversationList';
-import { useLanguage } from '../../../../lib/language';
+import { useText } from '../../../../lib/language';
 import { getChatTextPreview } from './chat-text-preview';
 
 const THINKING = { en: 'Thinking...', zh: '正在思考...' };
@@ -16,7 +16,7 @@ const ignore = () => {};
 
 /** Renders nothing: sends the state of the conversation on screen to the desktop pet. */
 export function PetChatSync() {
-  const language = useLanguage();
+  const thinking = useText(THINKING);
   const conversationId = useShownId();
   const messages = useMessages();
   const status = useShownConversation((conversation) => conversation.status);
@@ -38,7 +38,7 @@ export function PetChatSync() {
         if (isNews(`${id}:cleared`)) window.api.petChatClear(id).catch(ignore);
         return;
       }
-      const text = preview || THINKING[language];
+      const text = preview || thinking;
       if (!isNews([id, status, text].join(':'))) return;
       const title = getRow(conversationId)?.title;
       window.api
@@ -50,6 +50,6 @@ export function PetChatSync() {
     if (waitMs <= 0 || phase !== last.current.phase) return send();
     const timer = setTimeout(send, waitMs);
     return () => clearTimeout(timer);
-  }, [conversationId, messages, status, language]);
+  }, [conversationId, messages, status, thinking]);
   return null;
 }

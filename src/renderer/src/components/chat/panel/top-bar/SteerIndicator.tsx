@@ -2,6 +2,12 @@ import { CircleAlert } from 'lucide-react';
 import { useEffect, useState } from 'react';
 
 import type { QueueUpdatePayload } from '../../../../../../shared/types/stream-events';
+import { useText } from '../../../../lib/language';
+
+const TEXT = {
+  en: { branched: 'Branched off at entry', next: '(your next message goes on from there)' },
+  zh: { branched: '已分支到条目', next: '（发送下条消息将从此分支继续）' },
+};
 
 const SHOWN_MS = 5000;
 
@@ -12,6 +18,7 @@ let lastDismissed: QueueUpdatePayload | null = null;
 
 /** Temporary notice about a branch: the entry from which the conversation continues. */
 export function SteerIndicator({ currentSteer }: { currentSteer: QueueUpdatePayload | null }) {
+  const text = useText(TEXT);
   const [dismissed, setDismissed] = useState(lastDismissed);
   useEffect(() => {
     const timer = setTimeout(() => {
@@ -30,7 +37,7 @@ export function SteerIndicator({ currentSteer }: { currentSteer: QueueUpdatePayl
     >
       <CircleAlert className="size-4 shrink-0" />
       <span>
-        已分支到条目 <code className="font-mono">{entryId}</code>
+        {text.branched} <code className="font-mono">{entryId}</code>
         {reason && (
           <>
             {' - '}
@@ -38,7 +45,7 @@ export function SteerIndicator({ currentSteer }: { currentSteer: QueueUpdatePayl
           </>
         )}
       </span>
-      <span className="text-xs text-muted-foreground">（发送下条消息将从此分支继续）</span>
+      <span className="text-xs text-muted-foreground">{text.next}</span>
     </div>
   );
 }
