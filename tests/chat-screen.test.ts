@@ -397,7 +397,7 @@ test('a note that the agent writes opens beside the chat, and typing goes on', a
   await chat.sees('Sow the beans.');
   await chat.page.keyboard.type(' rest');
   expect(await chat.draft()).toBe('And then rest');
-  await chat.click('关闭全部');
+  await chat.click('Close all');
   await chat.page.waitForSelector('[contenteditable]:focus'); // for an IME and for what is pasted
   expect(await chat.draft()).toBe('And then rest');
 });

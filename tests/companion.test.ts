@@ -19,11 +19,13 @@ test('the companion wakes in a window of its own, and tells of an answer that en
     return 'Tomatoes and basil.';
   });
   await chat.send('What grows on a balcony?');
-  await pet.locator('::-p-text(阿棘准备中)').wait();
+  await pet.locator('::-p-text(Bramble is getting ready)').wait();
   await chat.click('Tools');
   await chat.sees('Built-in Tools'); // the chat view has gone and cannot report the answer
   finish();
   await pet.locator('::-p-text(Tomatoes and basil.)').wait();
+  await pet.locator('::-p-text(Bramble whispers)').wait();
+  await app.api('setConfig', 'language', 'zh');
   await pet.locator('::-p-text(阿棘悄悄说)').wait();
 
   await app.api('setTheme', 'dark');

@@ -156,7 +156,7 @@ test('a web page opens beside the chat, is followed, read again, and asks for ta
   };
   await (await inPage('Go on')).click();
   await chat.sees(`${site}/next`);
-  await chat.click('刷新');
+  await chat.click('Refresh');
   await (await inPage('This is /next.')).wait();
   await (await inPage('Open')).click();
   await chat.sees(`${site}/other`);
@@ -166,7 +166,7 @@ test('a web page opens beside the chat, is followed, read again, and asks for ta
   chat.model.reply(`Fetch [the archive](${site}/archive).`);
   await chat.send('Is there more?');
   await chat.click('the archive'); // a download, which the preview does not show
-  await chat.sees('用系统浏览器打开');
+  await chat.sees('Open in your browser');
   expect(await page.$$eval('iframe', ([frame]) => frame?.title)).toBe(`${site}/archive`);
 });
 

@@ -20,6 +20,11 @@ const reasonOf = <const Start extends string>(start: Start): Failure<`${Start}: 
   zh: '{reason}',
 });
 
+const EMPTY_ANSWER = {
+  en: 'The model sent an empty answer. Send the message again, or choose another model.',
+  zh: '模型返回了空的回答。请重新发送，或换一个模型。',
+};
+
 /**
  * The table of the failures that people read about, a row for each. Throw one by its row (`throw errorOf(FAILURES.noVault)`)
  * and recognise it by its row (`isFailure`), so that its words can be changed here alone. Of two rows that begin alike, the
@@ -40,9 +45,11 @@ export const FAILURES = {
     zh: '请求头 "{name}" 中有不允许的字符',
   }),
   noModelList: row('There is no list of models at this address', { zh: '此地址没有模型列表' }),
-  emptyAnswer: row('The model sent an empty answer. Send the message again, or choose another model.', {
-    zh: '模型返回了空的回答。请重新发送，或换一个模型。',
-  }),
+  emptyAnswer: row(EMPTY_ANSWER.en, EMPTY_ANSWER),
+  emptyStream: row(
+    'Renderer received AI_STREAM_DONE without any text, reasoning, tool call, or AI_STREAM_ERROR event.',
+    EMPTY_ANSWER,
+  ),
   toolsTooLong: row('The tools alone fill most of what this model can read', {
     zh: '仅工具说明就占满了该模型的大部分上下文',
   }),
@@ -129,6 +136,8 @@ export const FAILURES = {
   noBackup: row('Nothing was changed, because no backup could be made: {reason}', {
     zh: '无法备份，因此没有作任何修改：{reason}',
   }),
+  fileNotRead: row('Failed to read file', { en: 'This file could not be read', zh: '无法读取文件' }),
+  noImageAt: row('无法解析图片路径: {link}', { en: 'There is no image at {link}' }),
   notAFolderName: row('Not a name for a folder: {name}', {
     en: 'This cannot be the name of a folder: {name}',
     zh: '不能用作文件夹名称：{name}',
@@ -188,6 +197,7 @@ export const FAILURES = {
   onlySelect: row('Only SELECT queries are allowed', { zh: '仅允许 SELECT 查询' }),
   queryTooSlow: row('The query took longer than {n} seconds', { zh: '查询超过 {n} 秒，已停止' }),
   queryTooLarge: row('The query needed too much memory', { zh: '查询占用内存过多，已停止' }),
+  figuresNotLoaded: row('Failed to query analytics', { zh: '统计数据查询失败' }),
   answerTooLarge: row('The answer is too long: select fewer rows or columns', {
     zh: '结果过长，请减少行数或列数',
   }),
@@ -389,6 +399,10 @@ export const FAILURES = {
   subagentSilent: row('(子 Agent 未产生文本输出)', { en: '(The sub-agent wrote no text)' }),
   subagentNotStarted: row('子 Agent 启动失败: {reason}', { en: 'The sub-agent could not start: {reason}' }),
   chartNoJson: row('JSON 解析失败: {reason}', { en: 'This is not valid JSON: {reason}' }),
+  chartNoObjectInText: row('ECharts option 必须是 JSON 对象', {
+    en: 'The ECharts option has to be a JSON object',
+  }),
+  chartNoSeriesInText: row('缺少有效的 series 数组', { en: 'The list "series" is missing' }),
   chartNoObject: row('option 必须是 JSON 对象', { en: 'The option has to be a JSON object' }),
   chartNoSeries: row('缺少 series 字段 — 至少需要一个 series 配置', {
     en: '"series" is missing. At least one is needed.',
@@ -401,7 +415,11 @@ export const FAILURES = {
   chartStrangeType: row('{name}.type "{type}" 不是已知的图表类型，可能无法渲染', {
     en: '{name}.type "{type}" is not a known chart type and may not be drawn',
   }),
+  chartNoTypeInText: row('{name} 缺少 type 字段', { en: '{name} has no "type"' }),
   chartNoData: row('{name} 缺少 data 或 dataset 字段', { en: '{name} has neither "data" nor a "dataset"' }),
+  chartNoDataInText: row('{name} 缺少 data 或 dataset', { en: '{name} has neither "data" nor a "dataset"' }),
+  chartUnknownSeries: row('Unknown series type', { zh: '未知的图表类型' }),
+  chartTooComplex: row('This chart is too complex to be drawn', { zh: '图表过于复杂，无法绘制' }),
   tooShortToCompact: row('对话内容不足，无法压缩（需要更多对话历史才能生成摘要）', {
     en: 'This conversation is still too short to be compacted',
   }),

@@ -14,7 +14,7 @@ test('a screen that fails to draw is replaced by a page with the error', () => {
     </ErrorBoundary>,
   );
   expect(screen.getByRole('alert').textContent).toBe(
-    '页面渲染出错错误已记录。重启应用通常可恢复；如反复出现请反馈日志。The chart has no axis',
+    'This screen could not be shownThe error has been logged. A restart usually helps. If it comes back, please send us the log.The chart has no axis',
   );
   expect(logged.mock.calls.some(([line]) => String(line).startsWith('[error-boundary]'))).toBe(true);
   logged.mockRestore();

@@ -1,8 +1,20 @@
 import { Component, type CSSProperties, type ErrorInfo, type ReactNode } from 'react';
 
+import { localeOf, useLanguage } from '../lib/language';
 import { createLogger } from '../lib/logger';
 
 const log = createLogger('error-boundary');
+
+const TEXT = {
+  en: {
+    title: 'This screen could not be shown',
+    advice: 'The error has been logged. A restart usually helps. If it comes back, please send us the log.',
+  },
+  zh: {
+    title: '页面渲染出错',
+    advice: '错误已记录。重启应用通常可恢复；如反复出现请反馈日志。',
+  },
+};
 
 interface State {
   failure?: { error: unknown };
@@ -49,11 +61,12 @@ const MESSAGE: CSSProperties = {
 };
 
 function FailurePage({ error }: { error: unknown }) {
+  const language = useLanguage();
   return (
-    <div role="alert" lang="zh-CN" style={PAGE}>
+    <div role="alert" lang={localeOf(language)} style={PAGE}>
       <div style={COLUMN}>
-        <h1 style={{ margin: '0 0 8px', fontSize: 20, fontWeight: 600 }}>页面渲染出错</h1>
-        <p style={{ margin: 0 }}>错误已记录。重启应用通常可恢复；如反复出现请反馈日志。</p>
+        <h1 style={{ margin: '0 0 8px', fontSize: 20, fontWeight: 600 }}>{TEXT[language].title}</h1>
+        <p style={{ margin: 0 }}>{TEXT[language].advice}</p>
         <pre style={MESSAGE}>{error instanceof Error ? error.message : String(error)}</pre>
       </div>
     </div>

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 
+import { FAILURES, textOf } from '../../../shared/failures';
 import { memoryFolderOf } from '../../../shared/memory-folder';
 import type { AnalyticsFilters } from '../services/analytics/filters';
 import {
@@ -71,7 +72,7 @@ async function loadAnalytics(filters: AnalyticsFilters, index: Promise<void>): P
     if (initError) throw new Error(initError); // every query would answer that there is nothing
     return { data: await fetchAnalytics({ ...filters, memoryFolder: await readMemoryFolder() }) };
   } catch (error) {
-    return { error: (error instanceof Error && error.message) || 'Failed to query analytics' };
+    return { error: (error instanceof Error && error.message) || textOf(FAILURES.figuresNotLoaded) };
   }
 }
 

@@ -21,12 +21,12 @@ const item = (updatedAt: number, more: Partial<PetChatItem> = {}): PetChatItem =
   updatedAt,
   ...more,
 });
-const bubbleHead = () => screen.getByRole('button', { name: /阿棘|遇到/ });
+const bubbleHead = () => screen.getByRole('button', { name: /Bramble|hiccup/ });
 
 test('an open bubble stays open and in place while the answer grows, and is unread again', async () => {
   const bridge = playBridge({ petGetChatState: async () => ({ items: [item(3)] }) });
   const { container } = render(<PetWindow />);
-  const head = await screen.findByRole('button', { name: '阿棘执笔中' });
+  const head = await screen.findByRole('button', { name: 'Bramble is writing' });
   const text = () => container.querySelector('.pet-text')?.textContent;
   const isUnread = () => container.querySelector('.pet-unread') !== null;
   expect([text(), isUnread()]).toEqual(['Here is the plan. Water it daily. Wa...', true]);
@@ -36,9 +36,9 @@ test('an open bubble stays open and in place while the answer grows, and is unre
 
   bridge.fire('onPetChatState', { items: [item(4, { status: 'ready' })] });
   await expect.poll(() => text()?.length).toBe(81);
-  expect([bubbleHead() === head, head.textContent, isUnread()]).toEqual([true, '阿棘悄悄说', true]);
+  expect([bubbleHead() === head, head.textContent, isUnread()]).toEqual([true, 'Bramble whispers', true]);
 
-  fireEvent.click(screen.getByTitle('关闭这条消息'));
+  fireEvent.click(screen.getByTitle('Close this message'));
   expect([text(), bridge.callsOf('petChatClear')]).toEqual([undefined, [['chat:a']]]);
 
   // The chat sends the answer again when its conversation is opened again.
@@ -48,7 +48,7 @@ test('an open bubble stays open and in place while the answer grows, and is unre
   };
   expect(await isOpenAfter(item(4, { status: 'ready', updatedAt: 9 }))).toBe(false);
   expect(await isOpenAfter(item(4, { status: 'submitted', updatedAt: 10 }))).toBe(true);
-  fireEvent.click(screen.getByTitle('关闭这条消息'));
+  fireEvent.click(screen.getByTitle('Close this message'));
   expect(await isOpenAfter(item(1, { updatedAt: 11 }))).toBe(false);
   expect(await isOpenAfter(item(2, { status: 'ready', updatedAt: 12 }))).toBe(false);
   expect(await isOpenAfter(item(3, { status: 'ready', updatedAt: 13 }))).toBe(true);

@@ -8,11 +8,17 @@ import { PetBubble } from '../components/pet/PetBubble';
 import { useCompanionLine } from '../components/pet/useCompanionLine';
 import { useDragWindow } from '../components/pet/useDragWindow';
 import { usePointerAreas } from '../components/pet/usePointerAreas';
+import { useLanguage } from '../lib/language';
 
-const NAME = '阿棘';
+const TEXT = {
+  en: { name: 'Bramble', showMain: 'Show the main window', hide: 'Hide the companion' },
+  zh: { name: '阿棘', showMain: '显示主窗口', hide: '隐藏伴侣精灵' },
+};
 
 /** The whole window of the desktop pet: the creature, and above it at most one bubble with the news of the chat. */
 export function PetWindow() {
+  const language = useLanguage();
+  const text = TEXT[language];
   const [items, setItems] = useState<PetChatItem[]>([]);
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
   const [read, setRead] = useState<ReadonlySet<string>>(new Set());
@@ -36,8 +42,8 @@ export function PetWindow() {
     return window.api.onPetChatState(show);
   }, []);
   useEffect(() => {
-    document.title = item ? statusText(item) : NAME; // a plain window has a title bar
-  }, [item]);
+    document.title = item ? statusText(item, language) : TEXT[language].name; // a plain window has a title bar
+  }, [item, language]);
 
   const toggle = ({ id }: PetChatItem, isOpen = !expanded.has(id)) => {
     const others = [...expanded].filter((other) => other !== id);
@@ -68,10 +74,10 @@ export function PetWindow() {
           <BrambleCreaturePet />
         </div>
         <div className="pet-controls">
-          <button type="button" title="显示主窗口" onClick={() => void window.api.petShowMainWindow()}>
+          <button type="button" title={text.showMain} onClick={() => void window.api.petShowMainWindow()}>
             <AppWindow aria-hidden />
           </button>
-          <button type="button" title="隐藏伴侣精灵" onClick={() => void tuckAway()}>
+          <button type="button" title={text.hide} onClick={() => void tuckAway()}>
             <EyeOff aria-hidden />
           </button>
         </div>

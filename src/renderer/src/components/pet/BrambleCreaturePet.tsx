@@ -1,8 +1,10 @@
 import { useEffect, useRef } from 'react';
 
 import film from '../../../../../resources/bramble-creature-idle.webm';
+import { useText } from '../../lib/language';
 import { prefersReducedMotion } from '../../lib/prefers-reduced-motion';
 
+const NAME = { en: 'Bramble creature desktop pet', zh: '桌面伴侣阿棘' };
 const PLAY_EVERY_MS = 120_000;
 
 /**
@@ -10,6 +12,7 @@ const PLAY_EVERY_MS = 120_000;
  * processor core: it plays when the pet appears, when the pointer comes to it, and else every two minutes.
  */
 export function BrambleCreaturePet() {
+  const name = useText(NAME);
   const video = useRef<HTMLVideoElement>(null);
   const play = () => {
     if (!prefersReducedMotion()) video.current?.play().catch(() => {}); // a film that plays already goes on
@@ -24,7 +27,7 @@ export function BrambleCreaturePet() {
       ref={video}
       src={film}
       className="pet-film"
-      aria-label="Bramble creature desktop pet"
+      aria-label={name}
       muted
       playsInline
       preload="auto"

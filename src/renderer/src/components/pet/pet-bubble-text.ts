@@ -1,6 +1,22 @@
 import { endOf, shorten } from '../../../../shared/cut-text';
 import type { PetChatItem, PetChatState } from '../../../../shared/types/pet';
+import type { Language } from '../../../../shared/types/settings';
 import { isRecord } from '../../../../shared/values';
+
+const STATUS: Record<Language, Record<PetChatItem['status'], string>> = {
+  en: {
+    submitted: 'Bramble is getting ready',
+    streaming: 'Bramble is writing',
+    ready: 'Bramble whispers',
+    error: 'A small hiccup',
+  },
+  zh: {
+    submitted: '阿棘准备中',
+    streaming: '阿棘执笔中',
+    ready: '阿棘悄悄说',
+    error: '遇到小状况',
+  },
+};
 
 const PREVIEW_LENGTH = 36;
 /** The chat sends this many of the last characters of an answer. */
@@ -58,11 +74,8 @@ export function staysClosed(closed: Map<string, PetChatItem>, item: PetChatItem)
   return isSame || isSameAnswer;
 }
 
-export function statusText({ status }: Pick<PetChatItem, 'status'>): string {
-  if (status === 'submitted') return '阿棘准备中';
-  if (status === 'streaming') return '阿棘执笔中';
-  return status === 'error' ? '遇到小状况' : '阿棘悄悄说';
-}
+export const statusText = ({ status }: Pick<PetChatItem, 'status'>, language: Language): string =>
+  STATUS[language][status] ?? STATUS[language].ready;
 
 const OVERLAP = 40;
 const LONGEST = 4000;

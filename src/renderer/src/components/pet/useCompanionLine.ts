@@ -1,6 +1,12 @@
 import { useRef } from 'react';
 
 import type { PetChatItem } from '../../../../shared/types/pet';
+import { getLanguage } from '../../lib/language';
+
+const UNHEARD = {
+  en: 'Bramble did not catch that. Try again in a moment.',
+  zh: '阿棘没听清，稍后再试试。',
+};
 
 const ID = 'companion';
 const item = (status: PetChatItem['status'], text: string): PetChatItem => ({
@@ -30,7 +36,7 @@ export function useCompanionLine(show: (item: PetChatItem) => void): () => Promi
       const messages = items.map(({ text }) => text).toReversed(); // the newest last
       const { providerId, modelId } = model;
       const line = await petChat({ messages, config: { providerId, modelId } });
-      show(line ? item('ready', line) : item('error', '阿棘没听清，稍后再试试。'));
+      show(line ? item('ready', line) : item('error', UNHEARD[getLanguage()]));
     } catch (error) {
       console.error('Failed to ask the companion:', error);
     } finally {

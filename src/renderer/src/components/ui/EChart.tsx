@@ -1,6 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 
+import { errorOf, FAILURES } from '../../../../shared/failures';
 import type { ECharts } from '../../lib/echarts';
+import { useLanguage } from '../../lib/language';
 import { useDarkMode, usePageLook } from '../../lib/page-look';
 import { prefersReducedMotion } from '../../lib/prefers-reduced-motion';
 
@@ -22,13 +24,14 @@ export function EChart({ option, className, label }: EChartProps) {
   const [chart, setChart] = useState<ECharts | null>(null);
   const look = usePageLook();
   const isDark = useDarkMode();
+  const locale = useLanguage().toUpperCase(); // of months, days and the names of its buttons
 
   useEffect(() => {
     let made: ECharts | undefined;
     let left = false;
     const make = ({ init }: typeof import('../../lib/echarts')) => {
       if (left || !place.current) return;
-      made = init(place.current, isDark ? 'dark' : null);
+      made = init(place.current, isDark ? 'dark' : null, { locale });
       setChart(made);
     };
     // Rethrown in a state update, because error boundaries do not catch rejected promises.
@@ -51,14 +54,14 @@ export function EChart({ option, className, label }: EChartProps) {
       made?.getZr().refreshImmediately();
       made?.dispose();
     };
-  }, [isDark]);
+  }, [isDark, locale]);
 
   useEffect(() => {
     if (!chart || chart.isDisposed()) return; // a new one is on its way
     chart.setOption({ ...windowStyle(), ...option }, true);
     // The library silently drops series of unknown types.
     const { series } = chart.getOption();
-    if (Array.isArray(series) && series.length === 0) throw new Error('Unknown series type');
+    if (Array.isArray(series) && series.length === 0) throw errorOf(FAILURES.chartUnknownSeries);
   }, [chart, look, option]);
 
   return <div ref={place} role="img" aria-label={label} className={className} />;

@@ -1,5 +1,6 @@
 import { applyCarriageReturns } from '../../../../shared/carriage-returns';
 import { endOf } from '../../../../shared/cut-text';
+import { FAILURES, textOf } from '../../../../shared/failures';
 import type {
   ChatMessage,
   ClassifiedAIError,
@@ -176,7 +177,7 @@ export function applyEmptyStreamError(parts: MessagePart[]): MessagePart[] {
     category: 'unknown',
     message: 'Renderer received empty AI stream',
     hint: '',
-    raw: 'Renderer received AI_STREAM_DONE without any text, reasoning, tool call, or AI_STREAM_ERROR event.',
+    raw: textOf(FAILURES.emptyStream),
   });
 }
 

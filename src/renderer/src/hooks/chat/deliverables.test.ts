@@ -44,7 +44,7 @@ test.each([
   [
     'an edit',
     call('edit_file', {}, { path: 'a.md', replacements: 3 }),
-    'document | a.md | file | a.md | 3 处修改',
+    'document | a.md | file | a.md | 3 changes',
   ],
   [
     'a canvas',
@@ -54,7 +54,7 @@ test.each([
   [
     'speech',
     call('text_to_speech', {}, { success: true, filePath: '/v/a.mp3', fileName: 'a.mp3', textLength: 120 }),
-    'audio | a.mp3 | file | /v/a.mp3 | 120 字',
+    'audio | a.mp3 | file | /v/a.mp3 | 120 characters',
   ],
   ['a picture that failed', call('generate_image', {}, { success: false, filePath: '/v/a.png' }), undefined],
   ['a declaration', declare('d', { title: 'Chart' }), 'image | Chart | inline'],

@@ -1,7 +1,24 @@
 import type { Deliverable } from '../../../../shared/types/deliverables';
 import type { ChatMessage, MessagePart, ToolCallPart } from '../../../../shared/types/messages';
 import { isRecord, textOr } from '../../../../shared/values';
+import { getLanguage } from '../../lib/language';
+import { plural } from '../../lib/plural';
 import { parseRecord, shownText } from '../../lib/read-result';
+
+const TEXT = {
+  en: {
+    untitled: 'Untitled',
+    canvas: 'Canvas',
+    changes: (count: number) => plural(count, 'change'),
+    characters: (count: string) => plural(count, 'character'),
+  },
+  zh: {
+    untitled: '未命名',
+    canvas: '画布',
+    changes: (count: number) => `${count} 处修改`,
+    characters: (count: string) => `${count} 字`,
+  },
+};
 
 /** Deliverables are stored nowhere: they are extracted from the finished tool calls of a conversation's messages. */
 
@@ -125,7 +142,7 @@ function readChangedFile(
     title: basename(path),
     source: 'file',
     sourceRef: path,
-    preview: replacements === undefined ? undefined : `${replacements} 处修改`,
+    preview: replacements === undefined ? undefined : TEXT[getLanguage()].changes(replacements),
   };
 }
 
@@ -135,7 +152,7 @@ function readCanvas(result: Fields, messageId: string): Output | undefined {
   return {
     id: `auto-cv-${messageId}-${canvasId}`,
     type: 'document',
-    title: `${shownText(result.title) || 'Canvas'}.md`,
+    title: `${shownText(result.title) || TEXT[getLanguage()].canvas}.md`,
     source: 'canvas',
     sourceRef: shownText(result.identifier) || canvasId,
   };
@@ -153,7 +170,8 @@ function readMadeFile(tool: string, result: Fields, messageId: string): Output |
     title: fileName || basename(path),
     source: 'file',
     sourceRef: path,
-    preview: isSound && result.textLength ? `${shownText(result.textLength)} 字` : undefined,
+    preview:
+      isSound && result.textLength ? TEXT[getLanguage()].characters(shownText(result.textLength)) : undefined,
   };
 }
 
@@ -166,7 +184,7 @@ function readDeclaration(result: Fields, args: Fields): Output | undefined {
     id,
     // The tool has validated these values.
     type: (given('type') || 'document') as Deliverable['type'],
-    title: given('title') || 'Untitled',
+    title: given('title') || TEXT[getLanguage()].untitled,
     source: (given('source') || 'inline') as Deliverable['source'],
     sourceRef: normalizePath(given('sourceRef')),
     content: textOr(args.content, '') || undefined,

@@ -4,6 +4,8 @@ import { create } from 'zustand';
 import type { Deliverable } from '../../../../shared/types/deliverables';
 import type { ChatMessage } from '../../../../shared/types/messages';
 import type { VaultFileEvent } from '../../../../shared/types/notes';
+import type { Language } from '../../../../shared/types/settings';
+import { getLanguage, useLanguage } from '../../lib/language';
 import {
   applyDeliverablePathOverrides,
   applyMessageDeliverablePathOverrides,
@@ -16,6 +18,7 @@ import { moveFilePreview, refreshChangedPreview } from './useFilePreviewState';
 
 /** The deliverables of the conversation on screen; the list keeps its identity until one is added or moved. */
 export function useDeliverables(): Deliverable[] {
+  useLanguage(); // their texts follow it
   const deliverables = useShownConversation(selectDeliverables);
   const moved = useMovedFiles();
   return useMemo(() => applyDeliverablePathOverrides(deliverables, moved.to), [deliverables, moved]);
@@ -23,6 +26,7 @@ export function useDeliverables(): Deliverable[] {
 
 /** The deliverables of each turn, by the message id of the turn's last answer. */
 export function useMessageDeliverables(): ReadonlyMap<string, Deliverable[]> {
+  useLanguage();
   const byMessage = useShownConversation(selectMessageDeliverables);
   const moved = useMovedFiles();
   return useMemo(() => applyMessageDeliverablePathOverrides(byMessage, moved.to), [byMessage, moved]);
@@ -31,15 +35,24 @@ export function useMessageDeliverables(): ReadonlyMap<string, Deliverable[]> {
 const selectDeliverables = whenOutputsChange(extractDeliverablesFromMessages);
 const selectMessageDeliverables = whenOutputsChange(extractMessageDeliverables);
 
-/** A memoized selector: messages change with every chunk of an answer, deliverables only when a tool call ends. */
+/**
+ * A memoized selector: messages change with every chunk of an answer, deliverables only when a tool call ends or the
+ * language changes.
+ */
 function whenOutputsChange<Result>(derive: (messages: ChatMessage[], conversationId: string) => Result) {
-  let latest: { messages: ChatMessage[]; result: Result } | undefined;
+  let latest: { messages: ChatMessage[]; language: Language; result: Result } | undefined;
   return ({ messages }: OpenConversation): Result => {
     const known = latest?.messages ?? [];
+    const language = getLanguage();
     const isSame =
+      language === latest?.language &&
       known.length === messages.length &&
       messages.every((message, index) => message === known[index] || haveSameOutputs(message, known[index]));
-    latest = { messages, result: latest && isSame ? latest.result : derive(messages, getShownId() ?? '') };
+    latest = {
+      messages,
+      language,
+      result: latest && isSame ? latest.result : derive(messages, getShownId() ?? ''),
+    };
     return latest.result;
   };
 }

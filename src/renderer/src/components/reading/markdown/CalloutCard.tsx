@@ -1,11 +1,17 @@
 import { ChevronRight } from 'lucide-react';
 import { type KeyboardEvent, type MouseEvent, type ReactNode, memo, useState } from 'react';
 
+import { useText } from '../../../lib/language';
 import type { Callout } from './callout-text';
 import { CALLOUT_TYPES } from './callout-types';
 import { type WikiLinkHandler, readWikiLink } from './inline-text';
 import { MarkdownSegment } from './MarkdownSegment';
 import { getTextContent } from './text-content';
+
+const TEXT = {
+  en: { open: (name: string) => `${name}, open`, closed: (name: string) => `${name}, closed` },
+  zh: { open: (name: string) => `${name} - 已展开`, closed: (name: string) => `${name} - 已折叠` },
+};
 
 interface CalloutCardProps extends Omit<Callout, 'title' | 'body'> {
   /** Markdown, or what has been rendered from it. */
@@ -24,6 +30,7 @@ export const CalloutCard = memo(function CalloutCard({
   activeFilePath,
   onWikiLinkClick,
 }: CalloutCardProps) {
+  const text = useText(TEXT);
   const [chosen, setChosen] = useState<boolean>(); // undefined: `defaultOpen` applies, which may change while streaming
   const isOpen = chosen ?? defaultOpen;
   const look = CALLOUT_TYPES.has(calloutType) ? calloutType : 'note';
@@ -42,7 +49,7 @@ export const CalloutCard = memo(function CalloutCard({
   const folding = collapsible && {
     role: 'region',
     tabIndex: 0,
-    'aria-label': `${name} - ${isOpen ? '已展开' : '已折叠'}`,
+    'aria-label': isOpen ? text.open(name) : text.closed(name),
     'aria-expanded': isOpen,
     onClick: ({ currentTarget, target }: MouseEvent) => {
       // React events bubble through portals, such as the viewer of an image in the card. Buttons in it act by themselves.

@@ -101,9 +101,9 @@ test('code is left alone, and each run of text is worked on once', () => {
 test('an incomplete chart shows no error while the text is streaming', async () => {
   const text = 'A chart:\n\n```echarts\n{"series": [';
   const { container, rerender } = render(<MarkdownRenderer content={text} isStreaming />);
-  expect(container.textContent).toContain('图表加载中...');
+  expect(container.textContent).toContain('Loading the chart...');
   rerender(<MarkdownRenderer content={`${text}\n\`\`\`\n\nAfter it`} isStreaming />);
-  await waitFor(() => expect(container.textContent).toContain('JSON 解析失败'));
+  await waitFor(() => expect(container.textContent).toContain('This is not valid JSON'));
   expect(container.textContent).toContain('After it');
 });
 
@@ -124,7 +124,7 @@ test('a streaming text arrives whole, and only its end is rendered again', async
 
 test('a folded callout opens with a click, and closes with the next', () => {
   const text = draw('> [!warning]-\n> Mind **the gap**');
-  const card = screen.getByRole('region', { name: 'Warning - 已折叠' });
+  const card = screen.getByRole('region', { name: 'Warning, closed' });
   expect(text.textContent).toBe('Warning');
   act(() => card.click());
   expect(text.querySelector('strong')?.textContent).toBe('the gap');
@@ -143,7 +143,7 @@ test('pictures come from the web, from the disk and from the vault', async () =>
   );
   expect(bridge.callsOf('imageGetData')).toEqual([]); // not before they come near the view, or are printed
   act(() => void window.dispatchEvent(new Event('beforeprint')));
-  await waitFor(() => expect(text.textContent).toContain('图片加载失败: gone.png'));
+  await waitFor(() => expect(text.textContent).toContain('This image could not be loaded: gone.png'));
   const data = (path: string) => `data:image/png;base64,${btoa(path)}`;
   expect([...text.querySelectorAll('img')].map(({ src, style }) => [src, style.width, style.height])).toEqual(
     [
@@ -207,7 +207,7 @@ test('a quote of code that shows a callout is no callout', () => {
 test('buttons in a callout that folds act by themselves', () => {
   const text = draw('> [!faq]+ A\n> ```js\n> 1\n> ```');
   act(() => text.querySelector<HTMLElement>('.copy-button')?.click());
-  expect(screen.getByRole('region', { name: 'A - 已展开' })).toBeTruthy();
+  expect(screen.getByRole('region', { name: 'A, open' })).toBeTruthy();
 });
 
 test('an embedded file that is no picture is a link to it, and only its name where nothing opens it', () => {

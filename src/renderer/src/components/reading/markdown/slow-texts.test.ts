@@ -23,7 +23,7 @@ test.each([
   ['open marks of notes', '[^', hasFootnotes],
   ['open notes', '^[', hasFootnotes],
   ['open charts', '```echarts\n\n', splitSpecialBlocks],
-  ['blank lines in a diagram', '\n', (text: string) => nameDiagram(text, false)],
+  ['blank lines in a diagram', '\n', (text: string) => nameDiagram(text, 'en')],
 ])('a long text of nothing but %s is read in time', (_name, sign, read) => {
   const text = sign.repeat(300_000 / sign.length);
   const started = performance.now();

@@ -22,8 +22,8 @@ function Page({ viewer }: { viewer: Viewer }) {
 }
 
 test.each<[string, string, Viewer]>([
-  ['an image', '关闭预览', (close) => <ImageLightbox src="data:," onClose={close} />],
-  ['a diagram', '还原', (close) => <DiagramViewer svg="<svg/>" onClose={close} />],
+  ['an image', 'Close preview', (close) => <ImageLightbox src="data:," onClose={close} />],
+  ['a diagram', 'Restore', (close) => <DiagramViewer svg="<svg/>" onClose={close} />],
 ])('closing the viewer of %s gives the focus back', async (_, closeLabel, viewer) => {
   render(<Page viewer={viewer} />);
   const field = screen.getByRole('textbox');

@@ -52,10 +52,10 @@ test('a file that cannot be read says why, and can be tried again', async () => 
   const { container } = render(panel('a/b.md'));
   await reads[0]!.answer({ content: '', error: 'Path outside vault' });
   expect(container.textContent).toContain('lies outside the vault and cannot be shown here');
-  fireEvent.click(screen.getByLabelText('刷新'));
-  expect(screen.getByLabelText('刷新')).toHaveProperty('disabled', true);
+  fireEvent.click(screen.getByLabelText('Refresh'));
+  expect(screen.getByLabelText('Refresh')).toHaveProperty('disabled', true);
   await reads[1]!.answer({ content: '' });
-  expect(container.textContent).toContain('空文件');
+  expect(container.textContent).toContain('This file is empty');
 });
 
 test('a wiki link opens its note as a tab', async () => {

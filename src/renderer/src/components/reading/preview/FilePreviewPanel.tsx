@@ -6,7 +6,7 @@ import { describeFailure } from '../../../../../shared/describe-failure';
 import { FAILURES, isFailure } from '../../../../../shared/failures';
 import type { PreviewTab } from '../../../hooks/chat/useFilePreviewState';
 import { classNames } from '../../../lib/class-names';
-import { useLanguage } from '../../../lib/language';
+import { getLanguage, useLanguage, useText } from '../../../lib/language';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 import { EmptyState } from '../../ui/EmptyState';
@@ -18,10 +18,32 @@ import { PreviewTabStrip } from './PreviewTabStrip';
 import { useFileText } from './use-file-text';
 import { WebPreview } from './WebPreview';
 
-/** What the agent wrote outside the vault is shown until the program ends, but its tab and its card remain. */
-const OUTSIDE_VAULT = {
-  en: 'This file lies outside the vault and cannot be shown here. Open it with another program.',
-  zh: '此文件不在知识库内，无法在此显示。请用其他程序打开。',
+const TEXT = {
+  en: {
+    noTab: 'Choose a tab to read it',
+    emptyFile: 'This file is empty',
+    refresh: 'Refresh',
+    copy: 'Copy content',
+    maximize: 'Maximize',
+    restore: 'Restore',
+    vaultRoot: 'Vault root',
+    noteMissing: (name: string) => `Note not found: ${name}`,
+    linkToNothing: 'This wiki-link target does not exist yet',
+    // What the agent wrote there is shown until the program ends, but its tab and its card remain.
+    outsideVault: 'This file lies outside the vault and cannot be shown here. Open it with another program.',
+  },
+  zh: {
+    noTab: '选择一个标签页以预览',
+    emptyFile: '空文件',
+    refresh: '刷新',
+    copy: '复制内容',
+    maximize: '最大化',
+    restore: '还原',
+    vaultRoot: '知识库根目录',
+    noteMissing: (name: string) => `未找到笔记：${name}`,
+    linkToNothing: '该双链目标尚不存在',
+    outsideVault: '此文件不在知识库内，无法在此显示。请用其他程序打开。',
+  },
 };
 
 interface FilePreviewPanelProps {
@@ -49,38 +71,35 @@ export function FilePreviewPanel({ refreshTrigger, ...strip }: FilePreviewPanelP
       followWikiLink(target, heading, {
         from: filePath ?? '',
         openNote: onSelectTab,
-        onMissing: () => toast.error(`未找到笔记：${target}`, { description: '该双链目标尚不存在' }),
+        onMissing: () => {
+          const { noteMissing, linkToNothing } = TEXT[getLanguage()];
+          toast.error(noteMissing(target), { description: linkToNothing });
+        },
       }),
     [onSelectTab, filePath],
   );
   const language = useLanguage();
-  const isChinese = language === 'zh';
+  const text = TEXT[language];
   if (strip.tabs.length === 0) return null;
 
   const refresh = () => (tab?.kind === 'web' ? setWebReloads(webReloads + 1) : setReloads(reloads + 1));
   const copy = () => void navigator.clipboard.writeText(file.text).catch(() => {});
   const body = () => {
-    if (!tab)
-      return (
-        <EmptyState
-          icon={<Files />}
-          title={isChinese ? '选择一个标签页以预览' : 'Choose a tab to read it'}
-          className="h-full"
-        />
-      );
+    if (!tab) return <EmptyState icon={<Files />} title={text.noTab} className="h-full" />;
     if (tab.kind === 'web') {
       return <WebPreview key={tab.filePath} url={tab.url ?? tab.filePath} refreshSignal={webReloads} />;
     }
     if (file.error) {
       const reason = isFailure(file.error, FAILURES.outsideVault)
-        ? OUTSIDE_VAULT[language]
+        ? text.outsideVault
         : describeFailure(file.error, language);
       return <p className="p-8 text-center text-sm text-destructive">{reason}</p>;
     }
     if (file.text) {
       return <NoteMarkdownPreview content={file.text} filePath={file.path} onWikiLinkClick={openWikiLink} />;
     }
-    if (!file.isLoading) return <p className="p-8 text-center text-sm text-muted-foreground">空文件</p>;
+    if (!file.isLoading)
+      return <p className="p-8 text-center text-sm text-muted-foreground">{text.emptyFile}</p>;
     return (
       <div className="px-6 py-5">
         <FilePreviewSkeleton filePath={filePath} />
@@ -101,17 +120,17 @@ export function FilePreviewPanel({ refreshTrigger, ...strip }: FilePreviewPanelP
         {tab && <Place tab={tab} />}
         <div className="ml-auto flex shrink-0">
           {tab && (
-            <IconButton label="刷新" className="size-7" disabled={file.isLoading} onClick={refresh}>
+            <IconButton label={text.refresh} className="size-7" disabled={file.isLoading} onClick={refresh}>
               <RotateCw className={file.isLoading ? 'animate-spin' : undefined} />
             </IconButton>
           )}
           {filePath !== undefined && (
-            <IconButton label="复制内容" className="size-7" disabled={!file.text} onClick={copy}>
+            <IconButton label={text.copy} className="size-7" disabled={!file.text} onClick={copy}>
               <Copy />
             </IconButton>
           )}
           <IconButton
-            label={isMaximized ? '还原' : '最大化'}
+            label={isMaximized ? text.restore : text.maximize}
             className="size-7"
             onClick={() => setIsMaximized(!isMaximized)}
           >
@@ -129,6 +148,7 @@ export function FilePreviewPanel({ refreshTrigger, ...strip }: FilePreviewPanelP
 
 /** URL of a page, or the folder of a file. */
 function Place({ tab: { kind, url, filePath } }: { tab: PreviewTab }) {
+  const { vaultRoot } = useText(TEXT);
   if (kind === 'web') {
     return (
       <span className="flex min-w-0 items-center gap-1.5" data-tip={url}>
@@ -139,7 +159,7 @@ function Place({ tab: { kind, url, filePath } }: { tab: PreviewTab }) {
   }
   return (
     <span className="flex min-w-0 items-center gap-2" data-tip={filePath}>
-      <span className="truncate">{getParentPath(filePath) || 'Vault root'}</span>
+      <span className="truncate">{getParentPath(filePath) || vaultRoot}</span>
       {!isMarkdownPath(filePath) && <Badge className="uppercase">{getFileLanguage(filePath)}</Badge>}
     </span>
   );

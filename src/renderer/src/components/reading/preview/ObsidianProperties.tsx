@@ -9,9 +9,11 @@ import {
 } from 'lucide-react';
 import { useState } from 'react';
 
+import { useText } from '../../../lib/language';
 import { Badge } from '../../ui/Badge';
 import { type Properties, type PropertyType, type PropertyValue, getPropertyType } from './frontmatter';
 
+const TITLE = { en: 'Properties', zh: '属性' };
 const ICONS: Record<PropertyType, LucideIcon> = {
   boolean: SquareCheck,
   number: Hash,
@@ -27,6 +29,7 @@ export function PropertyIcon({ type }: { type: PropertyType }) {
 
 /** The properties (frontmatter) of a note, shown above its text. */
 export function ObsidianProperties({ properties }: { properties: Properties }) {
+  const title = useText(TITLE);
   const [isOpen, setIsOpen] = useState(true);
   if (properties.size === 0) return null;
   return (
@@ -38,7 +41,7 @@ export function ObsidianProperties({ properties }: { properties: Properties }) {
         onClick={() => setIsOpen(!isOpen)}
       >
         <ChevronRight className={`size-3.5 transition-[rotate] duration-base ${isOpen ? 'rotate-90' : ''}`} />
-        Properties
+        {title}
         <Badge>{properties.size}</Badge>
       </button>
       {isOpen && (

@@ -2,7 +2,13 @@ import { FileText, Globe, X } from 'lucide-react';
 
 import type { PreviewTab } from '../../../hooks/chat/useFilePreviewState';
 import { classNames } from '../../../lib/class-names';
+import { useText } from '../../../lib/language';
 import { IconButton } from '../../ui/Button';
+
+const TEXT = {
+  en: { closeAll: 'Close all', close: (name: string) => `Close ${name}` },
+  zh: { closeAll: '关闭全部', close: (name: string) => `关闭 ${name}` },
+};
 
 interface PreviewTabStripProps {
   tabs: PreviewTab[];
@@ -20,6 +26,7 @@ export function PreviewTabStrip({
   onCloseTab,
   onCloseAll,
 }: PreviewTabStripProps) {
+  const text = useText(TEXT);
   return (
     <div className="drag-region flex h-9 shrink-0 items-center gap-1 border-b bg-rail px-1.5">
       <div
@@ -38,7 +45,7 @@ export function PreviewTabStrip({
           />
         ))}
       </div>
-      <IconButton label="关闭全部" className="size-6" onClick={onCloseAll}>
+      <IconButton label={text.closeAll} className="size-6" onClick={onCloseAll}>
         <X />
       </IconButton>
     </div>
@@ -55,6 +62,7 @@ interface PreviewTabButtonProps {
 }
 
 function PreviewTabButton({ name, tip, isWeb, isActive, onSelect, onClose }: PreviewTabButtonProps) {
+  const text = useText(TEXT);
   const Icon = isWeb ? Globe : FileText;
   const showTab = (tab: HTMLElement | null) => {
     if (isActive) tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
@@ -82,7 +90,7 @@ function PreviewTabButton({ name, tip, isWeb, isActive, onSelect, onClose }: Pre
       </button>
       <button
         type="button"
-        aria-label={`关闭 ${name}`}
+        aria-label={text.close(name)}
         className={classNames(
           'mx-1 grid size-4.5 place-items-center rounded-xs group-hover:opacity-60 hover:bg-secondary hover:opacity-100 focus-visible:opacity-100',
           isActive ? 'opacity-40' : 'opacity-0',

@@ -7,6 +7,15 @@ import { useLanguage } from '../../../lib/language';
 import { Button } from '../../ui/Button';
 import { Spinner } from '../../ui/EmptyState';
 
+const TEXT = {
+  en: {
+    loading: 'Loading…',
+    failed: 'This page could not be loaded',
+    openInBrowser: 'Open in your browser',
+  },
+  zh: { loading: '加载中…', failed: '无法加载该网页', openInBrowser: '用系统浏览器打开' },
+};
+
 /** Without modal dialogs, which would block the whole window, downloads, and navigation of the window itself. */
 const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-popups';
 
@@ -36,6 +45,7 @@ interface EmbeddedPageProps {
 
 function EmbeddedPage({ start, address, onNavigate }: EmbeddedPageProps) {
   const language = useLanguage();
+  const text = TEXT[language];
   const isWebPage = /^https?:/i.test(start);
   const [isLoading, setIsLoading] = useState(isWebPage);
   const [error, setError] = useState<string | null>(isWebPage ? null : '');
@@ -86,13 +96,13 @@ function EmbeddedPage({ start, address, onNavigate }: EmbeddedPageProps) {
         {isLoading && (
           <div className="pointer-events-none absolute inset-0 flex items-center justify-center gap-2 bg-background/70 text-sm text-muted-foreground">
             <Spinner />
-            加载中…
+            {text.loading}
           </div>
         )}
         {error !== null && !isLoading && (
           <div className="absolute inset-0 flex flex-col items-center justify-center gap-2 bg-background p-8 text-center">
             <TriangleAlert className="size-8 text-warning" />
-            <p className="font-medium">无法加载该网页</p>
+            <p className="font-medium">{text.failed}</p>
             <p className="max-w-md text-sm wrap-anywhere text-muted-foreground">
               {describeFailure(error, language)}
             </p>
@@ -102,7 +112,7 @@ function EmbeddedPage({ start, address, onNavigate }: EmbeddedPageProps) {
               onClick={() => void window.api.openExternal(address).catch(() => {})}
             >
               <ExternalLink />
-              用系统浏览器打开
+              {text.openInBrowser}
             </Button>
           </div>
         )}

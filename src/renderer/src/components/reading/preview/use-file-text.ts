@@ -1,5 +1,7 @@
 import { startTransition, useEffect, useState } from 'react';
 
+import { FAILURES, textOf } from '../../../../../shared/failures';
+
 interface FileText {
   /** The file that the text is from; while another one is being read, the text stays. */
   path?: string;
@@ -21,7 +23,10 @@ export function useFileText(path: string | undefined, version: unknown): FileTex
     window.api.readFileContent(path).then(
       ({ content, error }) => finish(error ? { text: '', error } : { text: content }),
       (error) =>
-        finish({ text: '', error: (error instanceof Error && error.message) || 'Failed to read file' }),
+        finish({
+          text: '',
+          error: (error instanceof Error && error.message) || textOf(FAILURES.fileNotRead),
+        }),
     );
     return () => {
       isAwaited = false;

@@ -2,14 +2,32 @@ import { Minimize2, RotateCcw, X, ZoomIn, ZoomOut } from 'lucide-react';
 import { Dialog } from 'radix-ui';
 import { type PointerEvent, useState } from 'react';
 
+import { useText } from '../../../../lib/language';
 import { returnFocus } from '../../../../lib/return-focus';
 import { IconButton } from '../../../ui/Button';
 import { SCALE_STEP, zoomBy } from './zoom';
 
 const ORIGIN = { x: 0, y: 0 };
+const TEXT = {
+  en: {
+    close: 'Close full view',
+    zoomOut: 'Zoom out',
+    zoomIn: 'Zoom in',
+    reset: 'Reset zoom and position',
+    restore: 'Restore',
+  },
+  zh: {
+    close: '关闭最大化视图',
+    zoomOut: '缩小',
+    zoomIn: '放大',
+    reset: '重置缩放与位置',
+    restore: '还原',
+  },
+};
 
 /** Full-window viewer of a diagram, with zoom and pan. */
 export function DiagramViewer({ svg, onClose }: { svg: string; onClose: () => void }) {
+  const text = useText(TEXT);
   const [opener] = useState(() => document.activeElement);
   const [scale, setScale] = useState(1);
   const [pan, setPan] = useState(ORIGIN);
@@ -40,23 +58,27 @@ export function DiagramViewer({ svg, onClose }: { svg: string; onClose: () => vo
         >
           <Dialog.Title className="sr-only">Mermaid</Dialog.Title>
           <IconButton
-            label="关闭最大化视图"
+            label={text.close}
             className="absolute right-0 bottom-full mb-2 bg-popover"
             onClick={onClose}
           >
             <X />
           </IconButton>
           <div className="absolute top-3 right-3 z-sticky flex gap-0.5 rounded-lg border bg-popover p-0.5 shadow-popover">
-            <IconButton data-repeats label="缩小" onClick={() => setScale(zoomBy(scale, -SCALE_STEP))}>
+            <IconButton
+              data-repeats
+              label={text.zoomOut}
+              onClick={() => setScale(zoomBy(scale, -SCALE_STEP))}
+            >
               <ZoomOut />
             </IconButton>
-            <IconButton data-repeats label="放大" onClick={() => setScale(zoomBy(scale, SCALE_STEP))}>
+            <IconButton data-repeats label={text.zoomIn} onClick={() => setScale(zoomBy(scale, SCALE_STEP))}>
               <ZoomIn />
             </IconButton>
-            <IconButton label="重置缩放与位置" onClick={reset}>
+            <IconButton label={text.reset} onClick={reset}>
               <RotateCcw />
             </IconButton>
-            <IconButton label="还原" onClick={onClose}>
+            <IconButton label={text.restore} onClick={onClose}>
               <Minimize2 />
             </IconButton>
           </div>

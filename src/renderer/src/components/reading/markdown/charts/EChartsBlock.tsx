@@ -1,7 +1,9 @@
 import { useEffect, useMemo, useState } from 'react';
 
+import { describeFailure } from '../../../../../../shared/describe-failure';
+import { errorOf, FAILURES } from '../../../../../../shared/failures';
 import { classNames } from '../../../../lib/class-names';
-import { useLanguage } from '../../../../lib/language';
+import { useLanguage, useText } from '../../../../lib/language';
 import { EChart } from '../../../ui/EChart';
 import { FailureBox, PartErrorBoundary } from '../../../ui/PartErrorBoundary';
 import { useIsGrowing } from '../growing';
@@ -10,6 +12,21 @@ import { LoadingBlock } from './LoadingBlock';
 import { quickValidateEcharts } from './quick-validate-echarts';
 import { rendersInTime } from './try-chart';
 import { withoutMarkup } from './without-markup';
+
+const TEXT = {
+  en: {
+    loading: 'Loading the chart...',
+    invalid: 'This chart is not valid',
+    unknown: 'Unknown error',
+    hint: 'Ask the AI to check the chart with its render_chart tool and write it again.',
+  },
+  zh: {
+    loading: '图表加载中...',
+    invalid: '图表配置无效',
+    unknown: '未知错误',
+    hint: '请让 AI 通过 render_chart 工具验证后重新生成',
+  },
+};
 
 interface EChartsBlockProps {
   /** A chart option as JSON text. */
@@ -37,7 +54,7 @@ export function EChartsBlock({ jsonString, compact = false, embedded = false }: 
 }
 
 function TestedChart({ option }: { option: object }) {
-  const isChinese = useLanguage() === 'zh';
+  const language = useLanguage();
   const [trial, setTrial] = useState<{ option: object; isInTime: boolean }>();
   useEffect(() => {
     let current = true;
@@ -49,16 +66,15 @@ function TestedChart({ option }: { option: object }) {
     };
   }, [option]);
   if (trial?.option !== option) return <div className="h-75" />;
-  if (!trial.isInTime) {
-    throw new Error(isChinese ? '图表过于复杂，无法绘制' : 'This chart is too complex to be drawn');
-  }
-  return <EChart option={option} className="relative h-75" label={nameChart(option, isChinese)} />;
+  if (!trial.isInTime) throw errorOf(FAILURES.chartTooComplex);
+  return <EChart option={option} className="relative h-75" label={nameChart(option, language)} />;
 }
 
 /** A chart in a text. While the text is streaming, an incomplete option shows a loading state instead of an error. */
 export function EChartsStreamBlock({ jsonString }: { jsonString: string }) {
   const isGrowing = useIsGrowing();
-  if (isGrowing && !holdsValue(jsonString)) return <LoadingBlock text="图表加载中..." />;
+  const { loading } = useText(TEXT);
+  if (isGrowing && !holdsValue(jsonString)) return <LoadingBlock text={loading} />;
   return <EChartsBlock jsonString={jsonString} embedded />;
 }
 
@@ -70,10 +86,8 @@ function holdsValue(json: string): boolean {
   }
 }
 
-const InvalidChart = ({ error }: { error: string }) => (
-  <FailureBox
-    title="图表配置无效"
-    message={error || '未知错误'}
-    hint="请让 AI 通过 render_chart 工具验证后重新生成"
-  />
-);
+function InvalidChart({ error }: { error: string }) {
+  const language = useLanguage();
+  const { invalid, unknown, hint } = TEXT[language];
+  return <FailureBox title={invalid} message={describeFailure(error, language) || unknown} hint={hint} />;
+}

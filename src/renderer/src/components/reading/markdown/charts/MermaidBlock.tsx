@@ -12,8 +12,24 @@ import { LoadingBlock } from './LoadingBlock';
 import { ensureMermaidInitialized } from './mermaid';
 import { passOnWheel } from './pass-on-wheel';
 
+const TEXT = {
+  en: {
+    loading: 'Loading the diagram...',
+    failed: 'This Mermaid diagram cannot be drawn:',
+    failedSilently: 'This Mermaid diagram cannot be drawn',
+    maximize: 'Maximize',
+  },
+  zh: {
+    loading: 'Mermaid 图表加载中...',
+    failed: 'Mermaid 渲染失败：',
+    failedSilently: 'Mermaid 渲染失败',
+    maximize: '最大化',
+  },
+};
+
 interface Drawing {
   svg?: string;
+  /** Empty when the library gives no reason. */
   error?: string;
 }
 
@@ -24,13 +40,14 @@ interface Drawing {
 export function MermaidBlock({ code }: { code: string }) {
   const { svg, error } = useDrawing(code);
   const [isExpanded, setIsExpanded] = useState(false);
-  const isChinese = useLanguage() === 'zh';
-  if (error !== undefined) return <FailureBox title="Mermaid 渲染失败：" message={error} />;
-  if (!svg) return <LoadingBlock text="Mermaid 图表加载中..." />;
+  const language = useLanguage();
+  const text = TEXT[language];
+  if (error !== undefined) return <FailureBox title={text.failed} message={error || text.failedSilently} />;
+  if (!svg) return <LoadingBlock text={text.loading} />;
   return (
     <div className="content-card relative my-4">
       <IconButton
-        label="最大化"
+        label={text.maximize}
         className="absolute top-2 right-2 bg-popover"
         onClick={() => setIsExpanded(true)}
       >
@@ -40,7 +57,7 @@ export function MermaidBlock({ code }: { code: string }) {
       <div
         ref={passOnWheel}
         role="figure"
-        aria-label={nameDiagram(code, isChinese)}
+        aria-label={nameDiagram(code, language)}
         className="diagram max-h-105 overflow-auto p-4 pr-12"
         dangerouslySetInnerHTML={{ __html: svg }}
       />
@@ -65,7 +82,7 @@ function useDrawing(code: string): Drawing {
     };
     draw().then(
       ({ svg }) => show({ svg: svg.replace(/(<svg[^>]*) role="img"/, '$1 role="group"') }), // an image hides its words
-      (error) => show({ error: (error instanceof Error && error.message) || 'Mermaid 渲染失败' }),
+      (error) => show({ error: error instanceof Error ? error.message : '' }),
     );
     return () => {
       current = false;

@@ -11,13 +11,14 @@ export function quickValidateEcharts(raw: string): Check {
   } catch (error) {
     return { error: textOf(FAILURES.chartNoJson, { reason: (error as Error).message }) };
   }
-  if (typeof option !== 'object' || option === null) return { error: 'ECharts option 必须是 JSON 对象' };
+  if (typeof option !== 'object' || option === null) return { error: textOf(FAILURES.chartNoObjectInText) };
   const series: unknown = 'series' in option && option.series;
-  if (!Array.isArray(series) || series.length === 0) return { error: '缺少有效的 series 数组' };
+  if (!Array.isArray(series) || series.length === 0) return { error: textOf(FAILURES.chartNoSeriesInText) };
   for (const [index, entry] of series.entries()) {
     if (!isRecord(entry)) continue;
-    if (!entry.type) return { error: `series[${index}] 缺少 type 字段` };
-    if (!entry.data && !entry.dataset) return { error: `series[${index}] 缺少 data 或 dataset` };
+    const name = `series[${index}]`;
+    if (!entry.type) return { error: textOf(FAILURES.chartNoTypeInText, { name }) };
+    if (!entry.data && !entry.dataset) return { error: textOf(FAILURES.chartNoDataInText, { name }) };
   }
   return { option };
 }

@@ -1,9 +1,11 @@
 import { Check, Copy } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 
+import { useText } from '../../../../lib/language';
 import { HighlightedCode } from './HighlightedCode';
 
 const COPIED_MS = 2000;
+const TEXT = { en: { copy: 'Copy code', copied: 'Copied' }, zh: { copy: '复制代码', copied: '已复制' } };
 
 interface CodeBlockProps {
   /** Empty when none was named. */
@@ -33,6 +35,7 @@ export function CodeBlock({ lang, codeText, className = `language-${lang}`, chil
 }
 
 function CopyButton({ text }: { text: string }) {
+  const words = useText(TEXT);
   const [copied, setCopied] = useState(false);
   useEffect(() => {
     if (!copied) return;
@@ -47,7 +50,7 @@ function CopyButton({ text }: { text: string }) {
   return (
     <button type="button" className="copy-button" data-copied={copied || undefined} onClick={copy}>
       {copied ? <Check /> : <Copy />}
-      {copied ? '已复制' : '复制代码'}
+      {copied ? words.copied : words.copy}
     </button>
   );
 }

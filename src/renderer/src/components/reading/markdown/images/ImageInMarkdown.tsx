@@ -1,12 +1,18 @@
 import { Image, Maximize2 } from 'lucide-react';
 import { useState } from 'react';
 
+import { useText } from '../../../../lib/language';
 import { Spinner } from '../../../ui/EmptyState';
 import { isEmbedAddress, readEmbedAddress } from '../../obsidian-embed';
 import { readImageSize } from './image-size';
 import { ImageLightbox } from './ImageLightbox';
 import { readPictureAddress } from './picture-address';
 import { isLocalImage, useImageData } from './use-image-data';
+
+const TEXT = {
+  en: { image: 'Image', loading: 'Loading the image...', failed: 'This image could not be loaded:' },
+  zh: { image: '图片', loading: '加载图片...', failed: '图片加载失败:' },
+};
 
 interface ImageInMarkdownProps {
   src: string;
@@ -35,6 +41,7 @@ function watchNearness(element: Element | null, report: (isNear: boolean) => voi
 }
 
 export function ImageInMarkdown({ src, alt = '', activeFilePath }: ImageInMarkdownProps) {
+  const text = useText(TEXT);
   const [isNear, setIsNear] = useState(false);
   const { data, error } = useImageData(readPictureAddress(src), activeFilePath, isNear);
   const [isOpen, setIsOpen] = useState(false);
@@ -47,7 +54,7 @@ export function ImageInMarkdown({ src, alt = '', activeFilePath }: ImageInMarkdo
     return (
       <span className="image-note" data-failed>
         <Image />
-        图片加载失败: {alt || (isEmbedAddress(src) ? readEmbedAddress(src) : src)}
+        {text.failed} {alt || (isEmbedAddress(src) ? readEmbedAddress(src) : src)}
       </span>
     );
   }
@@ -55,7 +62,7 @@ export function ImageInMarkdown({ src, alt = '', activeFilePath }: ImageInMarkdo
     return (
       <span className="image-note" ref={(line) => watchNearness(line, setIsNear)}>
         <Spinner />
-        加载图片...
+        {text.loading}
       </span>
     );
   }
@@ -65,7 +72,7 @@ export function ImageInMarkdown({ src, alt = '', activeFilePath }: ImageInMarkdo
         type="button"
         className="image-frame"
         hidden={isBroken}
-        aria-label={caption || '图片'}
+        aria-label={caption || text.image}
         onClick={({ currentTarget }) => setIsOpen(!currentTarget.closest('a'))} // a linked image opens its link instead
       >
         <img

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 
+import { errorOf, FAILURES } from '../../../../../../shared/failures';
 import { createTaskQueue } from '../../../../../../shared/task-queue';
 import { messageOf } from '../../../../../../shared/values';
 import { createImageCache, useForgottenImages } from '../../../../lib/image-cache';
@@ -58,6 +59,6 @@ async function findImage(address: string, notePath: string): Promise<string> {
   if (!isEmbedAddress(address)) return address;
   const link = readEmbedAddress(address);
   const path = await window.api.resolveObsidianImagePath(notePath, link);
-  if (!path) throw new Error(`无法解析图片路径: ${link}`);
+  if (!path) throw errorOf(FAILURES.noImageAt, { link });
   return path;
 }
