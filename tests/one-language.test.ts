@@ -15,12 +15,22 @@ let model: ModelEndpoint;
 let app: App;
 let walk: ReturnType<typeof walkScreens>;
 
-/** Words of no language, of which all notes, names and answers here consist. */
-const CONTENT = /\bzorb\w*/gi;
+/** Words of no language, of which all notes, names and answers here consist, and what a vault needs besides. */
+const CONTENT = /\bzorb\w*|\[!note\]|1\. Project|\bMOC\b/gi;
 
-/** Names, which stand in both languages as they are. */
-const NAMES =
-  /\b(Marigrove AI|Marigrove|AI|SSE|HTTP|MCP Server|Model Context Protocol|github|Obsidian|YOLO|MCP|API|Key|URL|ID|App|Secret|Token|Bot|Base|Agent|Agents|Inbox|Vault|PARA|Played \w+|Embedding|Dream|Markdown|Langfuse|Telegram|Feishu|Discord|Slack|WeCom|DingTalk|Enter|Shift|Ctrl|Control|Esc|English|DeepSeek|OpenAI|Google|Gemini|Claude|Cursor|Antigravity|SiliconFlow|OpenRouter|MiniMax|Fish Audio|Exa|Brave|Jina|Bocha|Metaso|Seedream|Flux|Nano Banana|Linear|Cupertino|Gruvbox|SQL|SELECT|JSON|HTML|ECharts|Mermaid|stdio|http|https|npx|KEY|VALUE|Value|token|tokens|Cron|cron|ms|KB|MB|GB|px)\b/g;
+/** Names, which stand in both languages as they are: one line for each kind, and the longer ones first. */
+const NAMES = new RegExp(
+  `\\b(${[
+    'Marigrove AI|Marigrove|Obsidian|Inbox|Vault|PARA|AI|YOLO|Agent|Agents|Embedding|Dream|Markdown|English',
+    'API|Key|URL|ID|App|Secret|Token|Bot|Corp|EncodingAESKey|Base|KEY|VALUE|Value|token|tokens|Cron|cron',
+    'MCP Server|MCP|Model Context Protocol|SSE|HTTP|stdio|http|https|npx|github',
+    'Played \\w+|DeepSeek|OpenAI|Google|Gemini|Claude|Cursor|Antigravity|SiliconFlow|OpenRouter|MiniMax|Fish Audio',
+    'Exa|Brave|Jina|Bocha|Metaso|Seedream|Flux|Nano Banana|Langfuse|Linear|Cupertino|Gruvbox',
+    'Telegram|Feishu|Discord|Slack|WeCom|DingTalk|brainstorming|pptx',
+    'SQL|SELECT|JSON|HTML|ECharts|Mermaid|Enter|Shift|Ctrl|Control|Esc|ms|KB|MB|GB|px',
+  ].join('|')})\\b`,
+  'g',
+);
 
 const job = (id: string, fields: Partial<ScheduleJob>): ScheduleJob => ({
   id,
@@ -62,6 +72,7 @@ beforeAll(async () => {
       '---\ntags: [zorbtag]\naliases: [zorbalias]\n---\n# Zorb\n\n[[Zorbs]] [[Zorbgone]] ![[zorb.png]]\n\n> [!note]\n> Zorb\n\n- [ ] zorb\n',
     'Zorbfolder/Zorbs.md': 'Zorb zorb #zorbtag\n\n```js\nlet a = 1\n```\n',
     'Inbox/Zorbi.md': 'Zorb',
+    '.marigrove/skills/zorbskill/SKILL.md': '---\nname: zorbskill\n---\n\nZorb\n',
     '1. Project/Zorbproject/MOC.md': '# Zorb',
   });
   writeConversations(vault, [
@@ -107,13 +118,14 @@ const readPage = (): Promise<string[]> =>
 
 const isForeign = {
   en: (text: string) => text !== '中文' && /[\p{Script=Han}，。：；！？、「」（）]/u.test(text),
-  zh: (text: string) =>
-    /[a-z]{2,}/i.test(
-      text
-        .replace(CONTENT, '')
-        .replace(NAMES, '')
-        .replace(/\S*[/._@]\S*/g, ''),
-    ),
+  /** A Chinese sentence may hold a foreign word, such as "Token". */
+  zh: (text: string) => {
+    const words = text
+      .replace(CONTENT, '')
+      .replace(NAMES, '')
+      .replace(/\S*[/._@…:]\S*|\(xox\S+|\b[a-z\d]+(-[a-z\d]+)+\b/g, '');
+    return (/\p{Script=Han}/u.test(text) ? /([a-z]+ ){3}/i : /[a-z]{2,}/i).test(words);
+  },
 };
 
 /** The foreign texts of the current test, each with the place where it was seen first. */
@@ -143,7 +155,7 @@ const WALKS: [view: string, ...steps: string[]][] = [
   ['agent'],
   ['mcp', 'Add MCP Server'],
   ['tools'],
-  ['skills', 'Source: All', 'Escape', 'New', 'Escape', 'List view', 'brainstorming'],
+  ['skills', 'Source: All', 'Escape', 'New', 'Escape', 'List view', 'zorbskill', 'Versions', 'Delete'],
   ['dashboard', 'Vault Health', 'Writing'],
   ['memory', 'Add Memory', 'Cancel', 'Conversation Worklog'],
   ['channels', 'More platforms'],

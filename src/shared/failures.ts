@@ -214,10 +214,18 @@ export const FAILURES = {
   timeIsPast: row('One-shot time must be in the future', { zh: '一次性任务的时间必须晚于现在。' }),
   jobTimedOut: row('Job execution timed out after {n}s', { zh: '任务运行时间过长，已停止。' }),
 
+  // Inbox
+  analysisFailed: row('分析失败: {reason}', { en: 'The analysis failed: {reason}' }),
+  unreadableAnalysis: row('无法解析 AI 返回的 JSON 数据', { en: 'The answer of the AI cannot be read' }),
+
   // Skills and memories
   linkedSkill: row('The skill is only linked from the skills folder', {
     zh: '此技能只是链接，实际文件不在技能文件夹中',
   }),
+  unreadableClassification: row('{problem}。原始响应:\n{answer}', {
+    en: 'The answer of the model cannot be read. It said:\n{answer}',
+  }),
+  classificationRefused: row('API 返回 {reason}', { en: 'The model refused: {reason}' }),
   memoryClosed: row('The memory store has been closed', {
     en: 'The memory store has been closed. Try again.',
     zh: '记忆库已关闭，请重试。',

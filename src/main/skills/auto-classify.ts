@@ -59,7 +59,12 @@ async function ask(prompt: string): Promise<string> {
     return await askOnce({ config, prompt, temperature: 0.1, trace });
   } catch (error) {
     const [, status, body = ''] = /^(\d{3})\b[^:]*:? ?([^]*)$/.exec(messageOf(error)) ?? [];
-    throw status ? new Error(`API 返回 ${status}: ${startOf(body, 200)}`, { cause: error }) : error;
+    if (!status) throw error;
+    throw errorOf(
+      FAILURES.classificationRefused,
+      { reason: `${status}: ${startOf(body, 200)}` },
+      { cause: error },
+    );
   }
 }
 
@@ -72,4 +77,4 @@ function readObject(answer: string): Record<string, unknown> {
 }
 
 const unusable = (problem: string, answer: string) =>
-  new Error(`${problem}。原始响应:\n${startOf(answer, 500)}`);
+  errorOf(FAILURES.unreadableClassification, { problem, answer: startOf(answer, 500) });

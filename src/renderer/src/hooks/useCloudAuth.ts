@@ -14,7 +14,7 @@ export interface CloudCredentials {
 
 type CloudText = Record<'cloudSynced' | 'cloudLinked' | 'cloudUnlinked', string>;
 
-const logger = createLogger('DesktopShell');
+const logger = createLogger('useCloudAuth');
 
 /** Sign-in, sign-out and state of the cloud account. */
 export function useCloudAuth(text: CloudText) {

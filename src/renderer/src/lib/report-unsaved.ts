@@ -8,7 +8,7 @@ const TEXT = { en: 'This could not be saved', zh: '未能保存' };
 
 /** Shows an error for a failed optimistic update: `window.api.setTheme(theme).catch(reportUnsaved)`. */
 export function reportUnsaved(error: unknown): void {
-  createLogger('settings').error('A change could not be saved:', error);
+  createLogger('unsaved').error('A change could not be saved:', error);
   const language = getLanguage();
   toast.error(TEXT[language], { description: describeFailure(error, language) });
 }

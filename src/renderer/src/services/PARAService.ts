@@ -1,7 +1,7 @@
-import { describeFailure } from '../../../shared/describe-failure';
+import { FAILURES, textOf } from '../../../shared/failures';
 import { bareTag } from '../../../shared/tags';
 import type { Language } from '../../../shared/types/settings';
-import { isRecord } from '../../../shared/values';
+import { isRecord, messageOf } from '../../../shared/values';
 import { isHiddenFolder, spellAsExisting } from '../lib/folder-spelling';
 import { listOr, shownText } from '../lib/read-result';
 
@@ -28,7 +28,7 @@ export interface ParaAnalysis {
   tags: string[];
   /** Those of the tags that no other note has. Missing when the analysis has failed. */
   newTags?: string[];
-  /** Why, or what went wrong. */
+  /** Why, or what went wrong, as the text of a row of `FAILURES`. */
   reason: string;
 }
 
@@ -64,9 +64,7 @@ export class PARAService {
       analysis.folderSuggestions = analysis.folderSuggestions.filter(({ folder }) => !isHiddenFolder(folder));
       return analysis;
     } catch (error) {
-      return failure(
-        `分析失败: ${error instanceof Error ? describeFailure(error, language) : 'Unknown error'}`,
-      );
+      return failure(textOf(FAILURES.analysisFailed, { reason: messageOf(error) }));
     }
   }
 
@@ -149,7 +147,7 @@ ${language === 'en' ? '4. **Language**: Output analysis and reasons in English.'
         reason: shownText(answer.reason),
       };
     } catch {
-      return failure('无法解析 AI 返回的 JSON 数据');
+      return failure(textOf(FAILURES.unreadableAnalysis));
     }
   }
 

@@ -251,7 +251,8 @@ export const targetFolder = ({ manualFolderPath, suggestion, selectedFolderIndex
   manualFolderPath || (suggestion?.folderSuggestions[selectedFolderIndex]?.folder ?? '');
 
 /** The reason of a failed analysis is an error. */
-const hasFailed = ({ suggestion }: InboxRow): boolean => suggestion !== undefined && !suggestion.newTags;
+export const hasFailed = ({ suggestion }: InboxRow): boolean =>
+  suggestion !== undefined && !suggestion.newTags;
 export const isAnalysed = (row: InboxRow): boolean => row.suggestion !== undefined && !hasFailed(row);
 
 /** Nothing after a failed analysis, and for a note with a reason of its own. */

@@ -2,7 +2,7 @@ import { Sparkles } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { toast } from 'sonner';
 
-import { EDITOR_TEXT, VIEW_TEXT } from '../components/agent/agent-texts';
+import { EDITOR_TEXT, saySection, VIEW_TEXT } from '../components/agent/agent-texts';
 import { PromptSectionEditor } from '../components/agent/PromptSectionEditor';
 import { PromptSectionList, type SectionItem } from '../components/agent/PromptSectionList';
 import { sectionDraft } from '../components/agent/section-draft';
@@ -43,7 +43,8 @@ export function AgentView() {
   const language = useLanguage();
   const [prompt, setPrompt] = useState<Prompt>();
   const [selectedId, setSelectedId] = useState<string>();
-  const selected = prompt?.sections.find(({ id }) => id === selectedId);
+  const sections = (prompt?.sections ?? []).map((section) => saySection(section, language));
+  const selected = sections.find(({ id }) => id === selectedId);
 
   useEffect(() => {
     const show = (loaded: Prompt) => {
@@ -60,7 +61,10 @@ export function AgentView() {
 
   const mayLeave = async () => {
     if (!selectedId || !hasDraft(selectedId)) return true;
-    const isSure = await askConfirm({ title: VIEW_TEXT[language].unsavedChanges, variant: 'warning' });
+    const isSure = await askConfirm((shown) => ({
+      title: VIEW_TEXT[shown].unsavedChanges,
+      variant: 'warning',
+    }));
     if (isSure) keepDraft(sectionDraft(selectedId), undefined);
     return isSure;
   };
@@ -80,7 +84,7 @@ export function AgentView() {
   return (
     <div className="flex h-full">
       <PromptSectionList
-        sections={prompt?.sections ?? []}
+        sections={sections}
         selectedId={selectedId}
         onSelect={setSelectedId}
         onDirtyCheck={mayLeave}

@@ -40,7 +40,7 @@ function InboxOf({ aiConfig = DEFAULT_AI_CONFIG, inboxPath }: InboxViewProps) {
     if (result === 'stopped') return;
     if (result === 'nothing-to-do') toast.info(text.allScanned);
     else if (result.failure === undefined) toast.success(text.scanAllDone);
-    else toast.error(result.failure);
+    else toast.error(describeFailure(result.failure, language));
   };
   const onAccept = useCallback(
     (path: string, tableRow: HTMLElement | null) => {
@@ -123,5 +123,5 @@ function reportFailure(error: unknown, language: Language): void {
   const text = INBOX_TEXT[language];
   const duplicate = isFailure(error, FAILURES.duplicateFile) && findFailure(messageOf(error));
   if (duplicate) toast.error(text.duplicateFileError, { description: duplicate.values.path });
-  else toast.error(`${text.moveFailedError}: ${describeFailure(error, language) || 'Unknown error'}`);
+  else toast.error(`${text.moveFailedError}: ${describeFailure(error, language) || text.unknownError}`);
 }

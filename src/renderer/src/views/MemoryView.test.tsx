@@ -221,7 +221,7 @@ test('the recall test shows what is found, and the worklog what comes from each 
   expect(bridge.callsOf('memoryRecall')).toEqual([['tea']]);
   expect(screen.getByText('Found').parentElement?.textContent).toBe('Todoscore 0.500Found');
 
-  await press(/^From「About c1」/);
+  await press(/^From “About c1”/);
   await press('Conversation Worklog');
   await press('Extracted: 1');
   expect(within(cards()[0]!).getByText('About a')).toBeTruthy();

@@ -1,6 +1,7 @@
 import { Brain, Plus } from 'lucide-react';
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 
+import { sayTitle } from '../../../shared/placeholder-titles';
 import type { ConversationSummary } from '../../../shared/types/conversations';
 import type { MemorySystemConfig, ModelConfig } from '../../../shared/types/settings';
 import { AddMemoryForm } from '../components/memory/AddMemoryForm';
@@ -22,7 +23,7 @@ import { summarizeMemoryStatus } from '../components/memory/vector-memory-utils'
 import { WorkLog } from '../components/memory/WorkLog';
 import { Button } from '../components/ui/Button';
 import { ViewHeading } from '../components/ui/ViewHeading';
-import { useText } from '../lib/language';
+import { useLanguage, useText } from '../lib/language';
 
 interface MemoryViewProps {
   models: ModelConfig[];
@@ -107,6 +108,7 @@ export function MemoryView({ models, onOpenConversation }: MemoryViewProps) {
 
 /** The memory settings and the conversations, read once. What cannot be read is missing on the screen. */
 function useSurroundings() {
+  const language = useLanguage();
   const [config, setConfig] = useState<MemorySystemConfig | null>(null);
   const [conversations, setConversations] = useState<ConversationSummary[]>([]);
   useEffect(() => {
@@ -117,6 +119,6 @@ function useSurroundings() {
       .then((found) => setConversations((found ?? []).toSorted((a, b) => b.updatedAt - a.updatedAt)), ignore);
   }, []);
   const titles = useMemo(() => new Map(conversations.map(({ id, title }) => [id, title])), [conversations]);
-  const titleOf = useCallback((id: string) => titles.get(id) || id, [titles]);
+  const titleOf = useCallback((id: string) => sayTitle(titles.get(id) || id, language), [titles, language]);
   return { config, conversations, titleOf };
 }

@@ -63,11 +63,11 @@ export function PromptSectionEditor({ sectionId, sectionTitle, onStored }: Promp
     setBusy(undefined);
   };
   const reset = async () => {
-    const isSure = await askConfirm({
-      title: text.resetToDefaultConfirm,
-      confirmLabel: text.resetToDefault,
+    const isSure = await askConfirm((language) => ({
+      title: EDITOR_TEXT[language].resetToDefaultConfirm,
+      confirmLabel: EDITOR_TEXT[language].resetToDefault,
       variant: 'warning',
-    });
+    }));
     if (!isSure) return;
     setBusy('resetting');
     try {
@@ -94,9 +94,7 @@ export function PromptSectionEditor({ sectionId, sectionTitle, onStored }: Promp
   return (
     <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto p-5 max-sm:p-3" onKeyDown={saveByKey}>
       <div className="flex flex-wrap items-center justify-between gap-2">
-        <h3 lang="en" className="text-lg font-semibold">
-          {sectionTitle}
-        </h3>
+        <h3 className="text-lg font-semibold">{sectionTitle}</h3>
         <div className="flex gap-2">
           <Button variant="outline" size="sm" disabled={!!busy} onClick={() => void reset()}>
             <RotateCcw />

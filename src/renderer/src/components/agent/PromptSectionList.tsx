@@ -52,9 +52,7 @@ export function PromptSectionList({ sections, selectedId, onSelect, onDirtyCheck
             className="ui-entry"
           >
             <Icon className="size-4 shrink-0" aria-hidden />
-            <span lang="en" className="min-w-0 flex-1 truncate">
-              {title}
-            </span>
+            <span className="min-w-0 flex-1 truncate">{title}</span>
             {isCustom && (
               <span
                 role="img"

@@ -1,3 +1,5 @@
+import type { Language } from '../../../../shared/types/settings';
+
 const listEn = { systemPrompt: 'System Prompt', customized: 'Customized' };
 const listZh: typeof listEn = { systemPrompt: '系统提示词', customized: '已自定义' };
 
@@ -36,6 +38,19 @@ const editorZh: typeof editorEn = {
   resetToDefaultConfirm: '重置为默认？您的更改将丢失。',
   failedToReset: '重置失败',
 };
+
+/** The Chinese names of the sections by their ids; the English ones come from the main process. */
+const TITLES_ZH: Partial<Record<string, string>> = {
+  identity: '身份',
+  'output-style': '输出风格',
+  principles: '原则',
+  language: '语言',
+};
+
+export const saySection = <Section extends { id: string; title: string }>(
+  section: Section,
+  language: Language,
+): Section => ({ ...section, title: (language === 'zh' && TITLES_ZH[section.id]) || section.title });
 
 export const LIST_TEXT = { en: listEn, zh: listZh };
 export const VIEW_TEXT = { en: viewEn, zh: viewZh };

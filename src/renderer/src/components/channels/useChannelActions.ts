@@ -17,7 +17,7 @@ import { editsOf, toConfig } from './channel-config';
 import { CHANNEL_TEXT } from './channel-texts';
 import type { Platform } from './platforms';
 
-const logger = createLogger('ChannelsView');
+const logger = createLogger('useChannelActions');
 
 export type BusyAction = 'saving' | 'testing' | 'starting' | 'stopping' | 'restarting';
 

@@ -1,6 +1,7 @@
 import { Clock, MessageSquare, Search, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 
+import { sayTitle } from '../../../../shared/placeholder-titles';
 import type { ConversationSearchResult } from '../../../../shared/types/conversations';
 import { useConversationSearch } from '../../hooks/useConversationSearch';
 import { useNow } from '../../hooks/useNow';
@@ -184,7 +185,9 @@ function ResultRow({ result, isHighlighted, onHighlight, onPick }: ResultRowProp
     >
       <div className="flex items-center gap-2.5">
         <MessageSquare className="text-muted-foreground" />
-        <span className="min-w-0 flex-1 truncate text-base font-medium">{result.title}</span>
+        <span className="min-w-0 flex-1 truncate text-base font-medium">
+          {sayTitle(result.title, language)}
+        </span>
         <span className="flex shrink-0 items-center gap-1 text-xs text-muted-foreground">
           <Clock className="size-3" />
           {relativeDay(result.updatedAt, language, now)}

@@ -2,9 +2,10 @@ import { Bot, Folder, LoaderCircle } from 'lucide-react';
 import { RadioGroup } from 'radix-ui';
 import { memo, type ReactNode, useRef } from 'react';
 
+import { describeFailure } from '../../../../shared/describe-failure';
 import { classNames } from '../../lib/class-names';
-import { useText } from '../../lib/language';
-import type { InboxRow } from '../../services/inbox-triage';
+import { useLanguage, useText } from '../../lib/language';
+import { hasFailed, type InboxRow } from '../../services/inbox-triage';
 import type { FolderSuggestion } from '../../services/PARAService';
 import { Badge } from '../ui/Badge';
 import { FolderCombobox } from '../ui/FolderCombobox';
@@ -64,9 +65,11 @@ const Row = memo(function Row({
   allFolders,
   actions,
 }: Omit<OrganizationalTableProps, 'rows'> & { row: InboxRow }) {
-  const text = useText(INBOX_TEXT);
+  const language = useLanguage();
+  const text = INBOX_TEXT[language];
   const { file, suggestion, manualFolderPath, selectedFolderIndex, isScanning } = row;
   const { path, name } = file;
+  const reason = hasFailed(row) ? describeFailure(suggestion?.reason, language) : suggestion?.reason;
   const edit = (values: Parameters<RowActions['change']>[1]) => actions.change(path, values);
 
   const folders = () => {
@@ -111,8 +114,6 @@ const Row = memo(function Row({
           onChange={(folder) => edit({ manualFolderPath: folder })}
           folders={allFolders}
           label={text.manualFolder}
-          placeholder={text.selectFolder}
-          searchPlaceholder={text.searchFolder}
           createLabel={text.createFolder}
           clearLabel={text.clearFolder}
           className="inbox-manual-folder"
@@ -127,15 +128,14 @@ const Row = memo(function Row({
             typed={row.typedTag}
             onType={(typedTag) => edit({ typedTag })}
             highlightTags={suggestion.newTags ?? []}
-            removeLabel={text.removeTag}
           />
         ) : (
           <Nothing />
         )}
       </Cell>
       <Cell>
-        {suggestion?.reason ? (
-          <p className="mt-1.25 text-xs text-muted-foreground wrap-anywhere">{suggestion.reason}</p>
+        {reason ? (
+          <p className="mt-1.25 text-xs text-muted-foreground wrap-anywhere">{reason}</p>
         ) : (
           <Nothing />
         )}

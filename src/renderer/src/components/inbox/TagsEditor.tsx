@@ -4,7 +4,9 @@ import { useRef } from 'react';
 import { bareTag } from '../../../../shared/tags';
 import { classNames } from '../../lib/class-names';
 import { isComposing } from '../../lib/composing';
+import { useText } from '../../lib/language';
 import { withTag } from '../../services/inbox-triage';
+import { INBOX_TEXT } from './inbox-texts';
 
 interface TagsEditorProps {
   tags: string[];
@@ -14,10 +16,10 @@ interface TagsEditorProps {
   onType: (typed: string) => void;
   /** Tags that no other note has. */
   highlightTags: string[];
-  removeLabel: string;
 }
 
-export function TagsEditor({ tags, onChange, typed, onType, highlightTags, removeLabel }: TagsEditorProps) {
+export function TagsEditor({ tags, onChange, typed, onType, highlightTags }: TagsEditorProps) {
+  const text = useText(INBOX_TEXT);
   const field = useRef<HTMLInputElement>(null);
   const newTags = new Set(highlightTags.map(bareTag));
 
@@ -37,10 +39,10 @@ export function TagsEditor({ tags, onChange, typed, onType, highlightTags, remov
             <span className={classNames('truncate', isNew && 'font-semibold')} data-tip={`#${name}`}>
               {isNew && '*'}#{name}
             </span>
-            {isNew && <span className="font-semibold">NEW</span>}
+            {isNew && <span className="font-semibold">{text.newTag}</span>}
             <button
               type="button"
-              aria-label={`${removeLabel} #${name}`}
+              aria-label={`${text.removeTag} #${name}`}
               className="-my-1 -ml-1 grid size-6 shrink-0 place-items-center rounded-sm hover:text-foreground"
               onClick={() => {
                 onChange(tags.toSpliced(place, 1));
@@ -54,8 +56,8 @@ export function TagsEditor({ tags, onChange, typed, onType, highlightTags, remov
       })}
       <input
         ref={field}
-        aria-label="+ Add tag"
-        placeholder="+ Add tag"
+        aria-label={text.addTag}
+        placeholder={text.addTag}
         spellCheck={false}
         className="h-5 w-18 flex-1 rounded-xs bg-transparent px-1 text-xs outline-offset-0"
         value={typed}

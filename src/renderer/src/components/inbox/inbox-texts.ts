@@ -9,14 +9,14 @@ const en = {
   wait: 'Wait',
   accept: 'Accept',
   ignore: 'Ignore',
-  selectFolder: 'Select folder...',
-  searchFolder: 'Search folders...',
   clearFolder: 'Clear folder',
   analysing: 'Analysing content structure...',
   new: 'New',
   root: 'Root',
   createFolder: 'Create',
   removeTag: 'Remove tag',
+  addTag: '+ Add tag',
+  newTag: 'NEW',
 
   scanAllBtn: 'AI Recommend All',
   scanning: 'Analyzing',
@@ -27,6 +27,7 @@ const en = {
   noFiles: 'No files in Inbox.',
   duplicateFileError: 'Move failed: a file with the same name already exists at',
   moveFailedError: 'Move failed',
+  unknownError: 'Unknown error',
   movedUntagged: 'Moved, but without its new tags',
 };
 
@@ -41,14 +42,14 @@ const zh: typeof en = {
   wait: '等待',
   accept: '接受',
   ignore: '忽略',
-  selectFolder: '选择文件夹...',
-  searchFolder: '搜索文件夹...',
   clearFolder: '清除文件夹',
   analysing: '正在分析内容结构...',
   new: '新增',
   root: '根目录',
   createFolder: '创建',
   removeTag: '移除标签',
+  addTag: '+ 添加标签',
+  newTag: '新',
 
   scanAllBtn: '一键 AI 推荐',
   scanning: '分析中',
@@ -59,6 +60,7 @@ const zh: typeof en = {
   noFiles: 'Inbox 中没有文件。',
   duplicateFileError: '移动失败: 目标位置已存在同名文件',
   moveFailedError: '移动失败',
+  unknownError: '未知错误',
   movedUntagged: '已移动，但未写入新标签',
 };
 

@@ -1,11 +1,11 @@
 import { type Ref, type RefObject, useEffect } from 'react';
 
-import { useText } from '../../lib/language';
+import { useLanguage } from '../../lib/language';
 import { reportUnsaved } from '../../lib/report-unsaved';
 import { returnFocus } from '../../lib/return-focus';
 import { Button } from '../ui/Button';
 import { Select, Textarea } from '../ui/Input';
-import { MEMORY_CATEGORY_LABELS } from './category-labels';
+import { getCategoryLabel } from './category-labels';
 import { MEMORY_TEXT } from './memory-texts';
 import type { useMemoryDraft } from './useMemoryDraft';
 
@@ -19,7 +19,8 @@ interface AddMemoryFormProps {
 }
 
 export function AddMemoryForm({ draft, textRef, opener }: AddMemoryFormProps) {
-  const text = useText(MEMORY_TEXT);
+  const language = useLanguage();
+  const text = MEMORY_TEXT[language];
   useEffect(() => () => returnFocus(opener.current), [opener]);
   const save = () => {
     if (draft.content.trim() && !draft.isSaving) void draft.save().catch(reportUnsaved);
@@ -51,7 +52,7 @@ export function AddMemoryForm({ draft, textRef, opener }: AddMemoryFormProps) {
         >
           {CATEGORIES.map((category) => (
             <option key={category} value={category}>
-              {MEMORY_CATEGORY_LABELS[category]}
+              {getCategoryLabel(category, language)}
             </option>
           ))}
         </Select>

@@ -1,8 +1,9 @@
 import { ArrowRight, ChevronRight } from 'lucide-react';
 
+import { sayTitle } from '../../../../shared/placeholder-titles';
 import type { ConversationSummary } from '../../../../shared/types/conversations';
 import type { MemoryItem } from '../../../../shared/types/memory';
-import { useText } from '../../lib/language';
+import { useLanguage } from '../../lib/language';
 import { plainText } from '../../lib/plain-text';
 import { Button } from '../ui/Button';
 import { MEMORY_TEXT } from './memory-texts';
@@ -24,13 +25,16 @@ export function ConversationLogCard({
   onToggle,
   onOpenConversation,
 }: ConversationLogCardProps) {
-  const text = useText(MEMORY_TEXT);
+  const language = useLanguage();
+  const text = MEMORY_TEXT[language];
   const { id, title, messageCount, updatedAt, preview } = conversation;
   return (
     <div className="flex flex-col gap-1.5 rounded-lg border bg-panel px-4 py-3">
       <div className="flex items-start gap-3">
         <div className="min-w-0 flex-1">
-          <h3 className="truncate text-sm font-semibold">{title || text.untitledConversation}</h3>
+          <h3 className="truncate text-sm font-semibold">
+            {sayTitle(title, language) || text.untitledConversation}
+          </h3>
           <p className="flex flex-wrap gap-x-3 text-xs text-faint tabular-nums">
             <span>{text.messages(messageCount)}</span>
             <time>{new Date(updatedAt).toLocaleString(text.locale)}</time>

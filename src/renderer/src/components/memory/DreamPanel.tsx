@@ -6,7 +6,7 @@ import { useLanguage } from '../../lib/language';
 import { Badge } from '../ui/Badge';
 import { Button } from '../ui/Button';
 import { MEMORY_TEXT, type MemoryTexts } from './memory-texts';
-import type { useDreamRun } from './useDreamRun';
+import { CALL_FAILED, type useDreamRun } from './useDreamRun';
 
 interface DreamPanelProps {
   dream: ReturnType<typeof useDreamRun>;
@@ -43,7 +43,7 @@ export function DreamPanel({ dream, isMemoryOn }: DreamPanelProps) {
       </div>
       {answer && 'error' in answer && (
         <p role="alert" className="text-xs wrap-anywhere text-destructive">
-          {describeFailure(answer.error, language)}
+          {answer.error === CALL_FAILED ? text.dreamFailed : describeFailure(answer.error, language)}
         </p>
       )}
       {answer && !('error' in answer) && (

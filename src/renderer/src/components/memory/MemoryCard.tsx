@@ -5,11 +5,11 @@ import type { MemoryItem } from '../../../../shared/types/memory';
 import { useDraft } from '../../hooks/useDraft';
 import { classNames } from '../../lib/class-names';
 import { isComposing } from '../../lib/composing';
-import { useText } from '../../lib/language';
+import { useLanguage, useText } from '../../lib/language';
 import { Badge } from '../ui/Badge';
 import { Textarea } from '../ui/Input';
 import { actInRow, CardButton } from './CardButton';
-import { MEMORY_CATEGORY_LABELS } from './category-labels';
+import { getCategoryLabel } from './category-labels';
 import { MEMORY_TEXT } from './memory-texts';
 import { SourceBadge } from './SourceBadge';
 import { isDreamMemoryEntry, parseProvenanceConversationId } from './vector-memory-utils';
@@ -34,7 +34,8 @@ interface MemoryCardProps {
 
 export const MemoryCard = memo(function MemoryCard(props: MemoryCardProps) {
   const { memory, isEditing, titleOf, actions } = props;
-  const text = useText(MEMORY_TEXT);
+  const language = useLanguage();
+  const text = MEMORY_TEXT[language];
   const { id, content, category, source, enabled, recallCount = 0, updatedAt } = memory;
   const conversationId = parseProvenanceConversationId(memory.provenance);
   return (
@@ -54,7 +55,7 @@ export const MemoryCard = memo(function MemoryCard(props: MemoryCardProps) {
           <div className="flex items-center gap-2">
             <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2 gap-y-1 text-xs text-faint tabular-nums">
               <SourceBadge source={source} />
-              {category && <Badge>{MEMORY_CATEGORY_LABELS[category] ?? category}</Badge>}
+              {category && <Badge>{getCategoryLabel(category, language)}</Badge>}
               {isDreamMemoryEntry(id) && (
                 <Badge tone="purple">
                   <Sparkles aria-hidden />
@@ -82,7 +83,7 @@ export const MemoryCard = memo(function MemoryCard(props: MemoryCardProps) {
           onClick={() => actions.openConversation(conversationId)}
           className="flex w-fit max-w-full items-center gap-1 pb-1 text-xs text-primary hover:underline"
         >
-          <span className="truncate">{`${text.fromConversation}「${titleOf(conversationId)}」`}</span>
+          <span className="truncate">{text.fromConversation(titleOf(conversationId))}</span>
           <ArrowRight className="size-3 shrink-0" aria-hidden />
         </button>
       )}

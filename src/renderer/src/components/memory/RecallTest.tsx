@@ -1,11 +1,11 @@
 import { Search } from 'lucide-react';
 
 import { isComposing } from '../../lib/composing';
-import { useText } from '../../lib/language';
+import { useLanguage } from '../../lib/language';
 import { Badge } from '../ui/Badge';
 import { Button } from '../ui/Button';
 import { Input } from '../ui/Input';
-import { MEMORY_CATEGORY_LABELS } from './category-labels';
+import { getCategoryLabel } from './category-labels';
 import { MEMORY_TEXT } from './memory-texts';
 import type { useRecallTest } from './useRecallTest';
 
@@ -16,7 +16,8 @@ interface RecallTestProps {
 
 /** Shows what a chat message would be given from the memory. */
 export function RecallTest({ recall, isMemoryOn }: RecallTestProps) {
-  const text = useText(MEMORY_TEXT);
+  const language = useLanguage();
+  const text = MEMORY_TEXT[language];
   const { query, hits, isSearching, search } = recall;
   const hasNone = hits.length === 0 && query !== '' && !isSearching && isMemoryOn;
   return (
@@ -47,8 +48,8 @@ export function RecallTest({ recall, isMemoryOn }: RecallTestProps) {
             {hits.map(({ content, category, score }, place) => (
               <li key={place} className="rounded-md bg-muted px-3 py-2 text-sm">
                 <p className="flex items-center gap-2 text-xs text-faint tabular-nums">
-                  <Badge tone="primary">{MEMORY_CATEGORY_LABELS[category] ?? category}</Badge>
-                  {`score ${score.toFixed(3)}`}
+                  <Badge tone="primary">{getCategoryLabel(category, language)}</Badge>
+                  {`${text.score} ${score.toFixed(3)}`}
                 </p>
                 <p className="mt-1 wrap-anywhere whitespace-pre-wrap">{content}</p>
               </li>

@@ -11,7 +11,7 @@ const en = {
   disable: 'Disable',
   enable: 'Enable',
   recalled: (count: number) => (count === 1 ? 'recalled once' : `recalled ${count} times`),
-  fromConversation: 'From',
+  fromConversation: (title: string) => `From “${title}”`,
 
   systemOn: 'Vector Memory: Active',
   systemOff: 'Vector Memory: Inactive',
@@ -37,6 +37,7 @@ const en = {
   recallPlaceholder: 'Enter a query to test hybrid retrieval...',
   recallDisabledHint: 'Vector memory inactive. Enable it in Settings first.',
   noRecallResults: 'No recall results',
+  score: 'score',
 
   memoryLibrary: 'Memory Library',
   workLog: 'Conversation Worklog',
@@ -51,6 +52,7 @@ const en = {
   runDream: 'Run Dream',
   dreamRunning: 'Dreaming...',
   dreamIdle: 'Idle',
+  dreamFailed: 'failed',
   dreamSummaries: 'summaries',
   dreamArchived: 'archived',
   dreamPromoted: 'promoted',
@@ -79,7 +81,7 @@ const zh: MemoryTexts = {
   disable: '禁用',
   enable: '启用',
   recalled: (count) => `召回 ${count} 次`,
-  fromConversation: '来自',
+  fromConversation: (title) => `来自「${title}」`,
 
   systemOn: '向量记忆：已启用',
   systemOff: '向量记忆：未启用',
@@ -105,6 +107,7 @@ const zh: MemoryTexts = {
   recallPlaceholder: '输入查询测试混合检索（向量 + BM25）...',
   recallDisabledHint: '向量记忆未启用，请先在设置中启用。',
   noRecallResults: '无召回结果',
+  score: '相关度',
 
   memoryLibrary: '记忆库',
   workLog: '对话工作日志',
@@ -119,6 +122,7 @@ const zh: MemoryTexts = {
   runDream: '运行 Dream',
   dreamRunning: '整合中...',
   dreamIdle: '空闲',
+  dreamFailed: '运行失败',
   dreamSummaries: '条摘要',
   dreamArchived: '归档',
   dreamPromoted: '晋升',

@@ -1,6 +1,7 @@
 import { MessageSquare } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
 
+import { sayTitle } from '../../../../shared/placeholder-titles';
 import type { ConversationSummary } from '../../../../shared/types/conversations';
 import { useLanguage } from '../../lib/language';
 import { Spinner } from '../ui/EmptyState';
@@ -43,7 +44,9 @@ export function RunHistory({ runs, isLoading, onOpen }: RunHistoryProps) {
                 className="group flex w-full flex-col gap-0.5 rounded-md border bg-panel px-3 py-2 text-left transition-colors select-none hover:bg-accent"
               >
                 <span className="flex items-baseline gap-3">
-                  <span className="min-w-0 flex-1 truncate text-sm font-medium">{run.title}</span>
+                  <span className="min-w-0 flex-1 truncate text-sm font-medium">
+                    {sayTitle(run.title, language)}
+                  </span>
                   <span className="shrink-0 text-xs text-faint transition-colors group-hover:text-primary">
                     {text.openChat}
                   </span>

@@ -16,7 +16,7 @@ import { type SkillForm, toCreateParams, toUpdateParams } from './skill-form';
 import { VIEW_TEXT } from './skill-texts';
 import { usePresetWords } from './use-preset-words';
 
-const logger = createLogger('SkillsView');
+const logger = createLogger('useSkillLibrary');
 
 const getText = () => VIEW_TEXT[getLanguage()];
 const messageOf = (error: unknown) => describeFailure(error, getLanguage());

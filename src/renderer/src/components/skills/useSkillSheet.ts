@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 
 import type { SkillDocument } from '../../../../shared/types/skills';
-import { useText } from '../../lib/language';
 import { askConfirm } from '../ui/ask';
 import {
   buildFormFromSkill,
@@ -26,7 +25,6 @@ interface OpenSheet {
 
 /** The sheet with the form of one skill. Asks the person before unsaved text is discarded or a skill deleted. */
 export function useSkillSheet(library: ReturnType<typeof useSkillLibrary>) {
-  const text = useText(VIEW_TEXT);
   const [sheet, setSheet] = useState<OpenSheet>({ opening: 0, isOpen: false });
   const isAsking = useRef(false);
   const lastSave = useRef<Promise<unknown>>(undefined);
@@ -59,12 +57,12 @@ export function useSkillSheet(library: ReturnType<typeof useSkillLibrary>) {
   };
   const askToDiscard = async () =>
     !readUnsavedSkill() ||
-    ask({
-      title: text.abandonConfirm,
-      description: text.abandonDiscard,
-      confirmLabel: text.discard,
+    ask((language) => ({
+      title: VIEW_TEXT[language].abandonConfirm,
+      description: VIEW_TEXT[language].abandonDiscard,
+      confirmLabel: VIEW_TEXT[language].discard,
       variant: 'warning',
-    });
+    }));
   const mayDiscard = async () => {
     await lastSave.current; // what is just being saved is not discarded
     return askToDiscard();
@@ -103,12 +101,12 @@ export function useSkillSheet(library: ReturnType<typeof useSkillLibrary>) {
   };
   const deleteSkill = async (id: string) => {
     const name = library.skills?.find((skill) => skill.id === id)?.name ?? id;
-    const isSure = await ask({
-      title: text.deleteQuestion(name),
-      description: text.deleteDescription,
-      confirmLabel: text.deleteSkill,
+    const isSure = await ask((language) => ({
+      title: VIEW_TEXT[language].deleteQuestion(name),
+      description: VIEW_TEXT[language].deleteDescription,
+      confirmLabel: VIEW_TEXT[language].deleteSkill,
       variant: 'destructive',
-    });
+    }));
     if (isSure && (await library.remove(id))) closeSheet();
   };
 

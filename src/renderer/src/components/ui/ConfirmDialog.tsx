@@ -4,8 +4,15 @@ import { useId, useState } from 'react';
 import { createPortal } from 'react-dom';
 
 import { classNames } from '../../lib/class-names';
+import { useText } from '../../lib/language';
 import { returnFocus } from '../../lib/return-focus';
 import { Button } from './Button';
+
+/** For buttons without a label of their own. */
+export const ANSWERS = {
+  en: { ok: 'OK', cancel: 'Cancel' },
+  zh: { ok: '确认', cancel: '取消' },
+};
 
 export interface ConfirmDialogProps {
   open: boolean;
@@ -27,12 +34,13 @@ export function ConfirmDialog({ open, ...question }: ConfirmDialogProps) {
 function Question({
   title,
   description,
-  confirmLabel = '确认',
-  cancelLabel = '取消',
+  confirmLabel,
+  cancelLabel,
   variant = 'default',
   onConfirm,
   onCancel,
 }: Omit<ConfirmDialogProps, 'open'>) {
+  const text = useText(ANSWERS);
   const id = useId();
   const [opener] = useState(() => document.activeElement);
   return (
@@ -96,7 +104,7 @@ function Question({
             <div className="mt-5 flex flex-wrap justify-end gap-2">
               {cancelLabel !== null && (
                 <Button variant="outline" size="sm" onClick={onCancel}>
-                  {cancelLabel}
+                  {cancelLabel ?? text.cancel}
                 </Button>
               )}
               <Button
@@ -104,7 +112,7 @@ function Question({
                 size="sm"
                 onClick={onConfirm}
               >
-                {confirmLabel}
+                {confirmLabel ?? text.ok}
               </Button>
             </div>
           </div>

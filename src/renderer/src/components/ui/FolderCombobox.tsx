@@ -5,10 +5,16 @@ import { useRevealed } from '../../hooks/useRevealed';
 import { classNames } from '../../lib/class-names';
 import { isComposing } from '../../lib/composing';
 import { spellAsExisting } from '../../lib/folder-spelling';
+import { useText } from '../../lib/language';
 import { IconButton } from './Button';
 import { findFolders } from './folder-search';
 import { Input } from './Input';
 import { Popover } from './Popover';
+
+const TEXT = {
+  en: { select: 'Select folder...', search: 'Search folders...', none: 'No folders found' },
+  zh: { select: '选择文件夹...', search: '搜索文件夹...', none: '未找到文件夹' },
+};
 
 interface FolderComboboxProps {
   /** The chosen folder; empty for none. */
@@ -36,14 +42,17 @@ export function FolderCombobox({
   value,
   onChange,
   folders,
-  placeholder = 'Select folder...',
-  searchPlaceholder = 'Search folders...',
+  placeholder: ownPlaceholder,
+  searchPlaceholder: ownSearchPlaceholder,
   hintText,
   label,
   createLabel,
   clearLabel,
   className,
 }: FolderComboboxProps) {
+  const text = useText(TEXT);
+  const placeholder = ownPlaceholder ?? text.select;
+  const searchPlaceholder = ownSearchPlaceholder ?? text.search;
   const offersNew = createLabel !== undefined;
   const canClear = clearLabel !== undefined && value !== '';
   const listId = useId();
@@ -143,7 +152,7 @@ export function FolderCombobox({
               <span className="min-w-0 truncate">{isNew ? `${createLabel} "${folder}"` : folder}</span>
             </FolderOption>
           ))}
-          {rows.length === 0 && <p className="px-2 py-3 text-center text-xs text-faint">No folders found</p>}
+          {rows.length === 0 && <p className="px-2 py-3 text-center text-xs text-faint">{text.none}</p>}
         </div>
       </Popover>
       {canClear && (

@@ -4,7 +4,7 @@ import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { getLanguage } from '../../lib/language';
 import { createLogger } from '../../lib/logger';
 
-const log = createLogger('chat');
+const log = createLogger('PartErrorBoundary');
 const TEXT = { en: 'This part cannot be shown', zh: '这一部分无法显示' };
 
 interface PartErrorBoundaryProps {

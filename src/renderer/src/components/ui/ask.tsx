@@ -1,16 +1,12 @@
 import { type ReactNode, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 
-import { useLanguage } from '../../lib/language';
+import type { Language } from '../../../../shared/types/settings';
+import { useLanguage, useText } from '../../lib/language';
 import { Button } from './Button';
-import { ConfirmDialog, type ConfirmDialogProps } from './ConfirmDialog';
+import { ANSWERS, ConfirmDialog, type ConfirmDialogProps } from './ConfirmDialog';
 import { Dialog } from './Dialog';
 import { Input } from './Input';
-
-const TEXT = {
-  en: { ok: 'OK', cancel: 'Cancel' },
-  zh: { ok: '确认', cancel: '取消' },
-};
 
 interface TextQuestion {
   title: string;
@@ -23,8 +19,8 @@ interface TextQuestion {
 }
 
 /** Asks for one line of text, in place of the browser's own prompt. Answers null when the person cancelled. */
-export function askText(question: TextQuestion): Promise<string | null> {
-  return ask((answer) => <TextDialog {...question} onAnswer={answer} />);
+export function askText(question: Said<TextQuestion>): Promise<string | null> {
+  return ask((answer) => <TextDialog question={question} onAnswer={answer} />);
 }
 
 type YesNoQuestion = Pick<
@@ -32,9 +28,17 @@ type YesNoQuestion = Pick<
   'title' | 'description' | 'confirmLabel' | 'cancelLabel' | 'variant'
 >;
 
+/** A question, or what it says in each language, so that it follows a change of the language while it is open. */
+type Said<Question> = Question | ((language: Language) => Question);
+
+function useSaid<Question extends object>(question: Said<Question>): Question {
+  const language = useLanguage();
+  return typeof question === 'function' ? question(language) : question;
+}
+
 /** Asks yes or no, in place of the browser's own question. */
-export function askConfirm(question: YesNoQuestion): Promise<boolean> {
-  return ask((answer) => <YesNoDialog {...question} onAnswer={answer} />);
+export function askConfirm(question: Said<YesNoQuestion>): Promise<boolean> {
+  return ask((answer) => <YesNoDialog question={question} onAnswer={answer} />);
 }
 
 type Message = Pick<ConfirmDialogProps, 'title' | 'description'>;
@@ -57,46 +61,24 @@ function ask<Answer>(draw: (answer: (value: Answer) => void) => ReactNode): Prom
   });
 }
 
-function YesNoDialog({ onAnswer, ...question }: YesNoQuestion & { onAnswer: (yes: boolean) => void }) {
-  const text = TEXT[useLanguage()];
+function YesNoDialog(props: { question: Said<YesNoQuestion>; onAnswer: (yes: boolean) => void }) {
+  const question = useSaid(props.question);
+  const { onAnswer } = props;
   return (
-    <ConfirmDialog
-      open
-      {...question}
-      confirmLabel={question.confirmLabel ?? text.ok}
-      cancelLabel={question.cancelLabel ?? text.cancel}
-      onConfirm={() => onAnswer(true)}
-      onCancel={() => onAnswer(false)}
-    />
+    <ConfirmDialog open {...question} onConfirm={() => onAnswer(true)} onCancel={() => onAnswer(false)} />
   );
 }
 
 function MessageDialog({ onClose, ...message }: Message & { onClose: () => void }) {
-  const { ok } = TEXT[useLanguage()];
-  return (
-    <ConfirmDialog
-      open
-      {...message}
-      confirmLabel={ok}
-      cancelLabel={null}
-      onConfirm={onClose}
-      onCancel={onClose}
-    />
-  );
+  return <ConfirmDialog open {...message} cancelLabel={null} onConfirm={onClose} onCancel={onClose} />;
 }
 
 const selectOnce = (field: HTMLInputElement | null) => field?.select();
 
-function TextDialog({
-  title,
-  description,
-  value = '',
-  placeholder,
-  confirmLabel,
-  cancelLabel,
-  onAnswer,
-}: TextQuestion & { onAnswer: (text: string | null) => void }) {
-  const text = TEXT[useLanguage()];
+function TextDialog(props: { question: Said<TextQuestion>; onAnswer: (text: string | null) => void }) {
+  const { title, description, value = '', placeholder, confirmLabel, cancelLabel } = useSaid(props.question);
+  const { onAnswer } = props;
+  const text = useText(ANSWERS);
   const [typed, setTyped] = useState(value);
   return (
     <Dialog open onClose={() => onAnswer(null)} title={title} description={description} width={400}>

@@ -2,7 +2,7 @@ import type { HilAnswer } from '../../../../shared/types/messages';
 import { createLogger } from '../../lib/logger';
 import { changeQuestion } from './session-events';
 
-const logger = createLogger('useChatSession');
+const logger = createLogger('answer-question');
 
 /**
  * Sends the person's answer to the agent that waits for it. If no run waits any more, the question stays unanswered.

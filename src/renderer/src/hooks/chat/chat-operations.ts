@@ -12,7 +12,7 @@ import { newConversation, openLastConversation, switchConversation } from './swi
 import * as preview from './useFilePreviewState';
 import * as subagents from './useSubagentStream';
 
-const logger = createLogger('useChatSession');
+const logger = createLogger('chat-operations');
 
 /** The operations of the chat screen. */
 export function createChatOperations(aiService: AIService, onSkillChange: (id: string | null) => void) {

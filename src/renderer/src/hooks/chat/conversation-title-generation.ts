@@ -7,7 +7,7 @@ import { createLogger } from '../../lib/logger';
 import { useModelLists } from '../../services/model-lists';
 import { showTitle } from './useConversationList';
 
-const logger = createLogger('useChatSession');
+const logger = createLogger('conversation-title');
 
 /** The placeholder title of a conversation until its title is generated. */
 export const PENDING_CONVERSATION_TITLE = '正在命名...';

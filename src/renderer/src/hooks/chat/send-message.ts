@@ -23,7 +23,7 @@ import {
   unarchiveConversation,
 } from './useConversationList';
 
-const logger = createLogger('useChatSession');
+const logger = createLogger('send-message');
 
 /** How many earlier messages are sent along. The engine needs them only where it has no session. */
 const CONTEXT_MESSAGES = 15;

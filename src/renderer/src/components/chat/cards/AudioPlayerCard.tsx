@@ -8,7 +8,7 @@ import { Button } from '../../ui/Button';
 import { RunningLine } from '../tools/ResultLines';
 import { TOOL_TEXT } from '../tools/tool-texts';
 
-const log = createLogger('chat');
+const log = createLogger('AudioPlayerCard');
 
 interface AudioPlayerCardProps {
   /** Absolute. */

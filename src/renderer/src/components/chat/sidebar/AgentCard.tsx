@@ -1,6 +1,7 @@
 import { MessageSquare, Pin } from 'lucide-react';
 import type { ReactNode } from 'react';
 
+import { sayTitle } from '../../../../../shared/placeholder-titles';
 import type { ConversationSummary } from '../../../../../shared/types/conversations';
 import { PENDING_CONVERSATION_TITLE } from '../../../hooks/chat/conversation-title-generation';
 import { useNow } from '../../../hooks/useNow';
@@ -9,7 +10,6 @@ import { useLanguage } from '../../../lib/language';
 import { plainText } from '../../../lib/plain-text';
 import { ProviderIcon } from '../../ui/ProviderIcon';
 import { formatAge } from './conversation-age';
-import { TEXT, titleToShow } from './sidebar-texts';
 
 const SHOWN_TAGS = 2;
 
@@ -50,9 +50,9 @@ export function AgentCard({
           <>
             <span
               className={classNames('list-card-title', isPending && 'animate-pulse')}
-              data-tip={titleToShow(title, TEXT[language])}
+              data-tip={sayTitle(title, language)}
             >
-              {titleToShow(title, TEXT[language])}
+              {sayTitle(title, language)}
             </span>
             <time className="font-mono text-2xs text-faint tabular-nums">
               {formatAge(updatedAt, language, now)}

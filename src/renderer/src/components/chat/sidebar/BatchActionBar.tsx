@@ -1,4 +1,5 @@
 import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
+import type { Language } from '../../../../../shared/types/settings';
 import {
   batchAddTags,
   batchArchive,
@@ -10,7 +11,7 @@ import { askText } from '../../ui/ask';
 import { Button, type ButtonProps } from '../../ui/Button';
 import { DropdownMenu, MenuItem } from '../../ui/Menu';
 import { confirmDeletion } from './confirm-deletion';
-import { type SidebarText, titleToShow } from './sidebar-texts';
+import { type SidebarText, TEXT } from './sidebar-texts';
 import { splitTags } from './split-tags';
 
 interface BatchActionBarProps {
@@ -20,6 +21,11 @@ interface BatchActionBarProps {
   onSelectAllVisible: () => void;
   onClearSelection: () => void;
 }
+
+const askForTags = (language: Language) => ({
+  title: TEXT[language].batchTag,
+  description: TEXT[language].tagQuestion,
+});
 
 /** Toolbar with batch actions for all selected conversations. */
 export function BatchActionBar({
@@ -35,11 +41,11 @@ export function BatchActionBar({
   const finish = (work: Promise<void>) => void work.then(onClearSelection, reportUnsaved);
 
   const addTags = async () => {
-    const tags = splitTags((await askText({ title: text.batchTag, description: text.tagQuestion })) ?? '');
+    const tags = splitTags((await askText(askForTags)) ?? '');
     if (tags.length > 0) finish(batchAddTags(ids, tags));
   };
   const deleteAll = async () => {
-    const isSure = await confirmDeletion(...selected.map(({ title }) => titleToShow(title, text)));
+    const isSure = await confirmDeletion(...selected.map(({ title }) => title));
     if (isSure) finish(batchDelete(ids));
   };
 

@@ -2,6 +2,7 @@ import { useSortable } from '@dnd-kit/sortable';
 import { Pencil, Pin, Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 
+import { sayTitle } from '../../../../../shared/placeholder-titles';
 import type { ConversationSummary } from '../../../../../shared/types/conversations';
 import {
   deleteConversation,
@@ -18,7 +19,6 @@ import { type ActivityLevel, getActivityLevel } from './conversation-age';
 import { NameField } from './NameField';
 import { focusRowOf } from './row-focus';
 import type { SidebarState } from './sidebar-state';
-import { titleToShow } from './sidebar-texts';
 import { RowAction, SidebarRow } from './SidebarRow';
 
 export interface ItemOptions {
@@ -63,13 +63,13 @@ export function ConversationSidebarItem({
   /** The button appears under the pointer in place of the date, so a click may not be meant for it. */
   const deleteAfterQuestion = async (button: Element) => {
     focusRowOf(button);
-    if (await confirmDeletion(titleToShow(title, text))) await deleteConversation(id).catch(reportUnsaved);
+    if (await confirmDeletion(title)) await deleteConversation(id).catch(reportUnsaved);
   };
 
   return (
     <SidebarRow
       rowKey={rowKey}
-      label={titleToShow(title, text)}
+      label={sayTitle(title, sidebar.language)}
       isNested={isNested}
       className="flex-1" // fills the row height, which includes space below the details
       isCurrent={id === activeId}
@@ -115,7 +115,7 @@ export function ConversationSidebarItem({
       {isSelecting && (
         <Checkbox
           className="mt-1.75"
-          aria-label={title}
+          aria-label={sayTitle(title, sidebar.language)}
           tabIndex={-1}
           checked={selectedIds.has(id)}
           onCheckedChange={() => toggleSelected(id)}

@@ -1,4 +1,4 @@
-import { getLanguage } from '../../../lib/language';
+import { sayTitle } from '../../../../../shared/placeholder-titles';
 import { askConfirm } from '../../ui/ask';
 
 const TEXT = {
@@ -22,14 +22,15 @@ const MOST_NAMED = 3;
 
 /** Asks before conversations are deleted for good, wherever that is possible. They may not be on screen. */
 export function confirmDeletion(...titles: string[]): Promise<boolean> {
-  const language = getLanguage();
-  const text = TEXT[language];
-  const names = titles.slice(0, MOST_NAMED).map(text.quote);
-  if (titles.length > MOST_NAMED) names.push(text.more(titles.length - MOST_NAMED));
-  return askConfirm({
-    title: text.title(titles.length),
-    description: text.deleted(new Intl.ListFormat(language).format(names)),
-    confirmLabel: text.confirmLabel,
-    variant: 'destructive',
+  return askConfirm((language) => {
+    const text = TEXT[language];
+    const names = titles.slice(0, MOST_NAMED).map((title) => text.quote(sayTitle(title, language)));
+    if (titles.length > MOST_NAMED) names.push(text.more(titles.length - MOST_NAMED));
+    return {
+      title: text.title(titles.length),
+      description: text.deleted(new Intl.ListFormat(language).format(names)),
+      confirmLabel: text.confirmLabel,
+      variant: 'destructive',
+    };
   });
 }

@@ -1,5 +1,3 @@
-import { PENDING_CONVERSATION_TITLE } from '../../../hooks/chat/conversation-title-generation';
-
 const en = {
   conversations: 'Conversations',
   conversationList: 'Conversations',
@@ -34,7 +32,6 @@ const en = {
   tagQuestion: 'Tag name (comma-separated)',
   batchDelete: 'Delete',
   batchCancel: 'Cancel',
-  naming: 'Naming...',
 };
 
 const zh: typeof en = {
@@ -71,12 +68,7 @@ const zh: typeof en = {
   tagQuestion: '标签名（逗号分隔）',
   batchDelete: '删除',
   batchCancel: '取消',
-  naming: '正在命名...',
 };
 
 export const TEXT = { en, zh };
 export type SidebarText = typeof en;
-
-/** The placeholder of a pending title is stored in one language and translated here. */
-export const titleToShow = (title: string, text: SidebarText): string =>
-  title === PENDING_CONVERSATION_TITLE ? text.naming : title;

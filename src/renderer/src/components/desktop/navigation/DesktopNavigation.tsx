@@ -6,11 +6,11 @@ import type { CloudCredentials } from '../../../hooks/useCloudAuth';
 import { useIsWindowWide } from '../../../hooks/useIsWindowWide';
 import { useOneTabStop } from '../../../hooks/useOneTabStop';
 import { classNames } from '../../../lib/class-names';
-import { useText } from '../../../lib/language';
+import { useLanguage } from '../../../lib/language';
 import { AccountChip } from './AccountChip';
 import { FadingText } from './FadingText';
 import { RailButton } from './RailButton';
-import { getTabs, SYSTEM_GROUP, TAB_GROUPS, type TabId } from './tabs';
+import { getTabs, GROUP_LABELS, SYSTEM_TABS, TAB_GROUPS, type TabId } from './tabs';
 
 const TEXT = {
   en: { navigation: 'Navigation', collapse: 'Collapse Nav', expand: 'Expand Nav' },
@@ -38,7 +38,8 @@ export function DesktopNavigation({
   onExpandedChange,
   ...account
 }: DesktopNavigationProps) {
-  const text = useText(TEXT);
+  const language = useLanguage();
+  const text = TEXT[language];
   const hasRoom = useIsWindowWide(640);
   const { column, tabIndexOf } = useOneTabStop();
   const isExpanded = wantsExpanded && hasRoom;
@@ -76,8 +77,8 @@ export function DesktopNavigation({
       <div className="flex min-h-0 flex-1 flex-col overflow-x-hidden overflow-y-auto [scrollbar-width:none]">
         {/* Its scroll bar lies in the right margin and shows in a low window that there are more tabs. */}
         <div className="rail-tabs drag-region flex min-h-32 flex-1 flex-col gap-0.5 overflow-x-hidden overflow-y-auto pt-1 pb-1 pl-2">
-          {TAB_GROUPS.map(({ label, tabs }, place) => (
-            <Group key={label} label={label} isExpanded={isExpanded} isFirst={place === 0}>
+          {TAB_GROUPS.map(({ id, tabs }, place) => (
+            <Group key={id} label={GROUP_LABELS[id][language]} isExpanded={isExpanded} isFirst={place === 0}>
               {tabButtons(tabs)}
             </Group>
           ))}
@@ -86,8 +87,8 @@ export function DesktopNavigation({
           {CLOUD_BASE_URL && (
             <AccountChip tabIndex={tabIndexOf(false)} isExpanded={isExpanded} {...account} />
           )}
-          <Group label={SYSTEM_GROUP.label} isExpanded={isExpanded}>
-            {tabButtons(SYSTEM_GROUP.tabs)}
+          <Group label={GROUP_LABELS.system[language]} isExpanded={isExpanded}>
+            {tabButtons(SYSTEM_TABS)}
           </Group>
           {hasRoom && (
             <RailButton

@@ -45,13 +45,20 @@ const switches: Partial<Record<TabId, boolean>> = RELEASE_FEATURES;
 /** The views of the window. */
 export const NAVIGATION_TABS: readonly NavigationTab[] = TABS.filter(({ id }) => switches[id] !== false);
 
+export const GROUP_LABELS = {
+  workspace: { en: 'Workspace', zh: '工作区' },
+  agent: { en: 'Agent', zh: '智能体' },
+  knowledge: { en: 'Knowledge', zh: '知识库' },
+  system: { en: 'System', zh: '系统' },
+};
+
 /** The groups of the rail from the top; "System" stands apart at its bottom. */
-export const TAB_GROUPS: readonly { label: string; tabs: readonly TabId[] }[] = [
-  { label: 'Workspace', tabs: ['chat', 'schedules', 'inbox', 'notes'] },
-  { label: 'Agent', tabs: ['agent', 'mcp', 'tools'] },
-  { label: 'Knowledge', tabs: ['skills', 'dashboard', 'memory', 'channels'] },
+export const TAB_GROUPS: readonly { id: keyof typeof GROUP_LABELS; tabs: readonly TabId[] }[] = [
+  { id: 'workspace', tabs: ['chat', 'schedules', 'inbox', 'notes'] },
+  { id: 'agent', tabs: ['agent', 'mcp', 'tools'] },
+  { id: 'knowledge', tabs: ['skills', 'dashboard', 'memory', 'channels'] },
 ];
-export const SYSTEM_GROUP = { label: 'System', tabs: ['showcase', 'settings'] } as const;
+export const SYSTEM_TABS: readonly TabId[] = ['showcase', 'settings'];
 
 /** The tabs with these ids, in the same order; tabs that this release switches off are left out. */
 export const getTabs = (ids: readonly string[]): NavigationTab[] =>

@@ -3,6 +3,7 @@ import { type CSSProperties, useEffect, useState } from 'react';
 
 import type { VaultFileEvent } from '../../../../../shared/types/notes';
 import { classNames } from '../../../lib/class-names';
+import { useText } from '../../../lib/language';
 import { Badge } from '../../ui/Badge';
 
 const SHOWN_MS = 3200;
@@ -12,13 +13,34 @@ export interface Activity extends VaultFileEvent {
   id: string;
 }
 
-/** The titles are Chinese in both languages. */
-const KINDS: Record<Activity['type'], { title: string; icon: LucideIcon; colour: string }> = {
-  create: { title: '新建', icon: FilePlus2, colour: 'text-success' },
-  change: { title: '编辑中', icon: FileText, colour: 'text-warning' },
-  delete: { title: '已移除', icon: Trash2, colour: 'text-destructive' },
-  move: { title: '空间移动', icon: Move, colour: 'text-purple' },
+const KINDS: Record<Activity['type'], { icon: LucideIcon; colour: string }> = {
+  create: { icon: FilePlus2, colour: 'text-success' },
+  change: { icon: FileText, colour: 'text-warning' },
+  delete: { icon: Trash2, colour: 'text-destructive' },
+  move: { icon: Move, colour: 'text-purple' },
 };
+
+const en = {
+  create: 'New',
+  change: 'Changed',
+  delete: 'Removed',
+  move: 'Moved',
+  dir: 'Folder',
+  file: 'File',
+  from: 'FROM',
+  to: 'DEST',
+};
+const zh: typeof en = {
+  create: '新建',
+  change: '编辑中',
+  delete: '已移除',
+  move: '空间移动',
+  dir: '文件夹',
+  file: '文件',
+  from: '原位置',
+  to: '新位置',
+};
+const TEXT = { en, zh };
 
 interface ActivityCardProps {
   activity: Activity;
@@ -28,7 +50,8 @@ interface ActivityCardProps {
 /** A notification of one change in the vault; it disappears by itself. All its animations are in toasts.css. */
 export function ActivityCard({ activity, onRemove }: ActivityCardProps) {
   const { id, type, path, oldPath = '', itemType } = activity;
-  const { title, icon: Icon, colour } = KINDS[type];
+  const text = useText(TEXT);
+  const { icon: Icon, colour } = KINDS[type];
   const [leaving, setLeaving] = useState(false);
 
   useEffect(() => {
@@ -45,16 +68,16 @@ export function ActivityCard({ activity, onRemove }: ActivityCardProps) {
       <div className="flex items-center justify-between gap-3">
         <Badge className={classNames('bg-current/10', colour)}>
           <span className="size-1.5 animate-pulse rounded-full bg-current" />
-          {title}
+          {text[type]}
         </Badge>
-        <span className="text-2xs text-faint">{itemType === 'dir' ? '文件夹' : '文件'}</span>
+        <span className="text-2xs text-faint">{text[itemType]}</span>
       </div>
       {type === 'move' ? (
         <div className="mt-2 grid grid-cols-[auto_1fr] items-center gap-x-2.5 gap-y-1 text-2xs text-faint">
-          FROM
+          {text.from}
           <Path path={oldPath} itemType={itemType} colour={colour} className="opacity-60" />
           <span className="activity-line col-start-2" />
-          DEST
+          {text.to}
           <Path path={path} itemType={itemType} colour={colour} />
         </div>
       ) : (

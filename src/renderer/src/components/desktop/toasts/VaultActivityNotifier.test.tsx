@@ -30,14 +30,14 @@ test('the last three changes are shown, each until its time is over', () => {
   pass(2000);
   happen({ type: 'delete', path: 'Old', itemType: 'dir' });
   happen({ type: 'create', path: 'Memory/tea.md', itemType: 'file', isSilent: true });
-  expect(cards()).toEqual(['新建文件Inbox/two.md', '新建文件Inbox/three.md', '已移除文件夹Old']);
+  expect(cards()).toEqual(['NewFileInbox/two.md', 'NewFileInbox/three.md', 'RemovedFolderOld']);
   pass(1700);
-  expect(cards()).toEqual(['已移除文件夹Old']);
+  expect(cards()).toEqual(['RemovedFolderOld']);
   pass(2000);
   expect(cards()).toEqual([]);
 });
 
 test('a move shows where from and where to', () => {
   happen({ type: 'move', path: 'Archive/plan.md', oldPath: 'plan.md', itemType: 'file' });
-  expect(cards()).toEqual(['空间移动文件FROMplan.mdDESTArchive/plan.md']);
+  expect(cards()).toEqual(['MovedFileFROMplan.mdDESTArchive/plan.md']);
 });

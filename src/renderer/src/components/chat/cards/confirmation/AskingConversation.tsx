@@ -1,6 +1,6 @@
+import { sayTitle } from '../../../../../../shared/placeholder-titles';
 import { useConversationList } from '../../../../hooks/chat/useConversationList';
 import { useLanguage } from '../../../../lib/language';
-import { TEXT as SIDEBAR_TEXT, titleToShow } from '../../sidebar/sidebar-texts';
 
 const TEXT = {
   en: (title: string) => `In the conversation “${title}”`,
@@ -20,7 +20,7 @@ export function AskingConversation({ conversationId }: AskingConversationProps) 
   if (!title) return null;
   return (
     <p className="mt-0.5 truncate text-xs text-muted-foreground">
-      {TEXT[language](titleToShow(title, SIDEBAR_TEXT[language]))}
+      {TEXT[language](sayTitle(title, language))}
     </p>
   );
 }

@@ -8,7 +8,7 @@ import { createLogger } from '../../../../lib/logger';
 import { Button } from '../../../ui/Button';
 import { AskingConversation } from './AskingConversation';
 
-const log = createLogger('chat');
+const log = createLogger('ProjectConfirmCard');
 
 const TEXT = {
   en: {
