@@ -179,13 +179,14 @@ test('a run by hand says why the model was not asked', async () => {
 test('what was said is kept while the model is out of reach, and used up by a refusal', async () => {
   await openDreaming();
   pushExtractTurns([{ role: 'user', content: 'I moved to Munich.' }]);
-  model.replyTo(EXTRACT, { status: 502 });
-  expect((await dreamFullRun()).extract.skipped).toBe(true);
-  model.replyTo(EXTRACT, { status: 403 });
-  expect((await dreamFullRun()).extract.skipped).toBe(true);
-  expect(asked(EXTRACT)).toBe(2);
+  const loginPage = { status: 200, body: '<!DOCTYPE html><title>Welcome to our hotel</title>' };
+  for (const answered of [{ status: 502 }, loginPage, { status: 403 }]) {
+    model.replyTo(EXTRACT, answered);
+    expect((await dreamFullRun()).extract.skipped).toBe(true);
+  }
+  expect(asked(EXTRACT)).toBe(3);
   await dreamFullRun();
-  expect(asked(EXTRACT)).toBe(2);
+  expect(asked(EXTRACT)).toBe(3);
 });
 
 test('a long talk is cut to what the model can take, and a run of no entries asks nothing', async () => {

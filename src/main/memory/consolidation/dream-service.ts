@@ -1,5 +1,6 @@
 import { Cron } from 'croner';
 
+import { isUnreachable } from '../../../platform/llm';
 import { startOf } from '../../../shared/cut-text';
 import { FAILURES, errorOf, isFailure } from '../../../shared/failures';
 import { estimateTokens } from '../../../shared/tokens';
@@ -57,6 +58,7 @@ const MAX_TRIGGERED_TOKENS = 7500;
 const MAX_TIMER_MS = 2 ** 31 - 1;
 /** Whether a model could not be reached, as opposed to one that refused. */
 const wasNotAsked = (error: unknown): boolean =>
+  isUnreachable(messageOf(error)) ||
   isFailure(error, FAILURES.noKey, FAILURES.noProvider, FAILURES.silence, FAILURES.connectionLost) ||
   /^(?:Network request failed|408\b|429\b|5\d\d\b|Request was aborted|terminated)/.test(messageOf(error));
 
