@@ -22,7 +22,7 @@ const CONTENT = /\bzorb\w*|\[!note\]|1\. Project|\bMOC\b/gi;
 const NAMES = new RegExp(
   `\\b(${[
     'Marigrove AI|Marigrove|Obsidian|Inbox|Vault|PARA|AI|YOLO|Agent|Agents|Embedding|Dream|Markdown|English',
-    'API|Key|URL|ID|App|Secret|Token|Bot|Corp|EncodingAESKey|Base|KEY|VALUE|Value|token|tokens|Cron|cron',
+    'API|Key|URL|ID|App|Secret|Token|Bot|Corp|EncodingAESKey|xoxb|xapp|Base|KEY|VALUE|Value|token|tokens|Cron|cron',
     'MCP Server|MCP|Model Context Protocol|SSE|HTTP|stdio|http|https|npx|github',
     'Played \\w+|DeepSeek|OpenAI|Google|Gemini|Claude|Cursor|Antigravity|SiliconFlow|OpenRouter|MiniMax|Fish Audio',
     'Exa|Brave|Jina|Bocha|Metaso|Seedream|Flux|Nano Banana|Langfuse|Linear|Cupertino|Gruvbox',
@@ -72,7 +72,7 @@ beforeAll(async () => {
       '---\ntags: [zorbtag]\naliases: [zorbalias]\n---\n# Zorb\n\n[[Zorbs]] [[Zorbgone]] ![[zorb.png]]\n\n> [!note]\n> Zorb\n\n- [ ] zorb\n',
     'Zorbfolder/Zorbs.md': 'Zorb zorb #zorbtag\n\n```js\nlet a = 1\n```\n',
     'Inbox/Zorbi.md': 'Zorb',
-    '.marigrove/skills/zorbskill/SKILL.md': '---\nname: zorbskill\n---\n\nZorb\n',
+    '.marigrove/skills/zorbskill/SKILL.md': '---\nname: zorbskill\ndescription: Zorb\n---\n\nZorb\n',
     '1. Project/Zorbproject/MOC.md': '# Zorb',
   });
   writeConversations(vault, [
@@ -123,7 +123,7 @@ const isForeign = {
     const words = text
       .replace(CONTENT, '')
       .replace(NAMES, '')
-      .replace(/\S*[/._@…:]\S*|\(xox\S+|\b[a-z\d]+(-[a-z\d]+)+\b/g, '');
+      .replace(/\S*[/._@…:]\S*|\b[a-z\d]+(-[a-z\d]+)+\b/g, '');
     return (/\p{Script=Han}/u.test(text) ? /([a-z]+ ){3}/i : /[a-z]{2,}/i).test(words);
   },
 };

@@ -292,6 +292,10 @@ export const FAILURES = {
   noLongConnection: row('The long connection does not open: {reason}', { zh: '无法建立长连接：{reason}' }),
   noBotAnswer: row('No answer of the Bot API (HTTP {status})', { zh: 'Bot API 没有响应（HTTP {status}）' }),
   channelTestFailed: row('connection test failed', { en: 'The connection test failed', zh: '连接测试失败' }),
+  /** No failure: all that such a platform can be asked for now. */
+  onlyCredentials: row('凭据有效（入站监听待支持）{latency}', {
+    en: 'The credentials are valid. Messages cannot be received yet.{latency}',
+  }),
   channelNotSetUp: row('尚未配置该平台', { en: 'This platform is not set up yet' }),
 
   // Images

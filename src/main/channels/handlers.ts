@@ -72,5 +72,5 @@ async function testChannel(platform: ChannelPlatform): Promise<ChannelTestResult
   const result = await channel.validateCredentials();
   if (!result.success || channel.inboundSupported) return result;
   const latency = result.latencyMs ? ` · ${result.latencyMs}ms` : '';
-  return { ...result, message: `凭据有效（入站监听待支持）${latency}` };
+  return { ...result, message: textOf(FAILURES.onlyCredentials, { latency }) };
 }

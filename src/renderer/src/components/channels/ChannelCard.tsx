@@ -16,7 +16,7 @@ import { Toggle } from '../ui/Toggle';
 import { editsOf, getStatusStyle, parseAllowedIds } from './channel-config';
 import { CHANNEL_TEXT, type ChannelText } from './channel-texts';
 import { ChannelButtons } from './ChannelButtons';
-import { describeProblem } from './describe-problem';
+import { describeProblem, describeSuccess } from './describe-problem';
 import type { Platform } from './platforms';
 import { SecretInput } from './SecretInput';
 import { useChannelActions } from './useChannelActions';
@@ -196,7 +196,7 @@ function TestResult({ result }: { result: ChannelTestResult }) {
   const { success, message, latencyMs } = result;
   return (
     <Notice tone={success ? 'success' : 'destructive'} icon={success ? <Check /> : <X />}>
-      {success ? message : describeProblem(message, language)}
+      {success ? describeSuccess(message, language) : describeProblem(message, language)}
       {success && latencyMs !== undefined && ` (${CHANNEL_TEXT[language].latency} ${latencyMs}ms)`}
     </Notice>
   );

@@ -1,10 +1,10 @@
 import { describeFailure } from '../../../../shared/describe-failure';
+import { FAILURES, isFailure } from '../../../../shared/failures';
 import type { Language } from '../../../../shared/types/settings';
 import { CHANNEL_TEXT } from './channel-texts';
 
 /** What to do about the answers of platforms that only say that something was refused. */
 const ADVICE: [problem: RegExp, Record<Language, string>][] = [
-  [/^尚未配置该平台$/, { en: CHANNEL_TEXT.en.saveFirst, zh: CHANNEL_TEXT.zh.saveFirst }],
   [
     /^Unauthorized$|getMe returned not ok/,
     {
@@ -27,6 +27,12 @@ const ADVICE: [problem: RegExp, Record<Language, string>][] = [
 
 /** Why a bot does not work, and what to do next. */
 export function describeProblem(problem: string, language: Language): string {
-  const advice = ADVICE.find(([known]) => known.test(problem))?.[1][language];
+  const advice = isFailure(problem, FAILURES.channelNotSetUp)
+    ? CHANNEL_TEXT[language].saveFirst
+    : ADVICE.find(([known]) => known.test(problem))?.[1][language];
   return [describeFailure(problem, language), advice].filter(Boolean).join('\n');
 }
+
+/** What a successful test has reported. */
+export const describeSuccess = (message: string, language: Language): string =>
+  message === 'ok' ? CHANNEL_TEXT[language].ok : describeFailure(message, language);
