@@ -1,8 +1,11 @@
 import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
 
 import { expect, test } from 'vitest';
 
 import { startApp } from './support/app';
+import { menuCall, playPanel } from './support/played-panel';
+import { startSessionBus } from './support/played-session-bus';
 
 test('requests, errors and events pass between page and main process, also after a restart', async () => {
   const app = await startApp();
@@ -57,3 +60,18 @@ test('the zoom keys are for the window alone, which keeps its zoom', async () =>
   await app.restart();
   expect(await zoom()).toBe('1.3');
 });
+
+test.runIf(process.platform === 'linux')(
+  'the menu of the tray icon speaks the language of the window',
+  async () => {
+    const session = await startSessionBus();
+    const { bus, registered } = await playPanel(session);
+    const registration = once(registered, 'item');
+    const app = await startApp({ env: { DBUS_SESSION_BUS_ADDRESS: session.address } });
+    const [item] = (await registration) as [string];
+    const menu = async () => JSON.stringify(await menuCall(bus, item, 'GetLayout', 'iias', [0, -1, []]));
+    expect(await menu()).toMatch(/Show Marigrove AI.*Quick Capture.*Quit/);
+    await app.api('setConfig', 'language', 'zh');
+    await expect.poll(menu).toMatch(/显示 Marigrove AI.*快速捕获.*退出/);
+  },
+);

@@ -113,7 +113,11 @@ function registerHandlers(desktop: Desktop): void {
     mayBeEmpty(path);
     return openVault(path);
   };
-  registerCoreHandlers(openChosenVault, (language) => sendToAllWindows(LANGUAGE_CHANGED, language));
+  registerCoreHandlers(openChosenVault, (language) => {
+    sendToAllWindows(LANGUAGE_CHANGED, language);
+    const window = getMainWindow();
+    if (window) void createTray(window); // with its menu in that language
+  });
   registerDesktopHandlers({
     selectFolder: chooseFolder,
     showItemInFolder,

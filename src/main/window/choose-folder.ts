@@ -2,14 +2,17 @@ import { createFolder, listFolders, pickFolder } from '../../platform/desktop/sy
 import { CREATE_FOLDER, FOLDER_CHOSEN, FOLDER_DIALOG_WANTED, LIST_FOLDERS } from '../../shared/folder-list';
 import { handle } from '../ipc/handle';
 import { sendToMainWindow } from '../ipc/main-window';
+import { inWindowLanguage } from '../settings/window-language';
 import { getDesktop } from './desktop';
+
+const TITLE = { en: 'Choose a folder', zh: '选择文件夹' };
 
 let finish: ((path: string | null) => void) | undefined;
 
 /** Opens the system's folder dialog, or else one that the page draws. Returns null when the person cancels. */
 export async function chooseFolder(): Promise<string | null> {
   // A headless browser window, as in tests, must not open a system dialog.
-  const chosen = getDesktop()?.isVisible() ? await pickFolder() : undefined;
+  const chosen = getDesktop()?.isVisible() ? await pickFolder(inWindowLanguage(TITLE)) : undefined;
   if (chosen !== undefined) return chosen;
   finish?.(null);
   return new Promise((resolve) => {

@@ -5,6 +5,7 @@ import { type Tray, type TrayMenu, createTray as createSystemTray } from '../../
 import { OPEN_QUICK_CAPTURE } from '../../shared/ipc-channels';
 import { APP_NAME } from '../app-folders';
 import { log } from '../logging/logger';
+import { inWindowLanguage } from '../settings/window-language';
 import { getDesktop } from './desktop';
 
 const ICON = new URL('../../resources/icon.png', import.meta.url); // relative to dist/main
@@ -12,8 +13,8 @@ const ICON = new URL('../../resources/icon.png', import.meta.url); // relative t
 let tray: Promise<Tray | undefined> | undefined;
 
 /**
- * The tray icon, which shows a hidden window. Later calls reuse it for a new one, or bring it into a new session.
- * Undefined without a system tray.
+ * The tray icon, which shows a hidden window. Later calls reuse it for a new one, bring it into a new session, or give
+ * its menu the new language. Undefined without a system tray.
  */
 export function createTray(window: DesktopWindow): Promise<Tray | undefined> {
   const menu = trayMenu(window);
@@ -37,10 +38,16 @@ export function createTray(window: DesktopWindow): Promise<Tray | undefined> {
 
 function trayMenu(window: DesktopWindow): TrayMenu {
   return [
-    { label: `Show ${APP_NAME}`, click: () => showMainWindow(window) },
-    { label: 'Quick Capture', click: () => openQuickCapture(window) },
+    {
+      label: inWindowLanguage({ en: `Show ${APP_NAME}`, zh: `显示 ${APP_NAME}` }),
+      click: () => showMainWindow(window),
+    },
+    {
+      label: inWindowLanguage({ en: 'Quick Capture', zh: '快速捕获' }),
+      click: () => openQuickCapture(window),
+    },
     'separator',
-    { label: 'Quit', click: () => void getDesktop()?.quit() },
+    { label: inWindowLanguage({ en: 'Quit', zh: '退出' }), click: () => void getDesktop()?.quit() },
   ];
 }
 

@@ -1,9 +1,9 @@
 import { EventEmitter, once } from 'node:events';
 
-import type { Message, MessageBus } from 'dbus-native';
 import sharp from 'sharp';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 
+import { call, menuCall, playPanel } from '../../../../tests/support/played-panel';
 import { startSessionBus } from '../../../../tests/support/played-session-bus';
 import { createTray } from './tray';
 
@@ -13,30 +13,6 @@ const icon = () =>
   sharp({ create: { width: 64, height: 64, channels: 4, background: { r: 10, g: 20, b: 30, alpha: 1 } } })
     .png()
     .toBuffer();
-
-async function playPanel(session: Awaited<ReturnType<typeof startSessionBus>>) {
-  const registered = new EventEmitter();
-  const { bus } = await session.play('org.kde.StatusNotifierWatcher', '/StatusNotifierWatcher', {
-    name: 'org.kde.StatusNotifierWatcher',
-    properties: { IsStatusNotifierHostRegistered: { type: 'b', access: 'read', value: true } },
-    methods: {
-      RegisterStatusNotifierItem: {
-        in: { service: 's' },
-        handler: ({ service }: { service: string }) => {
-          registered.emit('item', service);
-          return null;
-        },
-      },
-    },
-  });
-  return { bus, registered };
-}
-
-const call = async (bus: MessageBus, destination: string, message: Message) =>
-  bus.invoke<unknown>({ destination, ...message }, { timeout: 2_000 });
-
-const menuCall = (bus: MessageBus, item: string, member: string, signature: string, body: unknown[]) =>
-  call(bus, item, { path: '/MenuBar', interface: 'com.canonical.dbusmenu', member, signature, body });
 
 describe.runIf(process.platform === 'linux')('the tray icon', () => {
   test('a panel shows it, its click and its menu work, and both can be changed', async () => {
