@@ -5,6 +5,7 @@ import { isRecord, textOr } from '../../shared/values';
 import { log } from '../logging/logger';
 import { askOnce } from '../model/ask-once';
 import { chooseChatModel } from '../model/choose-model';
+import { askForWindowLanguage } from '../settings/window-language';
 
 export interface Description {
   title: string;
@@ -51,7 +52,10 @@ const askModel = (
       existingTitle
         ? `从以下网页内容中提取摘要和标签。原标题为「${existingTitle}」，你可以优化标题。`
         : '从以下内容中提取标题、摘要和标签。',
-      '请用 JSON 格式回复：{"title": "...", "summary": "100字以内摘要", "tags": ["标签1", "标签2", ...]}',
+      askForWindowLanguage(
+        '请用 JSON 格式回复：{"title": "...", "summary": "100字以内摘要", "tags": ["标签1", "标签2", ...]}',
+        'Write the title, the summary and the tags in English.',
+      ),
       '',
       startOf(text, MODEL_TEXT_LENGTH),
     ].join('\n'),

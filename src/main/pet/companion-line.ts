@@ -2,6 +2,7 @@ import { startOf } from '../../shared/cut-text';
 import type { StreamChatConfig } from '../../shared/types/chat';
 import { log } from '../logging/logger';
 import { askOnce } from '../model/ask-once';
+import { askForWindowLanguage } from '../settings/window-language';
 
 export const COMPANION_SYSTEM_PROMPT = [
   '你是 Marigrove AI 的伴侣精灵「阿棘」，一块有生命的黑曜石。',
@@ -32,7 +33,7 @@ export async function askCompanion({ messages, config }: CompanionRequest): Prom
   try {
     const line = await askOnce({
       config,
-      system: COMPANION_SYSTEM_PROMPT,
+      system: askForWindowLanguage(COMPANION_SYSTEM_PROMPT, 'Answer in English, with at most 8 words.'),
       prompt: said
         ? `当前对话上下文：\n${said}\n\n请用阿棘的身份给出一句简短的回应。`
         : '用户暂时没有操作，说一句轻松的话吧。',
@@ -43,9 +44,13 @@ export async function askCompanion({ messages, config }: CompanionRequest): Prom
         input: { messagesCount: messages.length },
       },
     });
-    return startOf(line.trim(), LONGEST_LINE);
+    return shortLine(line.trim());
   } catch (error) {
     log.scope('pet-service').warn('companion chat failed:', error);
     return '';
   }
 }
+
+/** A longer English line ends with a whole word. */
+const shortLine = (line: string): string =>
+  line.length > LONGEST_LINE ? startOf(line, LONGEST_LINE).replace(/\s+\S*$/, '…') : line;

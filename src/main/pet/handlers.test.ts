@@ -9,7 +9,7 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { PetChatItem } from '../../shared/types/pet';
 import { answerRequest } from '../ipc/handle';
 import { runInSession } from '../sessions/active-chat-runs';
-import { getPetConfig, saveProviders } from '../settings/config-store';
+import { getPetConfig, saveProviders, setConfig } from '../settings/config-store';
 import { setDesktop } from '../window/desktop';
 import { registerPetHandlers } from './handlers';
 
@@ -102,7 +102,10 @@ test('the companion answers in one short line, and never fails for a model that 
   onTestFinished(() => endpoint.close());
   saveProviders(modelSettings(endpoint).providers);
   const config = { providerId: 'played', modelId: 'played-small' };
-  endpoint.replyTo(/阿棘/, '好'.repeat(80));
+  endpoint.replyTo(/阿棘/, ({ system }) =>
+    /English/.test(system) ? 'Well done. '.repeat(5) : '好'.repeat(80),
+  );
+  setConfig('language', 'zh');
   const lines = [
     await ask(IPC_CHANNELS.PET_CHAT, { messages: ['1', '2', '3', '4'], config }),
     await ask(IPC_CHANNELS.PET_CHAT, { messages: [], config }),
@@ -113,5 +116,8 @@ test('the companion answers in one short line, and never fails for a model that 
     '当前对话上下文：\n2\n3\n4\n\n请用阿棘的身份给出一句简短的回应。',
     '用户暂时没有操作，说一句轻松的话吧。',
   ]);
+  setConfig('language', 'en');
+  const inEnglish = await ask(IPC_CHANNELS.PET_CHAT, { messages: [], config });
+  expect(inEnglish).toBe('Well done. Well done. Well done. Well done. Well…');
   await expect(ask(IPC_CHANNELS.PET_CHAT, { config } as never)).rejects.toThrow();
 });

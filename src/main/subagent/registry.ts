@@ -1,3 +1,4 @@
+import { askForWindowLanguage } from '../settings/window-language';
 import { parseJudgeVerdict, type GoalJudgeVerdict } from './judge-verdict';
 
 /** A kind of sub-agent. */
@@ -66,12 +67,14 @@ const JUDGE_SYSTEM_PROMPT = `你是 Marigrove AI 的目标达成判断器（独�
 {"verdict":"done|continue","reason":"简述判定依据","confidence":0到1的数字}
 `;
 
+const REPORT_IN_ENGLISH = 'Write your report in English.';
+
 export const RESEARCH_AGENT: AgentDefinition = {
   agentType: 'research',
   whenToUse: '搜索和阅读代码/笔记，回答关于代码库或知识库的问题。只读，不修改任何文件。',
   disallowedTools: WRITING_TOOLS,
   maxTurns: 30,
-  getSystemPrompt: () => RESEARCH_SYSTEM_PROMPT,
+  getSystemPrompt: () => askForWindowLanguage(RESEARCH_SYSTEM_PROMPT, REPORT_IN_ENGLISH),
 };
 
 export const DEFAULT_AGENT: AgentDefinition = {
@@ -79,7 +82,7 @@ export const DEFAULT_AGENT: AgentDefinition = {
   whenToUse:
     '通用多步骤任务：批量写/重组织文件、同时读写、搜索和分析。除明确的只读研究（research）外都用它。',
   maxTurns: 50,
-  getSystemPrompt: () => DEFAULT_SYSTEM_PROMPT,
+  getSystemPrompt: () => askForWindowLanguage(DEFAULT_SYSTEM_PROMPT, REPORT_IN_ENGLISH),
 };
 
 export const JUDGE_AGENT: ParsingAgent<GoalJudgeVerdict> = {
@@ -87,7 +90,7 @@ export const JUDGE_AGENT: ParsingAgent<GoalJudgeVerdict> = {
   whenToUse: '[内部调用] 独立评估当前目标是否实质达成，输出结构化 verdict',
   disallowedTools: WRITING_TOOLS,
   maxTurns: 3,
-  getSystemPrompt: () => JUDGE_SYSTEM_PROMPT,
+  getSystemPrompt: () => askForWindowLanguage(JUDGE_SYSTEM_PROMPT, 'Write the reason in English.'),
   outputParser: parseJudgeVerdict,
 };
 

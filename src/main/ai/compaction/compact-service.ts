@@ -1,7 +1,11 @@
 import type { EventSink } from '../../../platform/desktop/types';
 import { FAILURES, errorOf } from '../../../shared/failures';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
-import { type CompactResult, type CompactStatePayload } from '../../../shared/types/compaction';
+import {
+  type CompactResult,
+  type CompactStatePayload,
+  QUOTE_HEADING,
+} from '../../../shared/types/compaction';
 import type { ModelConfig } from '../../../shared/types/settings';
 import { messageOf } from '../../../shared/values';
 import { log } from '../../logging/logger';
@@ -39,7 +43,6 @@ const logger = log.scope('compact');
  */
 const MAX_QUOTE_RATIO = 0.5;
 const MAX_QUOTE_RATIO_AFTER_OVERFLOW = 0.25;
-const QUOTE_HEADING = '\n\n## 用户最近的消息（原文）\n';
 
 export interface CompactOptions {
   /** For a manual compaction: compacts even where that saves little. */

@@ -4,6 +4,7 @@ import { askOnce } from '../../model/ask-once';
 import { isContextOverflowError } from '../../model/context-overflow';
 import type { ModelSetting } from '../../model/model-access';
 import { CONTEXT_WINDOW_USAGE_CAP, estimateTokens, SAFETY_MARGIN } from '../../model/token-estimation';
+import { askForWindowLanguage } from '../../settings/window-language';
 
 const TEMPERATURE = 0.3;
 const SUMMARY_MAX_TOKENS = 4000;
@@ -86,7 +87,7 @@ async function generateSummary(transcript: string, request: SummaryRequest): Pro
   const conversation = `以下是需要压缩的对话：\n\n${transcript}`;
   const answer = askOnce({
     config: model,
-    system: SYSTEM_PROMPT,
+    system: askForWindowLanguage(SYSTEM_PROMPT, 'Write the summary and its headings in English.'),
     prompt: instructions ? `${instructions}\n\n---\n\n${conversation}` : conversation,
     temperature: TEMPERATURE,
     maxTokens: SUMMARY_MAX_TOKENS,

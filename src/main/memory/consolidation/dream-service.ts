@@ -9,6 +9,7 @@ import { log } from '../../logging/logger';
 import { askOnce } from '../../model/ask-once';
 import { chooseChatModel } from '../../model/choose-model';
 import { resolveDreamChatModel } from '../../model/model-access';
+import { askForWindowLanguage } from '../../settings/window-language';
 import { refreshNotes, upsertMemoryEntry } from '../memories';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from '../memory-settings';
 import { getMemoryFsContext } from '../notes/memory-notes';
@@ -118,7 +119,13 @@ export async function dreamExtractFromBatch(isTriggered = false): Promise<DreamR
   const { kept, left } = newestTurns(turns, promptTokens(model, isTriggered));
   let answer: string;
   try {
-    answer = await ask('你是记忆抽取助手，严格按要求输出 JSON 数组。', buildExtractPrompt(kept));
+    answer = await ask(
+      askForWindowLanguage(
+        '你是记忆抽取助手，严格按要求输出 JSON 数组。',
+        'Write each "content" in English.',
+      ),
+      buildExtractPrompt(kept),
+    );
   } catch (error) {
     logger.warn('dream-extract LLM 调用失败', error);
     end(wasNotAsked(error) ? turns : left);
@@ -186,7 +193,10 @@ export async function dreamRemRun(now: number, isTriggered = false): Promise<Dre
 
   let answer: string;
   try {
-    answer = await ask('你是记忆整合助手，严格按要求输出 JSON。', prompt);
+    answer = await ask(
+      askForWindowLanguage('你是记忆整合助手，严格按要求输出 JSON。', 'Write each "summary" in English.'),
+      prompt,
+    );
   } catch (error) {
     logger.warn('dream-rem LLM 调用失败（保留旧摘要）', error);
     return { ...skipped, ...causeOf(error) };

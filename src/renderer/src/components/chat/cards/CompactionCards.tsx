@@ -1,7 +1,7 @@
 import { Archive, Check, ChevronRight } from 'lucide-react';
 import { Collapsible } from 'radix-ui';
 
-import type { CompactResult } from '../../../../../shared/types/compaction';
+import { type CompactResult, QUOTE_HEADING } from '../../../../../shared/types/compaction';
 import { useText } from '../../../lib/language';
 import { plural } from '../../../lib/plural';
 import { Spinner } from '../../ui/EmptyState';
@@ -12,11 +12,13 @@ const TEXT = {
     label: 'Compact conversation',
     running: 'Writing a summary...',
     done: (count: number) => `Compacted ${plural(count, 'message')}`,
+    quoteHeading: '\n\n## Your latest message, word for word\n',
   },
   zh: {
     label: '压缩对话',
     running: '正在生成摘要...',
     done: (count: number) => `已压缩 ${count} 条消息`,
+    quoteHeading: QUOTE_HEADING,
   },
 };
 
@@ -52,7 +54,9 @@ export function CompactBoundary({
       </Collapsible.Trigger>
       <Collapsible.Content className="overflow-hidden data-[state=closed]:animate-fold data-[state=open]:animate-unfold">
         <div className="tool-card-body">
-          <RawText className="font-sans text-sm">{summary}</RawText>
+          <RawText className="font-sans text-sm">
+            {summary.replace(QUOTE_HEADING, () => text.quoteHeading)}
+          </RawText>
         </div>
       </Collapsible.Content>
     </Collapsible.Root>
