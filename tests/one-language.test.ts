@@ -16,7 +16,7 @@ let app: App;
 let walk: ReturnType<typeof walkScreens>;
 
 /** Words of no language, of which all notes, names and answers here consist, and what a vault needs besides. */
-const CONTENT = /\bzorb\w*|\[!note\]|1\. Project|\bMOC\b/gi;
+const CONTENT = /\bzorb[\w-]*|\[!note\]|1\. Project|🧠 Memory|\bMOC\b/gi;
 
 /** Names, which stand in both languages as they are: one line for each kind, and the longer ones first. */
 const NAMES = new RegExp(
@@ -27,7 +27,7 @@ const NAMES = new RegExp(
     'Played \\w+|DeepSeek|OpenAI|Google|Gemini|Claude|Cursor|Antigravity|SiliconFlow|OpenRouter|MiniMax|Fish Audio',
     'Exa|Brave|Jina|Bocha|Metaso|Seedream|Flux|Nano Banana|Langfuse|Linear|Cupertino|Gruvbox',
     'Telegram|Feishu|Discord|Slack|WeCom|DingTalk|brainstorming|pptx',
-    'SQL|SELECT|JSON|HTML|ECharts|Mermaid|Enter|Shift|Ctrl|Control|Esc|ms|KB|MB|GB|px',
+    'SQL|SELECT|JSON|HTML|ECharts|Mermaid|Enter|Shift|Ctrl|Control|Esc|ESC|ms|KB|MB|GB|px',
   ].join('|')})\\b`,
   'g',
 );
@@ -83,6 +83,13 @@ beforeAll(async () => {
       answer: 'Zorb.',
       meta: { pinned: true, tags: ['zorbtag'] },
     },
+    {
+      title: 'Zorbplan',
+      hoursAgo: 2,
+      question: 'Zorb?',
+      answer: 'Zorb.',
+      meta: { projectId: 'Zorbproject' },
+    },
     { title: 'Zorbold', hoursAgo: 900, question: 'Zorb?', answer: 'Zorb.', meta: { archived: true } },
   ]);
   app = await startApp({
@@ -96,10 +103,20 @@ beforeAll(async () => {
       language: 'en',
     },
   });
+  const [talk] = await app.api('conversationList');
+  for (const [source, category] of Object.entries(MEMORIES)) {
+    const times = { createdAt: now, updatedAt: now };
+    const provenance = `${talk?.id}:1`;
+    const memory = { id: `zorb-${source}`, content: 'Zorb', category, source, provenance, enabled: true };
+    await app.api('memoryCreate', { ...memory, ...times });
+  }
   walk = walkScreens(app);
   await app.page.setViewport({ width: 1280, height: 3000 });
 });
 afterAll(() => model.close());
+
+/** A category for each source. */
+const MEMORIES = { user: 'todo', import: 'books', agent: 'project', 'dream-light': 'news' };
 
 const SAMPLE_SERVER = join(import.meta.dirname, 'support/mcp-server.mjs');
 
@@ -149,6 +166,7 @@ async function judge(place: string): Promise<void> {
 const WALKS: [view: string, ...steps: string[]][] = [
   ['chat', 'Add context', 'Escape', 'New Folder', 'Escape', 'Skills', 'Escape', 'Tools', 'Escape'],
   ['chat', 'Played Large', 'Escape', 'Control+k', 'Escape', 'Zorbtalk', 'Zorbtalk:2', 'Delete'],
+  ['chat', 'Zorbproject', 'Project settings', 'Socket zorbskill', 'What is Self-Evolve Incubation?'],
   ['schedules', 'Zorbjob a', 'Zorbjob c', 'New Task'],
   ['inbox', 'Select folder...'],
   ['notes', 'Zorba'],
@@ -220,6 +238,21 @@ test('the cards of all tools speak one language', async () => {
   await judge('cards: folded');
   await openAll();
   await judge('cards: open');
+  expectNone();
+});
+
+test('the proposals of the inbox speak one language', async () => {
+  const folderSuggestions = [{ folder: 'Zorbnew', isNew: true, reason: 'Zorb' }];
+  const tags = ['#zorbnew'];
+  const proposal = JSON.stringify({ folderSuggestions, tags, newTags: tags, reason: 'Zorb' });
+  await walk.open('inbox');
+  for (const answer of [{ status: 401, body: { error: { message: 'zorb' } } }, 'Zorb.', proposal]) {
+    model.replyTo(/^# PARA/, answer);
+    await walk.take('AI scan');
+    await app.page.waitForSelector('.inbox-row td:nth-child(5) p');
+    await judge('inbox: proposal');
+    await walk.take('Ignore');
+  }
   expectNone();
 });
 
