@@ -12,7 +12,7 @@ const STEPS = Number(process.env.STEPS ?? 50);
 
 const TABS = ['General', 'Images', 'Search', 'Companion', 'Voice'];
 const TEXT_FIELD = 'input:not([readonly], :disabled, [type=checkbox])';
-const SAVE = '::-p-xpath(.//button[.="Save" or .="保存并启用"])';
+const SAVE = '::-p-xpath(.//button[.="Save" or .="Save and use"])';
 
 test(`what a card stores is what it shows, and no card stores another one (seed ${SEED})`, async () => {
   const random = seededRandom(SEED);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { describeFailure } from './describe-failure';
+import { describeFailure, reportFailure } from './describe-failure';
 
 test.each([
   ["ENOTDIR: not a directory, mkdir '/vault/a.md/b'", 'Something else already has this name.'],
@@ -31,4 +31,13 @@ test('the JSON of a service is left out', () => {
 test('an error may have its code beside its message', () => {
   const error = Object.assign(new Error('connect 127.0.0.1:1'), { code: 'ECONNREFUSED' });
   expect(describeFailure(error, 'zh')).toBe('无法连接。请检查地址和网络。');
+});
+
+test.each([
+  ['Connection failed: connect ECONNREFUSED 127.0.0.1:1', '连接失败：ECONNREFUSED 127.0.0.1:1'],
+  ["TTS 合成失败: EACCES: permission denied, mkdir '/etc/Audio'", "TTS 合成失败: EACCES '/etc/Audio'"],
+  ['Auth failed (HTTP 401): Wrong key', '认证失败（HTTP 401）：Wrong key'],
+  ['fetch failed', '无法连接。请检查地址和网络。'],
+])('below an advice, %j keeps its code', (message, report) => {
+  expect(reportFailure(message, 'zh')).toBe(report);
 });

@@ -73,14 +73,27 @@ const BY_CODE: [codes: RegExp, Sentence][] = [
  * An error as a sentence for the person, in the language of the window. Use it wherever an error reaches somebody; the log
  * gets the error itself. An error that is in no table is one of ours, and says what happened.
  */
-export function describeFailure(error: unknown, language: Language): string {
+export const describeFailure = (error: unknown, language: Language): string => sayFailure(error, language);
+
+/** What stands below an advice, which has explained the code of a system error already: "ECONNREFUSED 127.0.0.1:80". */
+export const reportFailure = (error: unknown, language: Language): string =>
+  sayFailure(error, language, (message) => SYSTEM_ERROR.exec(message)?.slice(1).join(''));
+
+const SYSTEM_ERROR = /^(?:[a-z]+ )?(E[A-Z_]{3,})(?:: [^,]+, \w+)?( .+)?$/;
+
+function sayFailure(
+  error: unknown,
+  language: Language,
+  sayCode?: (message: string) => string | undefined,
+): string {
   const message = messageOf(error);
   const ours = findFailure(message);
   if (ours) {
     const { reason, ...values } = ours.values;
-    return fill(ours.row[language], { ...values, reason: reason && describeFailure(reason, language) });
+    return fill(ours.row[language], { ...values, reason: reason && sayFailure(reason, language, sayCode) });
   }
-  return findByCode(error)?.[language] ?? withoutDetails(message);
+  const sentence = findByCode(error)?.[language];
+  return (sentence && sayCode?.(message)) ?? sentence ?? withoutDetails(message);
 }
 
 /** Whether the network or the address is at fault. */

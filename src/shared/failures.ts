@@ -44,6 +44,10 @@ export const FAILURES = {
   impossibleHeader: row('The header "{name}" contains characters that no header can have', {
     zh: '请求头 "{name}" 中有不允许的字符',
   }),
+  refusedAtTest: row('Auth failed (HTTP {status}): {reason}', { zh: '认证失败（HTTP {status}）：{reason}' }),
+  noModelHere: row('There is no model at this address (HTTP {status})', {
+    zh: '此地址没有模型（HTTP {status}）',
+  }),
   noModelList: row('There is no list of models at this address', { zh: '此地址没有模型列表' }),
   emptyAnswer: row(EMPTY_ANSWER.en, EMPTY_ANSWER),
   emptyStream: row(
@@ -339,6 +343,13 @@ export const FAILURES = {
   }),
 
   // Providers of searches and images
+  searchKeyRefused: row('Authentication failed: HTTP {status}', { zh: '认证失败：HTTP {status}' }),
+  noConnection: row('Connection failed: {reason}', { zh: '连接失败：{reason}' }),
+  noAnswerInTime: row('The operation was aborted due to timeout', {
+    en: 'There was no answer in time',
+    zh: '等待响应超时',
+  }),
+  skillsNotReset: row('Reset failed: {reason}', { en: '{reason}', zh: '{reason}' }),
   nameMissing: row('Provider id and name are required', {
     en: 'Enter a name for the provider',
     zh: '请填写供应商名称',

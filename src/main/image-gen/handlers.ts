@@ -97,7 +97,8 @@ async function testImageProviderConnection(provider: ImageProviderConfig): Promi
     if (!isModelList(text)) return { success: false, message: FAILURES.noModelList.text };
     return { success: true, message: `Connected to ${isGoogle ? 'Google AI' : name}` };
   } catch (error) {
-    return { success: false, message: `Connection failed: ${hideSecrets(failureMessage(error), [apiKey])}` };
+    const reason = hideSecrets(failureMessage(error), [apiKey]);
+    return { success: false, message: textOf(FAILURES.noConnection, { reason }) };
   }
 }
 

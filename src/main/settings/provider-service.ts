@@ -27,7 +27,8 @@ export async function testProvider(baseURL: string, apiKey: string): Promise<Pro
       const body = hideSecrets(await response.text().catch(() => ''), [apiKey.trim()]);
       const reason = shortReason(body);
       if (isRefused || /api[ _-]?key/i.test(reason)) {
-        return { success: false, message: `Auth failed (HTTP ${response.status}): ${reason}` };
+        const message = textOf(FAILURES.refusedAtTest, { status: response.status, reason });
+        return { success: false, message };
       }
     }
     discardBody(response);
@@ -37,7 +38,7 @@ export async function testProvider(baseURL: string, apiKey: string): Promise<Pro
       return { success: false, message };
     }
     if (response.status === 404 && type.startsWith('text/plain')) {
-      return { success: false, message: 'There is no model at this address (HTTP 404)' };
+      return { success: false, message: textOf(FAILURES.noModelHere, { status: 404 }) };
     }
     return { success: true, message: `Connected (${latencyMs}ms)`, latencyMs };
   } catch (error) {

@@ -84,11 +84,11 @@ async function testSearchProvider(provider: SearchProviderConfig): Promise<TestO
       timeoutMs: TEST_TIMEOUT_MS,
     });
     return status === 401 || status === 403
-      ? { success: false, message: `Authentication failed: HTTP ${status}` }
+      ? { success: false, message: textOf(FAILURES.searchKeyRefused, { status }) }
       : { success: true, message: `Connected to ${provider.name} (HTTP ${status})` };
   } catch (error) {
-    const message = hideSecrets(failureMessage(error), [provider.apiKey]);
-    return { success: false, message: `Connection failed: ${message}` };
+    const reason = hideSecrets(failureMessage(error), [provider.apiKey]);
+    return { success: false, message: textOf(FAILURES.noConnection, { reason }) };
   }
 }
 
@@ -102,6 +102,6 @@ async function resetPresetSkills(forceSyncPresetSkills: ForceSyncPresetSkills): 
     const problems = errors.length > 0 ? `, ${errors.length} errors` : '';
     return { success: true, message: `Updated ${installed.length} skills${problems}`, ...result };
   } catch (error) {
-    return { success: false, message: `Reset failed: ${failureMessage(error)}` };
+    return { success: false, message: textOf(FAILURES.skillsNotReset, { reason: failureMessage(error) }) };
   }
 }

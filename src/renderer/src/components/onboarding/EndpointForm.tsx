@@ -3,15 +3,15 @@ import { type FormEvent, useEffect, useRef, useState } from 'react';
 
 import type { ProviderPreset } from '../../../../shared/model-presets';
 import type { ProviderTestResult } from '../../../../shared/types/settings';
+import { messageOf } from '../../../../shared/values';
 import { classNames } from '../../lib/class-names';
-import { useText, useLanguage } from '../../lib/language';
+import { useText } from '../../lib/language';
 import { prefersReducedMotion } from '../../lib/prefers-reduced-motion';
-import { TEST_PROBLEMS } from '../settings/texts/test-problems';
 import { Button } from '../ui/Button';
 import { Collapsible } from '../ui/Collapsible';
 import { Input } from '../ui/Input';
 import { FormRow } from '../ui/Section';
-import { testProblem } from '../ui/test-problem';
+import { TestReport } from '../ui/TestReport';
 import { LLM_CONFIG_TEXT } from './llm-config-texts';
 
 export interface Endpoint {
@@ -53,10 +53,9 @@ export function EndpointForm({ preset, endpoint, onChange, onSkip, onContinue }:
   const runTest = async () => {
     setLastTest({ endpoint });
     const { baseURL, apiKey } = endpoint;
-    const answer = await window.api.testProvider({ baseURL, apiKey }).catch((error: unknown) => ({
-      success: false,
-      message: (error instanceof Error && error.message) || 'Unknown error',
-    }));
+    const answer = await window.api
+      .testProvider({ baseURL, apiKey })
+      .catch((error: unknown) => ({ success: false, message: messageOf(error) }));
     setLastTest((last) => (last?.endpoint === endpoint ? { endpoint, result: answer } : last));
   };
   const submit = (event: FormEvent) => {
@@ -163,10 +162,8 @@ function ModelChip({
 }
 
 function TestResult({ result }: { result: ProviderTestResult }) {
-  const language = useLanguage();
-  const text = LLM_CONFIG_TEXT[language];
+  const text = useText(LLM_CONFIG_TEXT);
   const Icon = result.success ? Check : X;
-  const problem = result.success ? undefined : testProblem(result.message);
   return (
     <div
       role="status"
@@ -177,12 +174,11 @@ function TestResult({ result }: { result: ProviderTestResult }) {
     >
       <Icon className="mt-0.5 shrink-0" />
       <div className="min-w-0">
-        {problem && <p>{TEST_PROBLEMS[language][problem]}</p>}
-        <p className={classNames(problem && 'text-xs')}>
-          {result.success
-            ? `${text.connectionSuccess} (${result.latencyMs ?? 0}ms)`
-            : `${text.connectionFailed}: ${result.message}`}
-        </p>
+        {result.success ? (
+          <p>{`${text.connectionSuccess} (${result.latencyMs ?? 0}ms)`}</p>
+        ) : (
+          <TestReport message={result.message || text.unknownError} prefix={`${text.connectionFailed}: `} />
+        )}
       </div>
     </div>
   );

@@ -1,23 +1,17 @@
 import { CircleAlert, CircleCheck } from 'lucide-react';
 
-import { describeFailure } from '../../../../shared/describe-failure';
-import type { Language } from '../../../../shared/types/settings';
 import { classNames } from '../../lib/class-names';
-import { useLanguage } from '../../lib/language';
 import { showInFull } from '../../lib/show-in-full';
-import { TEST_PROBLEMS } from '../settings/texts/test-problems';
-import { testProblem } from './test-problem';
+import { TestReport } from './TestReport';
 
 interface TestNoteProps {
   success: boolean;
   message: string;
 }
 
-/** How a test went. A failure says first what the person can do, then what the service reported. */
+/** How a test went. A success is told as it is given, a failure in the words of the window. */
 export function TestNote({ success, message }: TestNoteProps) {
-  const language = useLanguage();
   const Icon = success ? CircleCheck : CircleAlert;
-  const advice = success ? undefined : adviceFor(message, language);
   return (
     <div
       ref={showInFull}
@@ -29,18 +23,8 @@ export function TestNote({ success, message }: TestNoteProps) {
     >
       <Icon className="mt-0.5 size-4 shrink-0" aria-hidden />
       <div className="min-w-0">
-        {advice && <p>{advice}</p>}
-        <p className={classNames('line-clamp-4', advice && 'text-xs')}>{message}</p>
+        {success ? <p className="line-clamp-4">{message}</p> : <TestReport message={message} />}
       </div>
     </div>
   );
-}
-
-/** A test may also fail on this computer, such as at the folder for its recording. */
-const FILE_PROBLEM = /\b(?:EACCES|EPERM|EROFS|ENOSPC|ENOTDIR|EEXIST)\b/;
-
-function adviceFor(message: string, language: Language): string | undefined {
-  if (FILE_PROBLEM.test(message)) return describeFailure(message, language);
-  const problem = testProblem(message);
-  return problem && TEST_PROBLEMS[language][problem];
 }

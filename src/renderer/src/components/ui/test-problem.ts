@@ -19,7 +19,8 @@ const SIGNS: [problem: keyof typeof TEST_PROBLEMS.en, sign: RegExp, ...failures:
   ['name', /ENOTFOUND/],
   [
     'connection',
-    /ECONN|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH|TIMEDOUT|Timeout|due to timeout|closed/,
+    /ECONN|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH|TIMEDOUT|Timeout|closed/,
+    FAILURES.noAnswerInTime,
     FAILURES.embeddingTooSlow,
     FAILURES.embeddingUnreachable,
   ],

@@ -3,15 +3,13 @@ import { useState } from 'react';
 import type { EmbeddingTestAnswer } from '../../../../../shared/types/memory';
 import type { ModelConfig } from '../../../../../shared/types/settings';
 import { messageOf } from '../../../../../shared/values';
-import { classNames } from '../../../lib/class-names';
-import { useText, useLanguage } from '../../../lib/language';
+import { useText } from '../../../lib/language';
 import { loadModelLists } from '../../../services/model-lists';
 import { selectEmbeddingModels } from '../../memory/vector-memory-utils';
 import { Button } from '../../ui/Button';
 import { Select } from '../../ui/Input';
 import { FormRow } from '../../ui/Section';
-import { testProblem } from '../../ui/test-problem';
-import { TEST_PROBLEMS } from '../texts/test-problems';
+import { TestReport } from '../../ui/TestReport';
 import { VM_TEXT } from './memory-panel-texts';
 
 interface EmbeddingModelChoiceProps {
@@ -64,20 +62,15 @@ export function EmbeddingModelChoice({ models, modelId, onChange }: EmbeddingMod
 }
 
 function TestResult({ answer }: { answer: EmbeddingTestAnswer }) {
-  const language = useLanguage();
-  const text = VM_TEXT[language];
+  const text = useText(VM_TEXT);
   if (answer.ok) {
     return (
       <p role="status" className="text-sm text-success">{`${text.testOk} (${answer.dims} ${text.dims})`}</p>
     );
   }
-  const problem = testProblem(answer.error ?? '');
   return (
     <div role="status" className="text-sm wrap-anywhere text-destructive">
-      {problem && <p>{TEST_PROBLEMS[language][problem]}</p>}
-      <p
-        className={classNames('line-clamp-4', problem && 'text-xs')}
-      >{`${text.testFail}${answer.error ?? ''}`}</p>
+      <TestReport message={answer.error ?? ''} prefix={text.testFail} />
     </div>
   );
 }

@@ -80,7 +80,7 @@ test('a test says what is wrong, and its result goes with the model', async () =
   await open([words, twin]);
   expect([...choice().options].map(({ text }) => text)).toEqual(['— Select —', 'words (256d)', 'twin']);
   await press('Test Connection');
-  expect(screen.getByText(/^✗ Failed: Error: embedding/)).toBeTruthy();
+  expect(screen.getByText(/^✗ Failed: The embedding model refused: 401/)).toBeTruthy();
   expect(screen.getByText(/^The provider refuses this key/)).toBeTruthy();
   await act(async () => void fireEvent.change(choice(), { target: { value: 'twin' } }));
   expect(screen.queryByText(/^✗ Failed/)).toBeNull();

@@ -1,11 +1,12 @@
 import { Folder } from 'lucide-react';
 
+import { sayPreset } from '../../../../../shared/preset-words';
 import type { TTSProviderRuntime } from '../../../../../shared/types/speech';
+import { useLanguage } from '../../../lib/language';
 import { IconButton } from '../../ui/Button';
 import { Input, Select } from '../../ui/Input';
 import { FormRow } from '../../ui/Section';
-import type { SETTINGS_TEXT } from '../settings-text';
-import { SPEECH_LABELS } from '../texts/speech';
+import { SPEECH_TEXT } from '../texts/speech';
 import { currentVoice } from './speech-providers';
 import type { SpeechFields } from './useSpeechProvider';
 
@@ -14,11 +15,12 @@ interface SpeechProviderFormProps {
   /** Undefined for a preset that was never saved. */
   stored: TTSProviderRuntime | undefined;
   onChange: (part: Partial<SpeechFields>) => void;
-  text: typeof SETTINGS_TEXT.en;
 }
 
 /** The variables of a speech provider, its voice and where its audio is saved. */
-export function SpeechProviderForm({ provider, stored, onChange, text }: SpeechProviderFormProps) {
+export function SpeechProviderForm({ provider, stored, onChange }: SpeechProviderFormProps) {
+  const language = useLanguage();
+  const text = SPEECH_TEXT[language];
   const { auth_vars, auth_values, voices, outputPath = '' } = provider;
   const voice = currentVoice(provider);
   const isListed = voices.some(({ id }) => id === voice);
@@ -34,7 +36,7 @@ export function SpeechProviderForm({ provider, stored, onChange, text }: SpeechP
           key={name}
           label={
             <>
-              {label}
+              {sayPreset(label, language)}
               {required && <span className="text-destructive"> *</span>}
             </>
           }
@@ -43,7 +45,7 @@ export function SpeechProviderForm({ provider, stored, onChange, text }: SpeechP
             type={/key|secret|token|password/i.test(name) ? 'password' : 'text'}
             autoComplete="off"
             spellCheck={false}
-            placeholder={usual || label}
+            placeholder={usual || sayPreset(label, language)}
             stored={stored && (stored.auth_values[name] ?? '')}
             value={auth_values[name] ?? ''}
             onChange={({ target }) => onChange({ auth_values: { ...auth_values, [name]: target.value } })}
@@ -59,10 +61,10 @@ export function SpeechProviderForm({ provider, stored, onChange, text }: SpeechP
         >
           {voices.map(({ id, name }) => (
             <option key={id} value={id}>
-              {name} ({id})
+              {sayPreset(name, language)} ({id})
             </option>
           ))}
-          <option value="">{SPEECH_LABELS.customVoice}</option>
+          <option value="">{text.ttsCustomVoice}</option>
         </Select>
         {!isListed && (
           <Input

@@ -49,23 +49,23 @@ test('a preset is saved with trimmed values, and what is typed meanwhile stays',
   type('API Key *', ' key ');
   const answer = later<TTSProviderRuntime>();
   bridge.play({ ttsSaveProvider: () => answer.promise });
-  await press('保存并启用');
+  await press('Save and use');
   type('Base URL', 'https://newer.test');
   const sent = { ...template, active: true, auth_values: { api_key: 'key', base_url: 'https://own.test' } };
   expect(bridge.callsOf('ttsSaveProvider')).toEqual([[sent]]);
   await act(async () => answer.resolve(sent));
-  expect(screen.getByText('TTS provider 已保存并启用。')).toBeTruthy();
+  expect(screen.getByText('The voice provider is saved and in use.')).toBeTruthy();
   expect(field('Base URL').value).toBe('https://newer.test');
 });
 
 test('a failed test says what to do, and leaves the provider saved and active', async () => {
   const bridge = await open();
-  await press('测试试听');
+  await press('Test');
   expect(screen.getByText(/^There is no such service at this address/)).toBeTruthy();
-  expect(screen.getByText('已启用')).toBeTruthy();
+  expect(screen.getByText('Enabled')).toBeTruthy();
   const error = "TTS 合成失败: EACCES: permission denied, mkdir '/etc/Audio'";
   bridge.play({ ttsTestProvider: async () => ({ success: false, error }) });
-  await press('测试试听');
+  await press('Test');
   expect(screen.getByText(/Marigrove may not write here/)).toBeTruthy();
 });
 

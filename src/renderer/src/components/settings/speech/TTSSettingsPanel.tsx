@@ -1,32 +1,32 @@
 import { Check, Play, Save, Volume2 } from 'lucide-react';
 import { useEffect, useState } from 'react';
 
+import { sayPreset } from '../../../../../shared/preset-words';
 import type { TTSProviderRuntime, TTSProviderSettings } from '../../../../../shared/types/speech';
-import { useText } from '../../../lib/language';
+import { messageOf } from '../../../../../shared/values';
+import { useLanguage, useText } from '../../../lib/language';
 import { Button } from '../../ui/Button';
 import { Spinner } from '../../ui/EmptyState';
 import { Select } from '../../ui/Input';
 import { FormRow, Section } from '../../ui/Section';
 import { TestNote } from '../../ui/TestNote';
-import { SETTINGS_TEXT } from '../settings-text';
-import { SPEECH_LABELS } from '../texts/speech';
+import { SPEECH_TEXT } from '../texts/speech';
 import { firstChoice, providerOptions, providerToEdit } from './speech-providers';
 import { SpeechProviderForm } from './SpeechProviderForm';
-import { reasonOr, useSpeechProvider } from './useSpeechProvider';
+import { type SpeechOutcome, useSpeechProvider } from './useSpeechProvider';
 
 export function TTSSettingsPanel() {
-  const text = useText(SETTINGS_TEXT);
+  const language = useLanguage();
+  const text = SPEECH_TEXT[language];
   const [settings, setSettings] = useState<TTSProviderSettings>();
   const [chosenId, choose] = useState<string>();
-  const [error, setError] = useState('');
+  const [failure, setFailure] = useState<unknown>();
   const id = chosenId ?? (settings && firstChoice(settings));
   const provider = settings && providerToEdit(settings, id);
-  const options = settings ? providerOptions(settings) : [];
+  const options = settings ? providerOptions(settings, language) : [];
 
   useEffect(() => {
-    window.api
-      .ttsGetProviderSettings()
-      .then(setSettings, (cause) => setError(reasonOr(cause, SPEECH_LABELS.loadFailed)));
+    window.api.ttsGetProviderSettings().then(setSettings, setFailure);
   }, []);
   const reload = async () => {
     setSettings(await window.api.ttsGetProviderSettings());
@@ -35,15 +35,15 @@ export function TTSSettingsPanel() {
 
   return (
     <Section title={text.ttsTitle} icon={<Volume2 />} description={text.ttsDesc}>
-      {!settings && !error && (
+      {!settings && !failure && (
         <p role="status" className="flex items-center gap-2 text-sm text-muted-foreground">
           <Spinner />
-          {SPEECH_LABELS.loading}
+          {text.ttsLoading}
         </p>
       )}
       {settings && (
         <FormRow
-          label={SPEECH_LABELS.provider}
+          label={text.ttsProvider}
           description={options.find((option) => option.id === provider?.id)?.description}
         >
           <Select value={provider?.id ?? ''} onChange={({ target }) => choose(target.value)}>
@@ -56,7 +56,9 @@ export function TTSSettingsPanel() {
           </Select>
         </FormRow>
       )}
-      {error && <TestNote success={false} message={error} />}
+      {failure !== undefined && (
+        <TestNote success={false} message={messageOf(failure) || text.ttsLoadFailed} />
+      )}
       {provider && (
         <SpeechProvider
           key={provider.id}
@@ -79,16 +81,18 @@ interface SpeechProviderProps {
 }
 
 function SpeechProvider({ base, isSaved, isActive, onSaved }: SpeechProviderProps) {
-  const { provider, change, action, notice, error, run } = useSpeechProvider(base, isSaved, onSaved);
+  const language = useLanguage();
+  const text = SPEECH_TEXT[language];
+  const { provider, change, action, outcome, run } = useSpeechProvider(base, isSaved, onSaved);
   return (
     <>
       <div className="rounded-md border bg-popover px-3.5 py-3">
         <div className="flex items-center justify-between gap-3 text-sm font-medium">
-          {provider.name}
+          {sayPreset(provider.name, language)}
           {isActive && (
             <span className="flex items-center gap-1 text-xs text-success">
               <Check className="size-3.5" aria-hidden />
-              {SPEECH_LABELS.enabled}
+              {text.ttsEnabled}
             </span>
           )}
         </div>
@@ -96,18 +100,12 @@ function SpeechProvider({ base, isSaved, isActive, onSaved }: SpeechProviderProp
           {provider.request.method} {provider.request.url}
         </p>
       </div>
-      <SpeechProviderForm
-        provider={provider}
-        stored={isSaved ? base : undefined}
-        onChange={change}
-        text={useText(SETTINGS_TEXT)}
-      />
-      {notice && <TestNote success message={notice} />}
-      {error && <TestNote success={false} message={error} />}
+      <SpeechProviderForm provider={provider} stored={isSaved ? base : undefined} onChange={change} />
+      {outcome && <OutcomeNote {...outcome} />}
       <div className="flex flex-wrap gap-2">
         <Button busy={action === 'save'} disabled={action !== undefined} onClick={() => void run('save')}>
           {action !== 'save' && <Save />}
-          {SPEECH_LABELS.save}
+          {text.ttsSave}
         </Button>
         <Button
           variant="outline"
@@ -116,9 +114,23 @@ function SpeechProvider({ base, isSaved, isActive, onSaved }: SpeechProviderProp
           onClick={() => void run('test')}
         >
           {action !== 'test' && <Play />}
-          {SPEECH_LABELS.test}
+          {text.ttsTest}
         </Button>
       </div>
     </>
+  );
+}
+
+function OutcomeNote({ action, fileName, failure }: SpeechOutcome) {
+  const text = useText(SPEECH_TEXT);
+  if (failure !== undefined) {
+    const message = messageOf(failure) || (action === 'test' ? text.ttsTestFailed : text.ttsSaveFailed);
+    return <TestNote success={false} message={message} />;
+  }
+  return (
+    <TestNote
+      success
+      message={action === 'test' ? text.ttsTested + (fileName ?? text.ttsAudioMade) : text.ttsSaved}
+    />
   );
 }

@@ -1,5 +1,7 @@
+import { sayPreset } from '../../../../../shared/preset-words';
+import type { Language } from '../../../../../shared/types/settings';
 import type { TTSProviderRuntime, TTSProviderSettings } from '../../../../../shared/types/speech';
-import { SPEECH_LABELS } from '../texts/speech';
+import { SPEECH_TEXT } from '../texts/speech';
 
 interface ProviderOption {
   id: string;
@@ -8,17 +10,22 @@ interface ProviderOption {
 }
 
 /** The saved providers, then the presets that are not among them. */
-export function providerOptions({
-  providers,
-  presets,
-  activeProvider,
-}: TTSProviderSettings): ProviderOption[] {
+export function providerOptions(
+  { providers, presets, activeProvider }: TTSProviderSettings,
+  language: Language,
+): ProviderOption[] {
+  const { ttsActive, ttsConfigured } = SPEECH_TEXT[language];
   const saved = providers.map(({ id, name }) => ({
     id,
     name,
-    description: id === activeProvider ? SPEECH_LABELS.active : SPEECH_LABELS.configured,
+    description: id === activeProvider ? ttsActive : ttsConfigured,
   }));
-  return [...saved, ...presets.filter((preset) => !providers.some(({ id }) => id === preset.id))];
+  const others = presets.filter((preset) => !providers.some(({ id }) => id === preset.id));
+  return [...saved, ...others].map(({ id, name, description }) => ({
+    id,
+    name: sayPreset(name, language),
+    description: sayPreset(description, language),
+  }));
 }
 
 /** The provider to edit: a saved one, or a preset with the defaults of its variables. */

@@ -2,7 +2,6 @@ import { useState } from 'react';
 
 import type { TTSProviderRuntime } from '../../../../../shared/types/speech';
 import { useDraft } from '../../../hooks/useDraft';
-import { SPEECH_LABELS } from '../texts/speech';
 import { toSave } from './speech-providers';
 
 /** What a person can change of a provider. */
@@ -15,8 +14,15 @@ export interface SpeechFields {
   outputPath: string | undefined;
 }
 
-export const reasonOr = (error: unknown, fallback: string) =>
-  (error instanceof Error && error.message) || fallback;
+type Action = 'save' | 'test';
+
+/** How the last action ended. */
+export interface SpeechOutcome {
+  action: Action;
+  /** Of the generated audio. */
+  fileName?: string;
+  failure?: unknown;
+}
 
 /** The form for one speech provider, which is saved and tested as a whole. */
 export function useSpeechProvider(
@@ -32,9 +38,8 @@ export function useSpeechProvider(
     outputPath: base.outputPath,
   };
   const draft = useDraft(`speech-provider:${base.id}`, stored);
-  const [action, setAction] = useState<'save' | 'test'>();
-  const [notice, setNotice] = useState('');
-  const [error, setError] = useState('');
+  const [action, setAction] = useState<Action>();
+  const [outcome, setOutcome] = useState<SpeechOutcome>();
 
   const withFields = ({ typedVoice, auth_values, ...fields }: SpeechFields): TTSProviderRuntime => ({
     ...base,
@@ -52,21 +57,20 @@ export function useSpeechProvider(
   const test = async () => {
     const { success, fileName, error: problem } = await window.api.ttsTestProvider(base.id);
     if (!success) throw new Error(problem);
-    return SPEECH_LABELS.tested + (fileName ?? SPEECH_LABELS.audioMade);
+    return fileName;
   };
-  const run = async (next: 'save' | 'test') => {
+  const run = async (next: Action) => {
     if (action) return;
     setAction(next);
-    setNotice('');
-    setError('');
+    setOutcome(undefined);
     try {
       await store();
-      setNotice(next === 'test' ? await test() : SPEECH_LABELS.saved);
-    } catch (cause) {
-      setError(reasonOr(cause, next === 'test' ? SPEECH_LABELS.testFailed : SPEECH_LABELS.saveFailed));
+      setOutcome({ action: next, fileName: next === 'test' ? await test() : undefined });
+    } catch (failure) {
+      setOutcome({ action: next, failure });
     }
     setAction(undefined);
   };
 
-  return { provider: withFields(draft.value), change: draft.change, action, notice, error, run };
+  return { provider: withFields(draft.value), change: draft.change, action, outcome, run };
 }

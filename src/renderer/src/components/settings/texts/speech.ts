@@ -6,6 +6,20 @@ const en = {
   ttsOutputPath: 'Audio Output Path',
   ttsOutputPlaceholder: 'Default: {vault}/.marigrove/tts/',
   ttsChooseFolder: 'Choose a folder',
+  ttsLoading: 'Loading voice providers...',
+  ttsProvider: 'TTS Provider',
+  ttsActive: 'In use',
+  ttsConfigured: 'Configured',
+  ttsEnabled: 'Enabled',
+  ttsCustomVoice: 'Custom voice',
+  ttsSave: 'Save and use',
+  ttsTest: 'Test',
+  ttsSaved: 'The voice provider is saved and in use.',
+  ttsTested: 'The test worked: ',
+  ttsAudioMade: 'Audio generated',
+  ttsLoadFailed: 'Failed to load TTS providers',
+  ttsSaveFailed: 'Failed to save TTS provider',
+  ttsTestFailed: 'TTS test failed',
 };
 
 const zh: typeof en = {
@@ -16,24 +30,20 @@ const zh: typeof en = {
   ttsOutputPath: '音频保存路径',
   ttsOutputPlaceholder: '默认: {vault}/.marigrove/tts/',
   ttsChooseFolder: '选择文件夹',
+  ttsLoading: '加载语音供应商...',
+  ttsProvider: '语音供应商',
+  ttsActive: '当前启用',
+  ttsConfigured: '已配置',
+  ttsEnabled: '已启用',
+  ttsCustomVoice: '自定义音色',
+  ttsSave: '保存并启用',
+  ttsTest: '测试试听',
+  ttsSaved: 'TTS provider 已保存并启用。',
+  ttsTested: '测试成功：',
+  ttsAudioMade: '音频已生成',
+  ttsLoadFailed: '加载语音供应商失败',
+  ttsSaveFailed: '保存语音供应商失败',
+  ttsTestFailed: '语音测试失败',
 };
 
 export const SPEECH_TEXT = { en, zh };
-
-/** The same in both languages. */
-export const SPEECH_LABELS = {
-  loading: '加载语音供应商...',
-  provider: 'TTS Provider',
-  active: '当前启用',
-  configured: '已配置',
-  enabled: '已启用',
-  customVoice: '自定义音色',
-  save: '保存并启用',
-  test: '测试试听',
-  saved: 'TTS provider 已保存并启用。',
-  tested: '测试成功：',
-  audioMade: '音频已生成',
-  loadFailed: 'Failed to load TTS providers',
-  saveFailed: 'Failed to save TTS provider',
-  testFailed: 'TTS test failed',
-};
