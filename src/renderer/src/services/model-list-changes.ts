@@ -1,4 +1,5 @@
 import type { ModelConfig, ProviderConfig } from '../../../shared/types/settings';
+import { getLanguage } from '../lib/language';
 import type { ModelLists } from './model-lists';
 
 /** A model as the dialogs hand it over when it is to be added. */
@@ -52,7 +53,7 @@ export const duplicateModel =
     const copy: ModelConfig = {
       id: crypto.randomUUID(),
       providerId,
-      name: `${name} (Copy)`,
+      name: getLanguage() === 'zh' ? `${name}（副本）` : `${name} (Copy)`,
       modelId,
       role: role ?? 'primary',
       isDefault: false,

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 
+import { sayPreset } from '../../../../shared/preset-words';
 import { createTaskQueue } from '../../../../shared/task-queue';
 import type { EditOutcome, TestOutcome } from '../../../../shared/types/outcome';
 import { useLoaded } from '../../hooks/useLoaded';
@@ -95,7 +96,10 @@ export function useServiceProviders<
       showRecords((shown) => shown.filter((record) => record.id !== id));
       if (id === defaultProviderId) showDefault('');
       enqueue(() => stored(requests.remove(id))).then(
-        () => offerUndo(DELETED[getLanguage()], removed?.name ?? '', restore),
+        () => {
+          const language = getLanguage();
+          offerUndo(DELETED[language], sayPreset(removed?.name ?? '', language), restore);
+        },
         (error) => {
           reportUnsaved(error);
           return reload();

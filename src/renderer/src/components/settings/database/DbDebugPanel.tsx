@@ -1,6 +1,7 @@
 import { Database, HardDrive, Play, RefreshCw, Trash2 } from 'lucide-react';
 import { type ReactNode, useCallback, useEffect, useId, useRef, useState } from 'react';
 
+import { describeFailure } from '../../../../../shared/describe-failure';
 import { startStopwatch } from '../../../../../shared/stopwatch';
 import type { DbQueryResult, IndexStatusAnswer } from '../../../../../shared/types/notes';
 import { messageOf } from '../../../../../shared/values';
@@ -83,7 +84,9 @@ export function DbDebugPanel() {
           />
           {isReady ? text.ready : text.notInitialized}
         </StatusBox>
-        <StatusBox caption={text.notesIndexed}>{status ? status.noteCount.toLocaleString() : '—'}</StatusBox>
+        <StatusBox caption={text.notesIndexed}>
+          {status ? status.noteCount.toLocaleString(localeOf(language)) : '—'}
+        </StatusBox>
         <StatusBox caption={text.lastFullSync} whole={status?.lastFullSync}>
           {status?.lastFullSync ? new Date(status.lastFullSync).toLocaleString(localeOf(language)) : '—'}
         </StatusBox>
@@ -98,7 +101,7 @@ export function DbDebugPanel() {
           role="alert"
           className="rounded-md border border-destructive/30 bg-destructive/6 px-3 py-2 text-sm wrap-anywhere text-destructive"
         >
-          {text.initError}: {status.initError}
+          {text.initError}: {describeFailure(status.initError, language)}
         </p>
       )}
       <div className="flex flex-wrap gap-2">
@@ -157,7 +160,7 @@ export function DbDebugPanel() {
         </div>
       </div>
       {/* A new area for each answer: it is scrolled into view, and its table begins at the first row. */}
-      {result && <ResultArea key={result.run} result={result} text={text} />}
+      {result && <ResultArea key={result.run} result={result} />}
     </Section>
   );
 }
@@ -176,9 +179,11 @@ const StatusBox = ({ caption, whole, children }: StatusBoxProps) => (
   </div>
 );
 
-function ResultArea({ result, text }: { result: Result; text: (typeof DB_TEXT)['en'] }) {
+function ResultArea({ result }: { result: Result }) {
+  const language = useLanguage();
+  const text = DB_TEXT[language];
   const failed = result.error !== undefined;
-  const summary = failed ? `❌ ${text.error}` : `✅ ${result.rowCount} ${text.rows}`;
+  const summary = failed ? `❌ ${text.error}` : `✅ ${text.rows(result.rowCount)}`;
   return (
     <div ref={showInFull} className="flex flex-col gap-2">
       <div className="flex items-center justify-between text-sm" role="status">
@@ -189,7 +194,7 @@ function ResultArea({ result, text }: { result: Result; text: (typeof DB_TEXT)['
       </div>
       {failed && (
         <pre className="rounded-md border border-destructive/30 bg-destructive/6 p-3 font-mono text-xs break-all whitespace-pre-wrap text-destructive">
-          {result.error}
+          {describeFailure(result.error, language)}
         </pre>
       )}
       {!failed && result.rows.length === 0 && <EmptyBox>{text.emptyResult}</EmptyBox>}

@@ -82,7 +82,7 @@ export function ResultTable({ columns, rows, label }: ResultTableProps) {
 
 function showValue(value: unknown): string {
   if (value === null || value === undefined) return '∅';
-  if (typeof value === 'number') return value.toLocaleString();
+  if (typeof value === 'number') return value.toLocaleString('en');
   return typeof value === 'string' ? value : JSON.stringify(value);
 }
 

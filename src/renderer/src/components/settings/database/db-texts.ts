@@ -1,3 +1,5 @@
+import { plural } from '../../../lib/plural';
+
 export const DB_TEXT = {
   en: {
     sqliteAnalytics: 'SQLite Analytics DB',
@@ -16,7 +18,7 @@ export const DB_TEXT = {
     run: 'Run',
     clear: 'Clear',
     error: 'Error',
-    rows: 'rows',
+    rows: (count: number) => plural(count, 'row'),
     emptyResult: 'Empty result set',
   },
   zh: {
@@ -36,7 +38,7 @@ export const DB_TEXT = {
     run: '执行',
     clear: '清除',
     error: '错误',
-    rows: '行',
+    rows: (count: number) => `${count} 行`,
     emptyResult: '空结果集',
   },
 };

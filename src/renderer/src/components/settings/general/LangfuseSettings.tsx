@@ -48,7 +48,7 @@ export function LangfuseSettings() {
           <Toggle on={config.enabled} onClick={() => toggle(config)} />
         </SettingRow>
       )}
-      {config?.enabled && <AccountForm stored={config} onStore={store} text={text} />}
+      {config?.enabled && <AccountForm stored={config} onStore={store} />}
       {isSaved && <SavedNotice>{text.langfuseSaved}</SavedNotice>}
     </Section>
   );
@@ -57,10 +57,10 @@ export function LangfuseSettings() {
 interface AccountFormProps {
   stored: Account;
   onStore: (account: Account) => Promise<void>;
-  text: typeof SETTINGS_TEXT.en;
 }
 
-function AccountForm({ stored, onStore, text }: AccountFormProps) {
+function AccountForm({ stored, onStore }: AccountFormProps) {
+  const text = useText(SETTINGS_TEXT);
   const { host, publicKey, secretKey, userId = '' } = stored;
   const account = { host, publicKey, secretKey, userId };
   const draft = useDraft('tracing', account);

@@ -97,9 +97,9 @@ export function AddImageProvider({ onAdd }: AddImageProviderProps) {
       </div>
       <div className="grid gap-3 sm:grid-cols-2">
         {field('name', text.imageName, text.imageNamePlaceholder)}
-        {field('defaultModel', '默认生图模型', text.imageModelPlaceholder)}
+        {field('defaultModel', text.imageDefaultModel, text.imageModelPlaceholder)}
       </div>
-      {field('baseURL', 'API Endpoint (Base URL)', 'https://api.openai.com/v1')}
+      {field('baseURL', text.imageEndpoint, 'https://api.openai.com/v1')}
       {field('apiKey', 'API Key', 'sk-...')}
       <div className="flex justify-end gap-2">
         <Button variant="outline" onClick={cancel}>

@@ -1,9 +1,10 @@
 import { Trash2 } from 'lucide-react';
 
+import { sayPreset } from '../../../../../shared/preset-words';
 import type { TestOutcome } from '../../../../../shared/types/outcome';
 import type { ImageProviderConfig, ProviderConfig } from '../../../../../shared/types/settings';
 import { useDraft } from '../../../hooks/useDraft';
-import { useText } from '../../../lib/language';
+import { useLanguage } from '../../../lib/language';
 import { Badge } from '../../ui/Badge';
 import { Button, IconButton } from '../../ui/Button';
 import { Input, Select } from '../../ui/Input';
@@ -41,8 +42,10 @@ export function ImageProviderCard({
   globalProviders,
   actions,
 }: ImageProviderCardProps) {
-  const text = useText(SETTINGS_TEXT);
-  const { id, name, apiKey, baseURL, defaultModel } = provider;
+  const language = useLanguage();
+  const text = SETTINGS_TEXT[language];
+  const { id, apiKey, baseURL, defaultModel } = provider;
+  const name = sayPreset(provider.name, language);
   const draft = useDraft(`image-provider:${id}`, {
     providerId: provider.providerId,
     apiKey,
@@ -91,7 +94,7 @@ export function ImageProviderCard({
     <ServiceCard
       name={name}
       badge={typeLabel(provider, text.imageCustom)}
-      description={description}
+      description={description && sayPreset(description, language)}
       isDefault={isDefault}
       setDefaultLabel={text.imageSetDefault}
       onSetDefault={() => actions.setDefault(id)}
@@ -128,7 +131,7 @@ export function ImageProviderCard({
             )}
             {globalProviders.map((global) => (
               <option key={global.id} value={global.id}>
-                {global.name}
+                {sayPreset(global.name, language)}
                 {!(global.enabled && global.apiKey) && text.imageNotReady}
               </option>
             ))}
@@ -153,7 +156,7 @@ export function ImageProviderCard({
       {isReady && !isFormOpen && (
         <p className="flex flex-wrap items-center gap-x-2 gap-y-1 text-xs text-muted-foreground">
           <span>
-            {text.imageSource}: {storedSource?.name ?? text.imageStandalone}
+            {text.imageSource}: {storedSource ? sayPreset(storedSource.name, language) : text.imageStandalone}
           </span>
           <span aria-hidden>•</span>
           <Badge tone="success">
@@ -167,7 +170,7 @@ export function ImageProviderCard({
           <div className="grid animate-rise-in gap-3 sm:grid-cols-2">
             {providerId === '' && (
               <div className="sm:col-span-2">
-                <FormRow label={text.imageKey}>{keyField({ placeholder: 'New API Key' })}</FormRow>
+                <FormRow label={text.imageKey}>{keyField({ placeholder: text.imageNewKey })}</FormRow>
               </div>
             )}
             <FormRow label="Base URL">
@@ -182,7 +185,7 @@ export function ImageProviderCard({
             </FormRow>
             <FormRow label={text.imageModel}>
               <Input
-                placeholder="Model"
+                placeholder={text.imageModelEmpty}
                 spellCheck={false}
                 stored={defaultModel}
                 value={typed.defaultModel}

@@ -2,7 +2,7 @@ import { Brain, Database, Sparkles } from 'lucide-react';
 import { useState } from 'react';
 
 import { describeFailure } from '../../../../../shared/describe-failure';
-import type { ModelConfig } from '../../../../../shared/types/settings';
+import type { Language, ModelConfig } from '../../../../../shared/types/settings';
 import { useLanguage } from '../../../lib/language';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { canEnableMemorySystem } from '../../memory/vector-memory-utils';
@@ -16,6 +16,9 @@ import { EmbeddingModelChoice } from './EmbeddingModelChoice';
 import { VM_TEXT } from './memory-panel-texts';
 import { useMemorySettings } from './useMemorySettings';
 
+/** A message in the window's language, which may change while it stands there. */
+type Say = (language: Language) => string;
+
 interface VectorMemoryPanelProps {
   models: ModelConfig[];
 }
@@ -24,11 +27,11 @@ interface VectorMemoryPanelProps {
 export function VectorMemoryPanel({ models }: VectorMemoryPanelProps) {
   const language = useLanguage();
   const text = VM_TEXT[language];
-  const [message, setMessage] = useState<string>();
+  const [message, setMessage] = useState<{ say: Say }>();
   const { settings, change, changeDream, hasFailed, reload } = useMemorySettings(
     () => setMessage(undefined),
     (error) => {
-      setMessage(text.saveFailed + describeFailure(error, language));
+      setMessage({ say: (shown) => VM_TEXT[shown].saveFailed + describeFailure(error, shown) });
       reportUnsaved(error); // the message line may be out of sight
     },
   );
@@ -82,7 +85,8 @@ export function VectorMemoryPanel({ models }: VectorMemoryPanelProps) {
             onResult={setMessage}
             run={async () => {
               const { migrated, error } = await window.api.memoryMigrateFromJson();
-              return error ? describeFailure(error, language) : `${text.migrateDone}${migrated}`;
+              return (shown) =>
+                error ? describeFailure(error, shown) : VM_TEXT[shown].migrateDone + migrated;
             }}
           />
           <JobButton
@@ -92,14 +96,17 @@ export function VectorMemoryPanel({ models }: VectorMemoryPanelProps) {
             run={async () => {
               const { embedded, total } = await window.api.memoryReindex();
               const disabled = embedded < total ? await countDisabled() : 0;
-              const report = `${text.reindexDone}${embedded}/${total}${disabled > 0 ? text.areDisabled(disabled) : ''}`;
-              return embedded + disabled < total ? report + text.notAnswered : report;
+              return (shown) => {
+                const { reindexDone, areDisabled, notAnswered } = VM_TEXT[shown];
+                const report = `${reindexDone}${embedded}/${total}${disabled > 0 ? areDisabled(disabled) : ''}`;
+                return embedded + disabled < total ? report + notAnswered : report;
+              };
             }}
           />
         </div>
         {message && (
           <p role="status" className="text-sm wrap-anywhere text-muted-foreground">
-            {message}
+            {message.say(language)}
           </p>
         )}
       </Section>
@@ -115,17 +122,21 @@ interface JobButtonProps {
   label: string;
   busyLabel: string;
   /** Answers what to tell the person. */
-  run: () => Promise<string>;
-  onResult: (message: string | undefined) => void;
+  run: () => Promise<Say>;
+  onResult: (message: { say: Say } | undefined) => void;
 }
 
 function JobButton({ label, busyLabel, run, onResult }: JobButtonProps) {
-  const language = useLanguage();
   const [isRunning, setIsRunning] = useState(false);
   const start = async () => {
     onResult(undefined);
     setIsRunning(true);
-    onResult(await run().catch((error: unknown) => describeFailure(error, language)));
+    const say = await run().catch(
+      (error: unknown): Say =>
+        (shown) =>
+          describeFailure(error, shown),
+    );
+    onResult({ say });
     setIsRunning(false);
   };
   return (

@@ -1,11 +1,13 @@
 import { CircleAlert, RefreshCw } from 'lucide-react';
 import { useRef, useState } from 'react';
 
+import { describeFailure } from '../../../../../shared/describe-failure';
+import { sayPreset } from '../../../../../shared/preset-words';
 import type { ProviderConfig } from '../../../../../shared/types/settings';
 import { useOpening } from '../../../hooks/useOpening';
 import { useSaving } from '../../../hooks/useSaving';
 import { useSteadyHeight } from '../../../hooks/useSteadyHeight';
-import { useText } from '../../../lib/language';
+import { useLanguage } from '../../../lib/language';
 import type { SelectedModelInfo } from '../../../services/model-list-changes';
 import { useModelLists } from '../../../services/model-lists';
 import { Button } from '../../ui/Button';
@@ -33,10 +35,11 @@ export function ModelFetchDialog({ open, providers, ...rest }: ModelFetchDialogP
   return <OpenDialog key={opening.key} open={open} providers={opening.subject} {...rest} />;
 }
 
-type Fetching = 'not yet' | 'under way' | 'done' | { error: string };
+type Fetching = 'not yet' | 'under way' | 'done' | { error: unknown };
 
 function OpenDialog({ open, providers, onAdd, onClose }: ModelFetchDialogProps) {
-  const text = useText(MODEL_FETCH_TEXT);
+  const language = useLanguage();
+  const text = MODEL_FETCH_TEXT[language];
   const enabled = providers.filter((provider) => provider.enabled);
   const [selectedProviderId, setSelectedProviderId] = useState(enabled.length === 1 ? enabled[0]!.id : '');
   const [choice, setChoice] = useState(NO_CHOICE);
@@ -55,9 +58,9 @@ function OpenDialog({ open, providers, onAdd, onClose }: ModelFetchDialogProps) 
     if (!provider) return;
     setFetching('under way');
     const { baseURL, apiKey } = provider;
-    const answer = await window.api.fetchProviderModels({ baseURL, apiKey }).catch((error: unknown) => ({
-      error: error instanceof Error ? error.message : 'Failed to fetch models',
-    }));
+    const answer = await window.api
+      .fetchProviderModels({ baseURL, apiKey })
+      .catch((error: unknown) => ({ error }));
     if (own !== choices.current) return; // another provider has been chosen meanwhile
     if (Array.isArray(answer)) setChoice((started) => ({ ...started, remoteModels: answer }));
     setFetching(Array.isArray(answer) ? 'done' : answer);
@@ -94,7 +97,7 @@ function OpenDialog({ open, providers, onAdd, onClose }: ModelFetchDialogProps) 
               <option value="">-- {text.selectProvider} --</option>
               {enabled.map(({ id, name }) => (
                 <option key={id} value={id}>
-                  {name}
+                  {sayPreset(name, language)}
                 </option>
               ))}
             </Select>
@@ -114,7 +117,7 @@ function OpenDialog({ open, providers, onAdd, onClose }: ModelFetchDialogProps) 
             className="flex gap-2 rounded-md bg-destructive/10 px-3 py-2 text-sm text-destructive"
           >
             <CircleAlert className="mt-0.5 size-4 shrink-0" />
-            {fetching.error}
+            {describeFailure(fetching.error, language) || text.fetchFailed}
           </p>
         )}
         {selectedProviderId && (fetching === 'not yet' || typeof fetching === 'object') && (
@@ -132,7 +135,7 @@ function OpenDialog({ open, providers, onAdd, onClose }: ModelFetchDialogProps) 
         <ModelPicker
           choice={choice}
           onChange={setChoice}
-          count={`${choice.selectedModelIds.size} ${text.selected}`}
+          count={text.selected(choice.selectedModelIds.size)}
           showsDetails
         />
         {fetching === 'done' && choice.remoteModels.length === 0 && (

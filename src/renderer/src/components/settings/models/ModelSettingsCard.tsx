@@ -38,7 +38,8 @@ const TEXT = { en, zh };
 
 interface ModelSettingsCardProps {
   model: ModelConfig;
-  providerName?: string;
+  /** Empty when the provider is gone. */
+  providerName: string;
   isDefault: boolean;
   onEdit: () => void;
   onDelete: () => void;

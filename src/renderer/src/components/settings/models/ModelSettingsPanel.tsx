@@ -1,8 +1,10 @@
 import { Bot, Plus } from 'lucide-react';
 
 import { CLOUD_BASE_URL } from '../../../../../shared/cloud';
+import { sayPreset } from '../../../../../shared/preset-words';
 import type { ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
 import { useLanguage } from '../../../lib/language';
+import { plural } from '../../../lib/plural';
 import { Button } from '../../ui/Button';
 import { ListRow } from '../../ui/ListRow';
 import { Section } from '../../ui/Section';
@@ -15,10 +17,10 @@ const TEXT = {
   en: {
     enabledTitle: 'Enabled Models',
     enabledDesc: 'Manage the models available for chat.',
-    enabledCount: (models: number) => `${models} model${models === 1 ? '' : 's'}`,
+    enabledCount: (models: number) => plural(models, 'model'),
     add: 'Add Models',
     managedDesc: 'Provided by Marigrove managed service. Sign in to use (no API key needed).',
-    managedCount: (models: number) => `${models} managed model${models === 1 ? '' : 's'}`,
+    managedCount: (models: number) => plural(models, 'managed model'),
     signIn: 'Sign in to your Marigrove account to unlock managed models.',
   },
   zh: {
@@ -66,7 +68,10 @@ export function ModelSettingsPanel({
         <ListRow key={model.id}>
           <ModelSettingsCard
             model={model}
-            providerName={providers.find(({ id }) => id === model.providerId)?.name}
+            providerName={sayPreset(
+              providers.find(({ id }) => id === model.providerId)?.name ?? '',
+              language,
+            )}
             isDefault={model.id === defaultModelId}
             onEdit={() => onEditModel(model)}
             onDelete={() => onDeleteModel(model.id)}

@@ -57,11 +57,12 @@ const fetchEnglish = {
   selectProvider: 'Select Provider',
   fetching: 'Fetching models...',
   fetch: 'Fetch models',
+  fetchFailed: 'Failed to fetch models',
   noProviders: 'No providers configured',
   noList: 'This provider sent no list of models. Test its key with "Edit", or add a model by its ID.',
   cancel: 'Cancel',
   add: 'Add Selected',
-  selected: 'selected',
+  selected: (count: number) => `${count} selected`,
 };
 
 const fetchChinese: typeof fetchEnglish = {
@@ -69,11 +70,12 @@ const fetchChinese: typeof fetchEnglish = {
   selectProvider: '选择供应商',
   fetching: '获取模型列表...',
   fetch: '获取模型列表',
+  fetchFailed: '获取模型列表失败',
   noProviders: '未配置供应商',
   noList: '此供应商没有返回模型列表。可在「编辑」中测试 API Key，或按模型 ID 手动添加。',
   cancel: '取消',
   add: '添加选中',
-  selected: '已选',
+  selected: (count) => `已选 ${count} 个`,
 };
 
 /** The texts of the dialog that adds models from a provider. */

@@ -1,16 +1,18 @@
 import { Pencil, RefreshCw, Trash2 } from 'lucide-react';
 
 import { matchProviderPreset } from '../../../../../shared/model-presets';
+import { sayPreset } from '../../../../../shared/preset-words';
 import type { ProviderConfig } from '../../../../../shared/types/settings';
 import { classNames } from '../../../lib/class-names';
-import { useText } from '../../../lib/language';
+import { useLanguage } from '../../../lib/language';
+import { plural } from '../../../lib/plural';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 import { ProviderIcon } from '../../ui/ProviderIcon';
 
 const en = {
   enabled: 'Enabled',
-  models: 'models',
+  models: (count: number) => plural(count, 'model'),
   edit: 'Edit',
   delete: 'Delete',
   addModels: 'Add Models',
@@ -19,7 +21,7 @@ const en = {
 
 const zh: typeof en = {
   enabled: '已启用',
-  models: '个模型',
+  models: (count) => `${count} 个模型`,
   edit: '编辑',
   delete: '删除',
   addModels: '添加模型',
@@ -45,7 +47,8 @@ export function ProviderCard({
   onDelete,
   onAddModels,
 }: ProviderCardProps) {
-  const text = useText(TEXT);
+  const language = useLanguage();
+  const text = TEXT[language];
   const isConnected = status === 'connected';
   const presetId = matchProviderPreset(provider.baseURL)?.id ?? '';
   return (
@@ -60,11 +63,9 @@ export function ProviderCard({
         <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
           <div className="flex max-w-full items-center gap-2">
             <ProviderIcon providerId={presetId} size={18} className="shrink-0" />
-            <h4 className="min-w-0 truncate text-sm font-medium">{provider.name}</h4>
+            <h4 className="min-w-0 truncate text-sm font-medium">{sayPreset(provider.name, language)}</h4>
           </div>
-          <Badge>
-            {modelCount} {text.models}
-          </Badge>
+          <Badge>{text.models(modelCount)}</Badge>
           <Badge tone={isConnected ? 'success' : 'neutral'}>
             <span
               className={classNames(

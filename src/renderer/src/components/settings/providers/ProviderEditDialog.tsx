@@ -6,7 +6,6 @@ import { useLastWhile, useOpening } from '../../../hooks/useOpening';
 import { useSaving } from '../../../hooks/useSaving';
 import { useSteadyHeight } from '../../../hooks/useSteadyHeight';
 import { useLanguage } from '../../../lib/language';
-import { useText } from '../../../lib/language';
 import type { SelectedModelInfo } from '../../../services/model-list-changes';
 import { useModelLists } from '../../../services/model-lists';
 import { Button } from '../../ui/Button';
@@ -46,7 +45,7 @@ export function ProviderEditDialog({ open, provider, ...rest }: ProviderEditDial
 
 function OpenDialog({ open, provider, onSave, onClose }: ProviderEditDialogProps) {
   const language = useLanguage();
-  const text = useText(PROVIDER_EDIT_TEXT);
+  const text = PROVIDER_EDIT_TEXT[language];
   // Generated once, so that saving again after a failure does not add a second provider.
   const [id] = useState(() => provider?.id ?? crypto.randomUUID());
   const [stored] = useState({
@@ -140,11 +139,20 @@ function OpenDialog({ open, provider, onSave, onClose }: ProviderEditDialogProps
             onChange={({ target }) => edit({ apiKey: target.value })}
           />
         </FormRow>
-        {testResult && <TestNote {...testResult} />}
+        {testResult && (
+          <TestNote
+            success={testResult.success}
+            message={
+              testResult.success
+                ? text.connected(testResult.latencyMs ?? 0)
+                : testResult.message || text.unknownError
+            }
+          />
+        )}
         <ModelPicker
           choice={choice}
           onChange={setChoice}
-          count={`${choice.selectedModelIds.size} / ${selectableModels(choice).length} selected`}
+          count={text.selected(choice.selectedModelIds.size, selectableModels(choice).length)}
           action={
             canTick && (
               <button
@@ -152,7 +160,7 @@ function OpenDialog({ open, provider, onSave, onClose }: ProviderEditDialogProps
                 className="text-xs text-primary hover:underline"
                 onClick={() => setChoice(toggleAll)}
               >
-                {isAllSelected(choice) ? 'Deselect all' : 'Select all'}
+                {isAllSelected(choice) ? text.deselectAll : text.selectAll}
               </button>
             )
           }

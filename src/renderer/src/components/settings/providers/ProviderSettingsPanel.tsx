@@ -3,6 +3,7 @@ import { Cloud, Plus } from 'lucide-react';
 import { matchProviderPreset } from '../../../../../shared/model-presets';
 import type { ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
 import { useLanguage } from '../../../lib/language';
+import { plural } from '../../../lib/plural';
 import { Button } from '../../ui/Button';
 import { ListRow } from '../../ui/ListRow';
 import { Section } from '../../ui/Section';
@@ -12,7 +13,7 @@ import { ProviderCard } from './ProviderCard';
 
 const TEXT = {
   en: {
-    count: (providers: number) => `${providers} provider${providers === 1 ? '' : 's'}`,
+    count: (providers: number) => plural(providers, 'provider'),
     add: 'Add Provider',
     none: 'No providers configured. Click "Add Provider" to get started.',
   },

@@ -15,6 +15,11 @@ const en = {
   testing: 'Testing...',
   testConnection: 'Test Connection',
   fetchingModels: 'Fetching models...',
+  connected: (latencyMs: number) => `Connected (${latencyMs}ms)`,
+  unknownError: 'Unknown error',
+  selected: (ticked: number, all: number) => `${ticked} / ${all} selected`,
+  selectAll: 'Select all',
+  deselectAll: 'Deselect all',
   cancel: 'Cancel',
   save: 'Save',
 };
@@ -32,6 +37,11 @@ const zh: typeof en = {
   testing: '测试中...',
   testConnection: '测试连接',
   fetchingModels: '获取模型列表...',
+  connected: (latencyMs) => `连接成功（${latencyMs} ms）`,
+  unknownError: '未知错误',
+  selected: (ticked, all) => `已选 ${ticked} / ${all}`,
+  selectAll: '全选',
+  deselectAll: '取消全选',
   cancel: '取消',
   save: '保存',
 };

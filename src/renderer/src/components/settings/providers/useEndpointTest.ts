@@ -1,11 +1,12 @@
 import { type Dispatch, type SetStateAction, useState } from 'react';
 
 import type { ProviderEndpoint, ProviderTestResult } from '../../../../../shared/types/settings';
+import { messageOf } from '../../../../../shared/values';
 import { type ModelChoice, replaceRemoteModels } from '../picker/model-choice';
 
 /** Tests an endpoint, then fetches its list of models, with the values that were entered when the test began. */
 export function useEndpointTest(setChoice: Dispatch<SetStateAction<ModelChoice>>) {
-  const [testResult, setTestResult] = useState<Pick<ProviderTestResult, 'success' | 'message'>>();
+  const [testResult, setTestResult] = useState<ProviderTestResult>();
   const [isTesting, setIsTesting] = useState(false);
   const [isFetching, setIsFetching] = useState(false);
   const [fetchAttempted, setFetchAttempted] = useState(false);
@@ -14,10 +15,9 @@ export function useEndpointTest(setChoice: Dispatch<SetStateAction<ModelChoice>>
     setIsTesting(true);
     setTestResult(undefined);
     setChoice((choice) => replaceRemoteModels(choice, []));
-    const result = await window.api.testProvider({ baseURL, apiKey }).catch((error: unknown) => ({
-      success: false,
-      message: error instanceof Error ? error.message : 'Unknown error',
-    }));
+    const result = await window.api
+      .testProvider({ baseURL, apiKey })
+      .catch((error: unknown) => ({ success: false, message: messageOf(error) }));
     setTestResult(result);
     if (result.success) {
       setIsFetching(true);

@@ -31,7 +31,7 @@ export function JobCard({ job, onPause, onResume, onEdit, onDelete }: JobCardPro
           <Badge tone={STATUS_TONE[shownStatus]}>{text[shownStatus]}</Badge>
         </div>
         <p className="truncate font-mono text-xs text-muted-foreground">
-          {describeSchedule(schedule) + inChinese(schedule, language)}
+          {describeSchedule(schedule, language)}
         </p>
         <p className="flex flex-wrap gap-x-4 text-xs text-muted-foreground">
           <span>
@@ -74,18 +74,12 @@ export function JobCard({ job, onPause, onResume, onEdit, onDelete }: JobCardPro
   );
 }
 
-/** In English, whatever the language of the window. */
-export function describeSchedule(schedule: JobSchedule): string {
+export function describeSchedule(schedule: JobSchedule, language: Language): string {
   if (schedule.kind === 'cron') return schedule.expr;
-  if (schedule.kind === 'at') return new Date(schedule.atMs).toLocaleString();
-  return `Every ${formatInterval(schedule.everyMs, 'h', 'm')}`;
-}
-
-/** The same once more for a Chinese window, where English is hard to read; a cron expression has no language. */
-function inChinese(schedule: JobSchedule, language: Language): string {
-  if (language !== 'zh' || schedule.kind === 'cron') return '';
-  if (schedule.kind === 'at') return `（${new Date(schedule.atMs).toLocaleString(localeOf(language))}）`;
-  return `（每 ${formatInterval(schedule.everyMs, ' 小时', ' 分钟')}）`;
+  if (schedule.kind === 'at') return new Date(schedule.atMs).toLocaleString(localeOf(language));
+  return language === 'zh'
+    ? `每 ${formatInterval(schedule.everyMs, ' 小时', ' 分钟')}`
+    : `Every ${formatInterval(schedule.everyMs, 'h', 'm')}`;
 }
 
 function formatInterval(ms: number, hour: string, minute: string): string {

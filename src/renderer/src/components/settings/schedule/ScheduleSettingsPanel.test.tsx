@@ -5,12 +5,14 @@ import type { JobSchedule, ScheduleJob } from '../../../../../shared/types/sched
 import { describeSchedule } from './JobCard';
 import { ScheduleSettingsPanel } from './ScheduleSettingsPanel';
 
-test.each<[JobSchedule, string]>([
-  [{ kind: 'cron', expr: '0 9 * * *' }, '0 9 * * *'],
-  [{ kind: 'every', everyMs: 45 * 60_000 }, 'Every 45m'],
-  [{ kind: 'every', everyMs: 120 * 60_000 }, 'Every 2h'],
-  [{ kind: 'every', everyMs: 90 * 60_000 }, 'Every 1h 30m'],
-])('%j reads %s', (schedule, text) => expect(describeSchedule(schedule)).toBe(text));
+test.each<[JobSchedule, en: string, zh: string]>([
+  [{ kind: 'cron', expr: '0 9 * * *' }, '0 9 * * *', '0 9 * * *'],
+  [{ kind: 'every', everyMs: 45 * 60_000 }, 'Every 45m', '每 45 分钟'],
+  [{ kind: 'every', everyMs: 120 * 60_000 }, 'Every 2h', '每 2 小时'],
+  [{ kind: 'every', everyMs: 90 * 60_000 }, 'Every 1h 30m', '每 1 小时 30 分钟'],
+])('%j reads "%s" or "%s"', (schedule, en, zh) => {
+  expect([describeSchedule(schedule, 'en'), describeSchedule(schedule, 'zh')]).toEqual([en, zh]);
+});
 
 test('the cards follow the runs, offer what the state allows, and a refusal says why', async () => {
   const lastResult = { jobId: 'a', startedAt: 1, finishedAt: 2, success: false };

@@ -1,3 +1,5 @@
+import { plural } from '../../../lib/plural';
+
 const en = {
   title: 'Scheduled Tasks',
   desc: 'Automate periodic AI tasks. Tasks run while the app is open.',
@@ -9,7 +11,7 @@ const en = {
   never: 'Never',
   success: 'Success',
   failed: 'Failed',
-  runs: (count: number) => (count === 1 ? '1 run' : `${count} runs`),
+  runs: (count: number) => plural(count, 'run'),
   active: 'Active',
   paused: 'Paused',
   done: 'Completed',

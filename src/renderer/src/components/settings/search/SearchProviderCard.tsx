@@ -1,9 +1,10 @@
 import { Trash2 } from 'lucide-react';
 
+import { sayPreset } from '../../../../../shared/preset-words';
 import type { TestOutcome } from '../../../../../shared/types/outcome';
 import type { SearchProviderConfig } from '../../../../../shared/types/settings';
 import { useDraft } from '../../../hooks/useDraft';
-import { useText } from '../../../lib/language';
+import { useLanguage } from '../../../lib/language';
 import { Button, IconButton } from '../../ui/Button';
 import { Input } from '../../ui/Input';
 import { TestNote } from '../../ui/TestNote';
@@ -33,8 +34,10 @@ export function SearchProviderCard({
   onEditingChange,
   actions,
 }: SearchProviderCardProps) {
-  const text = useText(SEARCH_TEXT);
+  const language = useLanguage();
+  const text = SEARCH_TEXT[language];
   const { id } = provider;
+  const name = sayPreset(provider.name, language);
   const draft = useDraft(`search-provider:${id}`, { apiKey: provider.apiKey });
   const { apiKey } = draft.value;
   const isConfigured = provider.enabled && provider.apiKey !== '';
@@ -55,7 +58,7 @@ export function SearchProviderCard({
 
   return (
     <ServiceCard
-      name={provider.name}
+      name={name}
       badge={provider.providerType}
       description={text.providerDesc[provider.providerType]}
       isDefault={isDefault}
@@ -86,8 +89,8 @@ export function SearchProviderCard({
             type="password"
             autoComplete="off"
             className="w-auto flex-[1_1_12rem]"
-            aria-label={`${provider.name} API Key`}
-            placeholder={isConfigured ? 'New API Key' : 'API Key'}
+            aria-label={`${name} API Key`}
+            placeholder={isConfigured ? text.newKey : 'API Key'}
             stored={provider.apiKey}
             value={apiKey}
             onChange={({ target }) => {

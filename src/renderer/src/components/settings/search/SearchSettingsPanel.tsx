@@ -1,8 +1,10 @@
 import { Globe, RefreshCw } from 'lucide-react';
 import { useState } from 'react';
 
+import { describeFailure } from '../../../../../shared/describe-failure';
+import type { PresetSkillReset } from '../../../../../shared/types/search';
 import { messageOf } from '../../../../../shared/values';
-import { useText } from '../../../lib/language';
+import { getLanguage, useText } from '../../../lib/language';
 import { showMessage } from '../../ui/ask';
 import { Button } from '../../ui/Button';
 import { LoadFailure } from '../../ui/LoadFailure';
@@ -21,15 +23,12 @@ export function SearchSettingsPanel() {
 
   const resetSkills = async () => {
     setIsResetting(true);
-    const { success, message } = await window.api
+    const answer = await window.api
       .searchResetPresetSkills()
-      .catch((error) => ({ success: false, message: messageOf(error) }));
+      .catch((error: unknown) => ({ success: false, message: messageOf(error) }));
     setIsResetting(false);
-    if (success) actions.forgetTests();
-    await showMessage({
-      title: text.reset,
-      description: success ? `${text.resetDone}${message}\n${text.resetKept}` : text.resetFailed + message,
-    });
+    if (answer.success) actions.forgetTests();
+    await showMessage({ title: text.reset, description: describeReset(answer) });
   };
 
   return (
@@ -55,4 +54,11 @@ export function SearchSettingsPanel() {
       {isSaved && <SavedNotice>{text.saved}</SavedNotice>}
     </Section>
   );
+}
+
+function describeReset({ success, message, installed = [], errors = [] }: PresetSkillReset): string {
+  const language = getLanguage();
+  const text = SEARCH_TEXT[language];
+  if (!success) return text.resetFailed + describeFailure(message, language);
+  return `${text.resetDone}${text.resetCount(installed.length, errors.length)}\n${text.resetKept}`;
 }

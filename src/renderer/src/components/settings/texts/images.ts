@@ -33,6 +33,10 @@ const en = {
   imageName: 'Provider Name',
   imageNamePlaceholder: 'e.g. My Custom Painter',
   imageModelPlaceholder: 'e.g. dall-e-3',
+  imageDefaultModel: 'Default image model',
+  imageEndpoint: 'API Endpoint (Base URL)',
+  imageNewKey: 'New API Key',
+  imageModelEmpty: 'Model',
   imageAdd: 'Add',
   imageCancel: 'Cancel',
 };
@@ -72,6 +76,10 @@ const zh: typeof en = {
   imageName: '供应商名称',
   imageNamePlaceholder: '例如: Midjourney API',
   imageModelPlaceholder: '例如: dall-e-3',
+  imageDefaultModel: '默认生图模型',
+  imageEndpoint: 'API 端点（Base URL）',
+  imageNewKey: '新的 API Key',
+  imageModelEmpty: '模型',
   imageAdd: '添加',
   imageCancel: '取消',
 };

@@ -1,4 +1,5 @@
 import type { SearchProviderType } from '../../../../../shared/types/settings';
+import { plural } from '../../../lib/plural';
 
 const en = {
   title: 'Web Search',
@@ -6,6 +7,8 @@ const en = {
   resetHint: 'Search tools require Skills for API endpoint info',
   reset: 'Reset Skills',
   resetDone: 'Preset Skills updated: ',
+  resetCount: (skills: number, errors: number) =>
+    `Updated ${plural(skills, 'skill')}${errors > 0 ? `, ${plural(errors, 'error')}` : ''}`,
   resetKept: 'Texts that you had changed are kept under "Versions".',
   resetFailed: 'Reset failed: ',
   noProvider: 'No search provider configured. Choose a provider and fill in your API Key to get started.',
@@ -19,6 +22,7 @@ const en = {
   connected: 'Connected',
   testFailed: 'Failed',
   saved: 'Saved',
+  newKey: 'New API Key',
   providerDesc: {
     bocha: 'AI-native search, Chinese optimized',
     metaso: 'AI search engine + knowledge base',
@@ -35,6 +39,7 @@ const zh: typeof en = {
   resetHint: '搜索工具依赖 Skills 提供 API 端点信息',
   reset: '重置 Skills',
   resetDone: 'Preset Skills 已更新: ',
+  resetCount: (skills, errors) => `${skills} 个技能${errors > 0 ? `，${errors} 个错误` : ''}`,
   resetKept: '你修改过的内容保留在「历史版本」中。',
   resetFailed: '更新失败: ',
   noProvider: '尚未配置搜索供应商。选择一个供应商填写 API Key 即可开始使用。',
@@ -48,6 +53,7 @@ const zh: typeof en = {
   connected: '连接成功',
   testFailed: '连接失败',
   saved: '已保存',
+  newKey: '新的 API Key',
   providerDesc: {
     bocha: 'AI 原生搜索，中文优化',
     metaso: 'AI 搜索引擎+知识库',
