@@ -24,7 +24,8 @@ const NAMES = new RegExp(
     'Marigrove AI|Marigrove|Obsidian|Inbox|Vault|PARA|AI|YOLO|Agent|Agents|Embedding|Dream|Markdown|English',
     'API|Key|URL|ID|App|Secret|Token|Bot|Corp|EncodingAESKey|xoxb|xapp|Base|KEY|VALUE|Value|token|tokens|Cron|cron',
     'MCP Server|MCP|Model Context Protocol|SSE|HTTP|stdio|http|https|npx|github',
-    'Played \\w+|DeepSeek|OpenAI|Google|Gemini|Claude|Cursor|Antigravity|SiliconFlow|OpenRouter|MiniMax|Fish Audio',
+    'Played \\w+|DeepSeek|OpenAI Image|OpenAI|Google|Gemini|Claude Code|Claude|Cursor|Antigravity|SiliconFlow|OpenRouter|MiniMax|Fish Audio',
+    'Anthropic|POST|Brave Search|Jina Reader|bocha|metaso|exa|brave|jina|Nano Banana Pro',
     'Exa|Brave|Jina|Bocha|Metaso|Seedream|Flux|Nano Banana|Langfuse|Linear|Cupertino|Gruvbox',
     'Telegram|Feishu|Discord|Slack|WeCom|DingTalk|brainstorming|pptx',
     'SQL|SELECT|JSON|HTML|ECharts|Mermaid|Enter|Shift|Ctrl|Control|Esc|ESC|ms|KB|MB|GB|px',
@@ -120,13 +121,16 @@ const MEMORIES = { user: 'todo', import: 'books', agent: 'project', 'dream-light
 
 const SAMPLE_SERVER = join(import.meta.dirname, 'support/mcp-server.mjs');
 
-/** All that a person can read or hear, but for what was typed or written by somebody: code, and texts in large fields. */
+/**
+ * All that a person can read or hear, but for what was typed or written by somebody: code, and texts in large fields. The
+ * buttons that choose a language speak that one.
+ */
 const readPage = (): Promise<string[]> =>
   app.page.evaluate(`(() => {
     const texts = new Set([document.title]);
     const attributes = ['title', 'placeholder', 'aria-label', 'aria-description', 'aria-roledescription', 'alt', 'data-tip'];
     for (const element of document.querySelectorAll('body *')) {
-      if (element.closest('script, style, textarea, pre, code')) continue;
+      if (element.closest('script, style, textarea, pre, code, button[lang]')) continue;
       for (const name of attributes) texts.add(element.getAttribute(name) ?? '');
       for (const node of element.childNodes) if (node.nodeType === Node.TEXT_NODE) texts.add(node.data);
     }
@@ -171,7 +175,7 @@ const WALKS: [view: string, ...steps: string[]][] = [
   ['inbox', 'Select folder...'],
   ['notes', 'Zorba'],
   ['agent'],
-  ['mcp', 'Add MCP Server'],
+  ['mcp', 'Add MCP Server', 'Cancel', 'zorbgone', 'zorb', 'Edit'],
   ['tools'],
   ['skills', 'Source: All', 'Escape', 'New', 'Escape', 'List view', 'zorbskill', 'Versions', 'Delete'],
   ['dashboard', 'Vault Health', 'Writing'],
@@ -181,7 +185,10 @@ const WALKS: [view: string, ...steps: string[]][] = [
   ['settings', 'Run Setup Wizard', 'English', 'Bring Your Own Key', 'DeepSeek', 'Skip for now'],
   ['settings', 'Appearance', 'Providers', 'Add Provider', 'Cancel', 'Models', 'Edit', 'Cancel', 'Add Models'],
   ['settings', 'Database', 'Skills', 'Voice', 'Images', 'Add Custom Image Provider', 'Search'],
-  ['settings', 'Schedule', 'Add Task', 'Companion', 'Goal', 'Memory'],
+  ['settings', 'Schedule', 'Add Task', 'Companion', 'Goal'],
+  ['settings', 'Providers', 'Edit', 'Test Connection', 'Select all', 'Cancel'],
+  ['settings', 'Database', 'Run', 'Memory', 'Test Connection', 'Migrate from JSON', 'Rebuild Index'],
+  ['settings', 'Voice', 'Test', 'Search', 'Reset Skills', 'OK'],
 ];
 
 test.each(WALKS)('the screen "%s" speaks one language', async (view, ...steps) => {
