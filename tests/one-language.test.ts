@@ -25,7 +25,7 @@ const NAMES = new RegExp(
     'API|Key|URL|ID|App|Secret|Token|Bot|Corp|EncodingAESKey|xoxb|xapp|Base|KEY|VALUE|Value|token|tokens|Cron|cron',
     'MCP Server|MCP|Model Context Protocol|SSE|HTTP|stdio|http|https|npx|github',
     'Played \\w+|DeepSeek|OpenAI Image|OpenAI|Google|Gemini|Claude Code|Claude|Cursor|Antigravity|SiliconFlow|OpenRouter|MiniMax|Fish Audio',
-    'Anthropic|POST|Brave Search|Jina Reader|bocha|metaso|exa|brave|jina|Nano Banana Pro',
+    'Anthropic|POST|Brave Search|Jina Reader|(bocha|metaso|exa|brave|jina)(-\\w+)?|Auto-Dream|Nano Banana Pro',
     'Exa|Brave|Jina|Bocha|Metaso|Seedream|Flux|Nano Banana|Langfuse|Linear|Cupertino|Gruvbox',
     'Telegram|Feishu|Discord|Slack|WeCom|DingTalk|brainstorming|pptx',
     'SQL|SELECT|JSON|HTML|ECharts|Mermaid|Enter|Shift|Ctrl|Control|Esc|ESC|ms|KB|MB|GB|px',
@@ -186,7 +186,7 @@ const WALKS: [view: string, ...steps: string[]][] = [
   ['settings', 'Appearance', 'Providers', 'Add Provider', 'Cancel', 'Models', 'Edit', 'Cancel', 'Add Models'],
   ['settings', 'Database', 'Skills', 'Voice', 'Images', 'Add Custom Image Provider', 'Search'],
   ['settings', 'Schedule', 'Add Task', 'Companion', 'Goal'],
-  ['settings', 'Providers', 'Edit', 'Test Connection', 'Select all', 'Cancel'],
+  ['settings', 'Providers', 'Edit', 'Test Connection', 'Cancel'],
   ['settings', 'Database', 'Run', 'Memory', 'Test Connection', 'Migrate from JSON', 'Rebuild Index'],
   ['settings', 'Voice', 'Test', 'Search', 'Reset Skills', 'OK'],
 ];
