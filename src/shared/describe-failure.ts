@@ -11,10 +11,6 @@ const OFFLINE: Sentence = {
 
 /** What happened, and what to do next, for the codes in the errors of Node.js and the browser. */
 const BY_CODE: [codes: RegExp, Sentence][] = [
-  [
-    /(?:Loading|Reading) the page timed out/,
-    { en: 'The page took too long. Try again later.', zh: '网页加载超时，请稍后重试。' },
-  ],
   [/ENOENT/, { en: 'This file or folder no longer exists.', zh: '此文件或文件夹已不存在。' }],
   [
     /ENOTDIR|EISDIR|EEXIST|ENOTEMPTY/,

@@ -37,7 +37,7 @@ const PLACES = {
     texts: ['name', 'transport', 'command'],
     inMemory: ['args', 'env', 'url', 'headers'],
   },
-  'mcp-server': { inMemory: ['command', 'args', 'env', 'url', 'headers'] },
+  'mcp-server': { inMemory: ['command', 'args', 'url'], secrets: ['env', 'headers'] },
   'first-model': { texts: ['presetId', 'baseURL', 'modelId'], secrets: ['apiKey'] },
   provider: { texts: ['name', 'baseURL'], secrets: ['apiKey'] },
   model: { texts: ['name', 'contextWindow', 'embeddingDims'] },

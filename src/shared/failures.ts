@@ -48,6 +48,7 @@ export const FAILURES = {
   noModelHere: row('There is no model at this address (HTTP {status})', {
     zh: '此地址没有模型（HTTP {status}）',
   }),
+  requestFailed: row('Network request failed: {reason}', { en: '{reason}', zh: '{reason}' }),
   noModelList: row('There is no list of models at this address', { zh: '此地址没有模型列表' }),
   emptyAnswer: row(EMPTY_ANSWER.en, EMPTY_ANSWER),
   emptyStream: row(
@@ -178,6 +179,14 @@ export const FAILURES = {
   notAPage: row('This is no page to read but {type}', {
     en: 'There is no web page at this address but another kind of file.',
     zh: '此地址不是网页，而是其他类型的文件。',
+  }),
+  loadingTimedOut: row('Loading the page timed out after {n}s', {
+    en: 'The page took too long. Try again later.',
+    zh: '网页加载超时，请稍后重试。',
+  }),
+  readingTimedOut: row('Reading the page timed out after {n}s', {
+    en: 'The page took too long. Try again later.',
+    zh: '网页加载超时，请稍后重试。',
   }),
   pageTooSlow: row('The page takes too long to read', {
     en: 'The page took too long. Try again later.',
@@ -445,6 +454,11 @@ export const FAILURES = {
   chartTooComplex: row('This chart is too complex to be drawn', { zh: '图表过于复杂，无法绘制' }),
   tooShortToCompact: row('对话内容不足，无法压缩（需要更多对话历史才能生成摘要）', {
     en: 'This conversation is still too short to be compacted',
+  }),
+  // Last, because it begins with any words.
+  timedOut: row('{work} timed out after {n}s', {
+    en: '{work} took longer than {n} s',
+    zh: '等待超时（{n} 秒）：{work}',
   }),
 };
 

@@ -1,3 +1,4 @@
+import { FAILURES, errorOf } from './failures';
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
 /**
@@ -12,7 +13,7 @@ export function waitAtMost<T>(
   return new Promise<T>((resolve, reject) => {
     const stop = () => reject(new Error(`${what} was stopped`));
     const timer = setTimeout(
-      () => reject(new Error(`${what} timed out after ${Math.floor(limitMs / 1000)}s`)),
+      () => reject(errorOf(FAILURES.timedOut, { work: what, n: Math.floor(limitMs / 1000) })),
       Math.min(limitMs, LONGEST_TIMER_MS),
     );
     signal?.addEventListener('abort', stop);

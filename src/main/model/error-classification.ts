@@ -17,7 +17,7 @@ const ABORT_KEYWORDS = ['abort', 'cancelled', 'canceled'];
 /** The first kind with a keyword in the error's text decides. */
 const KINDS: Kind[] = [
   // Before the codes of the file system: a firewall refuses a connection with EACCES or EPERM as well.
-  { ...AI_ERRORS.network, keywords: ['network request failed'], isRecordedInChinese: true },
+  { ...AI_ERRORS.network, failures: [FAILURES.requestFailed], isRecordedInChinese: true },
   { ...AI_ERRORS.emptyAnswer, failures: [FAILURES.emptyAnswer] },
   { ...AI_ERRORS.toolsTooLong, failures: [FAILURES.toolsTooLong] },
   { ...AI_ERRORS.diskFull, keywords: ['enospc', 'edquot', 'no space left'] },

@@ -58,7 +58,7 @@ export async function post(
   try {
     return await fetchWithoutTimeout(url, { method: 'POST', headers, body, signal: watchdog.signal });
   } catch (error) {
-    throw new Error(`Network request failed: ${failureMessage(error)}`, { cause: error });
+    throw errorOf(FAILURES.requestFailed, { reason: failureMessage(error) }, { cause: error });
   }
 }
 
@@ -77,7 +77,7 @@ const LOGIN_REQUIRED = /^511\b/;
  * certificate of its own, a redirect or a web page.
  */
 export const isUnreachable = (problem = ''): boolean =>
-  (problem.startsWith('Network request failed') && UNREACHABLE.test(problem)) ||
+  (isFailure(problem, FAILURES.requestFailed) && UNREACHABLE.test(problem)) ||
   isFailure(problem, FAILURES.otherSite, FAILURES.noModelAtAddress) ||
   LOGIN_REQUIRED.test(problem);
 

@@ -60,8 +60,15 @@ const MAX_TIMER_MS = 2 ** 31 - 1;
 /** Whether a model could not be reached, as opposed to one that refused. */
 const wasNotAsked = (error: unknown): boolean =>
   isUnreachable(messageOf(error)) ||
-  isFailure(error, FAILURES.noKey, FAILURES.noProvider, FAILURES.silence, FAILURES.connectionLost) ||
-  /^(?:Network request failed|408\b|429\b|5\d\d\b|Request was aborted|terminated)/.test(messageOf(error));
+  isFailure(
+    error,
+    FAILURES.noKey,
+    FAILURES.noProvider,
+    FAILURES.silence,
+    FAILURES.requestFailed,
+    FAILURES.connectionLost,
+  ) ||
+  /^(?:408\b|429\b|5\d\d\b|Request was aborted|terminated)/.test(messageOf(error));
 
 /** Key for the hash of the last answered prompt, which is not sent again every night when its answer was unusable. */
 const ANSWERED_PROMPT = 'answered_prompt';
