@@ -8,6 +8,7 @@ import type { Page } from 'puppeteer-core';
 import { type ModelEndpoint, startModelEndpoint } from '../tests/support/model-endpoint';
 import { modelSettings } from '../tests/support/model-settings';
 import { openApp } from '../tests/support/open-app';
+import { pressKeys } from '../tests/support/press-keys';
 import { removeFolder } from '../tests/support/remove-folder';
 import { writeConversations } from '../tests/support/sample-conversations';
 import { measureLongestTask } from './support/longest-task';
@@ -104,6 +105,9 @@ async function longestTask(page: Page, model: ModelEndpoint): Promise<number> {
   await page.keyboard.press('Enter');
   await page.waitForSelector('[role=log][aria-busy=true]');
   return measureLongestTask(page, async () => {
-    while (await page.$('[role=log][aria-busy=true]')) await page.keyboard.type('and so on ', { delay: 50 });
+    while (await page.$('[role=log][aria-busy=true]')) {
+      await page.keyboard.type('and so on ', { delay: 50 });
+      await pressKeys(page, ['Shift+Enter']); // the composer grows, which must not lay out the answer anew
+    }
   });
 }

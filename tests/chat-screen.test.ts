@@ -401,3 +401,22 @@ test('a note that the agent writes opens beside the chat, and typing goes on', a
   await chat.page.waitForSelector('[contenteditable]:focus'); // for an IME and for what is pasted
   expect(await chat.draft()).toBe('And then rest');
 });
+
+test('a new line in the composer, and the first key after a rest, leave the styles of the messages alone', async () => {
+  chat.model.reply('A line of the story.\n\n'.repeat(300));
+  await chat.send('Tell me a story');
+  await chat.shows('Tell me a story', /story/);
+  await chat.page.tracing.start({ categories: ['devtools.timeline'] });
+  await chat.type('And then?');
+  await chat.press('Shift+Enter', 'Shift+Enter', 'Shift+Enter', 'Shift+Enter');
+  for (const isResting of [true, false]) {
+    await chat.page.evaluate(`document.documentElement.toggleAttribute('data-resting', ${isResting})`);
+    await chat.page.evaluate('new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))');
+  }
+  const trace = JSON.parse(new TextDecoder().decode(await chat.page.tracing.stop())) as {
+    traceEvents: { name: string; args: { elementCount?: number } }[];
+  };
+  const styled = trace.traceEvents.filter(({ name }) => name === 'UpdateLayoutTree');
+  expect(styled).not.toEqual([]);
+  expect(Math.max(...styled.map(({ args }) => args.elementCount ?? 0))).toBeLessThan(300);
+});

@@ -26,7 +26,7 @@ interface ChatConversationAreaProps extends ComponentProps<typeof ConversationMe
  * stay readable above it, and toasts must not cover its buttons.
  */
 function followComposerHeight(composer: HTMLElement): () => void {
-  const { style } = document.documentElement;
+  const { style } = document.body; // not of the root, whose variables reach every element
   const observer = new ResizeObserver(() => {
     composer.parentElement?.style.setProperty('--composer-height', `${composer.offsetHeight}px`);
     style.setProperty('--toasts-above', `min(${composer.offsetHeight}px + 0.5rem, 100vh - 6rem)`);
