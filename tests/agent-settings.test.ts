@@ -19,7 +19,7 @@ test('the model gets the prompt that the person wrote, and no tool that is switc
   await press('Control+a');
   await page.keyboard.type('Speak like a gardener.');
   await click('Tools'); // leaves the text unsaved
-  await click('写入文件');
+  await click('Write file');
 
   const before = await ask('First?');
   expect(before.system).not.toContain('gardener');

@@ -1,6 +1,7 @@
 import type { ElementHandle } from 'puppeteer-core';
 import { expect, test } from 'vitest';
 
+import { sayPreset } from '../src/shared/preset-words';
 import { startApp } from './support/app';
 import { modelSettings } from './support/model-settings';
 import { copySampleVault } from './support/sample-vault';
@@ -26,7 +27,7 @@ test(`what a card stores is what it shows, and no card stores another one (seed 
   const read = async (): Promise<Record<string, unknown>> => {
     const services = [...(await images()), ...(await app.api('searchGetProviders')).providers];
     return {
-      ...Object.fromEntries(services.map((service) => [service.name, service])),
+      ...Object.fromEntries(services.map((service) => [sayPreset(service.name, 'en'), service])),
       'Voice Synthesis (TTS)': (await app.api('ttsGetProviderSettings')).providers,
       'Auto Archive': await app.api('getConfig', 'autoArchiveDays'),
       'AI Usage Tracking': await app.api('getLangfuseConfig'),
@@ -82,5 +83,5 @@ test(`what a card stores is what it shows, and no card stores another one (seed 
   const ready = await Promise.all(
     cards.map(async (card) => [await nameOf(card), Boolean(await card.$('::-p-text(Ready)'))]),
   );
-  expect(ready).toEqual((await images()).map(({ name, active }) => [name, active]));
+  expect(ready).toEqual((await images()).map(({ name, active }) => [sayPreset(name, 'en'), active]));
 }, 180_000);
