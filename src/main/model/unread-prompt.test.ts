@@ -15,3 +15,13 @@ test.each([
 ])('%s', (_, usage, read) => {
   expect(tokensReadOfLonger({ systemPrompt, messages: [] }, { ...NO_USAGE, ...usage })).toBe(read);
 });
+
+test('an MCP server whose long schemas the service shortens', () => {
+  const properties = Object.fromEntries(
+    Array.from({ length: 400 }, (_, index) => [`field${index}`, { title: `Field ${index}`, type: 'string' }]),
+  );
+  const tools = [
+    { name: 'mcp__hub__search', description: 'Search', parameters: { type: 'object', properties } },
+  ];
+  expect(tokensReadOfLonger({ tools, messages: [] }, { ...NO_USAGE, input: 2000 })).toBeUndefined();
+});

@@ -1,4 +1,5 @@
-import { type ModelContext, textOfMessage, type Usage } from '../../platform/llm';
+import { type ModelContext, textOfMessage, type ToolDeclaration, type Usage } from '../../platform/llm';
+import { MCP_TOOL_PREFIX } from '../mcp/mcp-naming';
 import { minTokensOf } from './token-cost';
 
 /** No agent works with a smaller context. Such a count is that of a service that leaves out what it had in its cache. */
@@ -10,8 +11,15 @@ const SMALLEST_CONTEXT = 1000;
  */
 export function tokensReadOfLonger({ systemPrompt = '', tools, messages }: ModelContext, usage?: Usage) {
   if (!usage || usage.input < SMALLEST_CONTEXT) return undefined;
-  const texts = [systemPrompt, JSON.stringify(tools ?? []), ...messages.map(textOfMessage)];
+  const texts = [systemPrompt, ...(tools ?? []).map(textOfTool), ...messages.map(textOfMessage)];
   const sent = texts.reduce((total, text) => total + minTokensOf(text), 0);
   // Some services do not count as input what they had in their cache.
   return usage.input + usage.cacheRead + usage.cacheWrite < sent ? usage.input : undefined;
 }
+
+/**
+ * What a model has to read of a tool. Some services write its schema much shorter than JSON; what that saves is little for
+ * the built-in tools, but most of the text for those of some MCP servers.
+ */
+const textOfTool = ({ name, description, parameters }: ToolDeclaration): string =>
+  name + description + (name.startsWith(MCP_TOOL_PREFIX) ? '' : JSON.stringify(parameters));
