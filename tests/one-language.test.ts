@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 
+import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 
 import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../src/shared/default-settings';
@@ -70,7 +71,14 @@ beforeAll(async () => {
   };
   const vault = makeVault({
     'Zorba.md':
-      '---\ntags: [zorbtag]\naliases: [zorbalias]\n---\n# Zorb\n\n[[Zorbs]] [[Zorbgone]] ![[zorb.png]]\n\n> [!note]\n> Zorb\n\n- [ ] zorb\n',
+      '---\nzorbs: [zorbtag]\n---\n# Zorb\n\n[[Zorbs]] [[Zorbgone]] ![[zorb.png]]\n\n> [!zorb]- Zorb\n> Zorb\n\n- [ ] zorb\n',
+    'Zorbcharts.md': [
+      '```mermaid\ngraph TD\nzorb --> zorba\n```',
+      '```mermaid\nzorb\n```',
+      '```echarts\n{"xAxis":{"type":"category"},"yAxis":{},"series":[{"type":"bar","data":[1]}]}\n```',
+      '```echarts\n{"series":[{}]}\n```',
+      'Zorb[^1]\n\n[^1]: Zorb',
+    ].join('\n\n'),
     'Zorbfolder/Zorbs.md': 'Zorb zorb #zorbtag\n\n```js\nlet a = 1\n```\n',
     'Inbox/Zorbi.md': 'Zorb',
     '.marigrove/skills/zorbskill/SKILL.md': '---\nname: zorbskill\ndescription: Zorb\n---\n\nZorb\n',
@@ -122,15 +130,15 @@ const MEMORIES = { user: 'todo', import: 'books', agent: 'project', 'dream-light
 const SAMPLE_SERVER = join(import.meta.dirname, 'support/mcp-server.mjs');
 
 /**
- * All that a person can read or hear, but for what was typed or written by somebody: code, and texts in large fields. The
- * buttons that choose a language speak that one.
+ * All that a person can read or hear, but for what was typed or written by somebody: code, texts in large fields, and the
+ * names of files. The buttons that choose a language speak that one.
  */
-const readPage = (): Promise<string[]> =>
-  app.page.evaluate(`(() => {
+const readPage = (page = app.page): Promise<string[]> =>
+  page.evaluate(`(() => {
     const texts = new Set([document.title]);
     const attributes = ['title', 'placeholder', 'aria-label', 'aria-description', 'aria-roledescription', 'alt', 'data-tip'];
     for (const element of document.querySelectorAll('body *')) {
-      if (element.closest('script, style, textarea, pre, code, button[lang]')) continue;
+      if (element.closest('script, style, textarea, pre, code, button[lang], [role=treeitem]')) continue;
       for (const name of attributes) texts.add(element.getAttribute(name) ?? '');
       for (const node of element.childNodes) if (node.nodeType === Node.TEXT_NODE) texts.add(node.data);
     }
@@ -156,12 +164,12 @@ beforeEach(() => void (found = []));
 const expectNone = () => expect(found.join('\n')).toBe('');
 
 /** Looks at the page in English, then in Chinese: the language changes under whatever is open. */
-async function judge(place: string): Promise<void> {
+async function judge(place: string, page?: Page): Promise<void> {
   for (const language of ['zh', 'en'] as const) {
     await app.api('setConfig', 'language', language);
     await app.page.waitForSelector(`html[lang^=${language}]`);
     await walk.settle();
-    const foreign = (await readPage()).filter((text) => isForeign[language](text) && !seen.has(text));
+    const foreign = (await readPage(page)).filter((text) => isForeign[language](text) && !seen.has(text));
     for (const text of foreign) seen.add(text);
     found.push(...foreign.map((text) => `${language}, ${place}: ${text}`));
   }
@@ -173,7 +181,7 @@ const WALKS: [view: string, ...steps: string[]][] = [
   ['chat', 'Zorbproject', 'Project settings', 'Socket zorbskill', 'What is Self-Evolve Incubation?'],
   ['schedules', 'Zorbjob a', 'Zorbjob c', 'New Task'],
   ['inbox', 'Select folder...'],
-  ['notes', 'Zorba'],
+  ['notes', 'Zorba', 'Zorbcharts', 'Maximize'],
   ['agent'],
   ['mcp', 'Add MCP Server', 'Cancel', 'zorbgone', 'zorb', 'Edit'],
   ['tools'],
@@ -336,6 +344,38 @@ async function say(text: string): Promise<void> {
   await app.page.waitForSelector('[role=log]:not([aria-busy=true])');
   await walk.settle();
 }
+
+test('the preview of a web page speaks one language', async () => {
+  await walk.open('chat');
+  await walk.take('New conversation');
+  model.reply('[Zorblink](http://127.0.0.1:9/zorb)');
+  await say('Zorb?');
+  await walk.take('Zorblink');
+  await app.page.waitForSelector('iframe ~ div button'); // it cannot be loaded
+  await judge('web preview');
+  expectNone();
+});
+
+test('the companion speaks one language', async () => {
+  await app.api('petSetConfig', { enabled: true });
+  const target = await app.page.browser().waitForTarget((open) => open.url().includes('windowType=pet'));
+  const pet = (await target.page())!;
+  await pet.waitForSelector('.pet-film');
+  await judge('companion', pet);
+  for (const status of ['submitted', 'streaming', 'error', 'ready'] as const) {
+    const item = {
+      id: 'zorb',
+      conversationId: 'zorb',
+      text: `Zorb${status}`,
+      status,
+      updatedAt: Date.now(),
+    };
+    await app.api('petChatUpdate', item);
+    await pet.waitForSelector('.pet-bubble');
+    await judge(`companion: ${status}`, pet);
+  }
+  expectNone();
+});
 
 /** Opens whatever is folded in the conversation. */
 async function openAll(): Promise<void> {

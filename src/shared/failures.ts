@@ -451,6 +451,14 @@ export const FAILURES = {
   chartNoData: row('{name} 缺少 data 或 dataset 字段', { en: '{name} has neither "data" nor a "dataset"' }),
   chartNoDataInText: row('{name} 缺少 data 或 dataset', { en: '{name} has neither "data" nor a "dataset"' }),
   chartUnknownSeries: row('Unknown series type', { zh: '未知的图表类型' }),
+  diagramUnknown: row('No diagram type detected matching given configuration for text: {text}', {
+    en: 'The first line names no kind of diagram that is known here',
+    zh: '首行没有可识别的图表类型',
+  }),
+  diagramBroken: row('Parse error on line {n}:{place}', { zh: '第 {n} 行有语法错误：{place}' }),
+  diagramUnreadable: row('Lexical error on line {n}. Unrecognized text.{place}', {
+    zh: '第 {n} 行有无法识别的内容：{place}',
+  }),
   chartTooComplex: row('This chart is too complex to be drawn', { zh: '图表过于复杂，无法绘制' }),
   tooShortToCompact: row('对话内容不足，无法压缩（需要更多对话历史才能生成摘要）', {
     en: 'This conversation is still too short to be compacted',

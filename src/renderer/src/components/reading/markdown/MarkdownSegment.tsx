@@ -3,7 +3,7 @@ import Markdown, { type Components, type Options } from 'react-markdown';
 import remarkCjkFriendly from 'remark-cjk-friendly';
 import remarkGfm from 'remark-gfm';
 
-import { useLanguage } from '../../../lib/language';
+import { useText } from '../../../lib/language';
 import { LongText } from '../../ui/LongText';
 import { makeCutter } from './cut-into-blocks';
 import { ELEMENTS, FencedCode, NoteOrderContext, ReadingContext, type ReadingOptions } from './elements';
@@ -86,17 +86,25 @@ interface BlockProps {
 }
 
 const REMARK: Options['remarkPlugins'] = [remarkGfm, remarkCjkFriendly];
+const NOTE_TEXTS = {
+  en: { footnoteLabel: 'Footnotes' },
+  zh: {
+    footnoteLabel: '脚注',
+    footnoteBackLabel: (index: number, again: number) =>
+      `返回引用处 ${index + 1}${again > 1 ? `-${again}` : ''}`,
+  },
+};
 const REHYPE_TEXT: Options['rehypePlugins'] = [tidyHtml, keepText];
 const REHYPE_NOTES: Options['rehypePlugins'] = [tidyHtml, keepNotes];
 
 const Block = memo(function Block({ text, idPrefix, isNotes = false, elements = ELEMENTS }: BlockProps) {
-  const isChinese = useLanguage() === 'zh';
+  const noteTexts = useText(NOTE_TEXTS);
   if (!text.trim()) return null; // the parser takes its time even for empty lines
   if (isTooComplex(text)) return <LongText className="garble">{text}</LongText>;
   return (
     <Markdown
       remarkPlugins={REMARK}
-      remarkRehypeOptions={{ clobberPrefix: idPrefix, footnoteLabel: isChinese ? '脚注' : 'Footnotes' }}
+      remarkRehypeOptions={{ clobberPrefix: idPrefix, ...noteTexts }}
       rehypePlugins={isNotes ? REHYPE_NOTES : REHYPE_TEXT}
       components={elements}
       urlTransform={filterAddress}

@@ -1,6 +1,7 @@
 import { Maximize2 } from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
 
+import { describeFailure } from '../../../../../../shared/describe-failure';
 import { useLanguage } from '../../../../lib/language';
 import { useDarkMode } from '../../../../lib/page-look';
 import { IconButton } from '../../../ui/Button';
@@ -42,7 +43,10 @@ export function MermaidBlock({ code }: { code: string }) {
   const [isExpanded, setIsExpanded] = useState(false);
   const language = useLanguage();
   const text = TEXT[language];
-  if (error !== undefined) return <FailureBox title={text.failed} message={error || text.failedSilently} />;
+  if (error !== undefined)
+    return (
+      <FailureBox title={text.failed} message={describeFailure(error, language) || text.failedSilently} />
+    );
   if (!svg) return <LoadingBlock text={text.loading} />;
   return (
     <div className="content-card relative my-4">
@@ -66,6 +70,10 @@ export function MermaidBlock({ code }: { code: string }) {
   );
 }
 
+/** For screen readers: an image would hide its words, and its kind has an English name. */
+const readable = (head: string): string =>
+  head.replace(' role="img"', ' role="group"').replace(/ aria-roledescription="[^"]*"/, '');
+
 function useDrawing(code: string): Drawing {
   const id = `mermaid_${useId().replaceAll(':', '_')}`;
   const isGrowing = useIsGrowing();
@@ -81,7 +89,7 @@ function useDrawing(code: string): Drawing {
       return mermaid.render(`${id}_${Date.now()}`, code);
     };
     draw().then(
-      ({ svg }) => show({ svg: svg.replace(/(<svg[^>]*) role="img"/, '$1 role="group"') }), // an image hides its words
+      ({ svg }) => show({ svg: svg.replace(/<svg[^>]*>/, readable) }),
       (error) => show({ error: error instanceof Error ? error.message : '' }),
     );
     return () => {
