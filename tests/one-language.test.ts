@@ -139,6 +139,7 @@ const readPage = (page = app.page): Promise<string[]> =>
     const attributes = ['title', 'placeholder', 'aria-label', 'aria-description', 'aria-roledescription', 'alt', 'data-tip'];
     for (const element of document.querySelectorAll('body *')) {
       if (element.closest('script, style, textarea, pre, code, button[lang], [role=treeitem]')) continue;
+      if (!element.checkVisibility()) continue; // what is folded changes a little later
       for (const name of attributes) texts.add(element.getAttribute(name) ?? '');
       for (const node of element.childNodes) if (node.nodeType === Node.TEXT_NODE) texts.add(node.data);
     }
@@ -228,7 +229,7 @@ const CALLS: [name: string, args: object][] = [
   ['query_vault_db', { sql: 'SELECT path FROM notes' }],
   ['query_vault_db', { sql: 'SELECT path FROM notes WHERE 1 = 2' }],
   ['query_vault_db', { sql: 'DELETE FROM notes' }],
-  ['render_chart', { option: '{"series":[{"type":"bar","data":[1]}]}' }],
+  ['render_chart', { option: '{"xAxis":{"data":["Zorb"]},"yAxis":{},"series":[{"type":"bar","data":[1]}]}' }],
   ['render_chart', { option: '{"series":[{}]}' }],
   ['text_to_speech', { text: 'Zorb' }],
   ['fetch_url', { url: 'http://127.0.0.1/zorb' }],
