@@ -69,7 +69,7 @@ test('a person writes, renames and deletes a skill, and no text is lost on the w
   expect(await read(PROMPT)).toBe('Unsaved.');
 
   await page.locator('[role=dialog] ::-p-aria(Delete)').click();
-  await sees('Delete Skill「茶」？');
+  await sees('Delete Skill “茶”?');
   await click('Delete Skill');
   await sees('Skill deleted');
   await isGone('[role=dialog]');

@@ -10,6 +10,7 @@ import {
 import { toast } from 'sonner';
 
 import { describeFailure } from '../../../shared/describe-failure';
+import type { Language } from '../../../shared/types/settings';
 import { textList } from '../../../shared/values';
 import { followConfirmations } from '../components/chat/cards/confirmation/pending-confirmations';
 import { FolderDialog } from '../components/desktop/FolderDialog';
@@ -68,6 +69,9 @@ const FIRST_TAB: TabId = getTabs([new URLSearchParams(location.search).get('view
 const fetchFirstView = () => VIEWS[FIRST_TAB].fetch().catch(() => {}); // rendering loads it again and reports the error
 void fetchFirstView();
 
+/** For toasts that stay until somebody closes them: the language may change meanwhile. */
+const Says = ({ say }: { say: (language: Language) => string }) => say(useLanguage());
+
 /**
  * Reports a vault that cannot be opened (disk not connected, folder renamed): an empty window would look as if all
  * notes were lost.
@@ -75,14 +79,16 @@ void fetchFirstView();
 async function reportVault(changeVault: () => Promise<boolean>): Promise<void> {
   const { initError } = await window.api.dbGetStatus();
   if (!initError) return;
-  const { vaultNotOpened, chooseFolder } = TEXT[getLanguage()];
   const change = async () => {
     const hasChosen = await changeVault();
     if (!hasChosen) await reportVault(changeVault); // the click has closed the toast
   };
-  const action = { label: chooseFolder, onClick: () => void change() };
-  toast.error(vaultNotOpened, {
-    description: describeFailure(initError, getLanguage()),
+  const action = {
+    label: <Says say={(language) => TEXT[language].chooseFolder} />,
+    onClick: () => void change(),
+  };
+  toast.error(<Says say={(language) => TEXT[language].vaultNotOpened} />, {
+    description: <Says say={(language) => describeFailure(initError, language)} />,
     duration: Infinity,
     action,
   });
@@ -93,7 +99,7 @@ async function reportUnreadableSettings(): Promise<void> {
   const files = textList(await window.api.getConfig('unreadableSettingsFiles'));
   if (files.length === 0) return;
   const forget = () => void window.api.setConfig('unreadableSettingsFiles', undefined).catch(() => {});
-  toast.error(TEXT[getLanguage()].settingsUnreadable, {
+  toast.error(<Says say={(language) => TEXT[language].settingsUnreadable} />, {
     description: files.join('\n'),
     duration: Infinity,
     onDismiss: forget,

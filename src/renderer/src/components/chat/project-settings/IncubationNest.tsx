@@ -59,7 +59,7 @@ export function IncubationNest({ incubating, skillMap, focusedId, ...on }: Incub
         >
           <Plus />
         </button>
-        <span className="text-2xs text-faint">{text.emptySocket}</span>
+        <span className="text-center text-2xs text-faint">{text.emptySocket}</span>
       </li>
     </ul>
   );
