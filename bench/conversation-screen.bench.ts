@@ -13,6 +13,7 @@ import { removeFolder } from '../tests/support/remove-folder';
 import { writeConversations } from '../tests/support/sample-conversations';
 import { measureLongestTask } from './support/longest-task';
 import { atMost, compare, type Measurement } from './support/measurement';
+import { until, untilPainted } from './support/until';
 
 const TEXT = `## When to sow
 
@@ -85,8 +86,7 @@ async function open(page: Page, title: string): Promise<number> {
     const last = document.querySelector('[data-message-id]');
     const startedAt = performance.now();
     row.click();
-    while (last?.isConnected || !document.querySelector('[data-message-id]')) await new Promise(requestAnimationFrame);
-    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    await ${untilPainted('the conversation is shown', "!last?.isConnected && document.querySelector('[data-message-id]')")};
     return performance.now() - startedAt;
   })()`) as Promise<number>;
 }
@@ -104,10 +104,14 @@ async function longestTask(page: Page, model: ModelEndpoint): Promise<number> {
   await page.keyboard.type('Write a lot');
   await page.keyboard.press('Enter');
   await page.waitForSelector('[role=log][aria-busy=true]');
-  return measureLongestTask(page, async () => {
-    while (await page.$('[role=log][aria-busy=true]')) {
-      await page.keyboard.type('and so on ', { delay: 50 });
-      await pressKeys(page, ['Shift+Enter']); // the composer grows, which must not lay out the answer anew
-    }
-  });
+  const typeALine = async () => {
+    await page.keyboard.type('and so on', { delay: 50 });
+    await pressKeys(page, ['Shift+Enter']); // the composer grows, which must not style the answer anew
+  };
+  return measureLongestTask(page, () =>
+    until('the answer has ended', async () => {
+      await typeALine();
+      return !(await page.$('[role=log][aria-busy=true]'));
+    }),
+  );
 }

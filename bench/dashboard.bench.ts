@@ -6,6 +6,7 @@ import { removeFolder } from '../tests/support/remove-folder';
 import { spreadNoteDates } from '../tests/support/spread-note-dates';
 import { makeLargeVault } from './support/large-vault';
 import { atMost, type Measurement } from './support/measurement';
+import { untilPainted } from './support/until';
 
 const ROUNDS = 5;
 /** A model endpoint that does not exist: without any, the window would show its first-run steps. */
@@ -39,13 +40,11 @@ export default async function measure(): Promise<Measurement[]> {
   }
 }
 
-/** In the page: resolves when every chart has a canvas and the frame after the last one has been painted. */
-const ALL_DRAWN = `new Promise((resolve) => (function look() {
-  const charts = [...document.querySelectorAll('main section h3')].length;
-  const drawn = document.querySelectorAll('main [role=img]:has(canvas)').length;
-  if (charts > 0 && drawn === charts) requestAnimationFrame(() => setTimeout(resolve));
-  else requestAnimationFrame(look);
-})())`;
+/** The five cards of the first tab have a canvas each. */
+const ALL_DRAWN = untilPainted(
+  'five charts are drawn',
+  `document.querySelectorAll('main section [role=img]:has(canvas)').length === 5`,
+);
 
 const timeOpening = (page: Page) =>
   page.evaluate(`(async () => {

@@ -11,6 +11,7 @@ import { removeFolder } from '../tests/support/remove-folder';
 import { makeLargeVault } from './support/large-vault';
 import { measureLongestTask } from './support/longest-task';
 import { atMost, type Measurement } from './support/measurement';
+import { until } from './support/until';
 
 const SAVES = 6;
 
@@ -47,7 +48,7 @@ async function measureVault(noteCount: number, goalMs: number): Promise<Measurem
 }
 
 async function untilIndexed(app: App): Promise<void> {
-  while (!(await app.api('dbGetStatus')).lastFullSync) await sleep(200);
+  await until('all notes are in the index', async () => Boolean((await app.api('dbGetStatus')).lastFullSync));
   await sleep(2000); // the file watcher starts after the index
 }
 

@@ -13,6 +13,7 @@ import { removeFolder } from '../tests/support/remove-folder';
 import { copySampleVault } from '../tests/support/sample-vault';
 import { openScreen } from '../tests/support/screen';
 import { compare } from './support/measurement';
+import { until } from './support/until';
 
 const PAGES = fileURLToPath(new URL('../dist/renderer', import.meta.url));
 const TYPES: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' };
@@ -87,18 +88,25 @@ async function openBareBrowser(env: NodeJS.ProcessEnv) {
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
   return {
     async start(): Promise<number> {
-      const startedAt = Date.now();
-      const window = spawn(browser, [`--app=${address}`, `--user-data-dir=${profile}`, ...ARGUMENTS], {
-        env: { ...process.env, ...env },
-        stdio: 'ignore',
+      const open = () => {
+        const startedAt = Date.now();
+        const window = spawn(browser, [`--app=${address}`, `--user-data-dir=${profile}`, ...ARGUMENTS], {
+          env: { ...process.env, ...env },
+          stdio: 'ignore',
+        });
+        return { startedAt, window, ended: once(window, 'exit') };
+      };
+      let run = open();
+      let paintedAt = 0;
+      painted = (at) => (paintedAt = at);
+      await until('the browser alone has painted the page', async () => {
+        if (paintedAt > 0) return true;
+        if (run.window.exitCode !== null) run = open(); // the last browser, still exiting, closed this window
+        return false;
       });
-      const ended = once(window, 'exit');
-      const paint = new Promise<number>((resolve) => (painted = resolve));
-      const at = await Promise.race([paint, ended.then(() => undefined)]);
-      if (at === undefined) return this.start(); // retry: the last browser, still exiting, closed this window
-      window.kill();
-      await ended;
-      return at - startedAt;
+      run.window.kill();
+      await run.ended;
+      return paintedAt - run.startedAt;
     },
     close: () => {
       server.close();

@@ -8,6 +8,7 @@ import { IPC_CHANNELS } from '../src/shared/ipc-channels';
 import type { StreamChunkPayload } from '../src/shared/types/stream-events';
 import { openWindow } from '../tests/support/open-window';
 import { type Measurement, atMost, median } from './support/measurement';
+import { until } from './support/until';
 
 const ROUNDS = 3;
 const DELTAS = 5_000;
@@ -84,7 +85,10 @@ async function stream(listener: Listener): Promise<Figures> {
     memory = Math.max(memory, memoryInUse());
     await sleep(1);
   }
-  while ((await listener.evaluate('seen.text.length')) !== text.length) await sleep(10);
+  await until(
+    'the page has the whole text',
+    async () => (await listener.evaluate('seen.text.length')) === text.length,
+  );
   loop.disable();
 
   const cpu = process.cpuUsage(cpuBefore);
