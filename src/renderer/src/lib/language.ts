@@ -30,7 +30,7 @@ export function setPageLanguage(language: Language): void {
   for (const listener of listeners) listener();
 }
 
-/** The locale for dates and times. */
+/** The locale for dates, times and numbers. */
 export const localeOf = (language: Language): string => (language === 'zh' ? 'zh-CN' : 'en-US');
 
 /** The window's language at this moment, for code that runs outside a component. */

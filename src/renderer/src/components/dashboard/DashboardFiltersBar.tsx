@@ -2,10 +2,11 @@ import { RefreshCw } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 
 import { classNames } from '../../lib/class-names';
-import { useText } from '../../lib/language';
+import { useLanguage } from '../../lib/language';
 import type { AnalyticsFilters, DateRange } from '../../services/analytics/filters';
 import { IconButton } from '../ui/Button';
 import { Select } from '../ui/Input';
+import { CHART_TEXT, nameFolder } from './charts/chart-texts';
 import { DASHBOARD_TEXT, DATE_OPTIONS } from './dashboard-texts';
 
 /** Of the spinning icon: a small vault is read too fast to see that anything has happened. */
@@ -26,7 +27,8 @@ export function DashboardFiltersBar({
   allFolders,
   onRefresh,
 }: DashboardFiltersBarProps) {
-  const text = useText(DASHBOARD_TEXT);
+  const language = useLanguage();
+  const text = DASHBOARD_TEXT[language];
   const [refreshes, setRefreshes] = useState(0); // how many are running: the button stays usable meanwhile
   const refresh = async () => {
     setRefreshes((count) => count + 1);
@@ -41,7 +43,12 @@ export function DashboardFiltersBar({
         value={filters.folders[0] ?? ''}
         onChange={(folder) => onChange({ ...filters, folders: choice(folder) })}
       >
-        <NameOptions all={text.all} names={allFolders} chosen={filters.folders} />
+        <NameOptions
+          all={text.all}
+          names={allFolders}
+          chosen={filters.folders}
+          describe={(name) => nameFolder(name, CHART_TEXT[language])}
+        />
       </Filter>
       <Filter
         label={text.tag}
@@ -55,9 +62,9 @@ export function DashboardFiltersBar({
         value={filters.dateRange}
         onChange={(range) => onChange({ ...filters, dateRange: range as DateRange })}
       >
-        {DATE_OPTIONS.map(({ value, label }) => (
+        {DATE_OPTIONS.map(({ value, ...label }) => (
           <option key={value} value={value}>
-            {label}
+            {label[language]}
           </option>
         ))}
       </Filter>
@@ -94,14 +101,15 @@ interface NameOptionsProps {
   names: string[];
   /** Stays in the list after a refresh without it: otherwise "All" would stand above the figures of nothing. */
   chosen: string[];
+  describe?: (name: string) => string;
 }
 
-const NameOptions = ({ all, names, chosen }: NameOptionsProps) => (
+const NameOptions = ({ all, names, chosen, describe = (name) => name }: NameOptionsProps) => (
   <>
     <option value="">{all}</option>
     {[...new Set([...names, ...chosen])].map((name) => (
       <option key={name} value={name}>
-        {name}
+        {describe(name)}
       </option>
     ))}
   </>

@@ -1,7 +1,9 @@
 import { Clock, Unlink, Unplug } from 'lucide-react';
 
+import { localeOf, useLanguage } from '../../lib/language';
 import type { VaultMetrics } from '../../services/analytics/metrics';
 import { HealthScoreCard } from './charts/HealthScoreCard';
+import { DASHBOARD_TEXT } from './dashboard-texts';
 import { FigureCard, type FigureCardProps } from './FigureCard';
 
 const MiniCard = ({
@@ -17,20 +19,22 @@ interface HealthMetricCardsProps {
 }
 
 export function HealthMetricCards({ metrics, healthScore }: HealthMetricCardsProps) {
+  const language = useLanguage();
+  const text = DASHBOARD_TEXT[language];
   const { orphanRate, brokenLinkCount, staleRate } = metrics;
   return (
     <div className="grid grid-cols-3 gap-4 @4xl:grid-cols-5">
       <div className="col-span-3 @4xl:col-span-2">
         <HealthScoreCard score={healthScore} />
       </div>
-      <MiniCard icon={<Unplug />} label="Orphan Rate" value={`${orphanRate}%`} warn={orphanRate > 30} />
+      <MiniCard icon={<Unplug />} label={text.orphanRate} value={`${orphanRate}%`} warn={orphanRate > 30} />
       <MiniCard
         icon={<Unlink />}
-        label="Broken Links"
-        value={brokenLinkCount.toLocaleString()}
+        label={text.brokenLinks}
+        value={brokenLinkCount.toLocaleString(localeOf(language))}
         warn={brokenLinkCount > 10}
       />
-      <MiniCard icon={<Clock />} label="Stale Rate" value={`${staleRate}%`} warn={staleRate > 50} />
+      <MiniCard icon={<Clock />} label={text.staleRate} value={`${staleRate}%`} warn={staleRate > 50} />
     </div>
   );
 }

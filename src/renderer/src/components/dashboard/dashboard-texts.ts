@@ -1,6 +1,7 @@
+import { plural } from '../../lib/plural';
 import type { DateRange } from '../../services/analytics/filters';
 
-/** The texts around the cards; the cards themselves are in English in both languages. */
+/** The words of the dashboard: what stands around the charts, and the figures above them. */
 export const DASHBOARD_TEXT = {
   en: {
     overview: 'Overview',
@@ -13,6 +14,30 @@ export const DASHBOARD_TEXT = {
     refreshData: 'Refresh data',
     noDataAvailable: 'No data available. Select a vault first.',
     noNotes: 'There are no notes to count.',
+
+    notes: 'Notes',
+    words: 'Words',
+    links: 'Links',
+    tags: 'Tags',
+    vaultSize: 'Vault Size',
+    notesPerWeek: 'Notes/Week',
+    partOfBook: (percent: number) => `~${percent}% of a book`,
+    books: (count: string) => `~${count} books`,
+
+    currentStreak: 'Current Streak',
+    longestStreak: 'Longest Streak',
+    thisWeek: 'This Week',
+    thisMonth: 'This Month',
+    dailyAverage: 'Daily Avg (30d)',
+    dayCount: (days: number) => `${days}d`,
+    noteCount: (count: number) => plural(count, 'note'),
+    wordCount: (words: string) => `${words} w`,
+
+    orphanRate: 'Orphan Rate',
+    brokenLinks: 'Broken Links',
+    staleRate: 'Stale Rate',
+    healthScore: 'Health Score',
+    basedOn: 'Based on orphan rate, broken links, staleness, and link density',
   },
   zh: {
     overview: '概览',
@@ -25,28 +50,37 @@ export const DASHBOARD_TEXT = {
     refreshData: '刷新数据',
     noDataAvailable: '暂无数据。请先选择一个知识库。',
     noNotes: '没有可统计的笔记。',
+
+    notes: '笔记',
+    words: '字数',
+    links: '链接',
+    tags: '标签',
+    vaultSize: '知识库大小',
+    notesPerWeek: '每周新增笔记',
+    partOfBook: (percent: number) => `约为一本书的 ${percent}%`,
+    books: (count: string) => `约 ${count} 本书`,
+
+    currentStreak: '当前连续天数',
+    longestStreak: '最长连续天数',
+    thisWeek: '本周',
+    thisMonth: '本月',
+    dailyAverage: '日均（30 天）',
+    dayCount: (days: number) => `${days} 天`,
+    noteCount: (count: number) => `${count} 篇笔记`,
+    wordCount: (words: string) => `${words} 字`,
+
+    orphanRate: '孤立率',
+    brokenLinks: '断链',
+    staleRate: '陈旧率',
+    healthScore: '健康评分',
+    basedOn: '根据孤立率、断链、陈旧程度和链接密度计算',
   },
 };
 
-/** Why a chart is empty although there are notes. */
-export const EMPTY_CHART = {
-  en: {
-    noTag: 'None of these notes has a tag.',
-    noSharedTag: 'No tag is on two of these notes.',
-    noFullFolder: 'No folder has three of these notes.',
-  },
-  zh: {
-    noTag: '这些笔记都没有标签。',
-    noSharedTag: '这些笔记中没有两篇使用同一标签。',
-    noFullFolder: '没有文件夹包含三篇这样的笔记。',
-  },
-};
-export type EmptyReason = keyof typeof EMPTY_CHART.en;
-
-export const DATE_OPTIONS: { value: DateRange; label: string }[] = [
-  { value: '7d', label: 'Last 7 days' },
-  { value: '30d', label: 'Last 30 days' },
-  { value: '90d', label: 'Last 90 days' },
-  { value: '1y', label: 'Last year' },
-  { value: 'all', label: 'All time' },
+export const DATE_OPTIONS: { value: DateRange; en: string; zh: string }[] = [
+  { value: '7d', en: 'Last 7 days', zh: '最近 7 天' },
+  { value: '30d', en: 'Last 30 days', zh: '最近 30 天' },
+  { value: '90d', en: 'Last 90 days', zh: '最近 90 天' },
+  { value: '1y', en: 'Last year', zh: '最近一年' },
+  { value: 'all', en: 'All time', zh: '全部时间' },
 ];

@@ -21,7 +21,7 @@ test.each([
   [40_000, '~50% of a book'],
   [80_000, '~1.0 books'],
   [120_000, '~1.5 books'],
-])('%i words are "%s"', (words, text) => expect(booksAnalogy(words)).toBe(text));
+])('%i words are "%s"', (words, text) => expect(booksAnalogy(words, 'en')).toBe(text));
 
 test.each([
   [80, 'Healthy'],
@@ -30,7 +30,7 @@ test.each([
   [59, 'Needs Work'],
   [40, 'Needs Work'],
   [39, 'Critical'],
-])('a score of %i is "%s"', (score, label) => expect(scoreLabel(score)).toBe(label));
+])('a score of %i is "%s"', (score, label) => expect(scoreLabel(score, 'en')).toBe(label));
 
 test.each([
   [[10], [1, 3, 4, 5, 6, 10]],

@@ -1,4 +1,6 @@
+import type { Language } from '../../../../shared/types/settings';
 import { roundHalfUp } from '../../lib/round';
+import { DASHBOARD_TEXT } from './dashboard-texts';
 
 const WORDS_PER_BOOK = 80_000;
 
@@ -10,9 +12,10 @@ export function formatBytes(bytes: number): string {
 }
 
 /** How many books so many words would fill; empty below a tenth of one. */
-export function booksAnalogy(words: number): string {
+export function booksAnalogy(words: number, language: Language): string {
+  const text = DASHBOARD_TEXT[language];
   const books = words / WORDS_PER_BOOK;
   if (books < 0.1) return '';
-  if (books < 1) return `~${roundHalfUp(books * 100)}% of a book`;
-  return `~${roundHalfUp(books, 1).toFixed(1)} books`;
+  if (books < 1) return text.partOfBook(roundHalfUp(books * 100));
+  return text.books(roundHalfUp(books, 1).toFixed(1));
 }

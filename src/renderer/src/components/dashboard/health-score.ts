@@ -1,13 +1,15 @@
+import type { Language } from '../../../../shared/types/settings';
+
 const BANDS = [
-  { from: 80, label: 'Healthy', stroke: '#22c55e' },
-  { from: 60, label: 'Fair', stroke: '#eab308' },
-  { from: 40, label: 'Needs Work', stroke: '#f97316' },
-  { from: 0, label: 'Critical', stroke: '#ef4444' },
+  { from: 80, en: 'Healthy', zh: '健康', stroke: '#22c55e' },
+  { from: 60, en: 'Fair', zh: '尚可', stroke: '#eab308' },
+  { from: 40, en: 'Needs Work', zh: '有待整理', stroke: '#f97316' },
+  { from: 0, en: 'Critical', zh: '亟需整理', stroke: '#ef4444' },
 ];
 
 const bandOf = (score: number) => BANDS.find(({ from }) => score >= from) ?? BANDS.at(-1)!;
 
-export const scoreLabel = (score: number): string => bandOf(score).label;
+export const scoreLabel = (score: number, language: Language): string => bandOf(score)[language];
 
 /** The colour of the ring. */
 export const scoreStroke = (score: number): string => bandOf(score).stroke;

@@ -2,10 +2,10 @@ import { type ReactNode, useId, useMemo } from 'react';
 
 import { useInTurn } from '../../../hooks/useInTurn';
 import { classNames } from '../../../lib/class-names';
-import { getLanguage } from '../../../lib/language';
+import { useText } from '../../../lib/language';
 import { EChart } from '../../ui/EChart';
 import { PartErrorBoundary } from '../../ui/PartErrorBoundary';
-import { EMPTY_CHART, type EmptyReason } from '../dashboard-texts';
+import { CHART_TEXT } from './chart-texts';
 
 interface CardFrameProps {
   title: string;
@@ -36,13 +36,14 @@ interface ChartCardProps extends Omit<CardFrameProps, 'children'> {
   /** Pixels; more when a taller card stands beside it. */
   height: number;
   /** Why there is nothing between the axes. */
-  emptyReason?: EmptyReason | false;
+  emptyReason?: 'noTag' | 'noSharedTag' | 'noFullFolder' | false;
 }
 
 export function ChartCard({ option, height, emptyReason, ...frame }: ChartCardProps) {
   // Without animations, which would repaint the charts already drawn while the next ones are being made.
   const still = useMemo(() => ({ animation: false, ...option }), [option]);
   const shown = useInTurn(still);
+  const text = useText(CHART_TEXT);
   return (
     <CardFrame {...frame}>
       <div className="relative flex-1" style={{ minHeight: height }}>
@@ -53,7 +54,7 @@ export function ChartCard({ option, height, emptyReason, ...frame }: ChartCardPr
         )}
         {emptyReason && (
           <p className="pointer-events-none absolute inset-0 grid place-items-center text-center text-sm text-muted-foreground">
-            {EMPTY_CHART[getLanguage()][emptyReason]}
+            {text[emptyReason]}
           </p>
         )}
       </div>

@@ -1,6 +1,7 @@
-import { render } from '@testing-library/react';
+import { act, render } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 
+import { setPageLanguage } from '../../../lib/language';
 import { ChartCard } from './ChartCard';
 import { CreationTimeline } from './CreationTimeline';
 
@@ -10,6 +11,10 @@ interface Labels {
   customValues: number[];
   formatter: (time: number) => string;
 }
+
+/** The option of the chart as it is drawn now. */
+const drawn = () =>
+  vi.mocked(ChartCard).mock.lastCall?.[0].option as { xAxis: { axisLabel: Labels }; yAxis: { name: string } };
 
 afterEach(() => vi.unstubAllEnvs());
 
@@ -21,7 +26,15 @@ test.each([
   vi.useFakeTimers({ now: new Date(now), toFake: ['Date'] });
   render(<CreationTimeline data={[]} />);
   vi.useRealTimers();
-  const { option } = vi.mocked(ChartCard).mock.lastCall?.[0] ?? {};
-  const { customValues, formatter } = (option as { xAxis: { axisLabel: Labels } }).xAxis.axisLabel;
+  const { customValues, formatter } = drawn().xAxis.axisLabel;
   expect([0, 8, 9, 10, 13].map((week) => formatter(customValues[week]!))).toEqual(days);
+});
+
+test('what is painted changes with the language of the window', () => {
+  render(<CreationTimeline data={[]} />);
+  const seen = () => [drawn().yAxis.name, drawn().xAxis.axisLabel.formatter(Date.UTC(2026, 3, 20, 12))];
+  expect(seen()).toEqual(['Words', 'Apr 20']);
+  act(() => setPageLanguage('zh'));
+  expect(seen()).toEqual(['字数', '4月20日']);
+  act(() => setPageLanguage('en'));
 });

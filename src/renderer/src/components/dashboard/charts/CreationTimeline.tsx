@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 
 import { useChartTheme } from '../../../hooks/useChartTheme';
+import { useText } from '../../../lib/language';
 import type { CreatedNote } from '../../../services/analytics/writing';
 import {
   axisLabelStyle,
@@ -12,17 +13,10 @@ import {
   splitLineStyle,
   tooltipDefaults,
 } from './chart-styles';
+import { CHART_TEXT, type ChartText, nameFolder } from './chart-texts';
 import type { ChartTheme } from './chart-theme';
 import { ChartCard } from './ChartCard';
 import { tooltipOf } from './tooltip';
-
-const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
-
-/** In English on every page; the library would follow the page's language. */
-function showDay(time: number): string {
-  const date = new Date(time);
-  return `${MONTHS[date.getMonth()]} ${date.getDate()}`;
-}
 
 /** By the calendar, because a day has 23 or 25 hours when the clocks change. */
 function midnight(daysFromNow: number): number {
@@ -32,15 +26,16 @@ function midnight(daysFromNow: number): number {
 
 export function CreationTimeline({ data }: { data: CreatedNote[] }) {
   const theme = useChartTheme();
-  const option = useMemo(() => buildOption(data, theme), [data, theme]);
-  return <ChartCard title="Creation Timeline (90 days)" option={option} height={260} />;
+  const text = useText(CHART_TEXT);
+  const option = useMemo(() => buildOption(data, theme, text), [data, theme, text]);
+  return <ChartCard title={text.creationTimeline} option={option} height={260} />;
 }
 
 const LARGEST = 30;
 
 type Point = [date: string, words: number, name: string];
 
-function buildOption(data: CreatedNote[], theme: ChartTheme): object {
+function buildOption(data: CreatedNote[], theme: ChartTheme, text: ChartText): object {
   const folders = new Map<string, Point[]>();
   for (const { date, name, words, folder } of data) {
     if (!folders.has(folder)) folders.set(folder, []);
@@ -48,7 +43,7 @@ function buildOption(data: CreatedNote[], theme: ChartTheme): object {
   }
   const series = [...folders].map(([folder, points], place) => ({
     type: 'scatter',
-    name: folder,
+    name: nameFolder(folder, text),
     data: points,
     symbolSize: ([, words]: Point) => Math.min(LARGEST, Math.max(6, Math.sqrt(words) * 0.8)),
     color: theme.palette[place % theme.palette.length],
@@ -62,9 +57,9 @@ function buildOption(data: CreatedNote[], theme: ChartTheme): object {
       formatter: ({ value: [date, words, name], seriesName }: { value: Point; seriesName: string }) =>
         tooltipOf(
           { strong: name },
-          `Date: ${date}`,
-          `Words: ${words.toLocaleString()}`,
-          `Folder: ${seriesName}`,
+          text.dateIs(date),
+          text.wordsAre(words.toLocaleString(text.locale)),
+          text.folderIs(seriesName),
         ),
     },
     ...pagedLegend(theme, 0),
@@ -78,14 +73,15 @@ function buildOption(data: CreatedNote[], theme: ChartTheme): object {
         hideOverlap: true,
         margin: LARGEST / 2 + 3, // below the points of short notes, half of which hang over the axis
         customValues: weekStarts,
-        formatter: showDay,
+        formatter: (time: number) =>
+          new Date(time).toLocaleDateString(text.locale, { month: 'short', day: 'numeric' }),
       }),
       axisLine: axisLineStyle(theme),
       splitLine: { show: false },
     },
     yAxis: {
       type: 'value',
-      name: 'Words',
+      name: text.words,
       ...axisNameStyle(theme),
       axisLabel: axisLabelStyle(theme),
       splitLine: splitLineStyle(theme),

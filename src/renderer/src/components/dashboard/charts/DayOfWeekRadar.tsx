@@ -1,22 +1,29 @@
 import { useMemo } from 'react';
 
 import { useChartTheme } from '../../../hooks/useChartTheme';
+import { useText } from '../../../lib/language';
 import type { WeekdayCount } from '../../../services/analytics/overview';
 import { axisLineStyle, splitLineStyle, tooltipDefaults, verticalGradient } from './chart-styles';
+import { CHART_TEXT, type ChartText } from './chart-texts';
 import type { ChartTheme } from './chart-theme';
 import { ChartCard } from './ChartCard';
 
 /** By the number of the weekday. */
-export const DAY_LABELS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
+export const DAY_LABELS = {
+  en: ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'],
+  zh: ['周日', '周一', '周二', '周三', '周四', '周五', '周六'],
+};
 
 export function DayOfWeekRadar({ data }: { data: WeekdayCount[] }) {
   const theme = useChartTheme();
-  const option = useMemo(() => buildOption(data, theme), [data, theme]);
-  return <ChartCard title="Day-of-Week Pattern" option={option} height={260} />;
+  const text = useText(CHART_TEXT);
+  const days = useText(DAY_LABELS);
+  const option = useMemo(() => buildOption(data, theme, text, days), [data, theme, text, days]);
+  return <ChartCard title={text.weekdayPattern} option={option} height={260} />;
 }
 
-function buildOption(data: WeekdayCount[], theme: ChartTheme): object {
-  const counts = DAY_LABELS.map((_, weekday) => data.find(({ dow }) => dow === weekday)?.count ?? 0);
+function buildOption(data: WeekdayCount[], theme: ChartTheme, text: ChartText, days: string[]): object {
+  const counts = days.map((_, weekday) => data.find(({ dow }) => dow === weekday)?.count ?? 0);
   const max = Math.max(1, ...counts);
   return {
     tooltip: { ...tooltipDefaults(theme), trigger: 'item' },
@@ -24,7 +31,7 @@ function buildOption(data: WeekdayCount[], theme: ChartTheme): object {
       shape: 'polygon',
       clockwise: true,
       radius: '65%',
-      indicator: DAY_LABELS.map((name) => ({ name, max })),
+      indicator: days.map((name) => ({ name, max })),
       axisName: { color: theme.subtextColor, fontSize: 10 },
       splitLine: splitLineStyle(theme),
       axisLine: axisLineStyle(theme),
@@ -42,7 +49,7 @@ function buildOption(data: WeekdayCount[], theme: ChartTheme): object {
         color: theme.palette[0],
         data: [
           {
-            name: 'Notes Created',
+            name: text.notesCreated,
             value: counts,
             lineStyle: { width: 2 },
             areaStyle: { color: verticalGradient(theme.gradientStartRgba, theme.gradientEndRgba) },

@@ -1,8 +1,10 @@
 import { useMemo } from 'react';
 
 import { useChartTheme } from '../../../hooks/useChartTheme';
+import { useText } from '../../../lib/language';
 import type { NamedCount } from '../../../services/analytics/overview';
 import { cutText, getCardColor, pagedLegend, tooltipDefaults } from './chart-styles';
+import { CHART_TEXT, type ChartText, nameFolder } from './chart-texts';
 import type { ChartTheme } from './chart-theme';
 import { ChartCard } from './ChartCard';
 
@@ -11,11 +13,12 @@ const GAPS_DEGREES = 24;
 
 export function DistributionPieChart({ data }: { data: NamedCount[] }) {
   const theme = useChartTheme();
-  const option = useMemo(() => buildOption(data, theme), [data, theme]);
-  return <ChartCard title="Distribution" option={option} height={260} />;
+  const text = useText(CHART_TEXT);
+  const option = useMemo(() => buildOption(data, theme, text), [data, theme, text]);
+  return <ChartCard title={text.distribution} option={option} height={260} />;
 }
 
-function buildOption(data: NamedCount[], theme: ChartTheme): object {
+function buildOption(data: NamedCount[], theme: ChartTheme, text: ChartText): object {
   return {
     color: theme.palette,
     tooltip: { ...tooltipDefaults(theme), trigger: 'item' },
@@ -26,7 +29,7 @@ function buildOption(data: NamedCount[], theme: ChartTheme): object {
         radius: ['35%', '65%'],
         center: ['50%', '54%'], // below the legend
         padAngle: data.length > 1 ? Math.min(3, GAPS_DEGREES / data.length) : 0,
-        data,
+        data: data.map(({ name, value }) => ({ name: nameFolder(name, text), value })),
         itemStyle: { borderRadius: 4, borderColor: getCardColor(), borderWidth: 2 },
         label: { show: false, position: 'center' },
         labelLine: { show: false },

@@ -1,9 +1,13 @@
+import { useLanguage } from '../../../lib/language';
+import { DASHBOARD_TEXT } from '../dashboard-texts';
 import { scoreColor, scoreLabel, scoreStroke } from '../health-score';
 
 const RADIUS = 40;
 const CIRCUMFERENCE = 2 * Math.PI * RADIUS;
 
 export function HealthScoreCard({ score }: { score: number }) {
+  const language = useLanguage();
+  const text = DASHBOARD_TEXT[language];
   const circle = { cx: 50, cy: 50, r: RADIUS, fill: 'none', strokeWidth: 8 };
   return (
     <section className="ui-card flex h-full items-center gap-5 p-4">
@@ -24,13 +28,11 @@ export function HealthScoreCard({ score }: { score: number }) {
         </span>
       </div>
       <div className="min-w-0">
-        <h2 className="text-lg font-semibold">Health Score</h2>
+        <h2 className="text-lg font-semibold">{text.healthScore}</h2>
         <p className="text-sm font-medium" style={{ color: scoreColor(score) }}>
-          {scoreLabel(score)}
+          {scoreLabel(score, language)}
         </p>
-        <p className="mt-1 text-xs text-balance text-muted-foreground">
-          Based on orphan rate, broken links, staleness, and link density
-        </p>
+        <p className="mt-1 text-xs text-balance text-muted-foreground">{text.basedOn}</p>
       </div>
     </section>
   );

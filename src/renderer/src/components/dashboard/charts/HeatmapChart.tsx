@@ -1,17 +1,18 @@
 import { useMemo, useState } from 'react';
 
 import { useChartTheme } from '../../../hooks/useChartTheme';
+import { useText } from '../../../lib/language';
 import type { DayCount } from '../../../services/analytics/overview';
 import { SegmentedControl } from '../../ui/SegmentedControl';
 import { tooltipDefaults } from './chart-styles';
+import { CHART_TEXT, type ChartText } from './chart-texts';
 import type { ChartTheme } from './chart-theme';
 import { ChartCard } from './ChartCard';
 import { type HeatLevel, heatLevels } from './heat-levels';
 import { tooltipOf } from './tooltip';
 
-const TITLE = 'Activity Heatmap';
-const MODES = { notes: 'Notes', words: 'Words' };
-type Mode = keyof typeof MODES;
+const MODES = ['notes', 'words'] as const;
+type Mode = (typeof MODES)[number];
 
 interface HeatmapChartProps {
   data: DayCount[];
@@ -21,23 +22,24 @@ interface HeatmapChartProps {
 
 export function HeatmapChart({ data, wordsData = [] }: HeatmapChartProps) {
   const theme = useChartTheme();
+  const text = useText(CHART_TEXT);
   const [chosen, setMode] = useState<Mode>('notes');
   const hasWords = wordsData.length > 0;
   const mode = hasWords ? chosen : 'notes';
   const days = mode === 'words' ? wordsData : data;
-  const option = useMemo(() => buildOption(days, MODES[mode], theme), [days, mode, theme]);
+  const option = useMemo(() => buildOption(days, mode, theme, text), [days, mode, theme, text]);
   const actions = hasWords && (
     <SegmentedControl
-      aria-label={TITLE}
+      aria-label={text.activityHeatmap}
       value={mode}
-      options={Object.entries(MODES).map(([value, label]) => ({ value: value as Mode, label }))}
+      options={MODES.map((value) => ({ value, label: text[value] }))}
       onChange={setMode}
     />
   );
-  return <ChartCard title={TITLE} actions={actions} option={option} height={170} />;
+  return <ChartCard title={text.activityHeatmap} actions={actions} option={option} height={170} />;
 }
 
-function buildOption(days: DayCount[], label: string, theme: ChartTheme): object {
+function buildOption(days: DayCount[], mode: Mode, theme: ChartTheme, text: ChartText): object {
   const year = new Date().getFullYear();
   const { low, middle, high } = heatLevels(days);
   const level = ({ from, to, text }: HeatLevel, color: string) => ({
@@ -55,7 +57,7 @@ function buildOption(days: DayCount[], label: string, theme: ChartTheme): object
     tooltip: {
       ...tooltipDefaults(theme),
       formatter: ({ value: [date, count] }: { value: DayCount }) =>
-        tooltipOf(date, `${label}: ${count.toLocaleString()}`),
+        tooltipOf(date, text[`${mode}Are`](count.toLocaleString(text.locale))),
     },
     visualMap: {
       type: 'piecewise',
@@ -82,10 +84,10 @@ function buildOption(days: DayCount[], label: string, theme: ChartTheme): object
       itemStyle: { color: theme.heatmapEmpty, borderWidth: 0.5, borderColor: theme.borderColor },
       splitLine: { lineStyle: { width: 0.5, color: theme.borderColor } },
       yearLabel: { show: false },
-      monthLabel: { nameMap: 'EN', fontSize: 10, color: theme.subtextColor },
+      monthLabel: { nameMap: text.monthNames, fontSize: 10, color: theme.subtextColor },
       dayLabel: {
         firstDay: 0,
-        nameMap: ['S', 'M', 'T', 'W', 'T', 'F', 'S'],
+        nameMap: text.weekdays,
         fontSize: 9,
         color: theme.subtextColor,
       },

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 
 import { useChartTheme } from '../../../hooks/useChartTheme';
+import { useText } from '../../../lib/language';
 import type { FolderLinkDensity } from '../../../services/analytics/health';
 import {
   axisLabelStyle,
@@ -10,16 +11,18 @@ import {
   splitLineStyle,
   tooltipDefaults,
 } from './chart-styles';
+import { CHART_TEXT, type ChartText, nameFolder } from './chart-texts';
 import type { ChartTheme } from './chart-theme';
 import { ChartCard } from './ChartCard';
 import { tooltipOf } from './tooltip';
 
 export function LinkDensityByFolder({ data }: { data: FolderLinkDensity[] }) {
   const theme = useChartTheme();
-  const option = useMemo(() => buildOption(data, theme), [data, theme]);
+  const text = useText(CHART_TEXT);
+  const option = useMemo(() => buildOption(data, theme, text), [data, theme, text]);
   return (
     <ChartCard
-      title="Link Density by Folder"
+      title={text.linkDensity}
       option={option}
       height={Math.max(180, data.length * 28)}
       emptyReason={data.length === 0 && 'noFullFolder'}
@@ -27,19 +30,19 @@ export function LinkDensityByFolder({ data }: { data: FolderLinkDensity[] }) {
   );
 }
 
-function buildOption(data: FolderLinkDensity[], theme: ChartTheme): object {
+function buildOption(data: FolderLinkDensity[], theme: ChartTheme, text: ChartText): object {
   return {
     tooltip: {
       ...tooltipDefaults(theme),
       trigger: 'axis',
       axisPointer: { type: 'shadow' },
       formatter: ([bar]: { name: string; value: number }[]) =>
-        bar && tooltipOf(bar.name, ['Avg Links: ', String(bar.value)]),
+        bar && tooltipOf(bar.name, [text.averageLinksAre, String(bar.value)]),
     },
     grid: { left: 120, right: 16, top: 8, bottom: 40 },
     xAxis: {
       type: 'value',
-      name: 'Avg Links',
+      name: text.averageLinks,
       nameLocation: 'middle',
       nameGap: 24,
       ...axisNameStyle(theme),
@@ -48,7 +51,7 @@ function buildOption(data: FolderLinkDensity[], theme: ChartTheme): object {
     },
     yAxis: {
       type: 'category',
-      data: data.map(({ folder }) => folder),
+      data: data.map(({ folder }) => nameFolder(folder, text)),
       axisLabel: axisLabelStyle(theme, { interval: 0, width: 100, overflow: 'truncate' }),
       axisLine: axisLineStyle(theme),
       axisTick: { show: false },

@@ -1,8 +1,10 @@
 import { useMemo } from 'react';
 
 import { useChartTheme } from '../../../hooks/useChartTheme';
+import { useText } from '../../../lib/language';
 import type { NamedCount } from '../../../services/analytics/overview';
 import { cutText, getCardColor, legendStyle, tooltipDefaults } from './chart-styles';
+import { CHART_TEXT, type ChartText } from './chart-texts';
 import type { ChartTheme } from './chart-theme';
 import { ChartCard } from './ChartCard';
 import { tooltipOf } from './tooltip';
@@ -11,18 +13,19 @@ const MOST_SLICES = 10;
 
 export function NoteTypeDistribution({ data }: { data: NamedCount[] }) {
   const theme = useChartTheme();
-  const option = useMemo(() => buildOption(data, theme), [data, theme]);
-  return <ChartCard title="File Types" option={option} height={260} />;
+  const text = useText(CHART_TEXT);
+  const option = useMemo(() => buildOption(data, theme, text), [data, theme, text]);
+  return <ChartCard title={text.fileTypes} option={option} height={260} />;
 }
 
-function buildOption(data: NamedCount[], theme: ChartTheme): object {
+function buildOption(data: NamedCount[], theme: ChartTheme, text: ChartText): object {
   return {
     color: theme.palette,
     tooltip: {
       ...tooltipDefaults(theme),
       trigger: 'item',
       formatter: ({ name, value, percent }: { name: string; value: number; percent: number }) =>
-        tooltipOf(`${name}: ${value.toLocaleString()} (${percent}%)`),
+        tooltipOf(`${name}: ${value.toLocaleString(text.locale)} (${percent}%)`),
     },
     legend: {
       ...legendStyle(theme),
@@ -39,7 +42,10 @@ function buildOption(data: NamedCount[], theme: ChartTheme): object {
         showEmptyCircle: false, // counting all files takes longer than the other figures
         radius: ['40%', '70%'],
         center: ['35%', '50%'],
-        data: data.slice(0, MOST_SLICES),
+        data: data.slice(0, MOST_SLICES).map(({ name, value }) => ({
+          name: name === CHART_TEXT.en.noExtension ? text.noExtension : name,
+          value,
+        })),
         itemStyle: { borderRadius: 4, borderColor: getCardColor(), borderWidth: 2 },
         label: { show: false, position: 'center' },
         emphasis: {

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 
 import { useChartTheme } from '../../../hooks/useChartTheme';
+import { useText } from '../../../lib/language';
 import type { TagShare } from '../../../services/analytics/overview';
 import {
   axisLabelStyle,
@@ -13,6 +14,7 @@ import {
   splitLineStyle,
   tooltipDefaults,
 } from './chart-styles';
+import { CHART_TEXT, type ChartText } from './chart-texts';
 import type { ChartTheme } from './chart-theme';
 import { ChartCard } from './ChartCard';
 
@@ -20,10 +22,11 @@ const MOST_LABELS = 15;
 
 export function ParetoChart({ data }: { data: TagShare[] }) {
   const theme = useChartTheme();
-  const option = useMemo(() => buildOption(data, theme), [data, theme]);
+  const text = useText(CHART_TEXT);
+  const option = useMemo(() => buildOption(data, theme, text), [data, theme, text]);
   return (
     <ChartCard
-      title="Pareto (Tags)"
+      title={text.paretoTags}
       option={option}
       height={260}
       emptyReason={data.length === 0 && 'noTag'}
@@ -31,11 +34,11 @@ export function ParetoChart({ data }: { data: TagShare[] }) {
   );
 }
 
-function buildOption(data: TagShare[], theme: ChartTheme): object {
+function buildOption(data: TagShare[], theme: ChartTheme, text: ChartText): object {
   const valueAxis = { type: 'value', ...axisNameStyle(theme) };
   return {
     tooltip: { ...tooltipDefaults(theme), trigger: 'axis' },
-    legend: { ...legendStyle(theme), top: 0, data: ['Count', 'Cumulative %'] },
+    legend: { ...legendStyle(theme), top: 0, data: [text.count, text.cumulativePercent] },
     grid: plotArea({ top: 28 }),
     xAxis: {
       type: 'category',
@@ -52,7 +55,7 @@ function buildOption(data: TagShare[], theme: ChartTheme): object {
     yAxis: [
       {
         ...valueAxis,
-        name: 'Count',
+        name: text.count,
         minInterval: 1,
         axisLabel: axisLabelStyle(theme),
         splitLine: splitLineStyle(theme),
@@ -68,7 +71,7 @@ function buildOption(data: TagShare[], theme: ChartTheme): object {
     ],
     series: [
       {
-        name: 'Count',
+        name: text.count,
         type: 'bar',
         data: data.map(({ count }) => count),
         barWidth: '60%',
@@ -77,7 +80,7 @@ function buildOption(data: TagShare[], theme: ChartTheme): object {
         itemStyle: { borderRadius: [4, 4, 0, 0] },
       },
       {
-        name: 'Cumulative %',
+        name: text.cumulativePercent,
         type: 'line',
         yAxisIndex: 1,
         data: data.map(({ cumulativePercent }) => cumulativePercent),
@@ -89,7 +92,7 @@ function buildOption(data: TagShare[], theme: ChartTheme): object {
       {
         // The figures above the bars, as a series of their own: those of the bars would lie under the line. The legend
         // hides both, because they have the same name.
-        name: 'Count',
+        name: text.count,
         type: 'scatter',
         data: data.length <= MOST_LABELS ? data.map(({ count }) => count) : [],
         symbolSize: 0,

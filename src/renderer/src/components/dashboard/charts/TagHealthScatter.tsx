@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 
 import { useChartTheme } from '../../../hooks/useChartTheme';
+import { useText } from '../../../lib/language';
 import type { TagAge } from '../../../services/analytics/health';
 import {
   axisLabelStyle,
@@ -12,16 +13,18 @@ import {
   splitLineStyle,
   tooltipDefaults,
 } from './chart-styles';
+import { CHART_TEXT, type ChartText } from './chart-texts';
 import type { ChartTheme } from './chart-theme';
 import { ChartCard } from './ChartCard';
 import { tooltipOf } from './tooltip';
 
 export function TagHealthScatter({ data }: { data: TagAge[] }) {
   const theme = useChartTheme();
-  const option = useMemo(() => buildOption(data, theme), [data, theme]);
+  const text = useText(CHART_TEXT);
+  const option = useMemo(() => buildOption(data, theme, text), [data, theme, text]);
   return (
     <ChartCard
-      title="Tag Health"
+      title={text.tagHealth}
       option={option}
       height={240}
       emptyReason={data.length === 0 && 'noSharedTag'}
@@ -33,7 +36,7 @@ const LARGEST = 40;
 
 type Bubble = [uses: number, days: number, tag: string];
 
-function buildOption(data: TagAge[], theme: ChartTheme): object {
+function buildOption(data: TagAge[], theme: ChartTheme, text: ChartText): object {
   const most = Math.max(1, ...data.map(({ count }) => count));
   const valueAxis = {
     type: 'value',
@@ -47,16 +50,16 @@ function buildOption(data: TagAge[], theme: ChartTheme): object {
     tooltip: {
       ...tooltipDefaults(theme),
       formatter: ({ value: [uses, days, tag] }: { value: Bubble }) =>
-        tooltipOf({ strong: tag }, `Usage: ${uses} notes`, `Avg age: ${days} days`),
+        tooltipOf({ strong: tag }, text.usage(uses), text.averageAge(days)),
     },
     grid: plotArea({ top: LARGEST / 2, right: LARGEST / 2 }),
     xAxis: {
       ...valueAxis,
-      name: 'Usage (notes)',
+      name: text.usageAxis,
       // Below the bubbles of tags that were used today, half of which hang over the axis.
       axisLabel: { ...valueAxis.axisLabel, margin: LARGEST / 2 + 4 },
     },
-    yAxis: { ...valueAxis, name: 'Avg Age (days)' },
+    yAxis: { ...valueAxis, name: text.ageAxis },
     series: [
       {
         type: 'scatter',

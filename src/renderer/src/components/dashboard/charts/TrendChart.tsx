@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 
 import { useChartTheme } from '../../../hooks/useChartTheme';
+import { useText } from '../../../lib/language';
 import type { WeekOfNotes } from '../../../services/analytics/overview';
 import {
   axisLabelStyle,
@@ -11,6 +12,7 @@ import {
   splitLineStyle,
   tooltipDefaults,
 } from './chart-styles';
+import { CHART_TEXT, type ChartText } from './chart-texts';
 import type { ChartTheme } from './chart-theme';
 import { ChartCard } from './ChartCard';
 
@@ -18,15 +20,16 @@ const MOST_LABELS = 12;
 
 export function TrendChart({ data }: { data: WeekOfNotes[] }) {
   const theme = useChartTheme();
-  const option = useMemo(() => buildOption(data, theme), [data, theme]);
-  return <ChartCard title="Trend" option={option} height={260} />;
+  const text = useText(CHART_TEXT);
+  const option = useMemo(() => buildOption(data, theme, text), [data, theme, text]);
+  return <ChartCard title={text.trend} option={option} height={260} />;
 }
 
-function buildOption(data: WeekOfNotes[], theme: ChartTheme): object {
+function buildOption(data: WeekOfNotes[], theme: ChartTheme, text: ChartText): object {
   const valueAxis = { type: 'value', axisLabel: axisLabelStyle(theme), minInterval: 1 };
   return {
     tooltip: { ...tooltipDefaults(theme), trigger: 'axis' },
-    legend: { ...legendStyle(theme), top: 0, data: ['Notes', 'Words'] },
+    legend: { ...legendStyle(theme), top: 0, data: [text.notes, text.words] },
     grid: plotArea({ top: 44 }),
     xAxis: {
       type: 'category',
@@ -41,7 +44,7 @@ function buildOption(data: WeekOfNotes[], theme: ChartTheme): object {
     ],
     series: [
       {
-        name: 'Notes',
+        name: text.notes,
         type: 'line',
         smooth: true,
         smoothMonotone: 'x', // a plain curve dips below zero between two weeks
@@ -61,7 +64,7 @@ function buildOption(data: WeekOfNotes[], theme: ChartTheme): object {
         },
       },
       {
-        name: 'Words',
+        name: text.words,
         type: 'bar',
         yAxisIndex: 1,
         barMaxWidth: 12,

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 
 import { useChartTheme } from '../../../hooks/useChartTheme';
+import { useText } from '../../../lib/language';
 import type { WeekOfWords } from '../../../services/analytics/writing';
 import {
   axisLabelStyle,
@@ -12,6 +13,7 @@ import {
   tooltipDefaults,
   verticalGradient,
 } from './chart-styles';
+import { CHART_TEXT, type ChartText } from './chart-texts';
 import type { ChartTheme } from './chart-theme';
 import { ChartCard } from './ChartCard';
 import { movingAverage } from './moving-average';
@@ -20,16 +22,17 @@ const AVERAGED_WEEKS = 4;
 
 export function WeeklyOutputTrend({ data }: { data: WeekOfWords[] }) {
   const theme = useChartTheme();
-  const option = useMemo(() => buildOption(data, theme), [data, theme]);
-  return <ChartCard title="Weekly Output (24 weeks)" option={option} height={260} />;
+  const text = useText(CHART_TEXT);
+  const option = useMemo(() => buildOption(data, theme, text), [data, theme, text]);
+  return <ChartCard title={text.weeklyOutput} option={option} height={260} />;
 }
 
-function buildOption(data: WeekOfWords[], theme: ChartTheme): object {
+function buildOption(data: WeekOfWords[], theme: ChartTheme, text: ChartText): object {
   const words = data.map((week) => week.words);
   const line = { type: 'line', smooth: true, smoothMonotone: 'x' };
   return {
     tooltip: { ...tooltipDefaults(theme), trigger: 'axis' },
-    legend: { ...legendStyle(theme), top: 0, data: ['Words', '4-week MA'] },
+    legend: { ...legendStyle(theme), top: 0, data: [text.words, text.movingAverage] },
     grid: plotArea({ top: 28 }),
     xAxis: {
       type: 'category',
@@ -40,7 +43,7 @@ function buildOption(data: WeekOfWords[], theme: ChartTheme): object {
     },
     yAxis: {
       type: 'value',
-      name: 'Words',
+      name: text.words,
       ...axisNameStyle(theme),
       axisLabel: axisLabelStyle(theme),
       splitLine: splitLineStyle(theme),
@@ -48,7 +51,7 @@ function buildOption(data: WeekOfWords[], theme: ChartTheme): object {
     series: [
       {
         ...line,
-        name: 'Words',
+        name: text.words,
         data: words,
         symbol: 'circle',
         symbolSize: 4,
@@ -58,7 +61,7 @@ function buildOption(data: WeekOfWords[], theme: ChartTheme): object {
       },
       {
         ...line,
-        name: '4-week MA',
+        name: text.movingAverage,
         data: movingAverage(words, AVERAGED_WEEKS),
         symbol: 'none',
         lineStyle: { width: 2, type: 'dashed' },

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 
 import { useChartTheme } from '../../../hooks/useChartTheme';
+import { useText } from '../../../lib/language';
 import type { LengthBandCount } from '../../../services/analytics/health';
 import {
   axisLabelStyle,
@@ -11,16 +12,18 @@ import {
   tooltipDefaults,
   verticalGradient,
 } from './chart-styles';
+import { CHART_TEXT, type ChartText } from './chart-texts';
 import type { ChartTheme } from './chart-theme';
 import { ChartCard } from './ChartCard';
 
 export function WordCountHistogram({ data }: { data: LengthBandCount[] }) {
   const theme = useChartTheme();
-  const option = useMemo(() => buildOption(data, theme), [data, theme]);
-  return <ChartCard title="Note Length Distribution" option={option} height={240} />;
+  const text = useText(CHART_TEXT);
+  const option = useMemo(() => buildOption(data, theme, text), [data, theme, text]);
+  return <ChartCard title={text.lengthDistribution} option={option} height={240} />;
 }
 
-function buildOption(data: LengthBandCount[], theme: ChartTheme): object {
+function buildOption(data: LengthBandCount[], theme: ChartTheme, text: ChartText): object {
   return {
     tooltip: { ...tooltipDefaults(theme), trigger: 'axis', axisPointer: { type: 'shadow' } },
     grid: plotArea(),
@@ -33,7 +36,7 @@ function buildOption(data: LengthBandCount[], theme: ChartTheme): object {
     },
     yAxis: {
       type: 'value',
-      name: 'Notes',
+      name: text.notes,
       ...axisNameStyle(theme),
       minInterval: 1,
       axisLabel: axisLabelStyle(theme),
