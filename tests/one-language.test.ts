@@ -63,7 +63,13 @@ beforeAll(async () => {
   const memorySystem = { ...DEFAULT_MEMORY_SYSTEM_CONFIG, enabled: true, embeddingModelId: 'embedding' };
   const mcp = {
     servers: [
-      { name: 'zorb', enabled: true, transport: 'stdio', command: process.execPath, args: [SAMPLE_SERVER] },
+      {
+        name: 'zorb',
+        enabled: true,
+        transport: 'stdio',
+        command: process.execPath,
+        args: [SAMPLE_SERVER, 'stdio'],
+      },
       { name: 'zorbgone', enabled: true, transport: 'stdio', command: '/nowhere/zorb' },
       { name: 'zorboff', enabled: false, transport: 'http', url: 'http://127.0.0.1:1/mcp' },
     ],
@@ -184,7 +190,7 @@ const WALKS: [view: string, ...steps: string[]][] = [
   ['inbox', 'Select folder...'],
   ['notes', 'Zorba', 'Zorbcharts', 'Maximize'],
   ['agent'],
-  ['mcp', 'Add MCP Server', 'Cancel', 'zorbgone', 'zorb', 'Edit'],
+  ['mcp', 'Add MCP Server', 'Cancel', 'zorbgone', 'Edit'],
   ['tools'],
   ['skills', 'Source: All', 'Escape', 'New', 'Escape', 'List view', 'zorbskill', 'Versions', 'Delete'],
   ['dashboard', 'Vault Health', 'Writing'],

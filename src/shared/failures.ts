@@ -105,6 +105,7 @@ export const FAILURES = {
     zh: '找不到 {path}。它可能已被移动，或所在磁盘未连接。其中的内容没有改动。',
   }),
   noVault: row('Vault not configured', { en: 'No vault is chosen yet', zh: '尚未选择知识库' }),
+  noVaultPath: row('Vault path not configured', { en: 'No vault is chosen yet', zh: '尚未选择知识库' }),
   outsideVault: row('Path outside vault', {
     en: 'This file or folder lies outside the vault. Choose one inside it.',
     zh: '此文件或文件夹不在知识库内。请选择知识库内的文件或文件夹。',

@@ -44,8 +44,8 @@ export function askConfirm(question: Said<YesNoQuestion>): Promise<boolean> {
 type Message = Pick<ConfirmDialogProps, 'title' | 'description'>;
 
 /** Shows a message that the person has to close, in place of the browser's own alert. */
-export function showMessage(message: Message): Promise<void> {
-  return ask((answer) => <MessageDialog {...message} onClose={() => answer(undefined)} />);
+export function showMessage(message: Said<Message>): Promise<void> {
+  return ask((answer) => <MessageDialog message={message} onClose={() => answer(undefined)} />);
 }
 
 /** Renders a dialog in a React root of its own, so that any code can open one and no screen has to hold it. */
@@ -69,8 +69,10 @@ function YesNoDialog(props: { question: Said<YesNoQuestion>; onAnswer: (yes: boo
   );
 }
 
-function MessageDialog({ onClose, ...message }: Message & { onClose: () => void }) {
-  return <ConfirmDialog open {...message} cancelLabel={null} onConfirm={onClose} onCancel={onClose} />;
+function MessageDialog({ message, onClose }: { message: Said<Message>; onClose: () => void }) {
+  return (
+    <ConfirmDialog open {...useSaid(message)} cancelLabel={null} onConfirm={onClose} onCancel={onClose} />
+  );
 }
 
 const selectOnce = (field: HTMLInputElement | null) => field?.select();

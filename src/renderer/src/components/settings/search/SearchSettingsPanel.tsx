@@ -3,8 +3,9 @@ import { useState } from 'react';
 
 import { describeFailure } from '../../../../../shared/describe-failure';
 import type { PresetSkillReset } from '../../../../../shared/types/search';
+import type { Language } from '../../../../../shared/types/settings';
 import { messageOf } from '../../../../../shared/values';
-import { getLanguage, useText } from '../../../lib/language';
+import { useText } from '../../../lib/language';
 import { showMessage } from '../../ui/ask';
 import { Button } from '../../ui/Button';
 import { LoadFailure } from '../../ui/LoadFailure';
@@ -28,7 +29,10 @@ export function SearchSettingsPanel() {
       .catch((error: unknown) => ({ success: false, message: messageOf(error) }));
     setIsResetting(false);
     if (answer.success) actions.forgetTests();
-    await showMessage({ title: text.reset, description: describeReset(answer) });
+    await showMessage((language) => ({
+      title: SEARCH_TEXT[language].reset,
+      description: describeReset(answer, language),
+    }));
   };
 
   return (
@@ -56,8 +60,10 @@ export function SearchSettingsPanel() {
   );
 }
 
-function describeReset({ success, message, installed = [], errors = [] }: PresetSkillReset): string {
-  const language = getLanguage();
+function describeReset(
+  { success, message, installed = [], errors = [] }: PresetSkillReset,
+  language: Language,
+): string {
   const text = SEARCH_TEXT[language];
   if (!success) return text.resetFailed + describeFailure(message, language);
   return `${text.resetDone}${text.resetCount(installed.length, errors.length)}\n${text.resetKept}`;

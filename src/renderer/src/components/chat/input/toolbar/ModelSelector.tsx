@@ -1,10 +1,11 @@
 import { Check, ChevronDown, Settings, Star } from 'lucide-react';
 import { Fragment, useState } from 'react';
 
+import { sayPreset } from '../../../../../../shared/preset-words';
 import type { ModelConfig, ProviderConfig } from '../../../../../../shared/types/settings';
 import { moveFocusWithArrows } from '../../../../lib/arrow-focus';
 import { classNames } from '../../../../lib/class-names';
-import { useText } from '../../../../lib/language';
+import { useLanguage } from '../../../../lib/language';
 import { Button } from '../../../ui/Button';
 import { Popover } from '../../../ui/Popover';
 import { ProviderIcon } from '../../../ui/ProviderIcon';
@@ -36,7 +37,8 @@ export function ModelSelector({
   onSelect,
   onOpenSettings,
 }: ModelSelectorProps) {
-  const text = useText(TEXT);
+  const language = useLanguage();
+  const text = TEXT[language];
   const [isOpen, setIsOpen] = useState(false);
   const chatModels = models.filter(({ kind }) => kind !== 'embedding');
   if (chatModels.length === 0) {
@@ -74,7 +76,7 @@ export function ModelSelector({
           <Fragment key={providerId}>
             {provider && groups.length > 1 && (
               <div className="flex items-center gap-1.5 px-2 pt-2 pb-1 text-2xs font-medium text-faint">
-                <ProviderIcon providerId={presetId} size={11} /> {provider.name}
+                <ProviderIcon providerId={presetId} size={11} /> {sayPreset(provider.name, language)}
               </div>
             )}
             {own.map(({ id, name }) => (
