@@ -214,7 +214,7 @@ test('the list of notes stays while one types a name with blanks, and closes whe
 
 test('the button for a context leaves no sign behind when nothing is chosen, and a typed one stays', async () => {
   const { page, press, read } = composer;
-  await typeIn('Hello ');
+  await typeIn('Hello');
   await page.click('::-p-aria(Add context)');
   await listIsOpen();
   expect(await read()).toBe('Hello @');

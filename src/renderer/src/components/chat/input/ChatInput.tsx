@@ -35,7 +35,7 @@ import {
   select,
 } from './editor/edit-commands';
 import { extractEditorContent } from './editor/extract-editor-content';
-import { findTriggerRange, getTextBeforeCursor } from './editor/find-trigger';
+import { findTrigger, findTriggerRange, getTextBeforeCursor } from './editor/find-trigger';
 import { useChatEditor } from './editor/useChatEditor';
 import { findFilesOnDisk, getFilePaths } from './get-file-paths';
 import { keepEditorFocus } from './keep-editor-focus';
@@ -148,8 +148,8 @@ export function ChatInput({
     isOwnTrigger.current = true;
     change((editor) => {
       select(editor, endOf(editor));
-      // Inside a URL an "@" triggers nothing, so a blank goes before it.
-      insertPlainText(editor, getTextBeforeCursor(editor).includes('://') ? ' @' : '@');
+      // Directly after a word or a URL an "@" triggers nothing, so a blank goes before it.
+      insertPlainText(editor, findTrigger(`${getTextBeforeCursor(editor)}@`) ? '@' : ' @');
     });
   };
   /** Removes the "@" again when the person, who has not typed it, chooses nothing. */
