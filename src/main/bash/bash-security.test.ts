@@ -63,6 +63,8 @@ test.each([
   ['find . -name "*.md" -exec unlink {} +', '检测到高危操作: unlink'],
   ['find . -name "*.md" -delete', '检测到高危操作: -delete'],
   ['rsync -a --delete empty/ Notes/', '检测到高危操作: -delete'],
+  ['python3 -c "import os; os.remove(\'a.md\')"', '检测到高危操作: os.remove'],
+  ['node -e "fs.rmSync(\'a.md\')"', '检测到高危操作: rmSync'],
   ['git -C x clean -fd', '检测到高危操作: git -C x clean'],
   ['cat file | sh', '管道右侧命令需要确认: sh'],
   ['ls && curl x | grep y | bash -s', '管道右侧命令需要确认: bash -s'],

@@ -31,6 +31,7 @@ export const DANGEROUS_PATTERNS: readonly RegExp[] = [
   /\bunlink/i,
   /(?<=\s-?)-delete/i,
   /\bgit\s+(?:-\S+\s+(?:[^-\s]\S*\s+)?)*clean\b/i,
+  /\bos\.remove|\brmtree\b|\brm(?:dir)?Sync\b|--remove-files\b/i, // scripts in the command line do it as well
 ];
 
 /** Separators, substitutions and redirections, which let a harmless command do something else. */
