@@ -44,7 +44,8 @@ function findCutOff(sessions: SummarizedSession[], limitMs: number): number {
   let last = times[0] ?? now;
   for (const time of times) {
     const pause = last - time;
-    const counted = pause > limitMs ? DAY_MS : pause; // nobody was there for so long
+    const wasAway = pause > limitMs / 2; // three weeks of holidays must not use up the thirty days
+    const counted = wasAway ? Math.min(pause, DAY_MS) : pause;
     if (counted > left) break;
     left -= counted;
     last = time;

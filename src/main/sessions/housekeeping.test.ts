@@ -47,6 +47,7 @@ test('a conversation without changes is archived after a while, unless it is pin
     await leftAlone(vault, 31, { archived: true }),
   ];
   await leftAlone(vault, -400); // written while the clock was ahead
+  const between = [await leftAlone(vault, 10), await leftAlone(vault, 20)];
   const newest = await leftAlone(vault, 0);
   expect([await runAutoArchive(0), await runAutoArchive(-1)]).toEqual([{ archived: 0 }, { archived: 0 }]);
   expect(await runAutoArchive(30)).toEqual({ archived: 1 });
@@ -65,6 +66,8 @@ test('a conversation without changes is archived after a while, unless it is pin
   // After six weeks away, in which only tasks have run, the list is as it was.
   for (const [session, days] of [
     [newest, 42],
+    [between[0]!, 45],
+    [between[1]!, 50],
     [sessions[1]!, 60],
     [await leftAlone(vault, 0, { scheduledJobId: 'j' }), 0],
   ] as const) {
@@ -74,20 +77,21 @@ test('a conversation without changes is archived after a while, unless it is pin
   expect(await runAutoArchive(30)).toEqual({ archived: 0 });
 });
 
-test.each([33, 42])(
+test.each([20, 29, 33, 42])(
   'the list stays as it was before an absence of %i days, also after the first new message',
   async (away) => {
     const vault = newVault();
     const sessions = [];
-    for (const days of [0, away, away + 8, away + 28, away + 31]) sessions.push(await leftAlone(vault, days));
+    for (const days of [0, away, away + 8, away + 18, away + 28, away + 31])
+      sessions.push(await leftAlone(vault, days));
     expect(await runAutoArchive(30)).toEqual({ archived: 1 });
-    expect(sessions.map((session) => session.getLastSessionMeta()?.archived ?? false).indexOf(true)).toBe(4);
+    expect(sessions.map((session) => session.getLastSessionMeta()?.archived ?? false).indexOf(true)).toBe(5);
   },
 );
 
 test('an old conversation that leaves its folder is not archived for a while', async () => {
   const vault = newVault();
-  for (const days of [0, 20]) await leftAlone(vault, days);
+  for (const days of [0, 10, 20, 30]) await leftAlone(vault, days);
   const archived = async (leftFolder: number) => {
     const session = await leftAlone(vault, 45, { folderId: 'f' });
     vi.useFakeTimers({ now: Date.now() - leftFolder * 86_400_000, toFake: ['Date'] });
