@@ -100,6 +100,20 @@ test('a proposal and the edits of a note that has left are not given to the next
   expect(row('a.md')?.suggestion).toBeUndefined();
 });
 
+test('a proposal stays with its note while that is edited, and not when another note replaces it', async () => {
+  const { scan, row, reload, propose } = await open();
+  void scan('Inbox/a.md');
+  await propose('A', analysis('Projects'));
+  const isProposed = async (text: string) => {
+    inbox['a.md'] = text;
+    await reload();
+    return row('a.md')?.suggestion !== undefined;
+  };
+  expect(await isProposed('A plan for the garden')).toBe(true);
+  expect(await isProposed('---\ntags: [x]\n---\nA new plan for the old garden')).toBe(true);
+  expect(await isProposed('---\ntags: [x]\n---\nTaxes')).toBe(false);
+});
+
 test('a proposal waits for its note until the next visit, and not for another note of that name', async () => {
   const first = await open();
   for (const name of ['a', 'b']) {

@@ -268,8 +268,8 @@ function takeFiles(rows: InboxRow[], files: InboxFile[], kept: Record<string, Ke
   const waiting = new Map(files.map((file) => [file.path, file]));
   const staying = rows.flatMap((row) => {
     const file = waiting.get(row.file.path);
+    if (!file || isOther(row.file, file)) return [];
     waiting.delete(row.file.path);
-    if (!file) return [];
     return file.content === row.file.content ? row : { ...row, file };
   });
   const added = [...waiting.values()].map((file) => {
@@ -283,6 +283,21 @@ function takeFiles(rows: InboxRow[], files: InboxFile[], kept: Record<string, Ke
     };
   });
   return [...staying, ...added];
+}
+
+/**
+ * Whether another note has taken the name at once, as a sync service does it. An edited one still begins or ends as
+ * before, for at least a quarter of its text.
+ */
+function isOther(before: InboxFile, after: InboxFile): boolean {
+  if (before.content === after.content) return false;
+  const [old, now] = [before, after].map(({ content }) => extractFrontmatter(content).body.trim());
+  if (!old || !now) return false;
+  const length = Math.min(old.length, now.length);
+  let same = 0;
+  while (same < length && old[same] === now[same]) same++;
+  for (let end = 1; same < length && old.at(-end) === now.at(-end); end++) same++;
+  return same < length / 4;
 }
 
 /** By path, for the notes that have any; undefined when there are none. */
