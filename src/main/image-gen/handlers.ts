@@ -1,5 +1,6 @@
 import { failureMessage, hideSecrets, sendRequest, shortReason } from '../../platform/http';
 import { FAILURES, textOf } from '../../shared/failures';
+import { BUILTIN_IMAGE_PROVIDERS } from '../../shared/image-presets';
 import { resolveLinkedProvider } from '../../shared/image-provider-links';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { replaceById } from '../../shared/replace-by-id';
@@ -14,7 +15,6 @@ import { getImageDataUrl } from './image-files';
 import { generateImage } from './image-gen-service';
 import {
   baseUrlOf,
-  BUILTIN_IMAGE_PROVIDERS,
   imagesEndpointOf,
   isBuiltinProvider,
   PROVIDER_DESCRIPTIONS,

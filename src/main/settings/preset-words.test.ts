@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 
+import { BUILTIN_IMAGE_PROVIDERS } from '../../shared/image-presets';
 import { sayPreset } from '../../shared/preset-words';
-import { BUILTIN_IMAGE_PROVIDERS, PROVIDER_DESCRIPTIONS } from '../image-gen/image-providers';
+import { PROVIDER_DESCRIPTIONS } from '../image-gen/image-providers';
 import { TTS_PROVIDER_PRESETS } from '../tts/presets';
 import { BUILTIN_SEARCH_PROVIDERS } from '../web-search/search-providers';
 

@@ -172,3 +172,20 @@ test('a double click on Delete takes one card, not the one that moves up as well
   );
   expect(bridge.callsOf('imageDeleteProvider')).toEqual([['ready']]);
 });
+
+test('an own key goes to the own address of a card, and not to that of the source that it had', async () => {
+  const bridge = await open({
+    imageGetProviders: async () => ({
+      providers: [{ ...linked, id: 'openrouter-image', apiKey: '', active: false }],
+      defaultProviderId: '',
+      descriptions: {},
+      globalProviders: [{ ...playedProvider('llm'), apiKey: '' }],
+    }),
+  });
+  type(card('linked').getByRole('combobox'), '');
+  type(keyField('linked'), 'of OpenRouter');
+  await press('linked', 'Save');
+  expect(bridge.callsOf('imageSaveProvider')).toMatchObject([
+    [{ providerId: '', apiKey: 'of OpenRouter', baseURL: 'https://openrouter.ai' }],
+  ]);
+});

@@ -1,5 +1,6 @@
 import { Trash2 } from 'lucide-react';
 
+import { BUILTIN_IMAGE_PROVIDERS } from '../../../../../shared/image-presets';
 import { sayPreset } from '../../../../../shared/preset-words';
 import type { TestOutcome } from '../../../../../shared/types/outcome';
 import type { ImageProviderConfig, ProviderConfig } from '../../../../../shared/types/settings';
@@ -65,8 +66,17 @@ export function ImageProviderCard({
   const withSource = (fields: typeof typed): ImageProviderConfig => ({
     ...provider,
     ...fields,
-    ...(fields.providerId && { apiKey: '', baseURL: source?.baseURL || baseURL }),
+    baseURL: addressFor(fields),
+    ...(fields.providerId && { apiKey: '' }),
   });
+  /** The source's address serves the source's key alone: another service must not get a key that was typed here. */
+  const addressFor = (fields: typeof typed): string => {
+    if (fields.providerId) return source?.baseURL || baseURL;
+    const isBorrowed = provider.providerId !== '' && fields.baseURL === baseURL;
+    const hasSourceKey = apiKey !== '' && fields.apiKey === apiKey;
+    const preset = BUILTIN_IMAGE_PROVIDERS.find((one) => one.id === id);
+    return isBorrowed && !hasSourceKey && preset ? preset.baseURL : fields.baseURL;
+  };
   const change = (fields: Partial<typeof typed>) => {
     draft.change(fields);
     actions.forgetTest(id);
