@@ -81,6 +81,7 @@ beforeAll(async () => {
     'Zorbcharts.md': [
       '```mermaid\ngraph TD\nzorb --> zorba\n```',
       '```mermaid\nzorb\n```',
+      '```mermaid\ngraph TD\nzorb -->\n```',
       '```echarts\n{"xAxis":{"type":"category"},"yAxis":{},"series":[{"type":"bar","data":[1]}]}\n```',
       '```echarts\n{"series":[{}]}\n```',
       'Zorb[^1]\n\n[^1]: Zorb',

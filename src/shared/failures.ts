@@ -456,9 +456,8 @@ export const FAILURES = {
     en: 'The first line names no kind of diagram that is known here',
     zh: '首行没有可识别的图表类型',
   }),
-  diagramBroken: row('Parse error on line {n}:{place}', { zh: '第 {n} 行有语法错误：{place}' }),
-  diagramUnreadable: row('Lexical error on line {n}. Unrecognized text.{place}', {
-    zh: '第 {n} 行有无法识别的内容：{place}',
+  diagramBroken: row('Error at line {line}, column {column}: {problem}\n{code}\n{indent}^{rest}', {
+    zh: '第 {line} 行第 {column} 列有语法错误：\n{code}\n{indent}^',
   }),
   chartTooComplex: row('This chart is too complex to be drawn', { zh: '图表过于复杂，无法绘制' }),
   tooShortToCompact: row('对话内容不足，无法压缩（需要更多对话历史才能生成摘要）', {
