@@ -19,7 +19,7 @@ test('the companion wakes in a window of its own, and tells of an answer that en
     return 'Tomatoes and basil.';
   });
   await chat.send('What grows on a balcony?');
-  await pet.locator('::-p-text(Bramble is getting ready)').wait();
+  await pet.locator('::-p-text(Bramble is on it)').wait();
   await chat.click('Tools');
   await chat.sees('Built-in Tools'); // the chat view has gone and cannot report the answer
   finish();

@@ -60,7 +60,7 @@ const BY_CODE: [codes: RegExp, Sentence][] = [
     { en: 'There was no answer in time. Try again later.', zh: '等待响应超时，请稍后重试。' },
   ],
   [
-    /ENOTFOUND|EAI_AGAIN|ECONN\w+|EHOST\w+|ENET\w+|ERR_(?:NAME_|INTERNET_|CONNECTION_|ADDRESS_|NETWORK_|PROXY_)\w+|UND_ERR_SOCKET|net::ERR_\w+|fetch failed|Failed to fetch/,
+    /ENOTFOUND|EAI_AGAIN|ECONN\w+|EHOST\w+|ENET\w+|ERR_(?:NAME_|INTERNET_|CONNECTION_|ADDRESS_|NETWORK_|PROXY_)\w+|UND_ERR_SOCKET|net::ERR_\w+|ERR_FAILED|fetch failed|Failed to fetch/,
     OFFLINE,
   ],
 ];

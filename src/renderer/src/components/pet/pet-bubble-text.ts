@@ -5,7 +5,7 @@ import { isRecord } from '../../../../shared/values';
 
 const STATUS: Record<Language, Record<PetChatItem['status'], string>> = {
   en: {
-    submitted: 'Bramble is getting ready',
+    submitted: 'Bramble is on it',
     streaming: 'Bramble is writing',
     ready: 'Bramble whispers',
     error: 'A small hiccup',
