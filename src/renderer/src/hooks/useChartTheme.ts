@@ -1,5 +1,5 @@
 import type { ColorTheme } from '../../../shared/types/settings';
-import { buildTheme, type ChartTheme } from '../components/dashboard/charts/chart-theme';
+import { buildTheme, type ChartTheme } from '../lib/chart-theme';
 import { usePageLook } from '../lib/page-look';
 
 const MARKED_THEMES = ['cupertino', 'gruvbox', 'aurora', 'linear'] as const;

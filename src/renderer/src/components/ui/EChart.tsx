@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 
 import { errorOf, FAILURES } from '../../../../shared/failures';
+import { useChartTheme } from '../../hooks/useChartTheme';
 import type { ECharts } from '../../lib/echarts';
 import { useLanguage } from '../../lib/language';
-import { useDarkMode, usePageLook } from '../../lib/page-look';
 import { prefersReducedMotion } from '../../lib/prefers-reduced-motion';
 
 interface EChartProps {
@@ -22,8 +22,7 @@ interface EChartProps {
 export function EChart({ option, className, label }: EChartProps) {
   const place = useRef<HTMLDivElement>(null);
   const [chart, setChart] = useState<ECharts | null>(null);
-  const look = usePageLook();
-  const isDark = useDarkMode();
+  const { isDark, palette } = useChartTheme();
   const locale = useLanguage().toUpperCase(); // of months, days and the names of its buttons
 
   useEffect(() => {
@@ -58,21 +57,17 @@ export function EChart({ option, className, label }: EChartProps) {
 
   useEffect(() => {
     if (!chart || chart.isDisposed()) return; // a new one is on its way
-    chart.setOption({ ...windowStyle(), ...option }, true);
+    chart.setOption({ color: palette, ...windowStyle(), ...option }, true);
     // The library silently drops series of unknown types.
     const { series } = chart.getOption();
     if (Array.isArray(series) && series.length === 0) throw errorOf(FAILURES.chartUnknownSeries);
-  }, [chart, look, option]);
+  }, [chart, palette, option]);
 
   return <div ref={place} role="img" aria-label={label} className={className} />;
 }
 
-function windowStyle(): object {
-  const style = getComputedStyle(document.documentElement);
-  return {
-    color: [1, 2, 3, 4, 5, 6, 7, 8].map((number) => style.getPropertyValue(`--color-chart-${number}`)),
-    backgroundColor: 'transparent',
-    textStyle: { fontFamily: style.getPropertyValue('--font-sans') },
-    animation: !prefersReducedMotion(),
-  };
-}
+const windowStyle = () => ({
+  backgroundColor: 'transparent',
+  textStyle: { fontFamily: getComputedStyle(document.documentElement).getPropertyValue('--font-sans') },
+  animation: !prefersReducedMotion(),
+});

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 
 import { useChartTheme } from '../../../hooks/useChartTheme';
+import type { ChartTheme } from '../../../lib/chart-theme';
 import { useText } from '../../../lib/language';
 import type { CreatedNote } from '../../../services/analytics/writing';
 import {
@@ -14,7 +15,6 @@ import {
   tooltipDefaults,
 } from './chart-styles';
 import { CHART_TEXT, type ChartText, nameFolder } from './chart-texts';
-import type { ChartTheme } from './chart-theme';
 import { ChartCard } from './ChartCard';
 import { tooltipOf } from './tooltip';
 

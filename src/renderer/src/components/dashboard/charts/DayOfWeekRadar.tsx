@@ -1,11 +1,11 @@
 import { useMemo } from 'react';
 
 import { useChartTheme } from '../../../hooks/useChartTheme';
+import type { ChartTheme } from '../../../lib/chart-theme';
 import { useText } from '../../../lib/language';
 import type { WeekdayCount } from '../../../services/analytics/overview';
 import { axisLineStyle, splitLineStyle, tooltipDefaults, verticalGradient } from './chart-styles';
 import { CHART_TEXT, type ChartText } from './chart-texts';
-import type { ChartTheme } from './chart-theme';
 import { ChartCard } from './ChartCard';
 
 /** By the number of the weekday. */

@@ -1,11 +1,11 @@
 import { useMemo } from 'react';
 
 import { useChartTheme } from '../../../hooks/useChartTheme';
+import type { ChartTheme } from '../../../lib/chart-theme';
 import { useText } from '../../../lib/language';
 import type { NamedCount } from '../../../services/analytics/overview';
 import { cutText, getCardColor, pagedLegend, tooltipDefaults } from './chart-styles';
 import { CHART_TEXT, type ChartText, nameFolder } from './chart-texts';
-import type { ChartTheme } from './chart-theme';
 import { ChartCard } from './ChartCard';
 
 /** All gaps together, or they would swallow the small slices of many folders. */

@@ -1,12 +1,12 @@
 import { useMemo, useState } from 'react';
 
 import { useChartTheme } from '../../../hooks/useChartTheme';
+import type { ChartTheme } from '../../../lib/chart-theme';
 import { useText } from '../../../lib/language';
 import type { DayCount } from '../../../services/analytics/overview';
 import { SegmentedControl } from '../../ui/SegmentedControl';
 import { tooltipDefaults } from './chart-styles';
 import { CHART_TEXT, type ChartText } from './chart-texts';
-import type { ChartTheme } from './chart-theme';
 import { ChartCard } from './ChartCard';
 import { type HeatLevel, heatLevels } from './heat-levels';
 import { tooltipOf } from './tooltip';
@@ -84,10 +84,9 @@ function buildOption(days: DayCount[], mode: Mode, theme: ChartTheme, text: Char
       itemStyle: { color: theme.heatmapEmpty, borderWidth: 0.5, borderColor: theme.borderColor },
       splitLine: { lineStyle: { width: 0.5, color: theme.borderColor } },
       yearLabel: { show: false },
-      monthLabel: { nameMap: text.monthNames, fontSize: 10, color: theme.subtextColor },
+      monthLabel: { fontSize: 10, color: theme.subtextColor },
       dayLabel: {
         firstDay: 0,
-        nameMap: text.weekdays,
         fontSize: 9,
         color: theme.subtextColor,
       },

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 
 import { useChartTheme } from '../../../hooks/useChartTheme';
+import type { ChartTheme } from '../../../lib/chart-theme';
 import { useText } from '../../../lib/language';
 import type { TagShare } from '../../../services/analytics/overview';
 import {
@@ -15,7 +16,6 @@ import {
   tooltipDefaults,
 } from './chart-styles';
 import { CHART_TEXT, type ChartText } from './chart-texts';
-import type { ChartTheme } from './chart-theme';
 import { ChartCard } from './ChartCard';
 
 const MOST_LABELS = 15;

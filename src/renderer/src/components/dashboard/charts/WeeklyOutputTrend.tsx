@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 
 import { useChartTheme } from '../../../hooks/useChartTheme';
+import type { ChartTheme } from '../../../lib/chart-theme';
 import { useText } from '../../../lib/language';
 import type { WeekOfWords } from '../../../services/analytics/writing';
 import {
@@ -14,7 +15,6 @@ import {
   verticalGradient,
 } from './chart-styles';
 import { CHART_TEXT, type ChartText } from './chart-texts';
-import type { ChartTheme } from './chart-theme';
 import { ChartCard } from './ChartCard';
 import { movingAverage } from './moving-average';
 

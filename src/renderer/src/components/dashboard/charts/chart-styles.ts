@@ -1,4 +1,4 @@
-import type { ChartTheme } from './chart-theme';
+import type { ChartTheme } from '../../../lib/chart-theme';
 
 /** The style settings that the charts share. */
 

@@ -7,10 +7,6 @@ export const CHART_TEXT = {
   en: {
     /** For numbers and dates. */
     locale: localeOf('en'),
-    /** By which the chart library calls the months. */
-    monthNames: 'EN',
-    /** From Sunday on. */
-    weekdays: ['S', 'M', 'T', 'W', 'T', 'F', 'S'],
 
     notes: 'Notes',
     words: 'Words',
@@ -63,8 +59,6 @@ export const CHART_TEXT = {
   },
   zh: {
     locale: localeOf('zh'),
-    monthNames: 'ZH',
-    weekdays: ['日', '一', '二', '三', '四', '五', '六'],
 
     notes: '笔记',
     words: '字数',

@@ -1,6 +1,6 @@
-import type { ColorTheme } from '../../../../../shared/types/settings';
+import type { ColorTheme } from '../../../shared/types/settings';
 
-/** The colours of the charts, which cannot read CSS variables. */
+/** The colours of all charts. They are painted on a canvas, and tuned for lines and areas apart from the palettes in CSS. */
 export interface ChartTheme extends ThemeColors {
   isDark: boolean;
   axisLabelColor: string;
