@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 
 import { openChatScreen } from './support/chat-screen';
+import { dropFile } from './support/drop-file';
 import type { Reply } from './support/model-endpoint';
 
 const PICTURE = fileURLToPath(new URL('support/sample-vault/Attachments/balcony.png', import.meta.url));
@@ -179,12 +180,7 @@ test('the question of a sub-agent can still be answered after a look at another 
 });
 
 test('a picture that was sent stays with its message', async () => {
-  const devTools = await chat.page.createCDPSession();
-  const { x, y } = await (await chat.page.waitForSelector('[role=textbox]'))!.clickablePoint();
-  const data = { items: [], files: [PICTURE], dragOperationsMask: 1 };
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await devTools.send('Input.dispatchDragEvent', { type, x, y, data });
-  }
+  await dropFile(chat.page, PICTURE);
   await expect.poll(attached).toHaveLength(1);
   chat.model.reply('A balcony.');
   await chat.send('What is on it?');

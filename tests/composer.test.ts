@@ -7,6 +7,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 
 import { IPC_CHANNELS } from '../src/shared/ipc-channels';
 import { openComposer } from './support/composer-in-page';
+import { dropFile } from './support/drop-file';
 
 let composer: Awaited<ReturnType<typeof openComposer>>;
 let typeIn: (text: string) => Promise<void>;
@@ -266,12 +267,8 @@ test('the caret position is restored after a list of the toolbar was open', asyn
 test('a dropped file becomes an attachment, and the text stays as it is', async () => {
   const file = join(tmpdir(), 'a dropped file.md');
   writeFileSync(file, 'dropped');
-  const { x, y } = await (await composer.page.$('[role=textbox]'))!.clickablePoint();
-  const data = { items: [], files: [file], dragOperationsMask: 1 };
   await typeIn('look');
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await devTools.send('Input.dispatchDragEvent', { type, x, y, data });
-  }
+  await dropFile(composer.page, file);
   await expect.poll(composer.calls).toEqual([['onDropFiles', [file]]]);
   expect(await composer.read()).toBe('look');
 });

@@ -414,7 +414,20 @@ export const FAILURES = {
     en: 'There is no note at {path}',
     zh: '{path} 处没有笔记',
   }),
-  commandRefused: row('命令被用户拒绝: {command}', { en: 'This command was not allowed: {command}' }),
+  commandRefused: row('命令被用户拒绝: {command}\n{reason}', {
+    en: 'This command was not allowed: {command}\n{reason}',
+  }),
+  // The reasons, because the row above also stands for a question that nobody answered.
+  personRefused: row('The user has refused this command.', { zh: '用户拒绝了此命令。' }),
+  personSilent: row('The user was asked and did not answer in time.', {
+    zh: '已询问用户，但用户没有及时回答。',
+  }),
+  stoppedBeforeConsent: row('The answer was stopped before the user had decided.', {
+    zh: '用户尚未决定，回答就已停止。',
+  }),
+  nobodyToConsent: row('This run has no user who could allow it. Go on without this command.', {
+    zh: '此次运行没有可以批准命令的用户。请不执行此命令，继续完成其余工作。',
+  }),
   allFetchProvidersFailed: row('All fetch providers failed ({n} tried). Last: {reason}', {
     zh: '已尝试 {n} 个供应商，均失败。最后的原因：{reason}',
   }),

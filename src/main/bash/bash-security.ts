@@ -7,7 +7,6 @@ import { textOr } from '../../shared/values';
 import { appFolders } from '../app-folders';
 import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
 import { getBashYoloMode } from '../settings/config-store';
-import { inWindowLanguage } from '../settings/window-language';
 import { mayReachKeys } from './key-access';
 import { scanQuoteStates, splitOutsideQuotes, withoutQuoting } from './shell-syntax';
 
@@ -132,9 +131,9 @@ export function createBashSecurityHook(
     if (getBashYoloMode() && !reachesKeys) return undefined;
     const safety = reachesKeys ? touchesKeys(command) : checkCommandSafety(command);
     if (safety.safe) return undefined;
-    const { reason, translations } = safety;
     const ask = (askedAt?: number) => {
       if (window.isDestroyed()) return;
+      const { reason, translations } = safety;
       const request = { callId, conversationId, command, reason, translations, folder, askedAt };
       window.send(IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST, request);
     };
@@ -144,28 +143,9 @@ export function createBashSecurityHook(
       signal,
     });
     if (approved === true) return undefined;
-    const unanswered = signal?.aborted ? 'stopped' : 'unanswered';
-    const why = !pendingBashConfirms ? 'nobody' : approved === false ? 'refused' : unanswered;
-    return {
-      block: true,
-      reason: `${textOf(FAILURES.commandRefused, { command })}\n${inWindowLanguage(REFUSALS[why])}`,
-    };
+    const unanswered = signal?.aborted ? FAILURES.stoppedBeforeConsent : FAILURES.personSilent;
+    const refused = approved === false ? FAILURES.personRefused : unanswered;
+    const reason = (pendingBashConfirms ? refused : FAILURES.nobodyToConsent).text;
+    return { block: true, reason: textOf(FAILURES.commandRefused, { command, reason }) };
   };
 }
-
-/** What the model is told besides, because the text above also stands for a question that nobody answered. */
-const REFUSALS = {
-  refused: { en: 'The user has refused this command.', zh: '用户拒绝了此命令。' },
-  unanswered: {
-    en: 'The user was asked and did not answer in time.',
-    zh: '已询问用户，但用户没有及时回答。',
-  },
-  stopped: {
-    en: 'The answer was stopped before the user had decided.',
-    zh: '用户尚未决定，回答就已停止。',
-  },
-  nobody: {
-    en: 'This run has no user who could allow it. Go on without this command.',
-    zh: '此次运行没有可以批准命令的用户。请不执行此命令，继续完成其余工作。',
-  },
-};

@@ -2,8 +2,10 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { playBridge } from '../../../../../../tests/support/window/played-bridge';
+import { FAILURES, textOf } from '../../../../../shared/failures';
 import type { ToolCallPart } from '../../../../../shared/types/messages';
 import { useSubagentStream } from '../../../hooks/chat/useSubagentStream';
+import { setPageLanguage } from '../../../lib/language';
 import { TOOL_ICONS } from './tool-config';
 import { ToolCall } from './ToolCall';
 
@@ -71,6 +73,19 @@ test.each([...TOOL_ICONS.keys(), 'ask_user', 'constructor'])(
     }
   },
 );
+
+test.each([
+  ['rm a\nrm b', 'This command was not allowed: rm a', '命令被用户拒绝: rm a'],
+  ['rm a', 'The user has refused this command.', '用户拒绝了此命令。'],
+])('the card of %j says in the language of the window why it was refused', (command, en, zh) => {
+  const reason = FAILURES.personRefused.text;
+  const result = textOf(FAILURES.commandRefused, { command, reason });
+  render(<ToolCall part={part('bash', { args: JSON.stringify({ command }), result, status: 'error' })} />);
+  expect(text()).toContain(en);
+  act(() => setPageLanguage('zh'));
+  expect(text()).toContain(zh);
+  act(() => setPageLanguage('en'));
+});
 
 test('a card opens by itself when its call fails, and only then', () => {
   const view = render(<ToolCall part={part('write_file', { status: 'calling' })} />);

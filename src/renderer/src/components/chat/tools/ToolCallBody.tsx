@@ -1,4 +1,6 @@
-import { useText } from '../../../lib/language';
+import { describeFailure } from '../../../../../shared/describe-failure';
+import { findFailure } from '../../../../../shared/failures';
+import { useLanguage, useText } from '../../../lib/language';
 import { findSubagentId } from '../cards/subagent/read-subagent';
 import { SubagentResultBlock } from '../cards/subagent/SubagentResultBlock';
 import { RawText, RunningLine } from './ResultLines';
@@ -22,6 +24,7 @@ interface ToolCallBodyProps extends Omit<ToolCallCardProps, 'noPadding'> {
 /** Details of a tool call, rendered when its card is open. */
 export function ToolCallBody(props: ToolCallBodyProps) {
   const { name, args, result, status, subagentProgress, onOpenSubagentSidebar } = props;
+  const language = useLanguage();
   if (name === 'spawn_subagent') {
     const subagentId = subagentProgress?.subagentId || findSubagentId(result);
     return (
@@ -36,7 +39,13 @@ export function ToolCallBody(props: ToolCallBodyProps) {
       />
     );
   }
-  return <div className="tool-card-body">{renderBody(props)}</div>;
+  // Of a call that was refused or has ended early there is a sentence of ours, and no answer of the tool.
+  const isOurs = status === 'error' && result !== undefined && findFailure(result) !== undefined;
+  return (
+    <div className="tool-card-body">
+      {isOurs ? <PlainCall args={args} result={describeFailure(result, language)} /> : renderBody(props)}
+    </div>
+  );
 }
 
 function renderBody({ name, args, result, status, queryTab, onQueryTabChange, ...shell }: ToolCallBodyProps) {
@@ -66,14 +75,16 @@ function renderBody({ name, args, result, status, queryTab, onQueryTabChange, ..
     case 'text_to_speech':
       return result ? <TTSResult result={result} /> : <Running what="generatingSpeech" />;
     default:
-      return (
-        <>
-          <RawText className="whitespace-pre">{args}</RawText>
-          {result && <RawText className="mt-2 border-t pt-2">{result}</RawText>}
-        </>
-      );
+      return <PlainCall args={args} result={result} />;
   }
 }
+
+const PlainCall = ({ args, result }: Pick<ToolCallBodyProps, 'args' | 'result'>) => (
+  <>
+    <RawText className="whitespace-pre">{args}</RawText>
+    {result && <RawText className="mt-2 border-t pt-2">{result}</RawText>}
+  </>
+);
 
 type Work = 'reading' | 'writing' | 'editing' | 'scanning' | 'checkingChart' | 'generatingSpeech';
 
