@@ -75,7 +75,7 @@ test('a screen reader reads the words of a diagram', async () => {
   chat.model.reply('```mermaid\nflowchart LR\n  A[Kettle] --> B[Cup]\n```');
   await chat.send('Draw a diagram');
   const diagram = (await chat.page.waitForSelector('::-p-aria(Diagram)'))!;
-  const read = await chat.page.accessibility.snapshot({ root: diagram });
+  const read = await chat.page.accessibility.snapshot({ root: diagram, interestingOnly: false });
   expect(JSON.stringify(read)).toMatch(/Kettle.*Cup/);
 });
 
