@@ -1,4 +1,5 @@
 import { FAILURES, errorOf } from '../../shared/failures';
+import { activeChatRuns } from './active-chat-runs';
 import { sessionsDirOf } from './data-folders';
 import { MarigroveSessionManager } from './session-manager';
 import { pathsOfSession, pathsWithId } from './session-paths';
@@ -35,6 +36,8 @@ export async function openConversation(
   vaultPath: string,
   knownPath?: string,
 ): Promise<MarigroveSessionManager> {
+  const own = open.get(id);
+  if (own && activeChatRuns.isBeingAnswered(id)) return own; // read anew, it could lack the call of a running tool
   if (knownPath === undefined) await takeInOtherComputers(id, vaultPath);
   const ownPath = open.get(id)?.getSessionFile() ?? knownPath;
   for (const path of ownPath ? [ownPath] : pathsWithId(id, sessionsDirOf(vaultPath))) {

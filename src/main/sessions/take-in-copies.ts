@@ -45,8 +45,9 @@ async function takeIn(
 ): Promise<boolean> {
   const versions: SessionContent[] = [];
   for (const copy of copies.toSorted()) versions.push(await readSessionContent(copy)); // the same order everywhere
+  const id = versions.find(({ header }) => header)?.header?.id ?? '';
+  if (activeChatRuns.isActive(id)) return false; // the next tool result has to follow its call
   const session = await MarigroveSessionManager.open(path, dirname(dirname(dirname(path))));
-  if (activeChatRuns.isActive(session.getSessionId())) return false; // the next tool result has to follow its call
   const newest = Math.max(...[path, ...copies].map((file) => statSync(file).mtimeMs)); // throws for a deleted file
   const hasChanged = keepDate(session, () => session.takeIn(versions), newest);
   copies.forEach(remember);

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { expect, test, vi } from 'vitest';
@@ -7,11 +7,11 @@ import { makeVault } from '../../../tests/support/make-vault';
 import { syncFolders } from '../../../tests/support/sync-folders';
 import { SessionFile } from '../../platform/session-files/session-file';
 import { setVaultPath } from '../vault/current-vault';
-import { runInSession } from './active-chat-runs';
+import { activeChatRuns, runInSession } from './active-chat-runs';
 import { listSessionsFromJsonl } from './conversation-list';
 import { sessionsDirOf } from './data-folders';
 import { deleteConversation } from './delete-conversation';
-import { forgetConversations, openConversation } from './open-sessions';
+import { forgetConversations, openConversation, rememberConversation } from './open-sessions';
 import { MarigroveSessionManager } from './session-manager';
 
 /** Several computers with the same vault, and one conversation on all of them. */
@@ -151,6 +151,28 @@ test('a copy that is half written, or comes during an answer, is taken in later 
   writeFileSync(copy, whole);
   await runInSession(id, async () => expect(await on(0, questions)).toEqual(before));
   expect(await on(0, questions)).toEqual(before.toSpliced(1, 0, 'From the first'));
+});
+
+test('an answer keeps its question and its tools when a sync service replaces the file meanwhile', async () => {
+  const { id, sync, start, on } = await openComputers(2);
+  const vault = start(0);
+  const session = await openConversation(id, vault);
+  await runInSession(id, async () => {
+    session.appendUserMessage('And wasps?');
+    session.appendAssistantMessage([{ type: 'toolCall', id: 'call', name: 'grep', arguments: {} }]);
+    activeChatRuns.start(id, { abort() {} });
+    await on(1, (other) => {
+      other.appendUserMessage('And ants?');
+      utimesSync(other.getSessionFile(), new Date(), Date.now() / 1000 + 5); // the newest file stays
+    });
+    sync();
+    start(0);
+    rememberConversation(session);
+    await openConversation(id, vault); // as a window does that is loaded again
+    session.appendToolResult('call', 'grep', 'They do');
+  });
+  const roles = await on(0, (opened) => opened.buildSessionContext().messages.map(({ role }) => role));
+  expect(roles).toEqual(['user', 'user', 'assistant', 'toolResult', 'user']);
 });
 
 test('a conversation is deleted with its copies, but not with messages that were never shown', async () => {

@@ -160,8 +160,20 @@ export class SessionFile {
   /** Writes everything that was appended to disk (with fsync). When it throws, the next call retries. */
   persist(): void {
     if (this.isRemoved) return;
+    if (this.identity !== undefined && this.identity !== fileIdentity(this.path)) this.addMissingLines();
     if (!appendDurably(this.path, this.unsaved)) this.writeWhole();
     this.unsaved = '';
+    this.identity = fileIdentity(this.path);
+  }
+
+  /**
+   * During an answer a sync service may put the file of another computer in the place of this one. That lacks the question
+   * and the calls of tools, which the next entries continue.
+   */
+  private addMissingLines(): void {
+    if (!existsSync(this.path)) return;
+    const missing = readSessionContentSync(this.path).findMissing(this.loaded);
+    this.unsaved = missing.map((line) => `${JSON.stringify(line)}\n`).join('');
   }
 
   /**
