@@ -35,6 +35,8 @@ const nights = forecast.filter(({ low }) => low < 8);
 const ANSWER_CHARS = 60_000;
 const STEPS = 2000;
 const ROUNDS = 7;
+/** The rest of the last conversation arrives meanwhile, which is not measured. */
+const REST_LOADS_MS = 3000;
 
 /** Time to open a long conversation, and the longest task of the page while an answer streams quickly. */
 export default async function measure(): Promise<Measurement[]> {
@@ -80,7 +82,7 @@ function writeConversation(vault: string, title: string, messages: number): void
 
 /** Time from the click to the first paint of the conversation. */
 async function open(page: Page, title: string): Promise<number> {
-  await sleep(3000); // lets the last conversation finish its work, which is not measured
+  await sleep(REST_LOADS_MS);
   return page.evaluate(`(async () => {
     const row = [...document.querySelectorAll('*')].findLast(({ textContent }) => textContent === '${title}');
     const last = document.querySelector('[data-message-id]');
@@ -99,7 +101,7 @@ async function longestTask(page: Page, model: ModelEndpoint): Promise<number> {
     text: Array.from({ length: STEPS }, (_, step) => text.slice(step * size, (step + 1) * size)),
     delayMs: 5,
   });
-  await sleep(1000);
+  await sleep(REST_LOADS_MS);
   await page.focus('[role=textbox]');
   await page.keyboard.type('Write a lot');
   await page.keyboard.press('Enter');

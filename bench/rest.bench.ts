@@ -52,6 +52,7 @@ export default async function measure(): Promise<Measurement[]> {
       await app.close();
     }
   };
+  console.log('  waiting until each view has come to rest, which takes some minutes');
   try {
     // Several programs side by side: it is their own processor time that counts.
     await Promise.all(Array.from({ length: PROGRAMS }, measureWaiting));
