@@ -15,7 +15,7 @@ test('suggested folders get the spelling of those that exist, and hidden ones ar
   const answer = suggest(
     'projects\\ai\\\n',
     '/Projects/AI/\n Agents',
-    'Reading\nBooks',
+    'Reading\nBooks /  New',
     'Projects/.drafts',
     '../x',
     '',
@@ -24,7 +24,7 @@ test('suggested folders get the spelling of those that exist, and hidden ones ar
   expect(folderSuggestions.map(({ folder, isNew }) => [folder, isNew])).toEqual([
     ['Projects/AI', false],
     ['Projects/AI/Agents', false], // inside a folder that exists, the model's word stands
-    ['Reading Books', true],
+    ['Reading Books/New', true],
     ['', true],
   ]);
 });

@@ -135,9 +135,10 @@ ${language === 'en' ? '4. **Language**: Output analysis and reasons in English.'
         folderSuggestions: listOr(answer.folderSuggestions).map((suggestion) => {
           if (!isRecord(suggestion)) throw new Error('A suggestion is no record');
           const { folder, reason, isNew } = suggestion;
-          // Many models begin paths in the vault with a slash, and some write line breaks into them.
+          // Many models begin paths in the vault with a slash, and some write line breaks and blanks into them.
           const path = shownText(folder)
-            .replace(/([/\\]?)\s*\p{Cc}\s*([/\\]?)/gu, (_, before, after) => before + after || ' ')
+            .replace(/\s*\p{Cc}\s*/gu, ' ')
+            .replace(/ *([/\\]) */g, '$1')
             .replace(/^[\s/\\]+/, '')
             .trimEnd();
           return { folder: path, reason: shownText(reason), isNew: Boolean(isNew) };
