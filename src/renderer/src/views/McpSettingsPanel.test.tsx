@@ -171,3 +171,18 @@ test('a server that was removed by mistake comes back with its keys', async () =
   undo.onClick();
   await waitFor(() => expect(stored).toEqual([before[1], before[0]]));
 });
+
+test('a new server that takes the name of another one can be taken back', async () => {
+  const notice = vi.spyOn(toast, 'success').mockClear();
+  stored[0]!.env = { TOKEN: 'secret' };
+  const before = [...stored];
+  render(<McpSettingsPanel />);
+  press('Add MCP Server');
+  fill('Server name', 'a');
+  fill('Command', 'uvx');
+  press('Add');
+  await waitFor(() => expect(notice).toHaveBeenCalledOnce());
+  const undo = notice.mock.calls[0]?.[1]?.action as unknown as { onClick: () => void };
+  undo.onClick();
+  await waitFor(() => expect(stored).toEqual([before[1], before[0]]));
+});

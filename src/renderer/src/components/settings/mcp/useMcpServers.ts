@@ -8,6 +8,7 @@ import { toFields } from './server-fields';
 
 const POLL_EVERY_MS = 400;
 const REMOVED = { en: 'Server removed', zh: '已移除服务器' };
+const REPLACED = { en: 'The server of this name was replaced', zh: '已替换同名服务器' };
 
 /** The MCP servers with their current state, and the operations on them. `servers` is undefined until it is loaded. */
 export function useMcpServers() {
@@ -72,8 +73,17 @@ export function useMcpServers() {
         (stored) => stored.find(isWanted),
         () => undefined,
       ),
-    addServer: (server: McpServerConfig) =>
-      edit((stored) => [...stored.filter(({ name }) => name !== server.name), server]),
+    addServer: async (server: McpServerConfig) => {
+      let replaced: McpServerConfig | undefined;
+      const isAdded = await edit((stored) => {
+        replaced = stored.find(({ name }) => name === server.name);
+        return [...stored.filter((other) => other !== replaced), server];
+      });
+      const earlier = replaced;
+      const restore = () => edit((stored) => replaceByName(stored, earlier ?? server));
+      if (isAdded && earlier) offerUndo(REPLACED[getLanguage()], server.name, restore);
+      return isAdded;
+    },
     /** One that was removed meanwhile comes back. */
     changeServer: (edited: McpServerConfig, change: (stored: McpServerConfig) => McpServerConfig) =>
       edit((stored) =>
