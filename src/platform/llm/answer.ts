@@ -42,7 +42,7 @@ const COMPLETE = [
   'stop_sequence',
   'STOP',
 ];
-const CUT_OFF = ['length', 'model_length', 'max_tokens'];
+const CUT_OFF = ['length', 'model_length', 'max_tokens', 'MAX_TOKENS'];
 
 /** An answer with nothing in it yet. */
 export function emptyAnswer(model: ModelRecord): AssistantMessage {

@@ -135,6 +135,7 @@ test.each([
   ['STOP', 'stop'],
   ['model_length', 'length'],
   ['max_tokens', 'length'],
+  ['MAX_TOKENS', 'length'],
   ['content_filter', 'error'],
   ['insufficient_system_resource', 'error'],
 ])('an answer that ends with %j has the stop reason %j', (ending, stopReason) => {
