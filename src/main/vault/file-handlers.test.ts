@@ -214,7 +214,7 @@ test('lists and figures cover the notes and leave out what is hidden', async () 
   put('z.md', '---\ntags: [b, a]\n---\n');
   put('A/x.md', '---\ntags: c\n---\n');
   put('A/B/C/y.MD');
-  put('A/B/C/y.md', '---\ntags: [a]\n---\n');
+  put('A/B/C/y.md', '---\ntags:\n---\nText');
   put('.obsidian/hidden.md', '---\ntags: no\n---\n');
   put('node_modules/m.js', '123');
   put('.env', '12345');

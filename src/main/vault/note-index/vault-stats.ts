@@ -17,7 +17,7 @@ export async function getAllTags(vaultPath: string): Promise<string[]> {
     const { frontmatter } = parseFrontmatter(await readNoteText(join(vaultPath, path)));
     return frontmatter.tags;
   });
-  return [...new Set(tags.flatMap((value) => value ?? []))];
+  return [...new Set(tags.flatMap((value) => value ?? []))].filter((tag) => tag !== '');
 }
 
 export async function getVaultStats(vaultPath: string): Promise<VaultStats> {
