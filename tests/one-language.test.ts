@@ -162,7 +162,7 @@ const SAMPLE_SERVER = join(import.meta.dirname, 'support/mcp-server.mjs');
  * keep their words.
  */
 const SKIPPED = [
-  'script, style, textarea, pre, code, button[lang], [role=treeitem]',
+  'script, style, textarea, pre, code, button[lang], [role=treeitem], [translate=no]',
   '[style*="display: none !important"], [data-sonner-toast]',
 ].join();
 

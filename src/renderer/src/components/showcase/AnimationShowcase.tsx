@@ -79,7 +79,7 @@ export function AnimationShowcase() {
         <ul className="grid grid-cols-4 gap-3">
           {PALETTE.map(({ name, hex, role }) => (
             // The frame grows under the pointer, since the motion leaves a scale on the card.
-            <li key={name} className="transition-transform duration-base hover:scale-105">
+            <li key={name} translate="no" className="transition-transform duration-base hover:scale-105">
               <div data-motion="color" className="rounded-md border bg-card p-2 opacity-0">
                 <div className="h-12 rounded-sm" style={{ background: hex }} />
                 <p className="mt-2 truncate font-mono text-xs">{name}</p>

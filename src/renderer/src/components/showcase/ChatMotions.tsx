@@ -44,10 +44,10 @@ export function ChatMotions({ play, onGlow }: Props) {
           <div data-motion="tool" className="flex items-center gap-2.5 rounded-md border bg-card px-3 py-2.5">
             <Terminal className="text-muted-foreground" aria-hidden />
             <div className="min-w-0 flex-1">
-              <p className="truncate font-mono text-xs">npm run build</p>
+              <code className="block truncate text-xs">npm run build</code>
               <p className="text-2xs text-faint">{say('E2 呼吸光环测试目标')}</p>
             </div>
-            <Badge tone="success">done</Badge>
+            <Badge tone="success">{say('完成')}</Badge>
           </div>
           <ul className="flex flex-col gap-2">
             {SUGGESTIONS.map((suggestion) => (

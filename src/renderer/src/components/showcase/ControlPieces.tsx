@@ -31,14 +31,22 @@ export function ControlPieces() {
     <>
       <Piece title={say('按钮')} source="ui/Button" wide>
         {VARIANTS.map((variant) => (
-          <Button key={variant} variant={variant}>
+          <Button key={variant} variant={variant} translate="no">
             {variant}
           </Button>
         ))}
-        <Button size="sm">sm</Button>
-        <Button size="lg">lg</Button>
-        <Button busy>busy</Button>
-        <Button disabled>disabled</Button>
+        <Button size="sm" translate="no">
+          sm
+        </Button>
+        <Button size="lg" translate="no">
+          lg
+        </Button>
+        <Button busy translate="no">
+          busy
+        </Button>
+        <Button disabled translate="no">
+          disabled
+        </Button>
       </Piece>
       <Piece title={say('图标按钮')} source="ui/Button">
         <IconButton label={say('编辑')}>

@@ -54,7 +54,7 @@ export function DisplayPieces() {
     <>
       <Piece title={say('标记')} source="ui/Badge" wide>
         {TONES.map((tone) => (
-          <Badge key={tone} tone={tone}>
+          <Badge key={tone} tone={tone} translate="no">
             {tone}
           </Badge>
         ))}
@@ -106,7 +106,7 @@ export function DisplayPieces() {
         <div className="w-full">
           <FailureBox
             title={say('这部分无法显示')}
-            message="Unexpected token"
+            message={say('磁盘已满')}
             hint={say('其余部分照常工作。')}
           />
         </div>

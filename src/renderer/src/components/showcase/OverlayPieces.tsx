@@ -79,15 +79,16 @@ export function OverlayPieces() {
       </Piece>
       <Piece title={say('一句提问')} source="ui/ask">
         <Button
+          translate="no"
           variant="outline"
           onClick={() => void askText({ title: say('新的名称'), value: say('花园') })}
         >
           askText
         </Button>
-        <Button variant="outline" onClick={() => void askConfirm({ title: say('继续吗？') })}>
+        <Button translate="no" variant="outline" onClick={() => void askConfirm({ title: say('继续吗？') })}>
           askConfirm
         </Button>
-        <Button variant="outline" onClick={() => void showMessage({ title: say('已经完成') })}>
+        <Button translate="no" variant="outline" onClick={() => void showMessage({ title: say('已经完成') })}>
           showMessage
         </Button>
       </Piece>

@@ -35,6 +35,7 @@ export function ResultTable({ columns, rows, label }: ResultTableProps) {
       }
     >
       <table
+        translate="no" // names and values of the database
         className="min-w-full table-fixed font-mono text-xs"
         style={{ width: `calc(${widths.join(' + ')})` }}
         aria-rowcount={rows.length + 1}
