@@ -142,9 +142,11 @@ test('Escape closes the editors, keeps what was typed, and gives the focus back'
   await vi.waitFor(() =>
     expect(document.activeElement).toBe(screen.getAllByRole('button', { name: 'Edit' })[0]),
   );
+  expect(screen.getByText('Not saved yet')).toBeTruthy();
   await press('Edit');
   expect(screen.getByRole('textbox', { name: 'Edit' })).toHaveProperty('value', 'New text');
   await press('Cancel');
+  expect(screen.queryByText('Not saved yet')).toBeNull();
 
   await press('Add Memory');
   await escape();

@@ -1,13 +1,14 @@
 import { ArrowRight, Check, Pause, Pencil, Play, Sparkles, Trash2, X } from 'lucide-react';
-import { type KeyboardEvent, memo } from 'react';
+import { type KeyboardEvent, memo, useSyncExternalStore } from 'react';
 
 import type { MemoryItem } from '../../../../shared/types/memory';
 import { useDraft } from '../../hooks/useDraft';
 import { classNames } from '../../lib/class-names';
 import { isComposing } from '../../lib/composing';
 import { useLanguage, useText } from '../../lib/language';
+import { readDraft, subscribeToDrafts } from '../../services/drafts';
 import { Badge } from '../ui/Badge';
-import { Textarea } from '../ui/Input';
+import { NOT_SAVED, Textarea } from '../ui/Input';
 import { actInRow, CardButton } from './CardButton';
 import { getCategoryLabel } from './category-labels';
 import { MEMORY_TEXT } from './memory-texts';
@@ -63,6 +64,7 @@ export const MemoryCard = memo(function MemoryCard(props: MemoryCardProps) {
                 </Badge>
               )}
               {recallCount > 0 && <span>{text.recalled(recallCount)}</span>}
+              <UnsavedBadge id={id} />
               {updatedAt > 0 && <time>{new Date(updatedAt).toLocaleDateString(text.locale)}</time>}
             </div>
             <CardButton label={text.editTitle} onClick={() => actions.edit(memory)}>
@@ -90,6 +92,13 @@ export const MemoryCard = memo(function MemoryCard(props: MemoryCardProps) {
     </div>
   );
 });
+
+/** An edited text waits for the next time that the editor is opened. */
+function UnsavedBadge({ id }: { id: string }) {
+  const text = useText(NOT_SAVED);
+  const isUnsaved = useSyncExternalStore(subscribeToDrafts, () => readDraft(`memory:${id}`) !== undefined);
+  return isUnsaved && <Badge tone="warning">{text}</Badge>;
+}
 
 /** A text that is neither saved nor cancelled is there again when the editor is opened again. */
 function Editor({ memory, actions }: MemoryCardProps) {

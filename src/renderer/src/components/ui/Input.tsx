@@ -24,6 +24,7 @@ function useField<Props extends StoredProps & { value?: unknown; className?: str
   return {
     className: classNames(INPUT_CLS, isUnsaved && 'border-warning', className),
     'aria-description': isUnsaved ? description : undefined,
+    'data-tip': isUnsaved ? description : undefined,
     ...useRowLabel(rest),
     ...rest,
   };
