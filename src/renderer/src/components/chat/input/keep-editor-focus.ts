@@ -44,7 +44,10 @@ export function keepEditorFocus(editor: HTMLElement): () => void {
     setTimeout(() => {
       const selection = getSelection();
       if (!selection?.isCollapsed || listening.signal.aborted) return;
-      clicked = selection.rangeCount > 0 ? new StaticRange(selection.getRangeAt(0)) : undefined;
+      // After two clicks in a row the first one may have moved the caret into the editor already.
+      if (!editor.contains(selection.anchorNode)) {
+        clicked = selection.rangeCount > 0 ? new StaticRange(selection.getRangeAt(0)) : undefined;
+      }
       editor.focus({ preventScroll: true });
     });
   };
