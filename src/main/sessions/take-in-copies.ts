@@ -46,7 +46,7 @@ async function takeIn(
   const versions: SessionContent[] = [];
   for (const copy of copies.toSorted()) versions.push(await readSessionContent(copy)); // the same order everywhere
   const id = versions.find(({ header }) => header)?.header?.id ?? '';
-  if (activeChatRuns.isActive(id)) return false; // the next tool result has to follow its call
+  if (activeChatRuns.isBeingAnswered(id)) return false; // the next tool result has to follow its call
   const session = await MarigroveSessionManager.open(path, dirname(dirname(dirname(path))));
   const newest = Math.max(...[path, ...copies].map((file) => statSync(file).mtimeMs)); // throws for a deleted file
   const hasChanged = keepDate(session, () => session.takeIn(versions), newest);

@@ -149,8 +149,13 @@ test('a copy that is half written, or comes during an answer, is taken in later 
   expect(await on(0, questions)).toEqual(before);
 
   writeFileSync(copy, whole);
-  await runInSession(id, async () => expect(await on(0, questions)).toEqual(before));
-  expect(await on(0, questions)).toEqual(before.toSpliced(1, 0, 'From the first'));
+  const isAnswering = async () => {
+    activeChatRuns.start(id, { abort() {} });
+    expect(await on(0, questions)).toEqual(before);
+  };
+  await runInSession(id, isAnswering);
+  const all = before.toSpliced(1, 0, 'From the first');
+  await runInSession(id, async () => expect(await on(0, questions)).toEqual(all)); // the next answer knows it
 });
 
 test('an answer keeps its question and its tools when a sync service replaces the file meanwhile', async () => {
