@@ -151,7 +151,7 @@ test('a single message that exceeds every context window can be compacted', asyn
   session.appendUserMessage('x'.repeat(1_000_000));
   await service.compact(undefined, { afterOverflow: true });
   session.appendUserMessage('And now?');
-  expect(contextOf()).toEqual([expect.stringContaining('## 目标'), 'And now?']);
+  expect(contextOf()).toEqual([expect.stringContaining('## Goal'), 'And now?']);
 });
 
 test.each([
