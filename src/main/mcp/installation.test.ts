@@ -58,7 +58,7 @@ test.concurrent('nobody waits for an installation, and another one of the same p
 
 test.concurrent('an installation is finished when its server is removed, and only then begun again', async () => {
   const { manager, states, server, log } = playNpx();
-  await manager.start({ servers: [server('a')], disabledTools: [] });
+  await manager.start({ servers: [server('a')], disabledTools: [] }, 100);
   await vi.waitFor(() => expect(log()).toEqual(['alone']), 40_000);
   const start = performance.now();
   await manager.removeServer('a');

@@ -36,7 +36,7 @@ test('providers stand by region, as far as their address is that of a preset', (
   open([...own, cloud], 'Providers');
   expect(cardsOf('🇨🇳 Domestic Providers')).toEqual([`DeepSeek0 modelsDisabled${deepSeek}`]);
   expect(cardsOf('🌐 International & Custom Providers')).toEqual([
-    `Slash1 modelsEnabled${deepSeek}/`,
+    `Slash1 modelEnabled${deepSeek}/`,
     'Cloud2 modelsEnabledhttps://cloud.test/v1',
   ]);
 });
