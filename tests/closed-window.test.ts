@@ -150,12 +150,12 @@ test.each([
   await chat.sees('May I brew it?');
   await leave();
   await chat.sees('May I brew it?');
-  await chat.click('确认');
+  await chat.click('OK');
   await chat.sees('Here is your tea.');
 });
 
 test.each([
-  ['a question', { name: 'ask_user', args: { type: 'confirm', title: 'Shall I water?' } }, '确认'],
+  ['a question', { name: 'ask_user', args: { type: 'confirm', title: 'Shall I water?' } }, 'OK'],
   [
     'a change of project',
     { name: 'set_project', args: { project: 'Garden', reason: 'Plants' } },
