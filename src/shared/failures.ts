@@ -514,8 +514,9 @@ export const isFailure = (error: unknown, ...rows: readonly Failure[]): boolean 
 /** The row of a thrown or stored text, with what stands in it for the names in braces. */
 export function findFailure(text: string): { row: Failure; values: Record<string, string> } | undefined {
   for (const row of Object.values<Failure>(FAILURES)) {
-    const match = patternOf(row.text).exec(text);
-    if (match?.index === 0) return { row, values: { ...match.groups } };
+    const [start = ''] = row.text.split('{', 1);
+    const match = text.startsWith(start) && patternOf(row.text).exec(text);
+    if (match) return { row, values: { ...match.groups } };
   }
   return undefined;
 }
@@ -527,7 +528,7 @@ export const fill = (
 
 const patterns = new Map<string, RegExp>();
 
-/** A regular expression with a group for each name in braces; a name at the end takes the rest of the text. */
+/** A regular expression with a group for each name in braces: {n} is a number, and a name at the end takes the rest of the text. */
 function patternOf(text: string): RegExp {
   const known = patterns.get(text);
   if (known) return known;
@@ -536,11 +537,12 @@ function patternOf(text: string): RegExp {
     .filter(Boolean)
     .map((piece, index, { length }) =>
       /^\{\w+\}$/.test(piece)
-        ? `(?<${piece.slice(1, -1)}>[^]*${index === length - 1 ? '' : '?'})`
+        ? `(?<${piece.slice(1, -1)}>${piece === '{n}' ? '[\\d.,]+' : index === length - 1 ? '[^]*' : '[^]*?'})`
         : escapeForRegExp(piece),
     )
     .join('');
-  const pattern = new RegExp(source);
+  // Without "^" a name at the beginning would be looked for at each letter of a long text.
+  const pattern = new RegExp(text.startsWith('{') ? `^${source}` : source);
   patterns.set(text, pattern);
   return pattern;
 }

@@ -36,7 +36,7 @@ export const localeOf = (language: Language): string => (language === 'zh' ? 'zh
 /** The window's language at this moment, for code that runs outside a component. */
 export const getLanguage = (): Language => current;
 
-/** The window's language, for components that do not receive it as a property. */
+/** The window's language. A component that uses it is drawn again when a person chooses another one. */
 export function useLanguage(): Language {
   return useSyncExternalStore(
     (listener) => {
