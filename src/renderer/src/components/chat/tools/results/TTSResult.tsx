@@ -1,6 +1,7 @@
 import { memo, useMemo } from 'react';
 
 import { describeFailure } from '../../../../../../shared/describe-failure';
+import { FAILURES } from '../../../../../../shared/failures';
 import { useLanguage } from '../../../../lib/language';
 import { parseMaybeDoubleEncodedObject, shownText } from '../../../../lib/read-result';
 import { DoneLine, FailedLine, RawText } from '../ResultLines';
@@ -13,7 +14,10 @@ export const TTSResult = memo(function TTSResult({ result }: { result: string })
   if (!answer) return <RawText>{result}</RawText>;
   const { success, error, message, textLength } = answer;
   if (!success || error) {
-    const reason = describeFailure(shownText(error) || shownText(message) || text.noSpeech, language);
+    const reason =
+      error === 'NOT_CONFIGURED'
+        ? FAILURES.speechNotSetUp[language]
+        : describeFailure(shownText(error) || shownText(message) || text.noSpeech, language);
     return <FailedLine title={text.speechFailed} detail={reason} />;
   }
   return (
