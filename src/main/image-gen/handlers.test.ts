@@ -61,6 +61,30 @@ test('presets are listed as they were saved, with the URL and key of a linked pr
   });
 });
 
+test.each([
+  ['https://own.test', 'custom-1', { apiKey: 'own key' }, 'https://own.test'],
+  ['https://own.test', 'custom-1', { apiKey: 'k' }, 'https://llm.test'], // the source's key goes on to the source
+  ['https://own.test', 'custom-1', { providerId: 'llm', apiKey: '', defaultModel: 'm' }, 'https://own.test'],
+  ['https://llm.test', 'openrouter-image', { apiKey: 'own key' }, 'https://openrouter.ai'], // by an earlier version
+])('linked with %s as its address, %s is saved with %j for %s', async (baseURL, id, changes, saved) => {
+  const provider = {
+    id,
+    name: 'P',
+    providerType: 'openai-compatible',
+    providerId: 'llm',
+    apiKey: '',
+  } as const;
+  setImageGenConfig({
+    ...getImageGenConfig(),
+    providers: [{ ...provider, baseURL, defaultModel: '', active: true }],
+  });
+  const listed = (await list()).providers.find((one) => one.id === id);
+  expect(listed).toMatchObject({ baseURL: 'https://llm.test', apiKey: 'k' });
+  const answer = await ask(IPC_CHANNELS.IMAGE_SAVE_PROVIDER, { ...listed, providerId: '', ...changes });
+  expect(answer).toMatchObject({ success: true, saved: { baseURL: saved } }); // the next save sends this one
+  expect(getImageGenConfig().providers).toMatchObject([{ id, baseURL: saved, ...changes }]);
+});
+
 test.each<[ImageProviderType, string, string]>([
   ['openai-compatible', '/v1/', '/v1/models'],
   ['openai-image2', '', '/v1/models'],

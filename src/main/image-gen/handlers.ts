@@ -50,15 +50,31 @@ function listProviders(): ImageProviderList {
   };
 }
 
-function saveProvider(provider: ImageProviderConfig): EditOutcome {
+function saveProvider(provider: ImageProviderConfig): EditOutcome & { saved?: ImageProviderConfig } {
   if (!provider.id || !provider.name) {
     return { success: false, message: textOf(FAILURES.nameMissing) };
   }
-  const saved = { ...provider, active: Boolean(provider.providerId || provider.apiKey) };
+  const saved = { ...withOwnAddress(provider), active: Boolean(provider.providerId || provider.apiKey) };
   const config = getImageGenConfig();
   setImageGenConfig({ ...config, providers: replaceById(config.providers, saved) });
   logger.debug(`Saved provider: ${provider.id}`);
-  return { success: true };
+  return { success: true, saved };
+}
+
+/**
+ * A linked provider is listed with the address and the key of its source, while its record keeps its own address. That one
+ * takes the place of the source's, which must not get a key that belongs to another service.
+ */
+function withOwnAddress(provider: ImageProviderConfig): ImageProviderConfig {
+  const stored = getImageGenConfig().providers.find(({ id }) => id === provider.id);
+  const source = getProviders().find(({ id }) => id === stored?.providerId);
+  const isBorrowed = source?.baseURL.trim() === provider.baseURL.trim();
+  const keepsSourceKey = !provider.providerId && provider.apiKey === source?.apiKey;
+  if (!stored || !isBorrowed || keepsSourceKey) return provider;
+  // Earlier versions have stored the source's address.
+  const preset = BUILTIN_IMAGE_PROVIDERS.find(({ id }) => id === provider.id);
+  const isLost = stored.baseURL === source?.baseURL;
+  return { ...provider, baseURL: (isLost && preset?.baseURL) || stored.baseURL };
 }
 
 function deleteProvider(providerId: string): EditOutcome {
@@ -79,7 +95,8 @@ function setDefault(providerId: string): EditOutcome {
 }
 
 /** Asks for the list of models, which costs nothing and needs a valid key. */
-async function testImageProviderConnection(provider: ImageProviderConfig): Promise<TestOutcome> {
+async function testImageProviderConnection(sent: ImageProviderConfig): Promise<TestOutcome> {
+  const provider = sent.providerId ? sent : withOwnAddress(sent);
   const { apiKey, name } = provider;
   const isGoogle = providerType(provider) === 'google-nano-banana-pro';
   const endpoint = isGoogle

@@ -17,7 +17,11 @@ export const MEDIA_CHANNELS = {
   /** With a side length in pixels: a small square copy, cut at the longer sides. */
   IMAGE_GET_DATA: request<[filePath: string, side?: number], string>('image:get-data'),
   IMAGE_GET_PROVIDERS: request<[], ImageProviderList>('image:get-providers'),
-  IMAGE_SAVE_PROVIDER: request<[provider: ImageProviderConfig], EditOutcome>('image:save-provider'),
+  /** Answers with the record as it was stored. */
+  IMAGE_SAVE_PROVIDER: request<
+    [provider: ImageProviderConfig],
+    EditOutcome & { saved?: ImageProviderConfig }
+  >('image:save-provider'),
   IMAGE_DELETE_PROVIDER: request<[providerId: string], EditOutcome>('image:delete-provider'),
   IMAGE_SET_DEFAULT: request<[providerId: string], EditOutcome>('image:set-default'),
   IMAGE_TEST_PROVIDER: request<[provider: ImageProviderConfig], TestOutcome>('image:test-provider'),

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 
 import { sayPreset } from '../../../../shared/preset-words';
+import { replaceById } from '../../../../shared/replace-by-id';
 import { createTaskQueue } from '../../../../shared/task-queue';
 import type { EditOutcome, TestOutcome } from '../../../../shared/types/outcome';
 import { useLoaded } from '../../hooks/useLoaded';
@@ -21,7 +22,8 @@ interface ServiceList<Provider> {
 /** The requests about the providers of one service. */
 interface ServiceRequests<Provider, List extends ServiceList<Provider>> {
   list: () => Promise<List>;
-  save: (provider: Provider) => Promise<EditOutcome>;
+  /** May answer with the record as it was stored. */
+  save: (provider: Provider) => Promise<EditOutcome & { saved?: Provider }>;
   setDefault: (id: string) => Promise<EditOutcome>;
   remove: (id: string) => Promise<EditOutcome>;
   test: (provider: Provider) => Promise<TestOutcome>;
@@ -63,15 +65,13 @@ export function useServiceProviders<
 
     /** Adds the provider or replaces it. Resolves with whether it was stored. */
     save: (typed: Provider): Promise<boolean> => {
-      const saved = toRecord(typed);
-      const isNew = !list?.providers.some(({ id }) => id === saved.id);
+      const record = toRecord(typed);
+      const isNew = !list?.providers.some(({ id }) => id === record.id);
       return enqueue(async () => {
-        await stored(requests.save(saved));
+        const { saved = record } = await stored(requests.save(record));
         if (saved.id === defaultProviderId) await stored(requests.setDefault(saved.id));
         // A card that was deleted since stays away.
-        showRecords((shown) =>
-          isNew ? [...shown, saved] : shown.map((record) => (record.id === saved.id ? saved : record)),
-        );
+        showRecords((shown) => (isNew ? [...shown, saved] : replaceById(shown, saved)));
         showSaved(true);
         return true;
       }).catch(reportFailure);
@@ -118,7 +118,8 @@ function reportFailure(error: unknown): false {
 }
 
 /** Waits for a write whose failure may also come as an answer; that one rejects, too. */
-async function stored(answer: Promise<EditOutcome>): Promise<void> {
-  const { success, message } = await answer;
-  if (!success) throw new Error(message);
+async function stored<Outcome extends EditOutcome>(answer: Promise<Outcome>): Promise<Outcome> {
+  const outcome = await answer;
+  if (!outcome.success) throw new Error(outcome.message);
+  return outcome;
 }

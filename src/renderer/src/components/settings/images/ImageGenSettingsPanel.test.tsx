@@ -132,9 +132,7 @@ test('a source that was picked is none until it is saved, and leaves the own key
   expect([source('new').value, source('ready').value]).toEqual(['', '']);
   type(source('new'), 'llm');
   await press('new', 'Save');
-  expect(bridge.callsOf('imageSaveProvider')[1]).toEqual([
-    own('new', { providerId: 'llm', baseURL: 'https://llm.test/v1', active: true }),
-  ]);
+  expect(bridge.callsOf('imageSaveProvider')[1]).toEqual([own('new', { providerId: 'llm', active: true })]);
   expect(card('new').getByText('Ready')).toBeTruthy();
 });
 
@@ -171,21 +169,4 @@ test('a double click on Delete takes one card, not the one that moves up as well
     fireEvent.click(card('linked').getByRole('button', { name: 'Delete' }), { detail: 2 }),
   );
   expect(bridge.callsOf('imageDeleteProvider')).toEqual([['ready']]);
-});
-
-test('an own key goes to the own address of a card, and not to that of the source that it had', async () => {
-  const bridge = await open({
-    imageGetProviders: async () => ({
-      providers: [{ ...linked, id: 'openrouter-image', apiKey: '', active: false }],
-      defaultProviderId: '',
-      descriptions: {},
-      globalProviders: [{ ...playedProvider('llm'), apiKey: '' }],
-    }),
-  });
-  type(card('linked').getByRole('combobox'), '');
-  type(keyField('linked'), 'of OpenRouter');
-  await press('linked', 'Save');
-  expect(bridge.callsOf('imageSaveProvider')).toMatchObject([
-    [{ providerId: '', apiKey: 'of OpenRouter', baseURL: 'https://openrouter.ai' }],
-  ]);
 });

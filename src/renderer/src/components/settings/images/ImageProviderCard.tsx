@@ -62,21 +62,12 @@ export function ImageProviderCard({
     typed.apiKey !== apiKey || typed.baseURL !== baseURL || typed.defaultModel !== defaultModel;
   const isFormOpen = isReady && (isEditing || hasTypedText);
 
-  /** A linked provider uses the key and the address of its source, whatever was typed here before. */
+  /** A linked provider uses the key of its source, whatever was typed here before. */
   const withSource = (fields: typeof typed): ImageProviderConfig => ({
     ...provider,
     ...fields,
-    baseURL: addressFor(fields),
     ...(fields.providerId && { apiKey: '' }),
   });
-  /** The source's address serves the source's key alone: another service must not get a key that was typed here. */
-  const addressFor = (fields: typeof typed): string => {
-    if (fields.providerId) return source?.baseURL || baseURL;
-    const isBorrowed = provider.providerId !== '' && fields.baseURL === baseURL;
-    const hasSourceKey = apiKey !== '' && fields.apiKey === apiKey;
-    const preset = BUILTIN_IMAGE_PROVIDERS.find((one) => one.id === id);
-    return isBorrowed && !hasSourceKey && preset ? preset.baseURL : fields.baseURL;
-  };
   const change = (fields: Partial<typeof typed>) => {
     draft.change(fields);
     actions.forgetTest(id);
@@ -189,7 +180,7 @@ export function ImageProviderCard({
                 spellCheck={false}
                 disabled={providerId !== ''}
                 stored={providerId ? undefined : baseURL}
-                value={withSource(typed).baseURL}
+                value={(providerId && source?.baseURL) || typed.baseURL}
                 onChange={({ target }) => change({ baseURL: target.value })}
               />
             </FormRow>
